@@ -10,7 +10,7 @@ export async function forceAppUpdate(): Promise<void> {
     for (const name of await caches.keys()) await caches.delete(name)
     for (const worker of await navigator.serviceWorker.getRegistrations()) await worker.unregister()
   } catch (error) {
-    console.warn(error) // a browser without one of them
+    console.warn(error) // some browsers block one of the two
   }
   location.reload()
 }

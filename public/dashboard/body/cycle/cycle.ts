@@ -1,4 +1,7 @@
-/** The cycle that he is on and his past ones, as his coach keeps them. His live workout reads the goal. */
+/**
+ * Loads the trainee's current and past hormone cycles, which the coach records. The live workout reads the cycle's
+ * goal.
+ */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { namedCompounds } from '../../../../domain/cycle.ts'
 import { sb } from '../../../backend.ts'
@@ -12,12 +15,14 @@ export type PastCycle = Pick<
 
 const NEWEST = 20
 
-/** Null: he is natural. Not read is not natural. */
+/**
+ * The current cycle. Null when the trainee is natural, undefined while it hasn't loaded: the two must not be confused.
+ */
 export const cycle = reading((_: App) =>
   asHim((email) => sb.from('cycles').select().eq('client_email', email).maybeOne()),
 )
 
-/** Newest end first. */
+/** Past cycles, sorted by their end, newest first. */
 export const pastCycles = reading(async (_: App) =>
   made(
     await asHim((email) => {
@@ -31,6 +36,6 @@ export const pastCycles = reading(async (_: App) =>
 export const loadCycle = (): Promise<unknown> => cycle.load(app)
 export const loadCycleHistory = (): Promise<unknown> => pastCycles.load(app)
 
-/** Each change of status leaves a past cycle, also a natural time in which nothing was noted. */
+/** Skips empty entries: each change of status adds a past cycle, even for a natural period without notes. */
 const saysSomething = ({ status, details, compounds }: PastCycle): boolean =>
   status !== 'natural' || !!details?.trim() || namedCompounds(compounds).length > 0

@@ -1,4 +1,4 @@
-/** What he reads of his cycle: status, goal, week, protocol, and what his coach wrote; then his past ones. */
+/** Shows the trainee's current cycle with its protocol and the coach's notes, and the past ones. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { dayOf, daysBetween } from '../../../../domain/calendar.ts'
@@ -18,14 +18,17 @@ import { app, type Cycle } from '../../state.ts'
 import { cycle, type PastCycle, pastCycles } from './cycle.ts'
 import './cycle.css'
 
-/** Open where he came for it, a line among others elsewhere: each with an own memory. */
+/**
+ * Renders a foldable line. It starts open when the trainee came only for the cycle. The key keeps that state apart from
+ * the line's state among other sections.
+ */
 const line = (section: Fold): TemplateResult =>
   html`<div class="surface">${keyed(isScoped(), fold(section))}</div>`
 
 export const cycleSection: Place = { id: 'cycle-section', view: present }
 export const cycleHistorySection: Place = { id: 'cycle-history-section', view: past }
 
-/** He came for his cycle, and sees nothing else. */
+/** True when the trainee came only for the cycle, and sees nothing else. */
 const isScoped = (): boolean => where.workoutScope === CYCLE_SCOPE
 
 function present(): TemplateResult | null {

@@ -1,4 +1,4 @@
-/** Asks for the health declaration until he has signed one. */
+/** Asks the trainee to sign the health declaration, until it is signed. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
 import { homeLine } from '../../home-line.ts'
@@ -13,7 +13,7 @@ export const declarationBanner: Place = {
   view: () => (declarationIsMissing() ? banner() : nothing),
 }
 
-/** On the home screen, where his coach's reminder sends him. */
+/** On the home screen, because the coach's reminder leads there. */
 export const declarationLine: Place = {
   id: 'hl-declaration',
   view: () =>

@@ -1,4 +1,4 @@
-/** The health declaration: eight questions, his name and his signature. */
+/** The form for the health declaration: eight questions, the trainee's name and signature. */
 import { html, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { HD_QUESTIONS } from '../../../../domain/health-declaration.ts'
@@ -29,7 +29,7 @@ interface Paper {
   isSaving: boolean
 }
 
-/** Stays typed from one opening to the next. */
+/** Keeps the typed number when the form is closed and opened again. */
 let idNumber = ''
 
 export function openHealthDecl(): void {

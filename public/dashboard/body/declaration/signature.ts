@@ -1,16 +1,16 @@
-/** A white field that he signs in, with a finger, a pen or a mouse. */
+/** A white field for signing with a finger, a pen or a mouse. */
 const WIDTH = 420
 const HEIGHT = 130
-/** The colours of ink on paper: the drawing leaves the app. */
+/** Paper and ink, not the app's colours: the signature is used outside the app. */
 const PAPER = '#ffffff'
 const INK = '#1a1a5e'
 
 export class Signature {
-  /** Something was drawn since it was last white. A press without a move leaves nothing. */
+  /** Whether anything was drawn since the last clear. A press without a move draws nothing. */
   isDrawn = false
   #canvas: HTMLCanvasElement | null = null
 
-  /** Takes a canvas over: white, and ready for a stroke. */
+  /** Prepares a canvas for signing. Safe to call on every render. */
   arm(canvas: HTMLCanvasElement): void {
     if (canvas === this.#canvas) return
     this.#canvas = canvas
@@ -31,7 +31,7 @@ export class Signature {
     this.isDrawn = false
   }
 
-  /** All of the field, as a data address. */
+  /** Returns the whole field as a data URL. */
   picture = (): string => this.#canvas!.toDataURL('image/png')
 
   get #pen(): CanvasRenderingContext2D {
@@ -51,7 +51,7 @@ export class Signature {
     this.isDrawn = true
   }
 
-  /** On a narrow screen the field is shown smaller than it is. */
+  /** Converts a pointer position to canvas coordinates: narrow screens show the canvas scaled down. */
   #at({ clientX, clientY }: PointerEvent): [x: number, y: number] {
     const { left, top, width, height } = this.#canvas!.getBoundingClientRect()
     return [((clientX - left) * WIDTH) / width, ((clientY - top) * HEIGHT) / height]

@@ -1,4 +1,4 @@
-/** Did he sign his health declaration? */
+/** Tells whether the trainee has signed the health declaration. */
 import { reading } from '../../../rows/reading.ts'
 import { ownDeclaration } from '../../first.ts'
 import { type App, app, asHim } from '../../state.ts'
@@ -7,6 +7,6 @@ export const declaration = reading((_: App) => asHim(ownDeclaration))
 
 export const checkHealthDecl = (): Promise<unknown> => declaration.load(app)
 
-/** One that could not be looked up counts as missing: signing twice does no harm, training unsigned may. */
+/** If loading failed, the declaration counts as missing: signing twice does no harm, but training unsigned may. */
 export const declarationIsMissing = (): boolean =>
   declaration.of(app)?.length === 0 || !!declaration.failure(app)

@@ -1,4 +1,7 @@
-/** He tells of an injury: his coach reads it on the card, and the guidance takes it into account. */
+/**
+ * Lets the trainee report an injury. The coach sees it on the trainee's card, and the AI's exercise advice considers
+ * it.
+ */
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { sendOnce } from '../../../rows/once.ts'
@@ -13,7 +16,7 @@ export async function reportInjury(typed = ''): Promise<void> {
   const answered = await askText('תאר את הפציעה (המאמן יראה את זה בכרטיס שלך):', { value: typed })
   const note = answered?.trim()
   if (!note) return
-  // The database adds it to the list as it stands: his coach may have written there meanwhile.
+  // The database appends the entry to its current list, because the coach may have changed the list in the meantime.
   const answer = await once(note, (p_entry) =>
     sb.rpc('add_injury', { p_client: app.currentEmail, p_note: note, p_entry }),
   )

@@ -1,4 +1,4 @@
-/** What to leave out while something hurts: the AI reads his injuries against the exercises of his plan. */
+/** Advises which exercises to avoid: the AI compares the trainee's injuries with the exercises of the plan. */
 import { html, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { type AiAnswer, sendToAi, textOf } from '../../../shared/ai/ask-ai.ts'
@@ -18,20 +18,20 @@ const SYSTEM = `אתה פיזיותרפיסט-ספורט. בהינתן פציע�
 אם תרגיל מהרשימה בטוח — אל תזכיר אותו. תמציתי, בולטים, בלי הקדמות. זו הנחיה כללית ולא ייעוץ רפואי — הוסף שורת סיום קצרה שכדאי להתייעץ עם רופא/פיזיו.`
 
 const MOST_EXERCISES = 40
-/** In seconds. */
+/** How long to wait for the AI, in seconds. */
 const PATIENCE = 90
 
-/** As long as the page is open: the AI is asked once by itself, and again when he reports something new. */
+/** Kept while the page is open. The AI is asked automatically once, and again after each newly reported injury. */
 const guide = {
   state: 'unasked' as 'unasked' | 'asking' | 'answered' | 'failed',
-  /** The injuries that the answer is about. */
+  /** The injuries that the answer refers to. */
   notes: '',
   answer: '',
 }
 
 export const injurySection: Place = {
   id: 'injury-ai-section',
-  // Once his coaching has ended his plan is locked, and the AI reads it for nobody.
+  // After the coaching has ended, the plan is locked, so there is no advice on it.
   view: () =>
     Array.isArray(app.clientData?.injuries) && app.clientData.injuries.length && !contentIsLocked()
       ? view()
@@ -57,12 +57,15 @@ function body(): TemplateResult {
   return status('🤖 מנתח את הפציעות מול התרגילים שלך...', 'busy')
 }
 
-/** It costs a request to the AI: only for who comes to see the card. The same function each time, or it would ask anew. */
+/**
+ * Asks the AI only when the card scrolls near the screen, to save requests. Must stay the same function on every
+ * render, or lit-html would call it each time.
+ */
 const askWhenNear = (card?: Element): void => {
   if (card) whenNear(card, () => injuryGuidance())
 }
 
-/** The coach's page writes this list too, so it may hold anything. */
+/** Joins the trainee's injuries into one text. Other pages write this list too, so its entries may have any form. */
 const notesOf = (): string =>
   (Array.isArray(app.clientData?.injuries) ? app.clientData.injuries : [])
     .map((injury) => (typeof injury?.note === 'string' ? injury.note.trim() : ''))
@@ -71,7 +74,7 @@ const notesOf = (): string =>
 
 export async function injuryGuidance(force = false): Promise<void> {
   const notes = notesOf()
-  // A plan that was not read is not a missing one: the advice would name no exercise of his.
+  // Without the plan, the advice couldn't name the trainee's exercises.
   if (!notes || guide.state === 'asking' || !plan.of(app)) return
   if (guide.state === 'answered' && guide.notes === notes && !force) return
   guide.state = 'asking'

@@ -1,6 +1,6 @@
 /**
- * His weigh-ins and circumferences, a row a day, and the one way in which his app writes them. His coach writes into
- * the same rows: only the column that is being saved is sent, so that nobody's other values are touched.
+ * Loads and saves the trainee's weigh-ins and circumferences, one row a day. The coach writes to the same rows, so a
+ * save sends only the changed column.
  */
 import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import { latestWeighed, withDay } from '../../../../domain/body.ts'
@@ -12,7 +12,7 @@ import { storeRow } from '../../../rows/latest.ts'
 import { made, reading } from '../../../rows/reading.ts'
 import { type App, app, asHim, changeOwnTrainee } from '../../state.ts'
 
-/** Centimetres, by the names in `girths.ts`. */
+/** Centimetres, by the keys in `girths.ts`. */
 export type Girths = Record<string, number>
 
 export type Entry = Pick<
@@ -25,7 +25,7 @@ export type Entry = Pick<
 const COLUMNS = 'date,weight,body_fat_pct,measurements,updated_at'
 const NEWEST = 90
 
-/** His newest, newest first. */
+/** The trainee's newest entries, newest first. */
 export const progress = reading(async (_: App) =>
   made(
     await asHim((email) => {
@@ -38,18 +38,18 @@ export const progress = reading(async (_: App) =>
 
 export const loadProgressEntries = (): Promise<unknown> => progress.load(app)
 
-/** None as well while they are not read. */
+/** Also empty while the entries haven't loaded. */
 export const entries = (): readonly Entry[] => progress.of(app) ?? []
 
-/** Null: he did not step on the scale today, as far as is known. */
+/** Null when no weigh-in of today is known. */
 export const todayWeight = (): number | null =>
   entries().find(({ date }) => date === todayStr())?.weight || null
 
-/** Of his newest weigh-in, or what his own row says while there is none. */
+/** The weight of the newest weigh-in, or the one in the trainee's row when there is none. */
 export const newestWeight = (): number | null =>
   latestWeighed(entries())?.weight ?? (app.clientData?.current_weight || null)
 
-/** Why it was not stored, or null when it was. Only this one column of the day is written. */
+/** Saves one column of a day. Returns why it wasn't stored, or null when it was. */
 export async function writeEntry(
   change: { weight: number } | { measurements: Girths },
   date = todayStr(),
@@ -57,9 +57,9 @@ export async function writeEntry(
   return refusal(await store(change, date), 'לא נשמר')
 }
 
-/** The trainee weighs himself. What his row says of it follows in the database. */
+/** Saves today's weight. The database updates the weight in the trainee's row as well. */
 export async function weighIn(kilograms: number): Promise<string | null> {
-  const weight = Math.round(kilograms * 100) / 100 // as the day's entry keeps it
+  const weight = Math.round(kilograms * 100) / 100 // rounded like the stored value
   const problem = await writeEntry({ weight })
   if (problem !== null) return problem
   changeOwnTrainee({ current_weight: weight })

@@ -1,4 +1,7 @@
-/** His circumferences: the last ones, the largest ones, and today's. Each save is the whole of the day. */
+/**
+ * The form for circumferences: last values, maximum values, and today's. Each save replaces all of today's
+ * circumferences.
+ */
 import { html, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -10,13 +13,15 @@ import { app } from '../../state.ts'
 import { entries, type Girths, progress, writeEntry } from './entry.ts'
 import { girthFields } from './girths.ts'
 
-/** What he changed; the other fields show what his newest entry holds. */
+/** The fields that the trainee has changed. The others show the newest entry. */
 let typed: Record<string, number | null> = {}
 
 export const girthForm = (): TemplateResult => html`
   <div class="surface">${fold({ id: 'girths', icon: '📏', title: 'מדידת היקפים', editor: true, body })}</div>`
 
-/** Nothing is saved from what was not read: one new value would take the place of all the day's others. */
+/**
+ * Shows the form only after the entries have loaded: otherwise a single new value would replace all others of the day.
+ */
 const body = () => progress.view(app, 'המדידות לא נטענו', form)
 
 const form = (): TemplateResult => html`

@@ -1,4 +1,4 @@
-/** The circumferences that a trainee takes of himself. His coach takes his own, under names of his own. */
+/** The circumferences that trainees measure themselves. The coach's own measurements have other keys. */
 import { app } from '../../state.ts'
 
 const MEAS_FIELDS: readonly (readonly [key: string, label: string])[] = [
@@ -15,6 +15,6 @@ const MEAS_FIELDS: readonly (readonly [key: string, label: string])[] = [
   ['hips', 'היקף ישבן'],
 ]
 
-/** Those that he is asked for: hips are a woman's. */
+/** The fields to show. Hips are only for women. */
 export const girthFields = () =>
   MEAS_FIELDS.filter(([key]) => key !== 'hips' || app.clientData?.gender === 'female')

@@ -1,4 +1,4 @@
-/** The days on which he was weighed or measured, newest first: the end of his history. */
+/** Lists the days with a weigh-in or measurements, newest first, at the end of the history tab. */
 import { html, type TemplateResult } from 'lit-html'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -24,7 +24,7 @@ export const measuredDays: Place = {
 }
 
 const IN_SIGHT = 10
-/** The one that is open. */
+/** The date of the open day. */
 let openDay: string | null = null
 
 function list(entries: readonly Entry[]): unknown {

@@ -1,4 +1,4 @@
-/** Of women: when her period began and ended. Her coach sees it on her card. */
+/** Lets women mark when their period starts and ends. The coach sees it on the trainee's card. */
 import { html, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'

@@ -1,4 +1,4 @@
-/** What became of it: his weight now, his best, his fat, how they went lately, and his circumferences. */
+/** The trainee's body measurements: current weight, best weight, body fat, a chart, and circumferences. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isWeight } from '../../../../domain/body.ts'
 import { askNumber } from '../../../ui/ask.ts'
@@ -27,7 +27,7 @@ function view(): TemplateResult {
     </section>`
 }
 
-/** On the way down his lowest weight is the one to beat, else his highest. */
+/** When cutting, the lowest weight is the best one, otherwise the highest. */
 const isCutting = (): boolean => ['cut', 'recomp'].includes(cycle.of(app)?.goal ?? '')
 
 function figures(entries: readonly Entry[]): TemplateResult {
@@ -72,7 +72,7 @@ function chart(entries: readonly Entry[]): TemplateResult | typeof nothing {
     })}</div>`
 }
 
-/** Asked again with his answer until it is stored, or he gives up. */
+/** Asks for the weight again, with the typed value, until it is stored or the trainee cancels. */
 async function updateWeight(): Promise<void> {
   const current = newestWeight()
   const question = current

@@ -1,4 +1,4 @@
-/** The home screen's scale: today's weight in one press, and how it moved since the last time. */
+/** The home screen's line for weighing in: today's weight, and the change since the last time. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { difference, isWeight, latestWeighed } from '../../../../domain/body.ts'
 import { todayStr } from '../../../../domain/calendar.ts'
@@ -19,7 +19,7 @@ export const weighStrip: Place = { id: 'hl-weigh', view: () => (strip.isOpen ? o
 const strip = {
   isOpen: false,
   typed: null as number | null,
-  /** What stands in the field is no number. */
+  /** The field's text isn't a number. */
   isUnread: false,
 }
 
@@ -70,7 +70,7 @@ const open = (): TemplateResult => html`
     <button class="button main tall">שמור</button>
   </form>`
 
-/** The field takes the focus, and with it selects what stands in it. */
+/** Opens the form and focuses its field, which selects the field's text. */
 function openWeighIn(): void {
   Object.assign(strip, { isOpen: true, typed: todayWeight(), isUnread: false })
   redraw()

@@ -1,4 +1,4 @@
-/** The week before a competition: today's exact amounts, and how far the stage is. */
+/** Shows today's exact amounts in the week before a competition, and the days until the stage. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { daysBetween } from '../../../../domain/calendar.ts'
 import { recordIn, textOf } from '../../../../domain/json.ts'
@@ -9,7 +9,7 @@ import type { Place } from '../../place.ts'
 import { app, asHim, type Today } from '../../state.ts'
 import './peak-week.css'
 
-/** Amounts as his coach typed them. */
+/** Amounts, exactly as the coach typed them. */
 type PeakDay = Partial<Record<(typeof AMOUNTS)[number], string>>
 const AMOUNTS = ['sodium_mg', 'protein_g', 'carbs_g', 'fat_g', 'water_l', 'menu'] as const
 
@@ -47,7 +47,7 @@ const isPeaking = (): boolean => app.clientData?.goal === 'peak_week'
 export const loadPeakWeekClient = async (today: Today): Promise<unknown> =>
   isPeaking() && peakWeek.load(today)
 
-/** Without a plan there is no card. */
+/** Returns null when there is no plan for today. */
 function view(today: Today): TemplateResult | null {
   if (!isPeaking()) return null
   if (peakWeek.failure(today))
@@ -82,7 +82,7 @@ function untilStage(stage: string | null, { date }: Today): unknown {
   return html`<p class="quiet">${days === 1 ? 'יום אחד' : `${days} ימים`} עד הבמה · ${weekdayDate(stage!)}</p>`
 }
 
-/** As it was typed: "4.0" litres stay so. */
+/** Renders an amount as it was typed: "4.0" litres stay "4.0". */
 const amount = (label: string, value: string | undefined, unit: string): TemplateResult => html`
   <div>
     ${value && Number(value) !== 0 ? html`<b class="num" dir="auto">${value}<small>${unit}</small></b>` : html`<b class="num">—</b>`}

@@ -1,4 +1,4 @@
-/** His progress in photos: his own uploads, those of his check-ins, and those that his coach took. */
+/** The trainee's progress photos: uploaded by the trainee, sent with check-ins, or taken by the coach. */
 import { html, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { ref } from 'lit-html/directives/ref.js'
@@ -64,7 +64,7 @@ function gallery(sets: PhotoSet[]): TemplateResult {
     (photo_paths ?? []).map((path) => ({ path, day: shortDate(uploaded_at) })),
   )
   if (!photos.length) return html`<p class="quiet">אין תמונות.</p>`
-  // Drawn once: each photo asks for a link of its own, and only when it is about to be seen.
+  // `guard` skips unchanged photos. Each one requests its own link, and only when it scrolls near the screen.
   return html`<ul id="pp-gallery">${guard([sets], () => photos.map(photoView))}</ul>`
 }
 
@@ -76,7 +76,7 @@ const photoView = ({ path, day }: { path: string; day: string }): TemplateResult
     </a>
   </li>`
 
-/** A body is private: its photo opens only through a link that runs out. */
+/** Shows a photo through an expiring link, because body photos are private. */
 async function show(link: HTMLAnchorElement, path: string): Promise<void> {
   const { data } = await sb.storage('body-photos').signedLink(path, LINK_SECONDS)
   if (!data) return

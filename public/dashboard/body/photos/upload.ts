@@ -1,24 +1,24 @@
-/** Photos of his body, from his device into his album: his own uploads, and those of a check-in. */
+/** Uploads body photos from the device to the trainee's album: single uploads and those of a check-in. */
 import { sb } from '../../../backend.ts'
 import { within } from '../../../device/line.ts'
 import { smaller } from '../../../shared/photos/smaller.ts'
 import { app } from '../../state.ts'
 
-/** Of those that he chose, the first ones go up. */
+/** The maximum number of photos per upload. Further ones are ignored. */
 export const MOST_PHOTOS = 6
 const LONGEST = 2048
 const TEN_MINUTES = 600
 
 interface Uploaded {
-  /** How many arrived. */
+  /** How many photos were uploaded in time. */
   count: number
-  /** They stand in his album, where his coach sees them too. */
+  /** They were added to the album, where the coach sees them too. */
   isStored: boolean
 }
 
 /**
- * `patience`, in seconds: what takes longer is not counted. It joins the album by itself once it has arrived, so that
- * one upload that hangs holds back neither the others nor who waits for them.
+ * Uploads photos. Those that take longer than `patience`, in seconds, aren't counted, and join the album when they
+ * arrive. So one hanging upload delays neither the others nor the caller.
  */
 export async function uploadPhotos(
   photos: readonly File[],
@@ -28,9 +28,9 @@ export async function uploadPhotos(
   const began = Date.now()
   const end = began + patience * 1000
   const uploads: Promise<string | null>[] = []
-  for (const [place, photo] of photos.slice(0, MOST_PHOTOS).entries()) {
-    const name = `${began}_${source === 'checkin' ? 'ci' : ''}${place}`
-    // One after the other: a phone has no memory for six of them at once.
+  for (const [index, photo] of photos.slice(0, MOST_PHOTOS).entries()) {
+    const name = `${began}_${source === 'checkin' ? 'ci' : ''}${index}`
+    // Resize one at a time: a phone's memory can't hold six photos at once.
     const small = (await smaller(photo, { longest: LONGEST }).catch(() => null)) ?? photo
     uploads.push(upload(small, `${name}.${endingOf(photo)}`))
   }
@@ -42,7 +42,10 @@ export async function uploadPhotos(
 
 const endingOf = ({ type }: File): string => (type.split('/')[1] || 'jpg').replace('jpeg', 'jpg')
 
-/** Where it lies, or null. The first folder is his address: that is how the bucket knows whose photo it is. */
+/**
+ * Returns the stored file's path, or null after a failure. The first folder must be the trainee's email: the bucket's
+ * access rules depend on it.
+ */
 async function upload(photo: Blob, name: string): Promise<string | null> {
   const path = `${app.currentEmail}/${name}`
   const { error } = await sb.storage('body-photos').upload(path, photo, { overwrite: true })

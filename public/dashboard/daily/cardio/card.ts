@@ -1,4 +1,4 @@
-/** The day's cardio against what his coach asks for: a clock in a heart, that a tap starts and stops. */
+/** Shows today's cardio and the coach's target on a heart-shaped clock. A tap starts or stops it. */
 import { html, svg, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
 import { skeleton } from '../../../ui/loading.ts'
@@ -45,7 +45,7 @@ const NUMERALS = [
   [9, 45.5, 52.5],
 ] as const
 
-/** The one hand turns once an hour. */
+/** Draws the clock. Its only hand turns once an hour. */
 const drawing = ({ share, seconds, text }: Figures): TemplateResult => html`
   <svg viewBox="0 0 120 120" width="112" height="112" aria-hidden="true">
     ${svg`

@@ -1,6 +1,6 @@
 /**
- * The cardio clock. A running one is stored as the moment it was started: it goes on while the app is closed, and a
- * tap on the home screen or on its card stops it.
+ * The cardio clock. A running clock is stored as its start time, so it goes on while the app is closed. A tap on the
+ * home screen or on its card stops it.
  */
 import type { Answer } from '../../../../backend/client/client.ts'
 import { addDays, todayStr } from '../../../../domain/calendar.ts'
@@ -14,7 +14,7 @@ import { app } from '../../state.ts'
 
 type Run = Omit<CardioDay, 'date'>
 
-/** In minutes; 0: his coach asks for none. */
+/** The coach's daily target in minutes, or 0 without one. */
 export const cardioTarget = (): number => Number(app.clientData?.cardio_daily_min) || 0
 
 const store = dayStore('daily_cardio')
@@ -45,7 +45,7 @@ async function read({ client_email, date }: Key): Promise<Answer<Run>> {
     .order('date', 'desc')
   if (error) return { data: null, error }
   for (const day of [{ date, updated_at: null }, ...data]) store.saw({ client_email, date: day.date }, day)
-  // Clocks that nobody stopped. One that can't be closed now is closed by the next start.
+  // Closes clocks that nobody stopped on earlier days. If that fails, the next start of the app tries again.
   for (const day of data)
     if (day.date < date && day.running_since) {
       const seconds = cardioSeconds(day, date, Date.now())
@@ -70,7 +70,9 @@ async function start(): Promise<void> {
   else tellFailure(outcome)
 }
 
-/** A clock that ran over midnight has been stopped, and counted for its day, by the time the new one is read. */
+/**
+ * Stops the clock. If it ran past midnight, loading the new day has already closed it and counted it for its own day.
+ */
 async function stop(): Promise<void> {
   const outcome = await row.change((run) =>
     run.running_since ? { seconds: cardioSec(), running_since: null } : run,

@@ -1,15 +1,15 @@
-/** What the clock shows now, on the home screen and on its card. */
+/** Computes what the cardio clock shows, on the home screen and on its card. */
 import { cardioIsRunning, cardioSec, cardioTarget } from './clock.ts'
 
 export interface Figures {
   minutes: number
   target: number
-  /** From 0 to 1. */
+  /** The completed part of the target, from 0 to 1. */
   share: number
   isDone: boolean
   isRunning: boolean
   seconds: number
-  /** "75:05": minutes are not wrapped. */
+  /** For example "75:05": there are no hours. */
   text: string
   tone: 'good' | 'accent' | 'bad'
 }

@@ -1,4 +1,4 @@
-/** Home: the cardio clock, in one press. */
+/** The home screen's line for cardio. A press starts or stops the clock. */
 import { html, type TemplateResult } from 'lit-html'
 import { ticking } from '../../../ui/ticking.ts'
 import { homeLine } from '../../home-line.ts'

@@ -1,6 +1,6 @@
 /**
- * What he has filled in so far. The device keeps it until the check-in is stored: choosing photos, or opening the
- * messaging app, can end the page on a phone.
+ * The check-in form's draft. The device keeps it until the check-in is stored: on a phone, choosing photos or opening
+ * WhatsApp can close the page.
  */
 import { addDays, todayStr } from '../../../../domain/calendar.ts'
 import { mondayOf } from '../../../../domain/week.ts'
@@ -19,9 +19,9 @@ interface Filled {
 
 interface Kept extends Partial<Filled> {
   week?: string | null
-  /** When he last filled something in. */
+  /** The date of the last change. */
   day?: string
-  /** On its way: its row may have been stored, and what follows a row not. */
+  /** Sending has started: the row may have been stored, but not what follows it. */
   isUnfinished?: boolean
 }
 
@@ -36,7 +36,7 @@ const empty: Filled = {
 
 export interface Draft extends Filled {
   photos: readonly File[]
-  /** The Monday of the week in which the trainee began it. Null: nothing was filled in yet. */
+  /** The Monday of the week in which the trainee started the form. Null while nothing is filled in. */
   week: string | null
 }
 
@@ -46,14 +46,17 @@ export const draftOf = recordOf((_today: Today): Draft => {
   return { ...empty, ...filled, photos: [], week: week ?? mondayOf(day) }
 })
 
-/** The week that it counts for. One that was begun on Sunday night may be sent after midnight. */
+/** The Monday of the week that the check-in counts for. A form started on Sunday night may be sent after midnight. */
 export const weekOf = ({ week }: Draft): string => week ?? mondayOf()
 
-/** Last week's was sent, and this week's is still to come. */
+/** Clears the form after last week's check-in was sent, so that this week's can follow. */
 export const beginAgain = (today: Today): unknown =>
   Object.assign(draftOf(today), empty, { photos: [], week: null })
 
-/** What was typed late on Sunday is still good on Monday; last week's weight is not. */
+/**
+ * Decides whether a kept draft is still current. One typed late on Sunday is still valid on Monday, but last week's
+ * weight is not.
+ */
 const isOfThisWeek = (day: string): boolean => day >= addDays(todayStr(), -1) || mondayOf(day) === mondayOf()
 
 export function fill(draft: Draft, change: Partial<Filled>): void {
@@ -66,7 +69,7 @@ export const markUnfinished = (isUnfinished: boolean): void => keep({ ...kept(),
 export const isUnfinished = (): boolean => !!kept().isUnfinished
 export const forgetDraft = (): void => remember(key(), null)
 
-/** It ends in his address, so that it moves along when that is corrected. */
+/** Ends with the trainee's email, so that `session/address.ts` can move it when the email changes. */
 const key = (): string => `zv_checkin_${app.currentEmail}`
 
 const keep = (draft: Kept): void => remember(key(), JSON.stringify(draft))

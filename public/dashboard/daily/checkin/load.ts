@@ -1,4 +1,4 @@
-/** Looks whether this week's check-in was sent, at the start and on each new day. */
+/** Checks whether this week's check-in was sent, at the start and on each new day. */
 import { hasCoach } from '../../app/coaching/coach.ts'
 import type { Today } from '../../state.ts'
 import { forgetDraft, isUnfinished } from './draft.ts'
@@ -12,7 +12,7 @@ export async function loadCheckin(today: Today): Promise<void> {
 
 async function goOn(sent: Checkin | null | undefined): Promise<void> {
   if (!sent) return
-  // The page ended while it was being sent: its row is there, and what follows a row may not be.
+  // The page closed during sending: the row is stored, but the steps after it may be missing.
   if (isUnfinished()) await (await import('./send.ts')).finishLater(sent)
   else forgetDraft()
 }

@@ -1,4 +1,4 @@
-/** On the home screen: his check-in is due. */
+/** Tells the trainee on the home screen that the weekly check-in is due. */
 import { html } from 'lit-html'
 import { jumpTo } from '../../../ui/fold.ts'
 import { hasCoach } from '../../app/coaching/coach.ts'
@@ -24,7 +24,7 @@ export const checkinReminder: Place = {
 
 const SETTLED = 80
 
-/** Also where the reminder's notice leads. */
+/** Opens the check-in form. The reminder's notification leads here too. */
 export async function goCheckin(): Promise<void> {
   if (!hasCoach()) return
   goWeeklyUpdate()

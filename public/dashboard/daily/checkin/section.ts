@@ -1,4 +1,4 @@
-/** Once a week he tells his coach how it went: weight, photos, four ratings and a few words. */
+/** The weekly check-in for the coach: weight, photos, four ratings and a few words. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { isWeight, latestWeighed } from '../../../../domain/body.ts'

@@ -1,6 +1,6 @@
 /**
- * Sends the check-in: its row, then what follows from it (the weigh-in, the photos, a line in the chat with his
- * coach). One week has one row, whatever the line does and however many devices send.
+ * Sends the check-in: its row, then the weigh-in, the photos, and a message in the chat with the coach. Each week has
+ * only one row, even after lost answers or from several devices.
  */
 import { isWeight } from '../../../../domain/body.ts'
 import { dayOf } from '../../../../domain/calendar.ts'
@@ -20,13 +20,16 @@ import { beginAgain, type Draft, draftOf, forgetDraft, isUnfinished, markUnfinis
 import { type Checkin, readCheckin, checkin as sentOf } from './week.ts'
 import { chatNotice, noticeTitle, sharedText } from './words.ts'
 
-/** So long the message to his coach waits for the photos. */
+/** How long the message to the coach waits for photo uploads, in seconds. */
 const PHOTO_PATIENCE = 40
 
 let isSending = false
 export const checkinIsSending = (): boolean => isSending
 
-/** Both buttons end here, and only one press of either counts. `whatsapp`: he tells his coach there as well. */
+/**
+ * Called by both buttons. Ignores presses while it is sending. With `whatsapp`, it also opens a message to the coach
+ * there.
+ */
 export async function submitCheckin(today: Today, via?: 'whatsapp'): Promise<void> {
   if (isSending) return
   isSending = true
@@ -36,7 +39,7 @@ export async function submitCheckin(today: Today, via?: 'whatsapp'): Promise<voi
     const draft = draftOf(today)
     const photos = draft.photos.slice(0, MOST_PHOTOS)
     const checkin = rowOf(draft, photos.length)
-    // Before anything is written: a browser opens it only in answer to the press.
+    // Must come first: browsers open other apps only in direct response to a press.
     if (via) share(checkin, photos)
     await alone(() => send(today, checkin, photos))
   } finally {
@@ -67,7 +70,7 @@ function share(checkin: NewCheckin, files: File[]): void {
   open(chatLink(coachWaNumber(), text + more), '_blank', 'noopener')
 }
 
-/** Another tab that is in the middle of it goes first. */
+/** Runs `work` after any other tab has finished sending. */
 const alone = <T>(work: () => Promise<T>): Promise<T> =>
   navigator.locks ? navigator.locks.request('checkin', work) : work()
 
@@ -78,7 +81,7 @@ async function send(today: Today, checkin: NewCheckin, photos: readonly File[]):
   if (isThereAlready(answer.error)) return showStanding(today, checkin.week_date, mayStand)
   const why = refusal(answer, 'לא נשמר')
   if (why !== null) {
-    // Without an answer it may have been stored all the same.
+    // After a lost answer, the row may be stored.
     const { status } = answer.error ?? { status: 0 }
     if (status >= 400 && status < 500) markUnfinished(mayStand)
     return toast(`שגיאה בשליחה — ${why}`, 'err', { seconds: 5 })
@@ -94,7 +97,10 @@ async function send(today: Today, checkin: NewCheckin, photos: readonly File[]):
   await tellCoach(row, inAlbum)
 }
 
-/** This week's was sent already: from here, and only the answer got lost, or from another device, which goes on itself. */
+/**
+ * Handles a week whose check-in is already stored. If this device sent it and only the answer got lost, it completes
+ * the remaining steps. If another device sent it, that device completes them.
+ */
 async function showStanding(today: Today, monday: string, isFromHere: boolean): Promise<void> {
   const answer = await readCheckin(monday)
   if (!answer.data) return toast('שגיאה בשליחה — אין תשובה מהשרת', 'err')
@@ -109,10 +115,10 @@ function show(today: Today, sent: Checkin): void {
   else beginAgain(today)
 }
 
-/** What an ended page left undone. */
+/** Completes a check-in whose page closed during sending. */
 export const finishLater = (row: Checkin): Promise<void> => alone(() => complete(row))
 
-/** Each step looks first whether it was done. */
+/** Runs the steps after the row, but only those that aren't done yet. */
 async function complete(row: Checkin): Promise<void> {
   const day = dayOf(new Date(row.submitted_at))
   if (!progress.of(app)) await loadProgressEntries()
@@ -123,11 +129,14 @@ async function complete(row: Checkin): Promise<void> {
   else if (told.data) await tellCoach(row, 0)
 }
 
-/** The weigh-in of the day on which he sent it. A slip of the finger would spoil his coach's averages. */
+/**
+ * Saves the weight as a weigh-in of the day on which the check-in was sent. An implausible value would distort the
+ * coach's averages.
+ */
 const weigh = async ({ weight, submitted_at }: Checkin): Promise<unknown> =>
   weight && isWeight(weight) && writeEntry({ weight }, dayOf(new Date(submitted_at)))
 
-/** Only then is the check-in through, and the device lets go of it. */
+/** Sends the message to the coach. It is the last step, so the device can forget the draft. */
 async function tellCoach(row: Checkin, photos: number): Promise<void> {
   const { error } = await writeToCoach(app.clientData!.coach_email!, { content: chatNotice(row, photos) })
   if (!error) forgetDraft()

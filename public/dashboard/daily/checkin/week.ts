@@ -1,4 +1,4 @@
-/** This week's check-in, from Monday to Sunday: sent already, or due by now. */
+/** This week's check-in, from Monday to Sunday: whether it was sent, or is due. */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { isDueBy } from '../../../../domain/week.ts'
 import { reading } from '../../../rows/reading.ts'
@@ -10,10 +10,10 @@ export type Checkin = Tables['checkins']['row']
 
 export const readCheckin = (monday: string) => asHim((email) => checkinOf(email, monday))
 
-/** Null: he has not sent it yet. */
+/** Null when it hasn't been sent yet. */
 export const checkin = reading((_: Today) => asHim(ownCheckin))
 
-/** From the weekday that his coach chose until the week ends or it is sent. */
+/** True from the weekday that the coach chose, until the check-in is sent or the week ends. */
 export function checkinIsDue(today: Today): boolean {
   const day = app.clientData?.checkin_day
   return hasCoach() && typeof day === 'number' && checkin.of(today) === null && isDueBy(day, today.date)

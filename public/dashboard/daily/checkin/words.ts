@@ -1,4 +1,4 @@
-/** The check-in as his coach reads it in a message. */
+/** The texts of the messages that tell the coach about a check-in. */
 import { date } from '../../../ui/dates.ts'
 import { counted } from '../../../ui/numbers.ts'
 import type { Checkin } from './week.ts'
@@ -13,11 +13,11 @@ const ratings = ({ energy_level, sleep_quality, motivation, adherence, weight }:
   ...(weight ? [`⚖️ משקל: ${weight} ק״ג`] : []),
 ]
 
-/** Also tells whether this week's notice stands in the chat. */
+/** The first line of the message. It also serves to find out whether the chat already has this week's message. */
 export const noticeTitle = ({ week_date }: Pick<Told, 'week_date'>): string =>
   `📋 *צ'ק-אין שבועי — ${date(week_date)}*`
 
-/** In their chat. `photos`: those that stand in the album. */
+/** For the app's chat. `photos`: how many are in the album. */
 export const chatNotice = (checkin: Told, photos: number): string =>
   [
     noticeTitle(checkin),
@@ -26,7 +26,7 @@ export const chatNotice = (checkin: Told, photos: number): string =>
     ...(checkin.notes ? ['', checkin.notes] : []),
   ].join('\n')
 
-/** For the messaging service, where he is one of many. */
+/** For WhatsApp, where the coach needs the trainee's name. */
 export const sharedText = (checkin: Told, name: string | null): string =>
   [
     `📋 צ'ק-אין שבועי — ${name ?? ''}`,

@@ -1,4 +1,4 @@
-/** Four habits to tick off and a mood, and how well he kept them in the last seven days. */
+/** Four daily habits to tick off, a mood, and a score for the last seven days. */
 import { html, type TemplateResult } from 'lit-html'
 import { addDays } from '../../../../domain/calendar.ts'
 import { adherence, adherenceTone, type HabitDay } from '../../../../domain/habits.ts'
@@ -20,7 +20,7 @@ const HABIT_DEFS = [
   ['activity', '🚶', 'תנועה'],
 ] as const satisfies readonly (readonly [keyof HabitDay, string, string])[]
 
-/** From 1 to 5. */
+/** Stored as 1 to 5, in this order. */
 const MOODS = [
   ['😔', 'רע'],
   ['😐', 'ככה ככה'],
@@ -34,9 +34,9 @@ interface Ticks extends HabitDay {
 }
 
 interface Week {
-  /** Null: he has not reported yet. */
+  /** Null when nothing is reported today. */
   today: Ticks | null
-  /** Of the six days before, those that he reported. */
+  /** The reported days among the previous six. */
   before: readonly HabitDay[]
 }
 
@@ -101,20 +101,20 @@ function week(): TemplateResult {
         <small class="quiet">מצב רוח:</small>
         <div class="even grow">
           ${MOODS.map(
-            ([face, name], place) => html`
+            ([face, name], index) => html`
             <button
-              type="button" class="face emoji" aria-label=${name} aria-pressed=${ticks.mood === place + 1}
-              ?disabled=${!isKnown} @click=${press(() => void setHabitMood(place + 1))}
+              type="button" class="face emoji" aria-label=${name} aria-pressed=${ticks.mood === index + 1}
+              ?disabled=${!isKnown} @click=${press(() => void setHabitMood(index + 1))}
             >${face}</button>`,
           )}
         </div>
       </div>`
 }
 
-/** Four quick taps are four habits; a double one is one, and none of them waits for the line. */
+/** Ticks a habit or takes it back. No tap waits for the connection, so four quick taps tick four habits. */
 const toggleHabit = (key: keyof HabitDay): unknown => report((ticks) => ({ ...ticks, [key]: !ticks[key] }))
 
-/** The same face again takes it back. */
+/** Choosing the same face again clears the mood. */
 const setHabitMood = (mood: number): unknown =>
   report((ticks) => ({ ...ticks, mood: ticks.mood === mood ? null : mood }))
 

@@ -1,4 +1,4 @@
-/** The day's steps: counted here while he walks, read from the phone's health app, or typed. */
+/** Today's steps: counted by walking mode, synced from the phone's health app, or typed. */
 import { html, type TemplateResult } from 'lit-html'
 import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'

@@ -1,4 +1,4 @@
-/** What the page takes from the phone's health app, in both forms that the app's shell has. */
+/** Syncing with the phone's health app, through both interfaces that the app's shell offers. */
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { DeviceHealth } from '../../../device/app-shell.ts'
 import { syncHealthActivity } from './health.ts'
@@ -35,10 +35,10 @@ beforeEach(() => {
 })
 
 test.each([
-  ['from after the last weigh-in', 81.26, '2026-12-21T07:00', [81.3]],
-  ['of the same day', 81.26, '2026-12-20T21:00', []],
-  ['from before it', 85, '2026-12-01T07:00', []],
-  ['that is none', 0, '2026-12-21T07:00', []],
+  ['from a day after the last weigh-in is stored', 81.26, '2026-12-21T07:00', [81.3]],
+  ['from the same day is ignored', 81.26, '2026-12-20T21:00', []],
+  ['from an earlier day is ignored', 85, '2026-12-01T07:00', []],
+  ['of 0 is ignored', 0, '2026-12-21T07:00', []],
 ])('a weight %s', async (_, kilograms, when, taken) => {
   const weighed = { kilograms, at: new Date(when).getTime() }
   const records = async (kind: string) => (kind === 'steps' ? [{ count: 5000 }, { value: 401 }] : [weighed])
@@ -47,7 +47,7 @@ test.each([
   expect([steps, weights, told]).toEqual([[5401], taken, []])
 })
 
-test('a health app without steps leaves the count alone; one that is missing or refuses says so', async () => {
+test('a health app without steps leaves the count unchanged; a missing app or permission is reported', async () => {
   health = { stepsByDay: async () => [{ value: Number.NaN }] }
   expect(await syncHealthActivity()).toBe(true)
   expect([steps, told]).toEqual([[], ['⌚ סונכרן מהבריאות: 4,000 צעדים ✓']])

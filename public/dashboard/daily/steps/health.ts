@@ -1,4 +1,4 @@
-/** Takes today's steps from the phone's health app, where the page runs in the app's shell. */
+/** Syncs today's steps from the phone's health app. That needs the page to run inside the app's shell. */
 import { isWeight, latestWeighed } from '../../../../domain/body.ts'
 import { dayOf, todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
@@ -13,7 +13,7 @@ import { togglePedometer, walkingIsOn } from './walking.ts'
 type DaySums = Extract<DeviceHealth, { stepsByDay: unknown }>
 type Records = Exclude<DeviceHealth, DaySums>
 
-/** `silent`: nobody asked for it, so it says nothing. True when it was done. */
+/** Returns whether the sync succeeded. `silent` shows no toasts, for syncs that the trainee didn't ask for. */
 export async function syncHealthActivity(silent = false): Promise<boolean> {
   const say: typeof toast = (...words) => silent || toast(...words)
   const health = deviceHealth()
@@ -49,7 +49,7 @@ export async function syncHealthActivity(silent = false): Promise<boolean> {
   }
 }
 
-/** Why it can't be read, or null when it can. */
+/** Asks for permission. Returns why the health app can't be read, or null when it can. */
 async function prepare(health: DaySums): Promise<string | null> {
   const isAvailable = health.isAvailable ? await health.isAvailable().catch(() => false) : true
   if (!isAvailable)
@@ -78,7 +78,10 @@ async function sumOfRecords(health: Records, midnight: Date): Promise<number> {
 
 const MONTH = 30 * 24 * 3_600_000
 
-/** Only one from a later day than his last weigh-in: an older one would come back at every start. */
+/**
+ * Takes the newest weight only from a day after the last weigh-in. An older one would overwrite the trainee's weight at
+ * every start.
+ */
 async function takeWeight(health: Records): Promise<void> {
   const last = (await health.records('weight', new Date(Date.now() - MONTH), new Date())).at(-1)
   const weight = Math.round((last?.kilograms ?? 0) * 10) / 10

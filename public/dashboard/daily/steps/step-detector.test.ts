@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { stepDetector } from './step-detector.ts'
 
-test('a hard knock is a step, unless the last one was a moment ago', () => {
+test('a strong acceleration counts as a step, unless the last step was a moment ago', () => {
   const isStep = stepDetector()
   const knocks = [0, 200, 330].map((at) => isStep({ x: 0, y: 12.5, z: 0 }, at))
   expect(knocks).toEqual([true, false, true])

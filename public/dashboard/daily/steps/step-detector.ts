@@ -1,16 +1,16 @@
-/** Feels steps in what a phone's motion sensor tells. */
+/** Detects steps in the samples of a phone's motion sensor. */
 interface Force {
   x: number | null
   y: number | null
   z: number | null
 }
 
-/** In m/s², gravity among it: a phone at rest feels 9.8. */
+/** The threshold in m/s², including gravity: a phone at rest measures 9.8. */
 const STEP = 11.8
-/** Nobody sets one foot after the other more quickly than this, in milliseconds. */
+/** The shortest time between two steps, in ms. */
 const SHORTEST = 320
 
-/** Answers for each sample, at its time in milliseconds, whether it is a new step. */
+/** Returns a function that tells for each sample whether it is a new step. `at`: the sample's time in ms. */
 export function stepDetector(): (force: Force, at: number) => boolean {
   let last = Number.NEGATIVE_INFINITY
   return ({ x, y, z }, at) => {

@@ -1,10 +1,10 @@
-/** How many steps he made today: what is stored, and what walking mode has counted since. */
+/** Today's steps: the stored number plus what walking mode has counted since. */
 import { sb } from '../../../backend.ts'
 import { made } from '../../../rows/reading.ts'
 import { dayRow, type Outcome } from '../../day-row.ts'
 import { dayStore } from '../../day-store.ts'
 
-/** A day's aim, for everybody. */
+/** The daily goal, the same for all trainees. */
 export const STEPS_GOAL = 10_000
 
 interface Steps {
@@ -12,7 +12,7 @@ interface Steps {
   source: 'sensor' | 'health' | 'manual'
 }
 
-/** Counted by walking mode and not on its way to the server yet. */
+/** Steps counted by walking mode that aren't being sent yet. */
 let live = 0
 
 const store = dayStore('daily_steps')
@@ -35,7 +35,7 @@ export const stepsReading = row.reading
 export const withSteps = row.view
 export const stepsToday = (): number => row.values().steps + live
 
-/** Called with each step that the sensor feels. The first one after midnight begins the new day. */
+/** Call for each step that the sensor detects. The first step after midnight starts the new day. */
 export function countStep(): void {
   if (row.reading() === 'loading') void row.load()
   live += 1
@@ -47,7 +47,7 @@ function withLive({ steps }: Steps): Steps {
   return { steps: counted, source: 'sensor' }
 }
 
-/** What could not be stored goes on being counted, and is sent with the next ones. */
+/** Saves the counted steps. If that fails, they are sent together with the next ones. */
 export async function saveSteps(): Promise<Outcome> {
   let sent = 0
   const outcome = await row.change((stored) => {
@@ -58,7 +58,7 @@ export async function saveSteps(): Promise<Outcome> {
   return outcome
 }
 
-/** Takes the place of the day's number, and of what was counted besides. */
+/** Replaces today's number, including what walking mode has counted. */
 export async function setSteps(steps: number, source: 'health' | 'manual'): Promise<Outcome> {
   let dropped = 0
   const outcome = await row.change(() => {

@@ -1,4 +1,4 @@
-/** Home: his steps on their way to the day's aim. */
+/** The home screen's line for steps, with the progress towards the daily goal. */
 import type { TemplateResult } from 'lit-html'
 import { number } from '../../../ui/numbers.ts'
 import { goDetail } from '../../go.ts'

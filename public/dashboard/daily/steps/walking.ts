@@ -1,4 +1,4 @@
-/** Walking mode: while the page stays open, it counts steps itself. */
+/** Walking mode: counts steps with the phone's motion sensor while the page is open. */
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { stepDetector } from './step-detector.ts'
@@ -41,7 +41,7 @@ interface Asking {
   requestPermission?(): Promise<string>
 }
 
-/** iPhones ask him, and only right after his press. */
+/** Returns whether the page may read the motion sensor. iPhones ask the user, and only right after a press. */
 async function mayFeelMotion(): Promise<boolean> {
   const asking = (globalThis as { DeviceMotionEvent?: Asking }).DeviceMotionEvent
   if (!asking?.requestPermission) return true

@@ -1,4 +1,4 @@
-/** Where he stands today, and what comes next. Drawn from what the app knows at this moment. */
+/** Summarises today: workout, food, steps and streak, with a button for the next step. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { runOfDays } from '../../../../domain/week.ts'
 import { longDate } from '../../../ui/dates.ts'
@@ -15,7 +15,7 @@ import './today.css'
 
 export const todayCard: Place = { id: 'today-card', view }
 
-/** Label, value, what stands below it, and its tone. */
+/** Label, value, the text below the value, and the colour tone. */
 type Tile = readonly [label: string, value: string, more: string, tone: string]
 
 const workoutStreak = (today: Today): number =>
@@ -39,7 +39,7 @@ function view(today: Today): TemplateResult {
 const words = ([label, value, more]: Tile) =>
   html`<span>${label}</span><b class="num">${value}</b><span>${more}</span>`
 
-/** The plan stands far below it: a press leads there. */
+/** The plan is far down the page, so a press scrolls there. */
 const workoutTile = (tile: Tile): TemplateResult =>
   hasPlan()
     ? html`<button type="button" class=${`tile ${tile[3]}`} @click=${showPlan}>${words(tile)}</button>`
@@ -54,7 +54,7 @@ function greeting(): string {
   return `${words}${name ? `, ${name}` : ''} 👋`
 }
 
-/** Null: without a target, or while what he ate is not known. */
+/** Null without a target, or while today's food log hasn't loaded. */
 const caloriesLeft = (today: Today): number | null =>
   targetOf('calories') && foodReading(today) === 'read' ? getRemaining(today.date).calories : null
 

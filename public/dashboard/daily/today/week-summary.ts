@@ -1,4 +1,4 @@
-/** How this week goes against the last one. */
+/** Compares this week with the last one. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { weekStartSunday } from '../../../../domain/week.ts'
 import { sb } from '../../../backend.ts'

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { compareWeeks, type Logged } from './weeks.ts'
 
-// A Wednesday: this week began on the 20th, the last one on the 13th.
+// A Wednesday. This week began on the 20th, the last one on the 13th.
 const today = '2026-12-23'
 const nothing: Logged = { workouts: [], steps: [], habits: [], food: [] }
 const kept = { water: true, nutrition: true, sleep: true, activity: true }
 
-test('weeks begin on Sunday, and what nothing is known of is left out', () => {
+test('weeks begin on Sunday, and measures without data are left out', () => {
   expect(compareWeeks(nothing, today)).toEqual([])
   const steps = [
     { date: '2026-12-12', steps: 90_000 },
@@ -19,7 +19,7 @@ test('weeks begin on Sunday, and what nothing is known of is left out', () => {
   ])
 })
 
-test('protein is a mean of the days on which he logged, and a first week has no other to compare with', () => {
+test('protein is the average of the days with a food log, and a first week has no comparison', () => {
   const food = [20, 30, 10, null].map((protein) => ({ log_date: '2026-12-21', protein }))
   const habits = [{ date: '2026-12-15', ...kept }]
   const workouts = [{ log_date: '2026-12-22', exercises: [{ sets: [{ weight: 50, reps: 10 }] }] }]

@@ -1,4 +1,4 @@
-/** This week against the last one, in four measures. Weeks begin on Sunday. */
+/** Compares this week with the last one in four measures. Weeks begin on Sunday. */
 import { addDays } from '../../../../domain/calendar.ts'
 import { type HabitDay, keptShare } from '../../../../domain/habits.ts'
 import { volumeOf } from '../../../../domain/training/volume.ts'
@@ -16,7 +16,7 @@ export interface Measure {
   name: string
   value: string
   change: string
-  /** Empty: there is nothing to compare with yet. */
+  /** Empty when there is nothing to compare with yet. */
   tone: 'good' | 'bad' | ''
 }
 
@@ -26,7 +26,7 @@ const sum = (values: readonly (number | null)[]): number =>
   values.reduce<number>((total, value) => total + (value ?? 0), 0)
 const mean = (total: number, days: number): number => (days ? total / days : 0)
 
-/** What nothing is known of in either week is left out. */
+/** Leaves out measures without data in both weeks. */
 export function compareWeeks({ workouts, steps, habits, food }: Logged, today: string): Measure[] {
   const start = weekStartSunday(today)
   const before = lastWeekStart(today)
@@ -65,7 +65,7 @@ export function compareWeeks({ workouts, steps, habits, food }: Logged, today: s
 
 const whole = (value: number): string => number(Math.round(value))
 
-/** 7.35 → "7.4", 45.6 → "46". */
+/** For example 7.35 → "7.4", 45.6 → "46". */
 const short = (value: number): string => (value < 10 ? String(Math.round(value * 10) / 10) : whole(value))
 
 function changeOf(now: number, last: number): Pick<Measure, 'change' | 'tone'> {

@@ -1,15 +1,15 @@
-/** The foods that his coach allows in an item's place, each with what it brings in the same weight. */
+/** Lists the foods that the coach allows instead of an item, with the values for the same weight. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { app, type Today } from '../../state.ts'
 import { alternativeFood, foodItems } from './libraries.ts'
 import { clearAlt, selectAlt } from './menu-day.ts'
 import { altGrams, swapFor, type Tile } from './tiles.ts'
 
-export const alternativesPanel = (today: Today, tile: Tile, place: number): unknown =>
-  foodItems.view(app, 'מאגר המזון לא נטען', () => choices(today, tile, place))
+export const alternativesPanel = (today: Today, tile: Tile, index: number): unknown =>
+  foodItems.view(app, 'מאגר המזון לא נטען', () => choices(today, tile, index))
 
-function choices(today: Today, tile: Tile, place: number): TemplateResult {
-  const { item, swap } = tile.items[place]!
+function choices(today: Today, tile: Tile, index: number): TemplateResult {
+  const { item, swap } = tile.items[index]!
   const foods = (item.alternatives ?? []).flatMap(({ name }) => alternativeFood(name) ?? [])
   return html`
     <div class="alternatives">
@@ -18,14 +18,14 @@ function choices(today: Today, tile: Tile, place: number): TemplateResult {
         const { calories, protein } = swapFor(item, food)
         const isChosen = swap?.name === food.name
         return html`
-          <button type="button" class="item pick" aria-pressed=${isChosen} @click=${() => selectAlt(today, tile, place, food)}>
+          <button type="button" class="item pick" aria-pressed=${isChosen} @click=${() => selectAlt(today, tile, index, food)}>
             <span class="grow">${food.name}${isChosen ? ' ✓' : ''}</span>
             <small><bdi>${altGrams(item)}g</bdi> · ${calories} קק"ל · <bdi>P${Math.round(protein)}g</bdi></small>
           </button>`
       })}
       ${
         swap
-          ? html`<button type="button" class="button small" @click=${() => clearAlt(today, tile, place)}>↩ חזור למקורי</button>`
+          ? html`<button type="button" class="button small" @click=${() => clearAlt(today, tile, index)}>↩ חזור למקורי</button>`
           : nothing
       }
     </div>`

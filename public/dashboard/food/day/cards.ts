@@ -1,4 +1,4 @@
-/** What he ate today, meal by meal and then as a whole, in his coach's colours. */
+/** Cards with the nutrition values of what the trainee ate today: one for each meal, and one for the whole day. */
 import { html, nothing, svg, type TemplateResult } from 'lit-html'
 import { type EatenMeal, nbdGroups } from '../../../../domain/nutrition/eaten.ts'
 import { macroSum, type Values } from '../../../../domain/nutrition/menu.ts'
@@ -20,7 +20,7 @@ import { nbdBrand, nbdFmt, nbdPct } from './values.ts'
 interface CardRow extends Values {
   name: string
   quantity: string
-  /** What is deleted with it. */
+  /** The log entry that the delete button removes. */
   row?: FoodRow
 }
 
@@ -28,7 +28,7 @@ interface CardOptions {
   title: string
   more: string
   total: string
-  /** Its rows can be deleted. */
+  /** Shows delete buttons. */
   canDelete?: boolean
 }
 
@@ -80,13 +80,13 @@ function nbdCard(rows: readonly CardRow[], { title, more, total, canDelete }: Ca
       <div class="row">
         ${nbdDonut(
           sum.calories,
-          legend.map(([, , colour], place) => ({ colour, share: shares[place]! })),
+          legend.map(([, , colour], index) => ({ colour, share: shares[index]! })),
         )}
         <dl>
           ${legend.map(
-            ([name, grams, colour], place) => html`
+            ([name, grams, colour], index) => html`
             <div style=${`--tone: ${colour}`}>
-              <dt class="num">${number(Math.round(grams))} ג׳</dt><dd>${name} · ${shares[place]}%</dd>
+              <dt class="num">${number(Math.round(grams))} ג׳</dt><dd>${name} · ${shares[index]}%</dd>
             </div>`,
           )}
         </dl>
@@ -124,7 +124,7 @@ const deleteFoodLog = (row: FoodRow): unknown => takeBack([row])
 
 let brokenLogo = ''
 
-/** His logo; the product's letters where he has none, or it can't be had. */
+/** Renders the coach's logo, or the product's initials if there is none or it fails to load. */
 function coachMark(): TemplateResult {
   const logo = myCoach()?.logo_url
   if (!isWebAddress(logo) || logo === brokenLogo) return html`<b class="chip accent">ZV</b>`
@@ -141,7 +141,7 @@ interface Share {
   share: number
 }
 
-/** The calories in a ring of their sources, one after the other from its top. */
+/** Draws a ring of the calories' sources, clockwise from the top, with the total inside. */
 function nbdDonut(calories: number, shares: readonly Share[]): TemplateResult {
   let from = 0
   const arcs = shares.map(({ colour, share }) => {

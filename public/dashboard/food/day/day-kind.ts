@@ -1,6 +1,7 @@
 /**
- * The kind of day whose meals are shown: his own choice of today, else that of whether he trained. This device keeps
- * it for the day, and remembers what it chose by itself, to say so when that changes.
+ * Decides which kind of day the menu shows, such as a training or rest day. The trainee's own choice for today comes
+ * first, then whether they trained today. The device keeps both for the day, so that the app can explain an automatic
+ * change.
  */
 import { DAY_KINDS, type DayKind, type Meal } from '../../../../domain/nutrition/menu.ts'
 import { remember, remembered } from '../../../device/memory.ts'
@@ -21,7 +22,7 @@ const zvDayWrite = (kind: Kept, today: Today, value: DayKind): void => remember(
 
 interface Chosen {
   kind: DayKind | null
-  /** Why it is another one than before. */
+  /** Tells the trainee why the kind of day has changed. */
   notice: string
 }
 
@@ -29,7 +30,7 @@ const chosenOf = recordOf((today: Today): Chosen => ({ kind: zvDayRead('pick', t
 
 export const dayNotice = (today: Today): string => chosenOf(today).notice
 
-/** Chosen once a day, as soon as it is known whether he trained. */
+/** Returns the kind of day. An automatic choice is made once, as soon as the workouts have loaded. */
 export function dayKind(today: Today): DayKind {
   const chosen = chosenOf(today)
   if (chosen.kind) return chosen.kind
@@ -54,10 +55,10 @@ export function setNutriDay(today: Today, kind: DayKind): void {
 
 const isTagged = ({ day_type }: Meal): boolean => !!day_type && day_type !== 'any'
 
-/** Without a meal for some days alone, all days are the same. */
+/** True if some meals are only for certain days. Otherwise all days are the same. */
 export const hasDayKinds = (menu: readonly Meal[]): boolean => menu.some(isTagged)
 
-/** A day for gaining weight only where his coach works with it. */
+/** Offers a day for gaining weight only if the coach uses it. */
 export const offeredKinds = (menu: readonly Meal[]): DayKind[] =>
   app.clientData?.goal === 'recomp' || menu.some(({ day_type }) => day_type === 'target')
     ? ['training', 'rest', 'target']

@@ -1,6 +1,6 @@
 /**
- * Today's rows of his food log: read once for the water card, the today card and the nutrition tab, and again when the
- * app is looked at again, for other pages and devices write them too.
+ * Loads today's food log, for the water card, the today card and the nutrition tab. It reloads when the trainee returns
+ * to the app, because other pages and devices write to it too.
  */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { WATER } from '../../../../domain/nutrition/eaten.ts'
@@ -29,13 +29,13 @@ const day = reading(async ({ date }: Today) => {
 
 export const loadFoodDay = day.load
 
-/** Until it is `read`, an empty list says nothing: no meal may be marked, and no sum shown. */
+/** Until this returns `read`, an empty list means nothing: don't let meals be marked, and show no sums. */
 export const foodReading = (today: Today): Reading =>
   day.of(today) ? 'read' : day.failure(today) ? 'failed' : 'loading'
 
 let isRestored = false
 
-/** Rows that an earlier page could not store come first of all: they count, and are sent. */
+/** Adds the rows that an earlier page couldn't store, and sends them. */
 function restore(): void {
   if (isRestored) return
   isRestored = true
@@ -45,7 +45,10 @@ function restore(): void {
   void sendUnsaved()
 }
 
-/** `before`: what was stored already when the question went out, and is gone if the answer lacks it. */
+/**
+ * Merges the loaded rows with those on the page. `before`: the rows that were stored when the request was sent. Those
+ * missing in the answer were deleted elsewhere.
+ */
 function take(date: string, before: readonly FoodRow[], rows: readonly Tables['food_logs']['row'][]): void {
   const stored = rows.map(storedRow).map((row) => {
     const known = heldRows().find((one) => isSameRow(one, row))
@@ -59,7 +62,7 @@ function take(date: string, before: readonly FoodRow[], rows: readonly Tables['f
   hold([...stored, ...others])
 }
 
-/** What he ate of the day, without water. */
+/** Returns the day's foods, without water. */
 export const eatenFoods = (date: string): FoodRow[] =>
   foodRows(date).filter(({ meal_type }) => meal_type !== WATER)
 
@@ -70,10 +73,13 @@ const TARGETS = {
   fat: 'target_fat',
 } as const
 
-/** What his coach set for the day; 0 is none. */
+/** The coach's target for a day, or 0 without one. */
 export const targetOf = (value: keyof Values): number => Number(app.clientData?.[TARGETS[value]]) || 0
 
-/** What is left of his targets: with what he has eaten, as the screens round both, it adds up. Below 0 once it is more. */
+/**
+ * Returns what is left of the targets, negative once they are exceeded. Both numbers are rounded first, so that the
+ * numbers on the screen add up.
+ */
 export function getRemaining(date: string): Values {
   const rows = foodRows(date)
   const left = (value: keyof Values) =>

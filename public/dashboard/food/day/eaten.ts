@@ -1,4 +1,7 @@
-/** What is eaten of the menu, as the tiles show it, against his targets or else the whole menu. */
+/**
+ * Sums up the eaten meals of the menu, and the day's targets. Without a target from the coach, the whole menu is the
+ * target.
+ */
 import { macroSum, VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
 import { targetOf } from './day.ts'
 import type { Tile } from './tiles.ts'

@@ -1,4 +1,4 @@
-/** Foods and recipes: each list is read once for the whole app, when something needs it. */
+/** Foods and recipes. Each list is loaded once, when it is first needed. */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { foodFrom } from '../../../../domain/nutrition/food-names.ts'
 import { type Food, type Foods, fileFoods, rowFood } from '../../../../domain/nutrition/foods.ts'
@@ -11,14 +11,14 @@ export type Recipe = Tables['recipes']['row']
 
 const foodsOf = (rows: Parameters<typeof rowFood>[0][]): Foods => rows.map(rowFood)
 
-/** The platform's foods, its staples in front. */
+/** The platform's foods, staples first. */
 export const foodItems = reading(async (_: App) =>
   made(await sb.from('food_items').select('id,name,calories,protein,carbs,fat').order('id'), foodsOf),
 )
 
 export const recipes = reading((_: App) => sb.from('recipes').select().order('type'))
 
-// What only an alternative may need: the foods of his coach, then those of the food file.
+// Only needed to find alternatives: the coach's foods, then those of the food file.
 
 const coachFoods = reading(async ({ clientData }: App) =>
   made(
@@ -45,11 +45,11 @@ const needed = async (list: List): Promise<void> => {
 
 export const loadLibraries = (): Promise<unknown> => Promise.all([needed(foodItems), needed(recipes)])
 
-/** Null as well where none of the lists, as far as they were read, has it with its calories. */
+/** Finds a food by name. Returns null if no loaded list has it with its calories. */
 export const alternativeFood = (name: string): Food | null =>
   foodFrom(name, ...lists.map((list) => list.of(app) ?? []))
 
-/** Reads the further lists, one after the other, as long as one of these foods is missing. */
+/** Loads the lists one after another until all these foods are found. */
 export async function lookFor(names: readonly string[]): Promise<void> {
   for (const list of lists) {
     if (names.every((name) => alternativeFood(name))) return

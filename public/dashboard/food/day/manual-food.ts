@@ -1,4 +1,4 @@
-/** A food that the library lacks, by the values on its package. */
+/** The form for a food that isn't in the library, with the values from its package. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
 import { press } from '../../../ui/button.ts'
@@ -76,13 +76,13 @@ function change(part: Partial<typeof typed.manual>): void {
   changed()
 }
 
-/** How many times the typed values he ate; 0: that is not known yet. */
+/** How many times the typed values the trainee ate. 0 while the amount is missing. */
 function factor(): number {
   const amount = Math.max(0, typed.manual.amount ?? 0)
   return typed.manualMode === 'per100' ? amount / 100 : amount || 1
 }
 
-/** Null: they come to nothing. */
+/** Returns the values to log, or null when all of them are 0. */
 function eaten(): Values | null {
   const times = factor()
   const amounts = VALUES.map((value) => Math.max(0, typed.manual.values[value] ?? 0) * times)

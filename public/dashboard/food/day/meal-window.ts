@@ -1,4 +1,4 @@
-/** One meal of the menu: which option, which foods in place of others, and that it is eaten. */
+/** The dialog for one meal of the menu: choose an option, replace foods, and mark the meal as eaten. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { todayStr } from '../../../../domain/calendar.ts'
 import { type MealOption, macroSum } from '../../../../domain/nutrition/menu.ts'
@@ -19,7 +19,7 @@ export function openMealOptions(today: Today, { meal, index }: Tile): void {
   const title = `${mealIcon(meal.meal)} ${mealTitle(meal)}`
   const sheet = openSheet({ title, note: 'בחר אפשרות אחת' }, () => {
     const tile = tilesOf(today).find((tile) => tile.index === index)
-    // Yesterday's meal is not today's, and another menu may have come with the morning.
+    // Close it after midnight, or when a new menu has replaced this meal.
     if (tile?.meal.meal !== meal.meal || todayStr() !== today.date) {
       queueMicrotask(() => sheet.close())
       return nothing
@@ -34,8 +34,8 @@ function mealView(today: Today, tile: Tile, close: () => unknown): TemplateResul
   const { meal, options, items, totals, isEaten, isUnsaved } = tile
   return html`
     <div class="meal-options">
-      ${options.map((option, place) => optionView(today, tile, option, place))}
-      <ul class="list">${items.map((item, place) => itemView(today, tile, item, place))}</ul>
+      ${options.map((option, index) => optionView(today, tile, option, index))}
+      <ul class="list">${items.map((item, index) => itemView(today, tile, item, index))}</ul>
       ${meal.variants || buildsForHimself() ? nothing : invitation()}
       <div>
         <p>סה"כ: <b class=${`num huge ${isEaten ? 'tone good' : ''}`}>${whole(totals.calories)}</b> קק"ל</p>
@@ -53,27 +53,27 @@ function mealView(today: Today, tile: Tile, close: () => unknown): TemplateResul
     </div>`
 }
 
-function optionView(today: Today, tile: Tile, { label, items }: MealOption, place: number): TemplateResult {
+function optionView(today: Today, tile: Tile, { label, items }: MealOption, index: number): TemplateResult {
   const { calories, protein } = macroSum(items)
-  const isChosen = tile.isPicked && tile.option === place
+  const isChosen = tile.isPicked && tile.option === index
   const names = items.slice(0, 2).map(({ food }) => food)
   return html`
-    <button type="button" class=${`option ${tile.option === place ? 'shown' : ''}`} aria-pressed=${isChosen} @click=${() => pickMeal(today, tile, place)}>
+    <button type="button" class=${`option ${tile.option === index ? 'shown' : ''}`} aria-pressed=${isChosen} @click=${() => pickMeal(today, tile, index)}>
       <b>${isChosen ? '✓ ' : ''}${label}</b>
       <span class="quiet">${whole(calories)} קק"ל · חלבון <bdi>${whole(protein)}g</bdi></span>
       <span class="clip">${names.join(' + ') || '—'}${items.length > 2 ? ' + עוד' : ''}</span>
     </button>`
 }
 
-/** A meal without a second option has the way to one. */
+/** For meals with a single option: a button to ask the coach for a second one. */
 const invitation = (): TemplateResult => html`
   <button type="button" class="invitation" @click=${press(openChat)}>
     אופציה 2 · לגיוון בתפריט — צור קשר עם המאמן שלך <span>💬 פתח צ'אט</span>
   </button>`
 
-function itemView(today: Today, tile: Tile, { item, swap }: TileItem, place: number): TemplateResult {
+function itemView(today: Today, tile: Tile, { item, swap }: TileItem, index: number): TemplateResult {
   const { calories, protein } = swap ?? item
-  const isOpen = alternativesAreOpen(today, tile, place)
+  const isOpen = alternativesAreOpen(today, tile, index)
   const hasAlternatives = !tile.option && !!item.alternatives?.length
   return html`
     <li>
@@ -85,17 +85,20 @@ function itemView(today: Today, tile: Tile, { item, swap }: TileItem, place: num
         ${
           hasAlternatives
             ? html`<button
-                type="button" class="button small" aria-expanded=${isOpen} @click=${() => toggleAltPanel(today, tile, place)}
+                type="button" class="button small" aria-expanded=${isOpen} @click=${() => toggleAltPanel(today, tile, index)}
               >${swap ? '🔄 שונה' : '🔄 חלופות'}</button>`
             : nothing
         }
         <small class="values">${whole(calories)} קק"ל${protein ? html` · <bdi>P${whole(protein)}g</bdi>` : nothing}</small>
       </div>
-      ${hasAlternatives && isOpen ? alternativesPanel(today, tile, place) : nothing}
+      ${hasAlternatives && isOpen ? alternativesPanel(today, tile, index) : nothing}
     </li>`
 }
 
-/** Closes at once, so that the tile and the sums are seen to change. */
+/**
+ * Renders the button that marks the meal as eaten. It closes the dialog at once, so that the trainee sees the tile and
+ * the sums change.
+ */
 function markButton(today: Today, tile: Tile, close: () => unknown): TemplateResult {
   const button = (text: string, work: (() => unknown) | null, look = '') => html`
     <button type="button" class=${`button tall wide ${look}`} ?disabled=${!work} @click=${press(() => work?.())}>${text}</button>`

@@ -1,4 +1,4 @@
-/** The menu of the open day: its tiles, what he chooses in them, and what he marks as eaten. */
+/** Today's menu: its meals, the trainee's choices, and marking meals as eaten. */
 import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
 import type { Food } from '../../../../domain/nutrition/foods.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -16,7 +16,7 @@ import { mealTitle, rowsOfMeal, type Swap, swapFor, swapKey, type Tile, tileOf }
 interface Chosen {
   picks: Map<number, number>
   swaps: Map<string, Swap>
-  /** The item whose alternatives are open. */
+  /** The key of the item whose alternatives are open. */
   openAlternatives: string | null
 }
 
@@ -24,7 +24,7 @@ const chosenOf = recordOf(
   (_today: Today): Chosen => ({ picks: new Map(), swaps: new Map(), openAlternatives: null }),
 )
 
-/** Those that this kind of day has, in the menu's order. */
+/** Returns the meals of this kind of day, in the menu's order. */
 export function tilesOf(today: Today): Tile[] {
   const menu = nutritionPlanLocal()
   const kind = hasDayKinds(menu) ? dayKind(today) : null
@@ -64,7 +64,7 @@ export function clearAlt(today: Today, { index }: Tile, item: number): void {
   changed()
 }
 
-/** Only once it is known what he has eaten already. */
+/** Marks a meal as eaten. Does nothing until the food log has loaded, because the meal may already be marked. */
 export async function logMeal(today: Today, tile: Tile): Promise<void> {
   const day = dayOfPress(today)
   if (day === today.date && (tile.isEaten || foodReading(today) !== 'read')) return
@@ -73,7 +73,7 @@ export async function logMeal(today: Today, tile: Tile): Promise<void> {
   if ((await addFood(rows)) === 'stored') toast(`${mealTitle(tile.meal)} נאכלה`, 'ok', { seconds: 4 })
 }
 
-/** Whichever option was logged, and on whichever device. */
+/** Unmarks a meal, whichever option was logged, and on whichever device. */
 export async function unlogMeal({ date }: Today, { meal }: Tile): Promise<void> {
   const meal_type = PLAN_PREFIX + meal.meal
   await takeBack(

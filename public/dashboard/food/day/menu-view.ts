@@ -1,4 +1,4 @@
-/** His coach's menu as tiles, with what is eaten and what is left of the day. */
+/** Shows the coach's menu as tiles, with the sums of what is eaten. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { DAY_KINDS, dayTypeKcal, type Values } from '../../../../domain/nutrition/menu.ts'
 import { press } from '../../../ui/button.ts'
@@ -16,7 +16,7 @@ import { shareTile } from './share.ts'
 import { mealIcon, mealTitle, type Tile } from './tiles.ts'
 import { unreadLine, unsavedLine } from './unsaved.ts'
 
-/** `modes`: the way to his own values, where there are both. */
+/** `modes`: the switch to the trainee's own values, if there are both. */
 export function menuView(today: Today, modes: unknown): TemplateResult {
   const tiles = tilesOf(today)
   const states = tiles.map(({ isUnsaved }) => ({
@@ -35,7 +35,7 @@ export function menuView(today: Today, modes: unknown): TemplateResult {
     ${unsavedLine(states)}`
 }
 
-/** Each macro has its colour here and on the picture of the day. */
+/** The macros have the same colours on the day's shared picture. */
 const SUMS: readonly (readonly [value: keyof Values, label: string, colour: string, unit: string])[] = [
   ['calories', 'קלוריות', '#60a5fa', ''],
   ['protein', 'חלבון', '#4ade80', 'g'],
@@ -64,7 +64,10 @@ function daySummary(today: Today, tiles: readonly Tile[]): TemplateResult {
     </section>`
 }
 
-/** A target that his coach declared leads; what the meals add up to stands below it where it differs. */
+/**
+ * Shows the coach's calorie target for each kind of day, or the sum of its meals without one. If the sum differs from
+ * the target, it is shown below.
+ */
 function dayKinds(today: Today): TemplateResult {
   const menu = nutritionPlanLocal()
   const chosen = dayKind(today)
@@ -98,7 +101,7 @@ function mealTile(today: Today, tile: Tile): TemplateResult {
     </button>`
 }
 
-/** At the tile's foot: what was done, or what there is to do. */
+/** Renders the label at the bottom of a tile: its state, or what to do. */
 function strip({ isEaten, isUnsaved, options }: Tile): TemplateResult {
   const [tone, text] = isUnsaved
     ? ['warn', 'לא נשמר']

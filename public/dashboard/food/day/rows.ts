@@ -1,6 +1,6 @@
 /**
- * What he logged: foods, items of menu meals and water, as the page holds them. A press counts at once, so a row may
- * be on its way yet. What is not stored is kept on this device too: phones end a page without a word.
+ * The food log as the page knows it: foods, items of menu meals, and water. A press counts at once, so a row may not be
+ * stored yet. Unstored rows are also kept on the device, because phones close pages without warning.
  */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
@@ -9,30 +9,30 @@ import { changed } from '../../../ui/draw.ts'
 import { app } from '../../state.ts'
 
 export interface NewFood extends Values {
-  /** The day of the press, whenever it is stored. */
+  /** The date of the press, even if the row is stored later. */
   log_date: string
-  /** A free meal, `PLAN_PREFIX` and a menu meal, `WATER`, or whatever another page calls its meals. */
+  /** The name of a free meal, `PLAN_PREFIX` and the name of a menu meal, `WATER`, or a name from another page. */
   meal_type: string
   food_name: string
-  /** Of water: millilitres. 0 for what was counted in units. */
+  /** Millilitres for water. 0 for foods counted in units. */
   grams: number
-  /** Where it follows from what is logged; else it comes with the press. */
+  /** The key of an item in a menu meal, derived from its content. Other foods get a random key with the press. */
   entry?: string
 }
 
 export interface FoodRow extends Omit<NewFood, 'entry'> {
-  /** Its own name from the press on; none where another page wrote it. */
+  /** The row's unique key, set with the press. Null if another page stored the row without one. */
   entry: string | null
-  /** The database's, once it is stored. */
+  /** The database's id, once it is stored. */
   id?: number
   state: 'stored' | 'sending' | 'unsaved'
-  /** Taken back. It stays here, unseen, for late answers to meet. */
+  /** The trainee has deleted it. It stays in the list, hidden, because a late answer may still refer to it. */
   isGone?: boolean
 }
 
 let held: readonly FoodRow[] = []
 
-/** Of one day, oldest first. */
+/** Returns the rows of one day, oldest first. */
 export const foodRows = (date: string): FoodRow[] =>
   held.filter(({ log_date, isGone }) => log_date === date && !isGone)
 
@@ -41,7 +41,7 @@ export const heldRows = (): readonly FoodRow[] => held
 export const isSameRow = (a: FoodRow, b: Pick<FoodRow, 'entry' | 'id'>): boolean =>
   a.entry ? a.entry === b.entry : a.id === b.id
 
-/** Replaces the list; what waits to be stored is kept with it. */
+/** Replaces the list, and keeps its unstored rows on the device. */
 export function hold(rows: readonly FoodRow[]): void {
   const before = held
   held = rows
@@ -70,14 +70,14 @@ const valuesOf = (row: Partial<Record<keyof Values, number | null>>): Values =>
 
 const keyOfHim = (): string => `zv_food_unsaved_${app.currentEmail}`
 
-/** Another tab may keep rows of its own under the same name: those stay. */
+/** Keeps the unstored rows on the device. Another tab may have kept its own under the same name: those stay. */
 function keep(before: readonly FoodRow[]): void {
   const own = new Set([...before, ...held].map(({ entry }) => entry))
   const waiting = [...keptRows().filter(({ entry }) => !own.has(entry)), ...held.filter(isWaiting)]
   remember(keyOfHim(), waiting.length ? JSON.stringify(waiting) : null)
 }
 
-/** What an earlier page could not store. */
+/** Returns the rows that an earlier page couldn't store. */
 export function keptRows(): FoodRow[] {
   try {
     const rows: FoodRow[] = JSON.parse(remembered(keyOfHim()) ?? '[]')

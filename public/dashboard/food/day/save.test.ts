@@ -1,4 +1,4 @@
-/** What becomes of a logged food on a line that loses questions and answers. */
+/** Saving logged foods over a connection that loses requests and answers. */
 import { beforeEach, expect, test, vi } from 'vitest'
 import { foodRows, hold, type NewFood } from './rows.ts'
 import { addFood, sendUnsaved, takeBack } from './save.ts'
@@ -72,7 +72,7 @@ beforeEach(() => {
   line = 'works'
 })
 
-test('a row counts at once, and is stored once, though its first answer got lost', async () => {
+test('a row counts at once, and is stored only once even if the first answer got lost', async () => {
   line = 'loses the answer'
   const adding = addFood([egg, egg])
   expect(states()).toEqual(['sending', 'sending'])
@@ -83,13 +83,13 @@ test('a row counts at once, and is stored once, though its first answer got lost
   expect([states(), stored.size]).toEqual([['stored', 'stored'], 2])
 })
 
-test('what the database refuses is told with its reason, and not sent again', async () => {
+test('a refused row is reported with its reason and not sent again', async () => {
   line = 'refuses'
   expect(await addFood([egg])).toBe('refused')
   expect([states(), told]).toEqual([[], ['שגיאה: לא מורשה']])
 })
 
-test('a row that may have been stored is deleted there too; one that could not be deleted comes back', async () => {
+test('a row that may have been stored is deleted on the server too, and reappears if that fails', async () => {
   line = 'loses the answer'
   await addFood([egg])
   line = 'is dead'
@@ -100,7 +100,7 @@ test('a row that may have been stored is deleted there too; one that could not b
   expect([states(), stored.size]).toEqual([[], 0])
 })
 
-test('an answer for a row that was taken back meanwhile removes it', async () => {
+test('a row deleted while its insert was under way is removed from the server afterwards', async () => {
   await addFood([egg])
   line = 'is slow'
   const adding = addFood([egg])
@@ -113,7 +113,7 @@ test('an answer for a row that was taken back meanwhile removes it', async () =>
   expect(states()).toEqual(['stored'])
 })
 
-test('a meal that is marked, taken back and marked again in a hurry stands there in the end', async () => {
+test('a meal that is quickly marked, unmarked and marked again ends up stored', async () => {
   const lunch = { ...egg, meal_type: 'plan__צהריים', entry: 'lunch' }
   line = 'is slow'
   const marked = addFood([lunch])

@@ -1,6 +1,6 @@
 /**
- * Stores what he logged, and takes it back. Each row has a name of its own from the press on, so that one whose answer
- * got lost is the same row when it is sent again.
+ * Saves and deletes food log entries. Each row gets a unique key with the press, so a row that is sent again after a
+ * lost answer is stored only once.
  */
 import type { Answer, Failure, Tables } from '../../../../backend/client/client.ts'
 import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
@@ -12,19 +12,25 @@ import { toast } from '../../../ui/toast.ts'
 import { asHim } from '../../state.ts'
 import { changeRows, type FoodRow, heldRows, hold, isSameRow, type NewFood, storedRow } from './rows.ts'
 
-/** `later`: no answer came, and the page goes on trying. `refused`: he was told why, and the row is gone. */
+/**
+ * `later`: there was no answer, and the page keeps trying. `refused`: the row was removed, and the trainee was told
+ * why.
+ */
 type Outcome = 'stored' | 'later' | 'refused'
 
-/** Counts at once, whatever becomes of it. */
+/** Adds foods to the day at once, then stores them. */
 export function addFood(foods: readonly NewFood[]): Promise<Outcome> {
   const rows = foods.map((food): FoodRow => ({ entry: newEntry(), ...food, state: 'sending' }))
-  // A meal that was taken back, and is marked again, is the same rows.
+  // A menu meal that is unmarked and marked again has the same keys.
   const others = heldRows().filter((row) => !rows.some((one) => isSameRow(row, one)))
   hold([...others, ...rows])
   return send(rows)
 }
 
-/** What became of it, for a form that is about to be emptied. On a slow line the next food can be typed meanwhile. */
+/**
+ * Returns the outcome to a form, or null after two seconds: on a slow connection, the trainee can then type the next
+ * food.
+ */
 export const soon = (adding: Promise<Outcome>): Promise<Outcome | null> => within(2, adding)
 
 const send = async (rows: readonly FoodRow[]): Promise<Outcome> => settle(rows, await store(rows))
@@ -43,7 +49,9 @@ const store = (rows: readonly FoodRow[]): Promise<Answer<Stored[]>> =>
 
 const turns = new Map<string, Promise<unknown>>()
 
-/** A meal that is marked, taken back and marked again reaches the database in this order. */
+/**
+ * Runs changes to the same menu meal one after another, so that they reach the database in the order of the presses.
+ */
 function inTurn<T>({ log_date, meal_type }: Meal, work: () => Promise<T>): Promise<T> {
   if (!meal_type.startsWith(PLAN_PREFIX)) return work()
   const meal = `${log_date} ${meal_type}`
@@ -58,7 +66,7 @@ function settle(rows: readonly FoodRow[], answer: Answer<Stored[]>): Outcome {
   if (answer.error && mayWorkLater(answer.error)) return waitForLine(rows)
   const why = refusal(answer, 'לא נשמר')
   if (why === null) {
-    // Another device may have stored the meal before, as he ate it there.
+    // Another device may have marked the meal first, with other choices. Its stored rows count.
     const stored = new Map(answer.data?.map((row) => [row.entry, storedRow(row)]))
     changeRows(rows, (row) => ({ ...row, ...stored.get(row.entry) }))
     const takenBack = heldRows().filter((row) => row.isGone && stored.has(row.entry))
@@ -70,7 +78,7 @@ function settle(rows: readonly FoodRow[], answer: Answer<Stored[]>): Outcome {
   return 'refused'
 }
 
-/** 401: he was signed out meanwhile. What the device keeps is sent when he is back. */
+/** 401 means that the trainee was signed out. The device keeps the rows and sends them after the next sign-in. */
 const mayWorkLater = ({ status }: Failure): boolean => !status || status === 401 || status >= 500
 
 let callOff: (() => void) | undefined
@@ -82,7 +90,7 @@ function waitForLine(rows: readonly FoodRow[]): Outcome {
   return 'later'
 }
 
-/** Each meal of its own, so that one that is refused takes no other along. */
+/** Sends each meal separately, so that a refused one doesn't affect the others. */
 export function sendUnsaved(): Promise<unknown> {
   const meals = new Map<string, FoodRow[]>()
   for (const row of heldRows()) {
@@ -96,8 +104,9 @@ export function sendUnsaved(): Promise<unknown> {
 }
 
 /**
- * Gone at once, and back again, with a word, when it could not be deleted. One that was never stored, as far as is
- * known, may have been. `meal`: all that is stored of it goes, whatever this page knows.
+ * Deletes rows. They disappear at once, and come back with a message if that fails. Unconfirmed rows are deleted on the
+ * server too, because they may have been stored. With `meal`, everything stored for that meal is deleted, even rows
+ * that this page doesn't know.
  */
 export async function takeBack(rows: readonly FoodRow[], meal?: Meal): Promise<boolean> {
   changeRows(rows, (row) => ({ ...row, isGone: true }))

@@ -1,4 +1,4 @@
-/** A food of the library, by name and grams. */
+/** The form for adding a food from the library, by name and grams. */
 import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { isMeant, suggestedFoods } from '../../../../domain/nutrition/food-names.ts'
@@ -50,7 +50,7 @@ function onFoodInput(event: Event): void {
   listFoods(event)
 }
 
-/** In "3 ביצים", the 3 counts the food that is searched for. */
+/** Removes a leading count: "3 ביצים" searches for "ביצים". */
 const withoutCount = (text: string): string => text.replace(/^\s*[\d.,]+ (?=\p{L})/u, '')
 
 function listFoods({ currentTarget }: Event): void {
@@ -77,7 +77,7 @@ function pickFood(food: Food): void {
   fillIn('.num')
 }
 
-/** A weight, or an amount as people say it: "180", "3 ביצים", "חצי כוס". */
+/** Returns the grams of a typed weight or amount, such as "180", "3 ביצים" or "חצי כוס". */
 function gramsIn(text: string, food: string): number | null {
   const grams = readNumber(text)
   if (!Number.isNaN(grams)) return grams
@@ -90,7 +90,7 @@ const fillIn = (field: string): void => document.querySelector<HTMLElement>(`#fo
 const macros = ({ protein, carbs, fat }: Values, shown: (value: number) => string): TemplateResult =>
   html`<bdi>P${shown(protein)}g</bdi> · <bdi>C${shown(carbs)}g</bdi> · <bdi>F${shown(fat)}g</bdi>`
 
-/** What a picked food would bring; without grams, what 100 of them would. */
+/** Shows the values of the chosen food, for 100 g until a weight is typed. */
 function preview(): unknown {
   const { food, grams, name } = typed.search
   if (!food && name.trim() && !foodItems.of(app))

@@ -1,4 +1,4 @@
-/** The nutrition tab: his coach's menu, his own values, or both to choose from. */
+/** The nutrition tab: the coach's menu, the trainee's own values, or a choice between the two. */
 import { html, type TemplateResult } from 'lit-html'
 import type { Meal } from '../../../../domain/nutrition/menu.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -25,7 +25,7 @@ function openNutrition(today: Today): void {
 
 type Mode = 'plan' | 'track'
 
-/** Asked for at every start, where there are both. */
+/** What the trainee chose, if there are both. The app asks again after each start. */
 let chosen: Mode | null = null
 
 function setNutriMode(mode: Mode): void {

@@ -1,4 +1,4 @@
-/** The last tile sums up the day, and makes a picture of it for phone stories. */
+/** The menu's last tile: it sums up the day, and creates a picture of it for phone stories. */
 import { html, type TemplateResult } from 'lit-html'
 import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
 import { sb } from '../../../backend.ts'
@@ -31,12 +31,14 @@ export function shareTile(today: Today, tiles: readonly Tile[]): TemplateResult 
     </button>`
 }
 
-/** Read when the tab is opened: a tap allows to share only for a moment, too short for a question to the server. */
+/**
+ * Loaded when the tab opens: browsers allow sharing only for a moment after a tap, which is too short for a request.
+ */
 const earlierDays = reading((_today: Today) => sb.rpc('own_eaten_meals'))
 
 export const loadStreak = earlierDays.load
 
-/** 0 as well where the earlier days are not known: then nothing is said of a streak. */
+/** Returns 0 while the earlier days haven't loaded. The picture then mentions no streak. */
 function streakOf(today: Today): number {
   const earlier = earlierDays.of(today)
   if (!earlier) return 0

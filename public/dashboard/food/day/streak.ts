@@ -1,15 +1,15 @@
-/** Days in a row on which he ate the whole menu. */
+/** Counts the days in a row on which the trainee ate the whole menu. */
 import { addDays } from '../../../../domain/calendar.ts'
 
 interface EatenDay {
   log_date: string | null
-  /** By name, without what marks them in the log. */
+  /** Meal names, without the prefix that the log adds. */
   meals: readonly string[] | null
 }
 
 const LONGEST = 400
 
-/** `planned`: the meals of all kinds of days. Today is still going on: unfinished, it breaks nothing. */
+/** `planned`: the meals of all kinds of days. An incomplete today doesn't end the streak, because it isn't over yet. */
 export function nutriStreakDays(
   planned: readonly string[],
   days: readonly EatenDay[],

@@ -23,7 +23,7 @@ const meal: Meal = {
 const turkey = { id: 1, name: 'הודו', calories: 147, protein: 30.1, carbs: 0, fat: 2.1 }
 const nothing = { picks: new Map(), swaps: new Map() }
 
-test('what is logged of a meal: the weight that its amount names, else the number before it, else 100 grams, and no row without a name', () => {
+test('the logged grams are the weight in the quantity, else its leading number, else 100; items without a name are not logged', () => {
   const logged = (choices = {}) =>
     rowsOfMeal(tileOf(meal, 3, { ...nothing, ...choices }, []), '2026-12-25').map(
       ({ food_name, grams, calories, protein }) => [food_name, grams, calories, protein],
@@ -35,18 +35,18 @@ test('what is logged of a meal: the weight that its amount names, else the numbe
   ])
   const swaps = new Map([[swapKey(3, 0), swapFor(meal.items[0]!, turkey)]])
   expect(logged({ swaps })[0]).toEqual(['הודו', 175, 257, 52.7])
-  // Another food stands in for one of the first option alone.
+  // Replacements apply only to the first option.
   expect(logged({ swaps, picks: new Map([[3, 1]]) })).toEqual([['טונה', 100, 120, 10.1]])
 })
 
-test('another food comes in the weight of the item, or in 100 grams where that counts pieces', () => {
+test('a replacement has the weight of the item, or 100 grams if the item is counted in pieces', () => {
   const grams = ['175 גרם', '20', '2', '1 כף (10 גרם)', '2 ביצים', 'חופן', ''].map((quantity) =>
     altGrams(item('', quantity)),
   )
   expect(grams).toEqual([175, 20, 100, 10, 100, 100, 100])
 })
 
-test('a meal is eaten when a row bears exactly its name, and says so while that row is not stored', () => {
+test('a meal counts as eaten when a row has exactly its name, and is marked as unsaved until that row is stored', () => {
   const row = (meal_type: string, state: FoodRow['state'] = 'stored') => ({ meal_type, state }) as FoodRow
   const stateOf = (...rows: FoodRow[]) => {
     const { isEaten, isUnsaved } = tileOf(meal, 0, nothing, rows)

@@ -1,6 +1,6 @@
 /**
- * The meals of his day as tile, window, sums and picture show them: worked out once, so that none of them tells
- * another number. What he chooses in a meal holds for today and is forgotten with the page.
+ * Computes today's meals for the tiles, the meal dialog, the sums and the shared picture, so that all of them show the
+ * same numbers. Choices within a meal apply only to today, and are lost when the page closes.
  */
 import { valuesIn } from '../../../../domain/nutrition/amounts.ts'
 import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
@@ -18,17 +18,17 @@ import { gramsNamed } from '../../../../domain/nutrition/units.ts'
 import { entryAbout } from '../../../rows/once.ts'
 import type { FoodRow, NewFood } from './rows.ts'
 
-/** Another food in an item's place, in the same weight. */
+/** A food that replaces an item, in the same weight. */
 export interface Swap extends Values {
   name: string
   grams: number
 }
 
-/** What he chose today, by the place of the meal in the menu. */
+/** Today's choices, by the meal's index in the menu. */
 interface Choices {
-  /** 0 is the first option. */
+  /** The chosen option. 0 is the first one. */
   picks: ReadonlyMap<number, number>
-  /** Of the first option alone, by `<meal>_<item>`. */
+  /** Replaced foods, by `<meal>_<item>`. Only the first option has replacements. */
   swaps: ReadonlyMap<string, Swap>
 }
 
@@ -39,23 +39,23 @@ export interface TileItem {
 
 export interface Tile {
   meal: Meal
-  /** Its place in the menu. */
+  /** The meal's index in the menu. */
   index: number
   options: readonly MealOption[]
-  /** Which of them is shown. */
+  /** The index of the shown option. */
   option: number
-  /** He chose it himself. */
+  /** The trainee chose this option. */
   isPicked: boolean
   items: readonly TileItem[]
   totals: Values
   isEaten: boolean
-  /** It is eaten, but not stored yet. */
+  /** Eaten, but not stored yet. */
   isUnsaved: boolean
 }
 
 export const swapKey = (meal: number, item: number): string => `${meal}_${item}`
 
-/** `eaten`: what he logged today. Two meals of one name are eaten together. */
+/** `eaten`: today's food log. Meals with the same name are marked as eaten together. */
 export function tileOf(
   meal: Meal,
   index: number,
@@ -63,16 +63,16 @@ export function tileOf(
   eaten: readonly FoodRow[],
 ): Tile {
   const options = [{ label: '', items: meal.items }, ...(meal.variants ?? [])].map(
-    ({ label, items }, place) => ({
-      label: label || `אופציה ${place + 1}`,
+    ({ label, items }, optionIndex) => ({
+      label: label || `אופציה ${optionIndex + 1}`,
       items,
     }),
   )
   const picked = picks.get(index)
   const option = picked !== undefined && options[picked] ? picked : 0
-  const items = options[option]!.items.map((item, place) => ({
+  const items = options[option]!.items.map((item, itemIndex) => ({
     item,
-    swap: option ? undefined : swaps.get(swapKey(index, place)),
+    swap: option ? undefined : swaps.get(swapKey(index, itemIndex)),
   }))
   const rows = eaten.filter(({ meal_type }) => meal_type === PLAN_PREFIX + meal.meal)
   return {
@@ -91,11 +91,11 @@ export function tileOf(
 const leadingNumber = (quantity: string): number =>
   Math.round(Number.parseFloat(/^\s*(\d+(\.\d+)?)/.exec(quantity)?.[1] ?? '0'))
 
-/** The weight that an amount names in words, as "2 כוסות (240 גרם)" does. A bare number may count pieces. */
+/** Returns the weight given in a quantity, as in "2 כוסות (240 גרם)", or 0. A bare number may count pieces. */
 const saidWeight = (quantity: string): number =>
   /\d\s*$/.test(quantity) ? 0 : Math.round(gramsNamed(quantity) ?? 0)
 
-/** The weight in which another food takes the item's place. A small number counts pieces: then it is 100 grams. */
+/** Returns the weight for a food that replaces the item. A small number counts pieces, so the weight is then 100 g. */
 export function altGrams({ quantity }: MealItem): number {
   const number = leadingNumber(quantity)
   return saidWeight(quantity) || (number >= 20 ? number : 100)
@@ -109,15 +109,15 @@ export function swapFor(item: MealItem, food: Food): Swap {
 const tenths = (value: number): number => Math.round(value * 10) / 10
 
 /**
- * What is logged when he has eaten it: a row for each item that has a name. Two of his devices that mark the same meal
- * store the same rows.
+ * Returns the rows to log for an eaten meal, one for each item with a name. Their keys are derived from the content, so
+ * two devices that mark the same meal store the same rows.
  */
 export const rowsOfMeal = ({ meal, items }: Tile, log_date: string): NewFood[] =>
   items
-    .map(({ item, swap }, place) => {
+    .map(({ item, swap }, itemIndex) => {
       const { calories, protein, carbs, fat } = swap ?? item
       return {
-        entry: entryAbout(`${log_date} ${place} ${meal.meal}`),
+        entry: entryAbout(`${log_date} ${itemIndex} ${meal.meal}`),
         log_date,
         meal_type: PLAN_PREFIX + meal.meal,
         food_name: swap?.name ?? item.food,
@@ -130,8 +130,8 @@ export const rowsOfMeal = ({ meal, items }: Tile, log_date: string): NewFood[] =
     })
     .filter(({ food_name }) => food_name)
 
-/** A coach may leave a meal without a name. */
+/** Coaches may leave a meal without a name. */
 export const mealTitle = ({ meal }: Meal): string => meal || 'ארוחה'
 
-/** By what its name tells. */
+/** Guesses the icon from the meal's name. */
 export const mealIcon = (name: string): string => MEAL_KINDS[guessMealKind(name)]?.split(' ')[0] ?? '🍴'

@@ -1,4 +1,4 @@
-/** His day against the values that his coach set, and foods beside the menu. */
+/** Shows today's food against the coach's targets, with forms for adding foods. */
 import { html, type TemplateResult } from 'lit-html'
 import { MEAL_TYPES } from '../../../../domain/nutrition/eaten.ts'
 import { macroSum, type Values } from '../../../../domain/nutrition/menu.ts'
@@ -57,7 +57,7 @@ const BARS: readonly (readonly [value: keyof Values, label: string, unit: string
   ['fat', 'שומן', 'g', '#facc15'],
 ]
 
-/** Only his coach's targets count here; a value without one stands alone. */
+/** Compares with the coach's targets only. A value without a target is shown alone. */
 function bars(today: Today, sum: Values): TemplateResult {
   const isKnown = foodReading(today) === 'read'
   return html`
@@ -76,7 +76,7 @@ function bars(today: Today, sum: Values): TemplateResult {
     </div>`
 }
 
-/** What is left of the day can be told once the day was read. */
+/** Loads the food log first: the chat starts with what is left of the day. */
 async function openChat(today: Today): Promise<void> {
   if (foodReading(today) !== 'read') await loadFoodDay(today)
   await openAiChat()

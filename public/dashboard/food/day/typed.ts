@@ -1,4 +1,4 @@
-/** What he is typing into the forms of the tab. Only adding the food empties them. */
+/** What the trainee has typed into the forms of the nutrition tab. Only adding the food clears them. */
 import { MEAL_TYPES } from '../../../../domain/nutrition/eaten.ts'
 import type { Food } from '../../../../domain/nutrition/foods.ts'
 import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
@@ -10,18 +10,18 @@ const noAmounts = (): Amounts => Object.fromEntries(VALUES.map((value) => [value
 export const emptySearch = () => ({
   name: '',
   grams: null as number | null,
-  /** Chosen from the suggestions. */
+  /** The food chosen from the suggestions. */
   food: null as Food | null,
 })
 
 export const emptyManual = () => ({ name: '', values: noAmounts(), amount: null as number | null })
 
 export const typed = {
-  /** The free meal that foods are added to. */
+  /** The meal that foods are added to. */
   meal: MEAL_TYPES[0] as (typeof MEAL_TYPES)[number],
   search: emptySearch(),
   manual: emptyManual(),
   manualIsOpen: false,
-  /** Values of 100 grams, or of a portion. */
+  /** Whether the typed values are per 100 g or per portion. */
   manualMode: 'per100' as 'per100' | 'unit',
 }

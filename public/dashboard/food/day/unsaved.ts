@@ -1,4 +1,4 @@
-/** Says that something logged is not stored yet, and tries again. */
+/** Tells the trainee that some entries aren't stored yet, with a retry button. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
 import type { Today } from '../../state.ts'
@@ -16,7 +16,10 @@ export const unsavedLine = (rows: readonly Pick<FoodRow, 'state'>[]): TemplateRe
       </p>`
     : nothing
 
-/** Until the day was read, no meal can be marked: an eaten one would count twice. */
+/**
+ * Tells the trainee that the food log didn't load, with a retry button. Until it has loaded, no meal can be marked: an
+ * eaten one would count twice.
+ */
 export const unreadLine = (today: Today): TemplateResult | typeof nothing =>
   foodReading(today) === 'failed'
     ? html`

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { nbdBrand, nbdFmt, nbdPct } from './values.ts'
 
-test('shares of the energy always add up to 100, and none is below 0', () => {
+test('energy shares always add up to 100, and none is negative', () => {
   const shares = (protein: number, carbs: number, fat: number) => nbdPct({ protein, carbs, fat })
   expect(shares(10, 10, 10)).toEqual([24, 24, 52])
   expect(shares(0, 0, 0)).toEqual([0, 0, 0])
-  // 12.5 and 87.5 both round up.
+  // The exact shares are 12.5 and 87.5, and both would round up.
   expect(shares(10, 70, 0)).toEqual([13, 87, 0])
   expect(shares(70, 10, 0)).toEqual([87, 13, 0])
   for (let protein = 0; protein < 40; protein++)
@@ -15,7 +15,7 @@ test('shares of the energy always add up to 100, and none is below 0', () => {
     }
 })
 
-test('carbohydrates and fat keep away from the colour of the coach', () => {
+test('the colours of carbohydrates and fat differ clearly from the colour of the coach', () => {
   const usual = { carbs: '#22d3ee', fat: '#fbbf24' }
   const cases = {
     '#FF6B00': usual,

@@ -1,13 +1,16 @@
-/** Shares, colours and figures of the nutrition cards: rules without a screen. */
+/** Computes the shares, colours and formatted numbers of the nutrition cards. */
 import { energyOf, energyShares } from '../../../../domain/nutrition/macro-score.ts'
 import type { Values } from '../../../../domain/nutrition/menu.ts'
 
-/** At most one decimal, and none for a whole number. */
+/** Formats a number with at most one decimal. */
 export const nbdFmt = (value: number): string => String(Math.round(value * 10) / 10)
 
 type Shares = readonly [protein: number, carbs: number, fat: number]
 
-/** In percent of the energy; together always 100. What two roundings have too much is taken from the larger one. */
+/**
+ * Returns the energy shares in percent. They always add up to 100: if rounding two of them exceeds that, the larger one
+ * is reduced.
+ */
 export function nbdPct(macros: Omit<Values, 'calories'>): Shares {
   if (!(energyOf(macros) > 0)) return [0, 0, 0]
   const [first, second] = energyShares(macros).map((share) => Math.round(share * 100)) as [number, number]
@@ -24,14 +27,17 @@ interface CardColours {
 
 const PRODUCT = '#FF6B00'
 
-/** Beside the coach's colour, which stands for protein: others where the usual ones would look like it. */
+/**
+ * Returns the colours for carbohydrates and fat. The coach's colour is used for protein, so a usual colour that is too
+ * similar is replaced.
+ */
 export function nbdBrand(brand: string | null | undefined): CardColours {
   const hue = hueOf(brand ?? PRODUCT) ?? hueOf(PRODUCT)!
   const isNear = (other: number, degrees: number) => Math.abs(((hue - other + 540) % 360) - 180) <= degrees
   return { carbs: isNear(190, 40) ? '#a78bfa' : '#22d3ee', fat: isNear(45, 16) ? '#f472b6' : '#fbbf24' }
 }
 
-/** In degrees; null for what is no hex colour. */
+/** Returns the hue in degrees, or null if the text isn't a hex colour. */
 function hueOf(colour: string): number | null {
   const digits = colour.replace(/^#([\da-f])([\da-f])([\da-f])$/i, '#$1$1$2$2$3$3')
   if (!/^#[\da-f]{6}$/i.test(digits)) return null

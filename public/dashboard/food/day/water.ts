@@ -1,4 +1,4 @@
-/** How much he drank today, in portions: each press is one. */
+/** Tracks how much the trainee drinks today. Each press adds one portion. */
 import { html, type TemplateResult } from 'lit-html'
 import { WATER } from '../../../../domain/nutrition/eaten.ts'
 import { press } from '../../../ui/button.ts'
@@ -21,7 +21,7 @@ const PORTIONS = [
 
 const drunk = ({ date }: Today): FoodRow[] => foodRows(date).filter(({ meal_type }) => meal_type === WATER)
 
-/** In millilitres; his coach sets litres. */
+/** The daily target in ml. The coach sets it in litres. */
 const waterTarget = (): number => Math.round(Number(app.clientData?.target_water) * 1000) || 2500
 
 const shown = (millilitres: number): string =>

@@ -1,4 +1,4 @@
-/** An AI dietitian who proposes what else to eat today, and estimates a meal from its photo. */
+/** A chat with an AI dietitian that suggests what else to eat today, and estimates a meal from its photo. */
 import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { todayStr } from '../../../../domain/calendar.ts'
@@ -19,11 +19,11 @@ import { chatSystem, greeting, photoSystem } from './requests.ts'
 interface Message {
   role: 'user' | 'bot'
   text: string
-  /** Its answer is still to come. */
+  /** A placeholder for an answer that hasn't arrived yet. */
   waiting?: true
 }
 
-/** As long as the page is open. */
+/** Kept while the page is open. */
 let aiChatHistory: readonly Message[] = []
 let typed = ''
 
@@ -33,7 +33,7 @@ export function openAiChat(): void {
   showNewest()
 }
 
-/** At this moment: the chat may stay open over midnight. */
+/** Computed for each message, because the chat may stay open past midnight. */
 const remaining = () => getRemaining(todayStr())
 
 const view = (): TemplateResult => html`
@@ -70,7 +70,7 @@ function say(...messages: Message[]): void {
   showNewest()
 }
 
-/** Takes the place of whatever waits: answers show in the order in which they arrive. */
+/** Shows an answer and removes all placeholders. Answers appear in the order in which they arrive. */
 function answer(text: string): void {
   aiChatHistory = aiChatHistory.filter(({ waiting }) => !waiting)
   say({ role: 'bot', text })
@@ -78,7 +78,7 @@ function answer(text: string): void {
 
 const waiting: Message = { role: 'bot', text: '', waiting: true }
 
-/** Another question may be asked while an answer is still to come. */
+/** Sends the typed message. The trainee may send another one before the answer arrives. */
 function sendAiMsg(): void {
   const text = typed.trim()
   if (!text) return
@@ -95,7 +95,7 @@ async function askForMeal(): Promise<void> {
   const body: AiRequest = {
     max_tokens: 900,
     system: chatSystem(remaining(), foodItems.of(app) ?? [], recipes.of(app) ?? []),
-    // The service may refuse a conversation that the assistant begins, as the greeting does.
+    // The AI service may refuse a conversation that starts with the assistant, as this one does with its greeting.
     messages: [{ role: 'user', content: 'היי' }, ...turns],
   }
   answer(await ask(body, 'שגיאה בקבלת תשובה', 'שגיאה בחיבור לסוכן. נסה שוב.'))
@@ -124,10 +124,10 @@ async function analyzeFoodPhoto(photo: File): Promise<void> {
   answer(await ask(body, 'שגיאה בניתוח התמונה', failed))
 }
 
-/** In seconds. */
+/** How long to wait for an answer, in seconds. */
 const PATIENCE = 90
 
-/** The answer's text, `empty` where it has none, `failed` where none came. */
+/** Returns the answer's text, `empty` if it has none, or `failed` if the request failed. */
 async function ask(request: AiRequest, empty: string, failed: string): Promise<string> {
   try {
     const response = await sendToAi(request, PATIENCE)

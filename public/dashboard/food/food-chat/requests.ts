@@ -1,9 +1,9 @@
-/** What the AI is told: what is left of his day, and the foods and recipes that he may be offered. */
+/** The instructions for the AI: what is left of the day's targets, and the foods and recipes that it may suggest. */
 import type { Food, Foods } from '../../../../domain/nutrition/foods.ts'
 import type { Values } from '../../../../domain/nutrition/menu.ts'
 import type { Recipe } from '../day/libraries.ts'
 
-/** The staples stand first by id. All foods would make each question three times as long. */
+/** Staples have the lowest ids. Sending all foods would make each request three times as long. */
 const MOST_FOODS = 300
 
 const macros = ({ calories, protein, carbs, fat }: Record<keyof Values, number | null>): string =>
@@ -54,7 +54,7 @@ export const photoSystem = ({ calories, protein }: Values): string =>
 💡 שורה אחת של טיפ ביחס ליעד היומי שנותר (${calories} קק"ל, ${protein}g חלבון).
 אם התמונה לא של אוכל — אמור זאת בקצרה.`
 
-/** What he sees first, before he has asked anything. */
+/** The first message, shown before the trainee asks anything. */
 export const greeting = ({ calories, protein, carbs, fat }: Values): string =>
   `היי! 👋
 
