@@ -1,4 +1,4 @@
-/** What waits for the senior coach: his bell, trainees who may leave, and pain they wrote about. */
+/** Fills the senior coach's bell, and adds trainees who may leave and notes about pain. */
 import type { ISql as Sql } from 'postgres'
 import { roni } from './coaches.ts'
 import { at, daysTo, hoursAgo } from './days.ts'
@@ -14,18 +14,18 @@ export async function alerts(sql: Sql) {
     ...(await leads(sql)),
   ])
   await pains(sql)
-  // All but the last dozen, so that the bell looks the same at every hour of the day.
+  // All but the newest twelve are read, so that the bell looks the same at every hour of the day.
   await sql`update coach_notifications set read = true where id not in (
     select id from coach_notifications where coach_email = ${roni} order by created_at desc limit 12)`
 }
 
-/** Records that were broken in a workout of today, with the estimate of the heaviest single. */
+/** Records broken in today's workouts, with the estimated one-rep maximum. */
 const records: [trainee: Trainee, exercise: string, orm: number][] = [
   ['uri', 'לחיצת חזה בשכיבה עם מוט', 103.3],
   ['amir', 'סקוואט עם מוט על הגב', 114],
 ]
 
-/** As the app reports them: up to five minutes more than planned are still in time. */
+/** Notices as the app sends them. A workout up to five minutes longer than planned still counts as in time. */
 async function finishedWorkouts(sql: Sql) {
   const broken = records.map(([trainee, exercise, orm]) => ({ email: address(trainee), exercise, orm }))
   await sql`
@@ -97,7 +97,7 @@ async function churnAlerts(sql: Sql) {
   })
 }
 
-/** A week before a period ends, and the day after. */
+/** Renewal notices: a week before a period ends, and the day after its end. */
 function renewals() {
   return periods
     .filter(({ coach, frozen }) => coach === roni && !frozen)

@@ -1,4 +1,4 @@
-/** The senior coach is away until the evening: the AI answers his trainees, and leaves to him what is his. */
+/** Switches on the autopilot: while the senior coach is away until the evening, the AI answers some of his trainees. */
 import type { ISql as Sql } from 'postgres'
 import { ESCALATION_REPLY } from '../functions/autopilot/escalation.ts'
 import { roni } from './coaches.ts'
@@ -9,7 +9,7 @@ import { address, nameOf, type Trainee } from './trainees.ts'
 const HOURS = 24
 const BOUGHT = 13
 
-/** Without an answer it was the coach's. */
+/** A question without an answer was left to the coach. */
 const asked: [hoursAgo: number, trainee: Trainee, question: string, answer?: string][] = [
   [
     11.6,
@@ -77,7 +77,7 @@ export async function automaticReply(sql: Sql) {
     })),
   )
 
-  // Only now: what stands in the chats already waits for no machine.
+  // Buy the hours only now, so that the messages above don't enter the queue for the AI.
   await signIn(sql, roni)
   await sql`select buy_autopilot_hours(${HOURS})`
   await signIn(sql, '')

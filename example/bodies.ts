@@ -1,4 +1,4 @@
-/** Where the trainees want to get to, and how their weight went on the way. */
+/** Sets the trainees' goals, and adds their weight from the first day until now. */
 import type { ISql as Sql } from 'postgres'
 import { at, calendarDay, daysFrom, daysTo, hoursAgo, weekdayOf } from './days.ts'
 import { meetings } from './measurements.ts'
@@ -7,12 +7,12 @@ import { address, periods, type Trainee } from './trainees.ts'
 
 interface Body {
   goal: 'mass' | 'cut' | 'recomp' | 'peak_week' | 'powerlifting'
-  /** Kilograms when he came, and today. */
+  /** Kilograms on the trainee's first day, and now. */
   kg: [then: number, now: number]
-  /** What he eats a day. */
+  /** The daily calorie target. */
   kcal: number
   activity: 'sedentary' | 'light' | 'moderate' | 'high' | 'athlete'
-  /** The weekdays on which he steps on the scale; 0 is Sunday. */
+  /** The weekdays on which the trainee weighs themselves. 0 is Sunday. */
   weighs?: string
 }
 
@@ -47,7 +47,7 @@ export const bodies: Partial<Record<Trainee, Body>> = {
   dor: { goal: 'mass', kg: [74.0, 76.2], kcal: 3100, activity: 'moderate', weighs: '04' },
 }
 
-/** The scale is never a straight line: salt, sleep and yesterday's dinner, in kilograms. */
+/** Daily ups and downs, in kilograms: salt, sleep and yesterday's dinner show on the scale. */
 const wobble = [0, 0.4, -0.2, 0.3, -0.4, 0.1, 0.5, -0.3, 0.2, -0.1, -0.5]
 
 export async function weighIns(sql: Sql) {
@@ -65,11 +65,11 @@ export async function weighIns(sql: Sql) {
     const weighed = (day: number) => measured.has(day) || body.weighs?.includes(String(weekdayOf(day)))
     return daysFrom(first, last)
       .filter((day) => day === first || day === last || weighed(day))
-      .map((day, place) => {
-        // Most of the way is made in the first months.
+      .map((day, index) => {
+        // Most of the change happens in the first months.
         const way = first < last ? 1 - ((last - day) / (last - first)) ** 1.5 : 1
         const atEitherEnd = day === first || day === last
-        const kilograms = then + (now - then) * way + (atEitherEnd ? 0 : wobble[place % wobble.length]!)
+        const kilograms = then + (now - then) * way + (atEitherEnd ? 0 : wobble[index % wobble.length]!)
         return {
           client_email: email,
           coach_email: coach,
@@ -105,7 +105,7 @@ export async function weighIns(sql: Sql) {
     where email in ${sql(['adi', 'hila'].map(address))}`
 }
 
-/** What they measured on themselves, at home, on a day on which they were weighed. */
+/** Measurements that trainees took at home, on a day on which they also weighed themselves. */
 // biome-ignore format: a table reads best with a day on each line
 const taken: [trainee: Trainee, day: number, ...centimetres: number[]][] = [
   ['uri', -118, 34.5, 37.5, 34, 37, 58, 57.5, 55.5, 55, 119, 85],
@@ -115,12 +115,12 @@ const taken: [trainee: Trainee, day: number, ...centimetres: number[]][] = [
   ['ido', -90, 39.5, 43, 39, 42.5, 65, 64.5, 61.5, 61.5, 131, 89.5],
   ['ido', 0, 40.5, 44.5, 40, 44, 66.5, 66, 62.5, 62.5, 133.5, 88],
 ]
-// biome-ignore format: one line, as on his form
+// biome-ignore format: one line, in the order of the trainee's form
 const girths = ['right_arm_relax', 'right_arm_flex', 'left_arm_relax', 'left_arm_flex', 'right_quad', 'left_quad', 'right_ham', 'left_ham', 'shoulders', 'waist']
 
 async function ownGirths(sql: Sql) {
   for (const [trainee, day, ...centimetres] of taken) {
-    const measurements = Object.fromEntries(girths.map((girth, place) => [girth, centimetres[place]!]))
+    const measurements = Object.fromEntries(girths.map((girth, index) => [girth, centimetres[index]!]))
     await sql`update progress_entries set measurements = ${sql.json(measurements)} where id = (
       select id from progress_entries where client_email = ${address(trainee)} and date <= ${calendarDay(day)}
       order by date desc limit 1)`

@@ -1,4 +1,4 @@
-/** The trainees' photo albums. The pictures are drawn; nobody stood for them. */
+/** Adds the trainees' photo albums. The pictures are drawings, not photos of real people. */
 import type { ISql as Sql } from 'postgres'
 import type { Settings } from '../backend/settings.ts'
 import { roni } from './coaches.ts'
@@ -13,7 +13,7 @@ interface PhotoSet {
   trainee: Trainee
   day: number
   figure: Figure
-  /** Sent by the trainee; else taken by his coach, who also measured. */
+  /** Set if the trainee sent the photos. Otherwise the coach took them, and also measured. */
   source?: 'client' | 'checkin'
   measurements?: Partial<Record<'waist' | 'shoulders' | 'arm' | 'leg' | 'iliac', number>>
   weak?: string[]
@@ -52,10 +52,10 @@ const poses = ['front', 'side', 'back']
 
 export async function bodyPhotos(sql: Sql, settings: Settings) {
   const pictures = sets.flatMap(({ trainee, day, figure }) =>
-    poses.map((pose, place) => ({
+    poses.map((pose, index) => ({
       file: `pictures/${figure}-${pose}.webp`,
       bucket: 'body-photos',
-      path: pathOf(trainee, day, place),
+      path: pathOf(trainee, day, index),
       content_type: 'image/webp',
     })),
   )
@@ -66,7 +66,7 @@ export async function bodyPhotos(sql: Sql, settings: Settings) {
     sets.map(({ trainee, day, source, measurements, weak }) => ({
       client_email: address(trainee),
       coach_email: roni,
-      photo_paths: poses.map((_, place) => pathOf(trainee, day, place)),
+      photo_paths: poses.map((_, index) => pathOf(trainee, day, index)),
       source: source ?? null,
       measurements: measurements ?? null,
       weak_points: weak ?? null,
@@ -75,4 +75,4 @@ export async function bodyPhotos(sql: Sql, settings: Settings) {
   )
 }
 
-const pathOf = (trainee: Trainee, day: number, place: number) => `${address(trainee)}/${-day}_${place}.webp`
+const pathOf = (trainee: Trainee, day: number, index: number) => `${address(trainee)}/${-day}_${index}.webp`

@@ -1,4 +1,4 @@
-/** What a coach keeps beside the plans: templates, notes, injuries, and how habits and cardio go. */
+/** Adds what a coach keeps beside the plans: templates, notes and injuries, and the trainees' habits and cardio. */
 import type { ISql as Sql } from 'postgres'
 import { roni, yael } from './coaches.ts'
 import { at, calendarDay, daysFrom, hoursAgo, weekdayOf } from './days.ts'
@@ -13,7 +13,7 @@ export async function cardTools(sql: Sql) {
   await cardio(sql)
 }
 
-/** Plans that he wrote for one trainee and liked enough to keep. */
+/** Training plans written for one trainee that the coach kept as templates. */
 const favourites: [trainee: Trainee, name: string, day: number][] = [
   ['uri', 'מסה 3 ימים — חזה, גב, רגליים', -46],
   ['noam', 'עליון־תחתון 4 ימים', -90],
@@ -100,7 +100,7 @@ const injuries = (sql: Sql) =>
     }),
   )
 
-/** How many of his four habits a trainee kept, day by day up to yesterday; a dot is a day without a report. */
+/** How many of the four habits a trainee kept, for each day up to yesterday. A dot is a day without a report. */
 const kept: Partial<Record<Trainee, string>> = {
   uri: '4434.34344.434344344',
   dana: '3343433.3432334',
@@ -117,9 +117,9 @@ const kept: Partial<Record<Trainee, string>> = {
 
 async function habits(sql: Sql) {
   const days = Object.entries(kept).flatMap(([trainee, reports]) =>
-    [...reports].flatMap((count, place) => {
-      const day = place - reports.length
-      const has = (habit: number) => (habit + place) % 4 < Number(count)
+    [...reports].flatMap((count, index) => {
+      const day = index - reports.length
+      const has = (habit: number) => (habit + index) % 4 < Number(count)
       return count === '.'
         ? []
         : [
@@ -140,7 +140,7 @@ async function habits(sql: Sql) {
 }
 
 interface Cardio {
-  /** Minutes a day that the coach asks for, the weekdays on which it is done, and for how many days already. */
+  /** Minutes a day that the coach asks for, the weekdays with cardio, and the number of days since it began. */
   target: number
   weekdays: string
   since: number
@@ -156,7 +156,7 @@ const walks: Partial<Record<Trainee, Cardio>> = {
   zehava: { target: 20, weekdays: '0246', since: 120 },
 }
 
-/** Some days a little more than was asked, some less, and now and then none. */
+/** Minutes above or below the target, in turn. Null is a missed day. */
 const moods = [2, 0, -9, 5, 1, null, 12, 0, -14, 3, null]
 
 async function cardio(sql: Sql) {

@@ -1,7 +1,7 @@
 /**
- * What people write to each other. Each file in `chats/` is one thread, named after the trainee; `group.txt`
- * is the group of all. A line `-12` begins a day, counted from today; `-0:45` before a name is 45 minutes ago;
- * `{12}` stands for the date in 12 days.
+ * Adds the chats. Each file in `chats/` holds one trainee's chat and has their name; `group.txt` is the group chat. A
+ * line `-12` starts a day, counted from today. `-0:45` before a name means 45 minutes ago. `{12}` stands for the date
+ * in 12 days.
  */
 import { readdirSync, readFileSync } from 'node:fs'
 import type { ISql as Sql } from 'postgres'

@@ -1,10 +1,10 @@
-/** The weekly check-ins: how the week was, in the trainee's own words. */
+/** Adds the weekly check-ins, with the trainees' own notes. */
 import type { ISql as Sql } from 'postgres'
 import { at, calendarDay, weekdayOf } from './days.ts'
 import { addRows } from './rows.ts'
 import { address, periods, type Trainee } from './trainees.ts'
 
-/** The trainee, how many weeks ago, energy, sleep, motivation and adherence from 1 to 10, and his words. */
+/** Trainee, weeks ago, then energy, sleep, motivation and adherence from 1 to 10, and a note. */
 // biome-ignore format: a table reads best with a check-in on each line
 const weeks: [trainee: Trainee, ago: number, energy: number, sleep: number, will: number, kept: number, note?: string][] = [
   ['uri', 4, 8, 7, 9, 9],
@@ -47,9 +47,9 @@ export async function checkins(sql: Sql) {
   await addRows(
     sql,
     'checkins',
-    weeks.map(([trainee, ago, energy, sleep, will, kept, note], place) => {
+    weeks.map(([trainee, ago, energy, sleep, will, kept, note], index) => {
       const monday = thisMonday - 7 * ago
-      const sent = at(monday + 3, `20:${10 + place}`)
+      const sent = at(monday + 3, `20:${10 + index}`)
       return {
         client_email: address(trainee),
         coach_email: periods.find((period) => period.trainee === trainee)!.coach,
@@ -67,7 +67,7 @@ export async function checkins(sql: Sql) {
   await sql`update checkins set weight = (
     select weight from progress_entries p
     where p.client_email = checkins.client_email and date <= week_date + 3 order by date desc limit 1)`
-  // Each stands in the chat as well, as the trainee's app writes it there.
+  // Each check-in is also a chat message, in the format of the trainee's app.
   await sql`insert into messages (coach_email, client_email, sender_email, created_at, content)
     select coach_email, client_email, client_email, submitted_at, concat_ws(E'\n',
       format('📋 *צ''ק-אין שבועי — %s*', to_char(week_date, 'FMDD.FMMM.YYYY')),
@@ -77,7 +77,7 @@ export async function checkins(sql: Sql) {
       E'\n' || notes)
     from checkins`
   await sql`update clients set checkin_day = 4 where email in (select client_email from checkins)`
-  // Due from Monday on, so whichever day it is: her phone shows the reminder.
+  // Due from Monday on, so that Hila's phone shows the reminder on any weekday.
   await sql`update clients set checkin_day = 1 where email = ${address('hila')}`
   await addRows(sql, 'push_tokens', [{ user_email: address('hila'), onesignal_player_id: 'phone-of-hila' }])
 }

@@ -1,6 +1,6 @@
 /**
- * A copy for trying things out may be started for real use: with its folder, or with its database. Its passwords were
- * printed, so they open nothing any more, and nobody of the example stays signed in.
+ * Locks the example's accounts when a trial copy is started for real use, with its data folder or its database. Their
+ * passwords were printed, so those no longer work, and nobody stays signed in.
  */
 import type { Sql } from 'postgres'
 import { isPassword } from '../backend/identity/passwords.ts'
@@ -10,10 +10,10 @@ import { exampleAccountsIn } from './example.ts'
 /** No real address ends like this. */
 const EXAMPLE = '@example.test'
 
-/** Tells the operator when the example's people are still there. */
+/** Returns a warning for the operator if the example's people are still in the database. */
 export async function closeExample(sql: Sql, settings: Settings): Promise<string[]> {
   await sql`select identity.end_keys(email, 'all') from identity.accounts where email like ${`%${EXAMPLE}`}`
-  // The owner of a trial copy may have been given his real address.
+  // The owner may have changed their example account to a real address.
   for (const { email, password } of exampleAccountsIn(settings).filter(
     ({ email }) => !email.endsWith(EXAMPLE),
   )) {
@@ -24,6 +24,6 @@ export async function closeExample(sql: Sql, settings: Settings): Promise<string
   const [row] =
     await sql`select exists (select from coaches where email like ${`%${EXAMPLE}`}) as "isExample"`
   return row!.isExample
-    ? ["The example's people are in this database: real use begins with an empty one"]
+    ? ["The example's people are still in this database. For real use, start with an empty one"]
     : []
 }

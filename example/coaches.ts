@@ -1,4 +1,4 @@
-/** The coaches: each role that the system knows, and what they ask for their work. */
+/** Adds the coaches, one for each role, with their prices. */
 import type { ISql as Sql } from 'postgres'
 import type { Settings } from '../backend/settings.ts'
 import { hoursAgo } from './days.ts'
@@ -6,19 +6,19 @@ import { upload } from './files.ts'
 
 /** The senior coach whose panel the example fills. */
 export const roni = 'roni@example.test'
-/** His deputy. */
+/** Roni's deputy. */
 export const yael = 'yael@example.test'
-/** Owns the studio in which some of Roni's trainees take classes. */
+/** Owns the studio where some of Roni's trainees take classes. */
 export const galit = 'galit@example.test'
 /** Teaches at the studio. */
 export const amit = 'amit@example.test'
-/** A coach with trainees of his own, who himself trains with Roni. */
+/** A coach with trainees of his own, who also trains with Roni. */
 export const sagi = 'sagi@example.test'
 
-/** Has just signed up and brought a trainee along; the owner has not approved her yet. */
+/** Has just signed up and brought a trainee. The owner has not approved her yet. */
 export const noa = 'noa@example.test'
 
-/** The studio's own look. */
+/** The studio's icon, logo and cover. */
 async function pictures(sql: Sql, settings: Settings) {
   const pictures = { app_icon_url: 'icon', logo_url: 'logo', cover_url: 'cover' }
   const pathOf = (picture: string) => `${galit}/${picture}.webp`
@@ -34,7 +34,7 @@ async function pictures(sql: Sql, settings: Settings) {
   return Object.fromEntries(
     Object.entries(pictures).map(([column, picture]) => [
       column,
-      `${folder}/${encodeURIComponent(galit)}/${picture}.webp`, // as pages write it: it follows a new address
+      `${folder}/${encodeURIComponent(galit)}/${picture}.webp`, // as pages write it: it can follow a new address
     ]),
   )
 }

@@ -1,4 +1,4 @@
-/** What Roni's trainees share with each other. One post has no place there, and somebody has said so. */
+/** Adds posts to the community of Roni's trainees. One breaks the rules and has been reported. */
 import type { ISql as Sql } from 'postgres'
 import type { Settings } from '../backend/settings.ts'
 import { roni } from './coaches.ts'
@@ -7,7 +7,7 @@ import { upload } from './files.ts'
 import { address, nameOf, periods, type Trainee } from './trainees.ts'
 
 interface Post {
-  /** His coach's, unless given. */
+  /** The coach wrote the post if this is missing. */
   who?: Trainee
   when: string
   text: string | null

@@ -1,4 +1,4 @@
-/** AI credits: what the coaches bought from the platform's owner, and what they spent them on. */
+/** Adds AI credits: what the coaches bought from the platform's owner, and what they spent them on. */
 import type { ISql as Sql } from 'postgres'
 import type { Settings } from '../backend/settings.ts'
 import { galit, roni } from './coaches.ts'
@@ -8,7 +8,7 @@ import { signIn } from './rows.ts'
 const plan = [100, 'תוכנית אימון', 'plan'] as const
 const menu = [150, 'תפריט תזונה', 'nutrition'] as const
 
-/** Hours ago, and what was built then; a number is a purchase. */
+/** Coach, hours ago, and what was built. A number is a purchase of so many credits. */
 const ledger: [coach: string, hours: number, change: number | typeof plan | typeof menu][] = [
   [roni, 2100, 1100],
   [roni, 1950, plan],

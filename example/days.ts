@@ -1,8 +1,8 @@
-/** Days and times counted from today in Israel, so that the example never grows old before it is filled. */
+/** Days and times counted from today in Israel, so that the example is up to date whenever it is filled. */
 import { addDays, daysBetween } from '../domain/calendar.ts'
 import { israelToday } from '../domain/israel-day.ts'
 
-/** `calendarDay(-1)` is yesterday, "YYYY-MM-DD". */
+/** Returns a date as "YYYY-MM-DD". `calendarDay(-1)` is yesterday. */
 export const calendarDay = (offset: number): string => addDays(israelToday().ymd, offset)
 
 /** 0 is Sunday, as in the tables. */
@@ -13,9 +13,9 @@ export const daysTo = (day: string): number => daysBetween(israelToday().ymd, da
 
 /** `daysFrom(-3, -1)` is -3, -2, -1. */
 export const daysFrom = (first: number, last: number): number[] =>
-  Array.from({ length: Math.max(0, last - first + 1) }, (_, place) => first + place)
+  Array.from({ length: Math.max(0, last - first + 1) }, (_, index) => first + index)
 
-/** A time of that day by the clocks in Israel. For today take `hoursAgo`: the day may just have begun. */
+/** A time on that day in Israel. For today use `hoursAgo`, because the day may have only just begun. */
 export const at = (offset: number, time: string): string => `${calendarDay(offset)} ${time} Asia/Jerusalem`
 
 export const hoursAgo = (hours: number): string => new Date(Date.now() - hours * 3_600_000).toISOString()

@@ -1,4 +1,4 @@
-/** The health declarations that the trainees signed when they came. Some still owe theirs. */
+/** Adds the health declarations that trainees sign when they join. Some have not signed yet. */
 import { readFileSync } from 'node:fs'
 import type { ISql as Sql } from 'postgres'
 import { HD_QUESTIONS } from '../domain/health-declaration.ts'
@@ -7,7 +7,7 @@ import type { Trainee } from './trainees.ts'
 
 const unsigned: Trainee[] = ['tomer', 'michal', 'noga', 'ben', 'gal.k1990', 'liat', 'moti']
 
-/** To which questions, counted from 1, somebody said yes. */
+/** The questions, counted from 1, that a trainee answered with yes. */
 const yes: Partial<Record<Trainee, number[]>> = {
   dana: [5],
   maya: [5],
@@ -26,7 +26,7 @@ const signatures = [1, 2, 3].map((hand) => {
 export async function declarations(sql: Sql) {
   const people = await sql<{ email: string; name: string; coach_email: string; created_at: Date }[]>`
     select email, name, coach_email, created_at from clients where name is not null order by email`
-  const signed = people.flatMap(({ email, name, coach_email, created_at }, place) => {
+  const signed = people.flatMap(({ email, name, coach_email, created_at }, i) => {
     const trainee = email.split('@')[0] as Trainee
     if (unsigned.includes(trainee)) return []
     return [
@@ -35,11 +35,11 @@ export async function declarations(sql: Sql) {
         coach_email,
         doc_type: 'health_declaration',
         full_name: name,
-        id_number: place % 4 ? String(301_442_918 + place * 7_301_117).padStart(9, '0') : null,
+        id_number: i % 4 ? String(301_442_918 + i * 7_301_117).padStart(9, '0') : null,
         answers: Object.fromEntries(
           HD_QUESTIONS.map((question, index) => [question, yes[trainee]?.includes(index + 1) ? 'כן' : 'לא']),
         ),
-        signature_data: signatures[place % signatures.length],
+        signature_data: signatures[i % signatures.length],
         signed_at: new Date(created_at.getTime() + 20 * 3_600_000),
       },
     ]

@@ -1,11 +1,11 @@
-/** The deputy: whom she sees, and what she and the senior coach share of their payments. */
+/** Adds the deputy: the trainees she sees, and how she and the senior coach share their payments. */
 import type { ISql as Sql } from 'postgres'
 import { roni, yael } from './coaches.ts'
 import { at, calendarDay } from './days.ts'
 import { addRows } from './rows.ts'
 import { address } from './trainees.ts'
 
-/** What part of the payments is hers: none of those whom she only stands in for. */
+/** The deputy's share of the payments, in percent. 0 for trainees whom she only looks after while Roni is away. */
 const exposed = { uri: 0, dana: 0, noam: 0, zehava: 40, svetlana: 50 }
 
 export async function deputies(sql: Sql) {

@@ -25,7 +25,7 @@ afterAll(async () => {
   rmSync(dataDir, { recursive: true })
 })
 
-test('only its owner reads the file with the accounts, and each of them exists', async () => {
+test('only its owner can read the file with the accounts, and each account exists', async () => {
   const file = join(dataDir, 'accounts.json')
   expect(statSync(file).mode & 0o777).toBe(0o600)
   expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual(accounts)
@@ -34,7 +34,7 @@ test('only its owner reads the file with the accounts, and each of them exists',
   expect(await isEmpty(db.sql)).toBe(false)
 })
 
-test('the senior coach finds somebody in every state that his lobby tells apart', async () => {
+test('the senior coach’s lobby shows a trainee in every state', async () => {
   const statuses = await db.as(
     roni,
     (sql) => sql`select distinct status from (
@@ -43,7 +43,7 @@ test('the senior coach finds somebody in every state that his lobby tells apart'
   expect(statuses.map(({ status }) => status).sort()).toEqual(['active', 'expired', 'expiring', 'pending'])
 })
 
-test('nothing has happened in the future, and every chat is with the coach whom the trainee has', async () => {
+test('nothing is dated in the future, and every chat is with the trainee’s present coach', async () => {
   const happened = await db.sql<{ place: string }[]>`
     select table_name as place from information_schema.columns
     where table_schema = 'public' and column_name = 'created_at'
@@ -58,7 +58,7 @@ test('nothing has happened in the future, and every chat is with the coach whom 
   ).toEqual([])
 })
 
-test('started for real use, a trial copy lets nobody of its example in, and real people as before', async () => {
+test('when a trial copy is started for real use, nobody of its example can sign in, but real people can', async () => {
   const settings = readSettings({ DATA_DIR: dataDir, NODE_ENV: 'production' })
   const backend = { settings, sql: db.sql }
   const enter = ({ email, password }: Pick<ExampleAccount, 'email' | 'password'>) =>
@@ -66,7 +66,7 @@ test('started for real use, a trial copy lets nobody of its example in, and real
       () => true,
       () => false,
     )
-  // The owner's real address, with the password that was printed for it; and a coach who set his own.
+  // An owner with a real address and the printed password, and a coach with a password of their own.
   const owner = { ...accounts[0]!, email: 'owner@coaching.example' }
   await db.sql`update identity.accounts set email = ${owner.email} where email = ${accounts[0]!.email}`
   writeFileSync(join(dataDir, 'accounts.json'), JSON.stringify([owner, ...accounts.slice(1)]))

@@ -1,6 +1,6 @@
 /**
- * The living example that an empty database starts with: a senior coach on an ordinary Tuesday, his
- * deputy, his trainees and what they logged. Each feature adds its chapter.
+ * Fills an empty database with the living example: a senior coach on an ordinary Tuesday, his deputy, his trainees, and
+ * what they logged. Each feature adds a chapter.
  */
 import { randomBytes } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
@@ -46,7 +46,7 @@ export interface ExampleAccount {
   password: string
 }
 
-/** Chapters run in this order; each finds the rows of those before it. */
+/** The chapters run in this order, because each needs rows of those before it. */
 const chapters: ((sql: TransactionSql, settings: Settings) => Promise<void>)[] = [
   coaches,
   trainees,
@@ -88,8 +88,8 @@ export async function isEmpty(sql: Sql): Promise<boolean> {
 }
 
 /**
- * Fills the tables, makes an account for each kind of person, and keeps their passwords for their owner's eyes.
- * All or nothing: a database that was left half full would never be filled again.
+ * Fills the tables, creates an account for each kind of person, and writes their passwords to a file that only the
+ * operator can read. Runs in one transaction, because a half-filled database would never be filled again.
  */
 export async function fillExample(sql: Sql, settings: Settings): Promise<ExampleAccount[]> {
   const accounts = exampleAccounts(settings)
@@ -97,7 +97,7 @@ export async function fillExample(sql: Sql, settings: Settings): Promise<Example
     await tx`update private.settings set admin_email = ${settings.adminEmail}`
     await tellChapters(tx, settings)
     await Promise.all(accounts.map(({ email, password }) => createAccount(tx, email, password)))
-    // As if each had set the password themselves: it stays good, whoever writes rows about them.
+    // As if each person had set the password: it stays valid, whatever rows others write about them.
     await tx`update identity.accounts set proved_email = email`
   })
   mkdirSync(settings.dataDir, { recursive: true })
@@ -109,7 +109,7 @@ export async function fillExample(sql: Sql, settings: Settings): Promise<Example
 
 export const accountsFile = ({ dataDir }: Settings): string => join(dataDir, 'accounts.json')
 
-/** Those that were made here; none in a folder without an example. */
+/** Returns the accounts created here. Empty if this folder has no example. */
 export function exampleAccountsIn(settings: Settings): ExampleAccount[] {
   const file = accountsFile(settings)
   return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : []

@@ -1,6 +1,6 @@
 /**
- * Exercises that the coach filmed himself, and what his trainees noted about theirs. The films are drawn, like
- * the trainees' photos.
+ * Adds exercises with the coach's own videos, and the trainees' notes about theirs. The videos are drawings, like the
+ * trainees' photos.
  */
 import { readFile } from 'node:fs/promises'
 import type { ISql as Sql } from 'postgres'
@@ -45,21 +45,21 @@ async function films(sql: Sql, settings: Settings) {
   await addRows(
     sql,
     'coach_exercises',
-    filmed.map(([name, film, muscle_group, cues = null], place) => ({
+    filmed.map(([name, film, muscle_group, cues = null], index) => ({
       coach_email: roni,
       name,
       muscle_group,
       video_url: `/storage/v1/public/coach-assets/${pathOf(film)}`,
       cues,
-      created_at: hoursAgo(2000 - place * 24),
-      updated_at: hoursAgo(2000 - place * 24),
+      created_at: hoursAgo(2000 - index * 24),
+      updated_at: hoursAgo(2000 - index * 24),
     })),
   )
 }
 
 const pathOf = (film: string) => `coach-exercises/${film}.mp4`
 
-/** Each save gives the exercises their films and cues, so his plans have them. */
+/** Adds videos and cues to the plans' exercises, as each save of a plan does. */
 async function plansWithFilms(sql: Sql) {
   const file = await readFile(new URL('../public/data/strength_exercises.json', import.meta.url), 'utf8')
   const own = await sql<{ id: number; name: string }[]>`

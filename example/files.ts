@@ -1,4 +1,4 @@
-/** Pictures and films of the example, as if somebody had uploaded them. */
+/** Stores the example's pictures and videos as if people had uploaded them. */
 import { randomUUID } from 'node:crypto'
 import { copyFile, mkdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -7,7 +7,7 @@ import type { ISql as Sql } from 'postgres'
 import type { Settings } from '../backend/settings.ts'
 
 interface Upload {
-  /** The file's place in this folder. */
+  /** The path in this folder. */
   file: string
   bucket: string
   path: string

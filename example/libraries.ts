@@ -1,4 +1,4 @@
-/** What the platform's owner added to its exercises: films with cues for everybody, and films in the catalogue. */
+/** Adds what the platform's owner contributed to the exercises: new ones with cues, and videos for existing ones. */
 import type { ISql as Sql } from 'postgres'
 import type { Settings } from '../backend/settings.ts'
 import { hoursAgo } from './days.ts'
@@ -26,7 +26,7 @@ const additions: { name: string; muscle: string; film?: string; cues?: string }[
   },
 ]
 
-/** Exercises of the catalogue that have a film. */
+/** Exercises of the catalogue that have a video. */
 const filmed: readonly (readonly [name: string, film: string])[] = [
   ['סקוואט עם מוט על הגב', 'squat'],
   ['דדליפט רומני', 'deadlift'],
@@ -51,12 +51,12 @@ export async function libraries(sql: Sql, settings: Settings) {
   await addRows(
     sql,
     'custom_exercises',
-    additions.map(({ name, muscle, film, cues = null }, place) => ({
+    additions.map(({ name, muscle, film, cues = null }, index) => ({
       name,
       muscle_group: muscle,
       video_url: film ? addressOf(film) : null,
       cues,
-      created_at: hoursAgo(700 + place * 40),
+      created_at: hoursAgo(700 + index * 40),
     })),
   )
   for (const [name, film] of filmed)

@@ -1,4 +1,6 @@
-/** What the coach measures when he meets a trainee, and who is on a cycle or on the way to a stage. */
+/**
+ * Adds the measurements that the coach takes when meeting a trainee, hormone cycles, and a peak week before a contest.
+ */
 import type { ISql as Sql } from 'postgres'
 import { roni } from './coaches.ts'
 import { at, calendarDay } from './days.ts'
@@ -8,7 +10,7 @@ import { address, type Trainee } from './trainees.ts'
 // biome-ignore format: a table reads best with a meeting on each line
 const columns = ['shoulders', 'chest', 'right_arm_relax', 'right_arm_flex', 'left_arm_relax', 'left_arm_flex', 'right_quad', 'left_quad', 'right_ham', 'left_ham', 'waist', 'hips']
 
-/** The trainee, the day from today, his body fat in percent, and the columns above in centimetres. */
+/** Trainee, day from today, body fat in percent, then the columns above in centimetres. */
 type Meeting = [trainee: Trainee, day: number, fat: number, ...circumferences: number[]]
 
 // biome-ignore format: a table reads best with a meeting on each line
@@ -46,7 +48,7 @@ export async function measurements(sql: Sql) {
       client_email: address(trainee),
       coach_email: roni,
       date: calendarDay(day),
-      ...Object.fromEntries(columns.map((column, place) => [column, centimetres[place] ?? null])),
+      ...Object.fromEntries(columns.map((column, index) => [column, centimetres[index] ?? null])),
     })),
   )
   await cycles(sql)
@@ -119,7 +121,7 @@ async function cycles(sql: Sql) {
   ])
 }
 
-/** Hila is in the middle of the week that ends on a stage. */
+/** Puts Hila in the middle of the week that ends with her contest. */
 async function peakWeek(sql: Sql) {
   const start = calendarDay(-3)
   const stage = calendarDay(3)
@@ -140,8 +142,8 @@ async function peakWeek(sql: Sql) {
     peak_week_start: start,
     stage_date: stage,
     days: sql.json(
-      days.map(([sodium, protein, carbs, fat, water, menu], place) => ({
-        day: place + 1,
+      days.map(([sodium, protein, carbs, fat, water, menu], index) => ({
+        day: index + 1,
         sodium_mg: String(sodium),
         protein_g: String(protein),
         carbs_g: String(carbs),

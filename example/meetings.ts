@@ -1,4 +1,4 @@
-/** Meetings of the senior coach: yesterday's, today's and the coming ones. */
+/** Adds the senior coach's meetings: past, today's and coming ones. */
 import type { ISql as Sql } from 'postgres'
 import { roni } from './coaches.ts'
 import { at, hoursAgo } from './days.ts'

@@ -1,15 +1,15 @@
-/** Three menus as a coach writes them, in grams of foods of the food file. */
+/** Three menus as a coach writes them, in grams of foods from the food file. */
 
-/** With the foods that the trainee may take instead. */
+/** A food, its grams, and the foods that may replace it. */
 type Portion = [food: string, grams: number, ...alternatives: string[]]
 
 export interface WrittenMeal {
   name: string
   kind: 'breakfast' | 'snack' | 'pre' | 'lunch' | 'post' | 'dinner' | 'night'
-  /** Only on days with a workout. */
+  /** The meal is only for days with a workout. */
   training?: true
   food: Portion[]
-  /** Another whole meal in its place. */
+  /** A whole other meal that may replace this one. */
   or?: Portion[]
 }
 

@@ -1,4 +1,4 @@
-/** What the senior coach sends to all his trainees at a time, and what he asked his panel's assistant. */
+/** Adds the senior coach's messages to all trainees, and what he asked the assistant in his panel. */
 import type { ISql as Sql } from 'postgres'
 import { roni } from './coaches.ts'
 import { at, calendarDay, hoursAgo } from './days.ts'
@@ -11,7 +11,7 @@ const daily = [
 
 const once = [
   { message: 'מחר אימון קבוצתי בפארק ב-18:00. מי בא?', scheduled_time: at(-6, '19:00'), sent: true },
-  // Soon: whoever looks at the panel for a while sees it go out.
+  // Goes out soon, so that somebody who looks at the panel for a while can watch it.
   {
     message: 'הערב ב-20:00 שאלות ותשובות בקבוצה — תכינו שאלות 🙌',
     scheduled_time: hoursAgo(-0.5),
@@ -52,7 +52,7 @@ export async function messagesToAll(sql: Sql) {
   )
 }
 
-/** By the clocks in Israel: then it has gone out today. */
+/** Returns whether this time of today has passed in Israel. If so, the message has gone out today. */
 const isPast = (time: string): boolean =>
   new Date().toLocaleTimeString('he-IL', {
     timeZone: 'Asia/Jerusalem',

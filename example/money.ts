@@ -1,6 +1,6 @@
 /**
- * What trainees bought and paid. Each pays month by month, and the few who are behind are named here. Payment
- * schedules and receipts are written by the database's own procedures, as in real life.
+ * Adds what trainees bought and paid. They pay monthly, except those in `behind`. The database's own procedures write
+ * the payment schedules and receipts, as in real use.
  */
 import type { ISql as Sql } from 'postgres'
 import type { Settings } from '../backend/settings.ts'
@@ -10,10 +10,10 @@ import { calendarDay, hoursAgo } from './days.ts'
 import { addRows, signIn } from './rows.ts'
 import { address, nameOf, type Period, periods, type Trainee } from './trainees.ts'
 
-/** Who has not paid the month that runs. */
+/** Trainees who have not paid for the current month. */
 const behind: Trainee[] = ['tomer', 'noga', 'eitan']
 
-/** Bought besides the coaching and not paid for yet. */
+/** Bought in addition to the coaching, and not paid yet. */
 const extras: [trainee: Trainee, daysAgo: number, category: string, amount: number, description: string][] = [
   ['yuval', 33, 'אימון', 160, 'אימון אישי במכון'],
   ['yuval', 30, 'אימון', 160, 'אימון אישי במכון'],
@@ -27,7 +27,7 @@ const extras: [trainee: Trainee, daysAgo: number, category: string, amount: numb
 const methods = ['ביט', 'העברה בנקאית', 'אשראי', 'ביט', 'מזומן']
 const monthNames = 'ינואר,פברואר,מרץ,אפריל,מאי,יוני,יולי,אוגוסט,ספטמבר,אוקטובר,נובמבר,דצמבר'.split(',')
 
-/** A period that was sold, with the price of a month and the months that have begun. */
+/** A period that was sold, with the monthly price and the months that have begun. */
 interface Sale extends Period {
   present: boolean
   price: number
@@ -43,7 +43,7 @@ interface Month {
 export async function money(sql: Sql, { adminEmail }: Settings) {
   const prices = await sql`select c.email, private.monthly_price(c)::float as price from clients c`
   const priceOf = new Map(prices.map(({ email, price }) => [email, price as number]))
-  const sales = periods.flatMap((period, place) => salesOf(period, priceOf.get(period.email) ?? 0, place % 4))
+  const sales = periods.flatMap((period, index) => salesOf(period, priceOf.get(period.email) ?? 0, index % 4))
 
   await addRows(sql, 'client_packages', sales.map(packageOf))
   await addRows(sql, 'client_debt_transactions', [...sales.flatMap(chargesOf), ...extras.map(chargeOfExtra)])
@@ -51,13 +51,16 @@ export async function money(sql: Sql, { adminEmail }: Settings) {
   await reportPayment(sql)
 }
 
-/** All periods since he came, the present one last. He pays some days into each month. */
+/**
+ * Returns all periods since the trainee joined, the present one last. Each month is paid `daysToPay` days after its
+ * start.
+ */
 function salesOf(period: Period, price: number, daysToPay: number): Sale[] {
   const today = calendarDay(0)
   const { months, before = 0, trainee } = period
   if (!price) return []
-  return Array.from({ length: before + 1 }, (_, place) => {
-    const back = (before - place) * months
+  return Array.from({ length: before + 1 }, (_, i) => {
+    const back = (before - i) * months
     const from = _addMonths(period.from, -back)
     const begun = Array.from({ length: months }, (_, month) => ({
       seq: month + 1,
@@ -115,7 +118,7 @@ const monthOf = (day: string) => monthNames[Number(day.slice(5, 7)) - 1]!
 
 async function addReceipts(sql: Sql, sales: Sale[], adminEmail: string) {
   const payments = sales
-    .flatMap((sale, place) => paidMonths(sale).map((month) => ({ sale, month, method: methods[place % 5] })))
+    .flatMap((sale, index) => paidMonths(sale).map((month) => ({ sale, month, method: methods[index % 5] })))
     .sort((a, b) => (a.month.paidOn! < b.month.paidOn! ? -1 : 1))
   const receipts = payments.map(({ sale, month, method }) => ({
     coach_email: sale.coach,
@@ -130,12 +133,12 @@ async function addReceipts(sql: Sql, sales: Sale[], adminEmail: string) {
     from json_populate_recordset(null::receipts, ${JSON.stringify(receipts)}::text::json) receipt`
 
   const marks = payments
-    .map(({ sale, month }, place) => ({ ...month, sale, receipt: written[place]!.id }))
+    .map(({ sale, month }, index) => ({ ...month, sale, receipt: written[index]!.id }))
     .filter(({ sale }) => sale.present)
     .map(({ sale, seq, paidOn, receipt }) => ({ email: sale.email, seq, paid_at: paidOn, receipt }))
   await signIn(sql, adminEmail)
   await sql`select build_payment_schedule(email) from clients`
-  // Written for the wrong trainee this morning: it is cancelled, and stays on record.
+  // A receipt written for the wrong trainee this morning: it is cancelled, but stays on record.
   await sql`select cancel_receipt((issue_receipt(${address('karin')}, 800, 'ליווי חודשי', ${calendarDay(0)}, 'ביט')).id,
     'הונפקה למתאמנת הלא נכונה')`
   await signIn(sql, '')
@@ -144,14 +147,14 @@ async function addReceipts(sql: Sql, sales: Sale[], adminEmail: string) {
     from json_to_recordset(${JSON.stringify(marks)}::text::json)
       as mark (email text, seq int, paid_at date, receipt bigint)
     where p.client_email = mark.email and p.seq = mark.seq`
-  // Written just now, but each on its own day.
+  // The receipts were written just now, but should be dated on their own days.
   await sql`update receipts set created_at = receipt_date::timestamp at time zone 'Asia/Jerusalem'`
   await sql`update client_debt_transactions t
     set created_at = txn_date::timestamp at time zone 'Asia/Jerusalem', created_by = coach.name
     from coaches coach where coach.email = t.coach_email`
 }
 
-/** Noga says in her app that she has paid; the coach has not confirmed it yet. */
+/** Noga reports in her app that she has paid. The coach has not confirmed it yet. */
 const reportPayment = (sql: Sql) =>
   sql`insert into client_debt_transactions ${sql({
     client_email: address('noga'),

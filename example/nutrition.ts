@@ -1,4 +1,4 @@
-/** Who eats by which menu, and what he has logged of it in the last three weeks. */
+/** Gives trainees their menus, and adds what they logged in the last three weeks. */
 import { readFile } from 'node:fs/promises'
 import type { ISql as Sql } from 'postgres'
 import { valuesIn } from '../domain/nutrition/amounts.ts'
@@ -21,10 +21,10 @@ const eats: Partial<Record<Trainee, keyof typeof menus>> = {
   noga: 'green', zehava: 'green',
 }
 
-/** Her menu was written before meals had options: each is a meal of its own, and they wait to be merged. */
+/** Tal's menu dates from before meals had options: each option is a meal of its own, and can still be merged. */
 const inOldForm: Trainee = 'tal'
 
-/** Products of the shelf that the food file lacks, as the senior coach entered them. */
+/** Products missing in the food file, entered by the senior coach. */
 const ownFoods: [
   name: string,
   kcal: number,
@@ -38,7 +38,7 @@ const ownFoods: [
   ['ממרח שקדים של השוק', 610, 21, 12, 53, null],
 ]
 
-/** Who logs what he eats. */
+/** Trainees who log what they eat. */
 const loggers: Trainee[] = [
   'uri',
   'dana',
@@ -53,7 +53,7 @@ const loggers: Trainee[] = [
   'adi',
 ]
 
-/** Eaten besides the menu. */
+/** Eaten in addition to the menu. */
 const treats: [name: string, kcal: number, protein: number, carbs: number, fat: number][] = [
   ['קפה הפוך', 90, 5, 7, 4.5],
   ['במבה, חצי שקית', 135, 4, 12, 8],
@@ -70,7 +70,9 @@ interface Recipe {
   steps?: string
 }
 
-/** Of the platform, for whoever asks what else to eat today. In grams of foods of the food file. */
+/**
+ * The platform's recipes, suggested to trainees who ask what else to eat today. In grams of foods from the food file.
+ */
 const recipes: Recipe[] = [
   {
     name: 'חביתת ירק עם לחם מלא',
@@ -161,10 +163,10 @@ export async function nutrition(sql: Sql) {
   await addRows(
     sql,
     'nutrition_plans',
-    people.map(({ email, meals }, place) => ({
+    people.map(({ email, meals }, index) => ({
       client_email: email,
       plan: meals,
-      updated_at: at(-3 - place * 4, '21:00'),
+      updated_at: at(-3 - index * 4, '21:00'),
     })),
   )
   await sql`update nutrition_plans set plan = ${sql.json(apart(people.find(({ trainee }) => trainee === inOldForm)!.meals))}
@@ -183,7 +185,7 @@ export async function nutrition(sql: Sql) {
       unit_g,
     })),
   )
-  // The coach has copied the sums of each menu to the card.
+  // The coach has copied each menu's totals to the trainee's targets.
   for (const { email, meals } of people) {
     const targets = Object.fromEntries(VALUES.map((value) => [`target_${value}`, planSum(meals, value)]))
     await sql`update clients set ${sql(targets)} where email = ${email}`
@@ -196,7 +198,7 @@ export async function nutrition(sql: Sql) {
     sql,
     'food_logs',
     daysFrom(-21, -1).flatMap((day) =>
-      logged.flatMap(({ email, meals }, place) => dayOf(email, day, meals, place)),
+      logged.flatMap(({ email, meals }, index) => dayOf(email, day, meals, index)),
     ),
   )
   await addRows(
@@ -212,7 +214,7 @@ export async function nutrition(sql: Sql) {
 const apart = (menu: readonly Meal[]): Meal[] =>
   menu.flatMap((meal) => (meal.variants ? splitMealOptions([meal], 0)!.changed! : [meal]))
 
-/** Two who ate more before they began to cut. */
+/** Archives the earlier menus of two trainees, with other amounts of calories. */
 async function keepEarlierMenus(sql: Sql, foods: Foods): Promise<void> {
   for (const [trainee, more, day] of [
     ['dana', 350, -58],
@@ -229,7 +231,7 @@ async function keepEarlierMenus(sql: Sql, foods: Foods): Promise<void> {
   }
 }
 
-/** The menu with its portions made larger or smaller, until a day holds the calories that he needs. */
+/** Scales the menu's portions until a day has the calories that the trainee needs. */
 function scaled(menu: readonly WrittenMeal[], calories: number, foods: Foods): Meal[] {
   const known = (name: string) => {
     const food = foodNamed(name, foods)
@@ -257,9 +259,9 @@ function scaled(menu: readonly WrittenMeal[], calories: number, foods: Foods): M
   }))
 }
 
-/** A day of somebody who keeps to his menu: most meals, enough water, and now and then something else. */
-function dayOf(email: string, day: number, meals: Meal[], place: number) {
-  const nth = day + 21 + place * 5
+/** Returns a day of a trainee who keeps to the menu: most meals, enough water, and now and then something else. */
+function dayOf(email: string, day: number, meals: Meal[], person: number) {
+  const nth = day + 21 + person * 5
   const kept = meals.filter((_, index) => (nth + index * 3) % 8 !== 0)
   const [name, kcal, protein, carbs, fat] = treats[nth % treats.length]!
   const treat = { food: name, quantity: '0', calories: kcal, protein, carbs, fat }

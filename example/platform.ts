@@ -1,4 +1,4 @@
-/** What the platform's owner finds in his console: how coaches came, what he owes for them, and who looked at too much. */
+/** Fills the owner's console: how coaches came, what sponsors are owed for them, and who opened too many cards. */
 import type { ISql as Sql } from 'postgres'
 import { amit, galit, roni, sagi, yael } from './coaches.ts'
 import { at, calendarDay, hoursAgo } from './days.ts'
@@ -24,7 +24,7 @@ export async function platform(sql: Sql) {
   })}`
 }
 
-/** Galit brings coaches and gets her share of what they pay: cash for the first package, credits for each later month. */
+/** Galit brings coaches and gets a share of what they pay: cash for the first package, credits for each later month. */
 async function sponsor(sql: Sql) {
   await sql`update coaches set ${sql({
     is_presenter: true,
@@ -62,7 +62,7 @@ async function sponsor(sql: Sql) {
   )
 }
 
-/** A quiet week of Roni's, and an evening on which Sagi opened one card after another. */
+/** A quiet week in Roni's panel, and an evening on which Sagi opened one card after another. */
 async function activity(sql: Sql) {
   const quiet = ['uri', 'rotem', 'dana', 'hila', 'ido'].map((name, day) => ({
     coach_email: roni,

@@ -1,20 +1,20 @@
 /**
- * Four training programmes as a coach writes them: the exercises of a day, their sets in short notation, and
- * what is special about one. The weights are those of the trainee whom a programme was written for.
+ * Four training programmes as a coach writes them: a day's exercises, their sets in short notation, and special
+ * instructions. The weights suit the trainee for whom the programme was written.
  */
 
-/** Name, sets in short notation, kilograms of the sets in order (the last one goes on), and what is special. */
+/** Name, sets in short notation, kilograms of each set (the last one repeats), and special instructions. */
 export type Row = [name: string, sets: string, kilos?: number[], special?: Special]
 
 interface Special {
   rest?: number
   technique?: string
   tip?: string
-  /** Done together with the next exercise. */
+  /** A superset with the next exercise. */
   next?: true
-  /** The last set goes to failure, or is followed by a lighter one without a pause. */
+  /** The last set goes to failure, or is followed by a lighter one without rest. */
   last?: 'failure' | 'drop'
-  /** One set for each of these times, in seconds, in place of the notation. */
+  /** Sets by time: one for each of these durations, in seconds. Replaces the notation. */
   seconds?: number[]
 }
 

@@ -1,4 +1,4 @@
-/** What the deputy would change: a workout of one trainee and the menu of another wait for the senior's decision. */
+/** Adds the deputy's proposals, a workout and a menu, which wait for the senior coach's decision. */
 import type { ISql as Sql } from 'postgres'
 import type { Meal } from '../domain/nutrition/menu.ts'
 import { readPlan } from '../domain/training/plan.ts'
@@ -28,7 +28,7 @@ export async function proposals(sql: Sql) {
   ])
 }
 
-/** Fewer repetitions in the first exercise, and another one in place of the last. */
+/** Fewer repetitions in the first exercise, and another exercise in place of the last. */
 function changedTraining(stored: unknown) {
   const { active, archive } = readPlan(stored)
   const [first, ...others] = active
@@ -39,7 +39,7 @@ function changedTraining(stored: unknown) {
   return { active: [{ ...first, exercises: [lighter, ...rest.slice(0, -1), last] }, ...others], archive }
 }
 
-/** More of the first food, and fruit beside it. */
+/** More of the first food, and an apple with it. */
 function changedMenu([first, ...others]: Meal[]): Meal[] {
   if (!first) return []
   const [item, ...rest] = first.items

@@ -1,6 +1,6 @@
 /**
- * People who asked to be coached by the platform's owner and filled in his questionnaire. They wait in the
- * lobby of his own coach panel.
+ * Adds people who filled in the questionnaire because they want the platform's owner as their coach. They wait in the
+ * lobby of the owner's coach panel.
  */
 import { randomUUID } from 'node:crypto'
 import { copyFile, mkdir, stat } from 'node:fs/promises'
@@ -34,9 +34,9 @@ interface Prospect {
   plan: string
   price: number
   reference?: string
-  /** He sent a picture of the payment with the form. */
+  /** The person sent a picture of the payment with the form. */
   proof?: true
-  /** How many hours ago the payment was checked, the work began, or the money went back. */
+  /** Hours since the payment was checked, the work began, or the money was returned. */
   verified?: number
   started?: number
   refunded?: [hours: number, why: string]
@@ -145,7 +145,7 @@ export async function questionnaires(sql: Sql, settings: Settings) {
       full_name: prospect.name,
       phone: prospect.phone,
       email: prospect.email,
-      answers: Object.fromEntries(prospect.answers.map((answer, place) => [questions[place], answer])),
+      answers: Object.fromEntries(prospect.answers.map((answer, index) => [questions[index], answer])),
       plan_label: `${prospect.plan} · ${prospect.price.toLocaleString('en')} ₪`,
       payment_amount: prospect.price,
       payment_ref: prospect.reference,
@@ -160,7 +160,7 @@ export async function questionnaires(sql: Sql, settings: Settings) {
   )
 }
 
-/** The picture's public link, on whatever site the pages are. */
+/** Stores the picture and returns its public link, without a host, so that it works on any site. */
 async function addProof(sql: Sql, { dataDir }: Settings): Promise<string> {
   const picture = fileURLToPath(new URL('pictures/payment.webp', import.meta.url))
   const id = randomUUID()

@@ -1,4 +1,4 @@
-/** The progress reports that the coach sent: one that is new, and one that is due again. */
+/** Adds the progress reports that the coach has sent: a recent one, and one whose trainee is due for the next. */
 import type { ISql as Sql } from 'postgres'
 import { roni } from './coaches.ts'
 import { at } from './days.ts'

@@ -1,4 +1,4 @@
-/** What the senior coach sells and spends: closed deals, leads, other income, expenses, friends brought. */
+/** Adds what the senior coach sells and spends: closed deals, leads, other income, expenses, and referrals. */
 import type { ISql as Sql } from 'postgres'
 import { roni } from './coaches.ts'
 import { at, calendarDay, hoursAgo } from './days.ts'
@@ -66,7 +66,7 @@ export async function sales(sql: Sql) {
       created_at: hoursAgo(hours),
     })),
   )
-  // Dana has seen that her month ends and asks for three more.
+  // Dana has seen that her month is ending, and asks for three more.
   await sql`insert into coach_sales ${sql({
     coach_email: roni,
     client_email: address('dana'),
@@ -90,7 +90,7 @@ export async function sales(sql: Sql) {
   await friends(sql)
 }
 
-/** Uri brought Ben yesterday; for Shira, whom Karin brought, both have had their present. */
+/** Uri referred Ben yesterday. Karin referred Shira long ago, and that referral has been rewarded. */
 async function friends(sql: Sql) {
   const codes = { uri: 'URI4K7P', karin: 'KARI9X2' }
   for (const [trainee, code] of Object.entries(codes)) {

@@ -1,4 +1,4 @@
-/** People who train without a coach: one builds his plans with AI credits, another has asked to. */
+/** Adds people who train without a coach: one builds his plans with AI credits, another has applied. */
 import type { ISql as Sql } from 'postgres'
 import type { Settings } from '../backend/settings.ts'
 import { hoursAgo } from './days.ts'

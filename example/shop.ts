@@ -1,4 +1,4 @@
-/** The owner's shop: what it sells, who markets it, and orders from the first word to the parcel. */
+/** Fills the owner's shop: products, presenters, and orders in every state from the first message to the parcel. */
 import type { ISql as Sql } from 'postgres'
 import type { Settings } from '../backend/settings.ts'
 import { hoursAgo } from './days.ts'
@@ -31,10 +31,10 @@ interface Example {
   presenter?: string
   hours: number
   status: string
-  /** Of the chat platform. */
+  /** The buyer's user name on the chat platform. */
   tg_username?: string
   tg_name: string
-  /** All that he told the bot; none of it while he is still being asked. */
+  /** The answers to the bot's questions. Missing while the order is still open. */
   told?: {
     customer_name: string
     customer_phone: string
@@ -65,15 +65,15 @@ export async function shop(sql: Sql, settings: Settings) {
   }))
   await upload(sql, settings, uploads)
   const folder = `${settings.siteUrl}/storage/v1/public/coach-assets`
-  for (const [place, { picture, ...product }] of products.entries()) {
-    const row = { ...product, sort_order: place, image_url: picture ? `${folder}/${pathOf(picture)}` : null }
+  for (const [index, { picture, ...product }] of products.entries()) {
+    const row = { ...product, sort_order: index, image_url: picture ? `${folder}/${pathOf(picture)}` : null }
     await sql`insert into shop_products ${sql(row)}`
   }
   for (const presenter of presenters) await sql`insert into presenters ${sql(presenter)}`
   for (const [chat, order] of orders.entries()) await take(sql, chat + 1, order)
 }
 
-/** As the bot does, and then as if it had been a while ago. */
+/** Takes the order as the bot does, then dates it back. */
 async function take(sql: Sql, chat: number, order: Example) {
   const { product, presenter = null, hours, status, tg_username = null, tg_name, told } = order
   const [begun] = await sql`

@@ -1,4 +1,4 @@
-/** Galit's studio: its week, who comes to which class, who did not show up, and what is left on the cards. */
+/** Adds Galit's studio: its weekly classes, the bookings, who missed a class, and what is left on the punch cards. */
 import type { ISql as Sql } from 'postgres'
 import { amit, galit, roni } from './coaches.ts'
 import { at, calendarDay, hoursAgo } from './days.ts'
@@ -12,7 +12,7 @@ const types = [
   { name: 'כוח לנשים', color: '#ec4899', default_coach_email: galit, default_capacity: 8, duration_min: 60 },
 ]
 
-/** Weekday (0 is Sunday), time, and which of the types above. */
+/** Weekday (0 is Sunday), time, and the index of the class type above. */
 const timetable: [weekday: number, time: string, type: number][] = [
   [0, '08:30', 0],
   [0, '18:30', 1],
@@ -25,7 +25,7 @@ const timetable: [weekday: number, time: string, type: number][] = [
   [5, '09:00', 1],
 ]
 
-/** What each bought on his card, the classes he comes to, and how many of the latest ones he missed. */
+/** Workouts bought on the punch card, the classes a trainee attends, and how many of the latest ones they missed. */
 const members: Partial<Record<Trainee, { card: number; comes: string[]; missed?: number }>> = {
   ronit: { card: 20, comes: ['0 08:30', '2 08:30', '1 19:00'] },
   efrat: { card: 20, comes: ['0 08:30', '2 08:30', '4 08:30'] },
@@ -61,7 +61,7 @@ export async function studio(sql: Sql) {
     from studio_packages where sessions = 10`
 }
 
-/** The weekly template, and its classes of five weeks: three that passed, and two to book. */
+/** Adds the weekly template and its classes for five weeks: three past ones, and two to book. */
 async function addClasses(sql: Sql) {
   const typeIds = await sql<{ id: number }[]>`insert into studio_class_types
     ${sql(types.map((type) => ({ owner_email: galit, ...type })))} returning id`
@@ -98,20 +98,20 @@ async function addBookings(sql: Sql) {
     slots
       .filter(({ key }) => comes.includes(`${new Date(key.slice(0, 10)).getUTCDay()} ${key.slice(11)}`))
       .filter(({ began }) => began || !missed)
-      .map(({ id, began, coach_email }, place) => ({
+      .map(({ id, began, coach_email }, index) => ({
         slot_id: id,
         owner_email: galit,
         client_email: address(trainee),
         coach_email,
         punched: began,
-        attended: began && place < missed ? false : null,
+        attended: began && index < missed ? false : null,
         created_at: at(-22, '12:00'),
       })),
   )
   await addRows(sql, 'studio_bookings', bookings)
 }
 
-/** It begins within the hour in which the example is filled, and is full. */
+/** Adds a full class that starts within an hour after the example is filled. */
 async function addClassAtTheDoor(sql: Sql) {
   const [slot] = await sql<{ id: number }[]>`insert into studio_slots
       (owner_email, slot_start, slot_end, max_trainees, class_type_id, coach_email, title)
@@ -134,7 +134,7 @@ async function addClassAtTheDoor(sql: Sql) {
   )
 }
 
-/** What was punched so far is gone from the cards. */
+/** Takes the punched classes off the cards. */
 async function fillCards(sql: Sql) {
   await sql`insert into studio_punch_log (owner_email, client_email, booking_id, delta, reason, by_email, created_at)
     select b.owner_email, client_email, b.id, -1, 'auto_punch_24h', 'system', slot_start - interval '1 day'
@@ -145,11 +145,11 @@ async function fillCards(sql: Sql) {
       sessions_remaining = member.card - (select count(*) from studio_bookings where client_email = clients.email and punched)
     from json_to_recordset(${JSON.stringify(cards)}::text::json) as member (email text, card int)
     where clients.email = member.email`
-  // The next classes of pilates are full, and Tal waits for a place.
+  // The next pilates classes are full, and Tal is on the waiting list.
   await sql`insert into studio_waitlist (owner_email, slot_id, client_email)
     select owner_email, id, ${address('tal')} from studio_slots
     where slot_start > now() and booked_count = max_trainees order by slot_start limit 2`
-  // One class has no coach yet, and Amit asks to teach it.
+  // One class has no coach, and Amit asks to teach it.
   await sql`with class as (
       update studio_slots set coach_email = null
       where id = (select id from studio_slots where coach_email = ${amit} and slot_start > now() + interval '1 day'

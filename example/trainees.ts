@@ -1,4 +1,4 @@
-/** The trainees: who they are, since when they train and on what terms. Other chapters tell what they did. */
+/** Adds the trainees: who they are, since when they train, and on what terms. Other chapters add what they did. */
 import type { ISql as Sql } from 'postgres'
 import { _addMonths, addDays } from '../domain/calendar.ts'
 import { PLAN_MONTHS } from '../domain/prices.ts'
@@ -7,27 +7,27 @@ import { calendarDay, hoursAgo } from './days.ts'
 import { addRows } from './rows.ts'
 
 interface Person {
-  /** Null: he joined by a link and has not introduced himself. */
+  /** Null: the trainee joined with a link and has not given a name yet. */
   name: string | null
   woman?: true
   age?: number
   height?: number
   phone?: string
-  /** How he came: friend, instagram, gym. */
+  /** How the trainee came: friend, instagram, gym. */
   came?: string
-  /** Hours since he opened his app; none: never. */
+  /** Hours since the trainee last opened the app. Missing: never. */
   seen?: number
 }
 
 interface Coaching {
-  /** Months of his plan, the days since its present period began, and the periods before it. */
+  /** The plan's length in months, the days since the present period began, and the number of periods before it. */
   months: 1 | 3 | 4 | 6 | 12
   began: number
   before?: number
-  /** A month's price, where it is not the coach's list price. */
+  /** The monthly price, if it differs from the coach's list price. */
   price?: number
   renews?: true
-  /** A freeze of so many days, and the days it will still last. */
+  /** The length of a freeze in days, and the days left of it. */
   frozen?: { days: number; left: number }
 }
 
@@ -127,14 +127,14 @@ export interface Period extends Coaching {
   email: string
   coach: string
   plan: string
-  /** First day, and the last one as it was agreed: a freeze moves only the trainee's own. */
+  /** The first day, and the last one as agreed. A freeze moves only the end in the trainee's row. */
   from: string
   to: string
 }
 
 const planOf = (months: number) => Object.keys(PLAN_MONTHS).find((plan) => PLAN_MONTHS[plan] === months)!
 
-/** The present period of every trainee. */
+/** Every trainee's present period. */
 export const periods: readonly Period[] = Object.entries(coaching).flatMap(([coach, trainees]) =>
   Object.entries(trainees).map(([trainee, terms]) => {
     const from = calendarDay(-terms.began)

@@ -1,4 +1,4 @@
-/** The training plans: who trains by which programme, with which weights, and what he trained by before. */
+/** Adds the training plans: each trainee's programme and weights, and earlier plans. */
 import type { ISql as Sql } from 'postgres'
 import { type Day, type Exercise, newExercise } from '../domain/training/plan.ts'
 import { repsSet, type SetRecord } from '../domain/training/sets.ts'
@@ -8,7 +8,7 @@ import { programmes, type Row, type Workout } from './programmes.ts'
 import { addRows } from './rows.ts'
 import { address, type Trainee } from './trainees.ts'
 
-/** Who trains by which programme, his share of its weights, and the hours since the coach last changed it. */
+/** Each trainee's programme, their share of its weights, and the hours since the coach last changed the plan. */
 const plans: Partial<Record<Trainee, [programme: keyof typeof programmes, share: number, changed: number]>> =
   {
     uri: ['threeDays', 1, 74],
@@ -42,7 +42,7 @@ const plans: Partial<Record<Trainee, [programme: keyof typeof programmes, share:
     yarden: ['fullBody', 0.8, 3],
   }
 
-/** Plans that were replaced, oldest first: their name, the programme, the share, and the day from today. */
+/** Replaced plans, oldest first: name, programme, share of the weights, and the day from today. */
 const archives: Partial<
   Record<Trainee, [label: string, keyof typeof programmes, share: number, day: number][]>
 > = {
@@ -53,7 +53,7 @@ const archives: Partial<
   dana: [['חזרה לאימונים', 'gentle', 1.2, -105]],
 }
 
-/** What has changed since in exercises whose films are gone: the library lost one, or they lay somewhere else. */
+/** Exercises whose videos are gone, because the library no longer has them or they were stored elsewhere. */
 const oldFilms: Partial<Record<Trainee, Record<string, Partial<Exercise>>>> = {
   lior: {
     'דדליפט רומני': { demo_ex_id: 9107 },
@@ -103,10 +103,10 @@ const days = (workouts: Workout[], share: number): Day[] =>
 
 function exercise([name, sets, kilos = [], special = {}]: Row, share: number): Exercise {
   const { rest = 90, technique, tip = '', next = false, last, seconds } = special
-  const weight = (place: number) => Math.round(((kilos[place] ?? kilos.at(-1) ?? 0) * share) / 2.5) * 2.5
+  const weight = (index: number) => Math.round(((kilos[index] ?? kilos.at(-1) ?? 0) * share) / 2.5) * 2.5
   const records: SetRecord[] = seconds
     ? seconds.map((work_seconds) => ({ ...repsSet(8, 12, 'timed'), work_seconds, recommended_kg: weight(0) }))
-    : parseSetsToArray(sets).map((set, place) => ({ ...set, recommended_kg: weight(place) }))
+    : parseSetsToArray(sets).map((set, index) => ({ ...set, recommended_kg: weight(index) }))
   const final = records.at(-1)!
   if (last === 'failure') final.set_type = 'failure'
   if (last === 'drop')

@@ -1,4 +1,4 @@
-/** The workouts that were logged: everybody trains by his plan, on his days, a little heavier from month to month. */
+/** Adds logged workouts: everybody follows their plan on their own weekdays, a little heavier from month to month. */
 import type { ISql as Sql } from 'postgres'
 import type { LoggedExercise } from '../domain/training/logged-set.ts'
 import type { Day, TrainingPlan } from '../domain/training/plan.ts'
@@ -8,7 +8,7 @@ import { at, calendarDay, daysTo, hoursAgo, weekdayOf } from './days.ts'
 import { addRows, signIn } from './rows.ts'
 import { address, periods, type Trainee } from './trainees.ts'
 
-/** The weekdays on which each trains (0 is Sunday), and when he is done. */
+/** The weekdays on which each trainee works out (0 is Sunday), and the time at which they finish. */
 // biome-ignore format: a table reads best with a person on each line
 const habits: Partial<Record<Trainee, [weekdays: string, time: string]>> = {
   uri: ['0135', '19:10'],
@@ -40,17 +40,17 @@ const habits: Partial<Record<Trainee, [weekdays: string, time: string]>> = {
   yosef: ['25', '10:20'],
 }
 
-/** Who has just come out of the gym: how many hours ago, and which day of his plan he did. */
+/** Trainees who have just finished a workout: how many hours ago, and which day of the plan it was. */
 const today: Partial<Record<Trainee, [hours: number, planDay: number]>> = {
   uri: [0.4, 0],
   shira: [0.6, 2],
   amir: [0.9, 2],
 }
 
-/** Who has been getting weaker for so many weeks: a repetition less in each of them. */
+/** Trainees who are getting weaker: for this many weeks, one repetition less each week. */
 const tired: Partial<Record<Trainee, number>> = { adi: 4 }
 
-/** Single heavy attempts after the planned sets. */
+/** Heavy attempts after the planned sets. */
 const attempts: [trainee: Trainee, day: number, exercise: string, weight: string, reps: string][] = [
   ['uri', 0, 'לחיצת חזה בשכיבה עם מוט', '100', '1'],
   ['amir', 0, 'סקוואט עם מוט על הגב', '95', '6'],
@@ -86,13 +86,13 @@ export async function workouts(sql: Sql) {
     'workout_logs',
     logs.reverse().map((log) => ({ ...log, total_volume: Math.round(calcVolume(log.exercises)) })),
   )
-  // From today on, her coach gives Rotem lighter weeks.
+  // The coach gives Rotem lighter weeks from today on.
   await signIn(sql, roni)
   await sql`select start_deload(${address('rotem')})`
   await signIn(sql, '')
 }
 
-/** The days on which he trained, the last one first. Now and then he misses one. */
+/** Returns the days on which the trainee worked out, latest first. A few are missed. */
 function sessionsOf(trainee: Trainee, first: number, last: number) {
   const [weekdays, time] = habits[trainee] ?? ['', '']
   const sessions = []
@@ -105,14 +105,16 @@ function sessionsOf(trainee: Trainee, first: number, last: number) {
   return sessions
 }
 
-/** The plan that was valid on that day, and how many weeks it would still be. */
+/** Returns the plan that was valid on that day, and for how many more weeks it was. */
 function planOn({ active, archive }: TrainingPlan, day: number) {
   const replaced = archive.find(({ archived_at }) => daysTo(archived_at.slice(0, 10)) > day)
   const until = replaced ? daysTo(replaced.archived_at.slice(0, 10)) : 0
   return { days: (replaced?.days ?? active) as Day[], weeksLeft: Math.floor((until - day) / 7) }
 }
 
-/** What he wrote down: the planned weight is where he got to by the end, and the last repetitions are hard. */
+/**
+ * Returns the log of a workout. Weights reach the planned ones by the plan's end, and the last sets have fewer reps.
+ */
 function logged(
   { day: day_name, exercises, est_min = 45 }: Day,
   weeksLeft: number,
@@ -126,9 +128,9 @@ function logged(
     notes: `משך אימון: ${minutes} דקות · יעד ${est_min} דקות`,
     exercises: exercises.map(({ name, sets }) => ({
       name,
-      sets: sets.map(({ set_type = 'working', reps_min = 0, reps_max = 0, recommended_kg = 0 }, place) => {
+      sets: sets.map(({ set_type = 'working', reps_min = 0, reps_max = 0, recommended_kg = 0 }, index) => {
         const kilos = Math.round((recommended_kg * share) / 2.5) * 2.5
-        const reps = Math.max(reps_min, reps_max - place - (day % 2 ? 0 : 1)) - missing
+        const reps = Math.max(reps_min, reps_max - index - (day % 2 ? 0 : 1)) - missing
         const isTimed = set_type === 'timed'
         return {
           weight: kilos ? String(kilos) : '',
@@ -149,20 +151,20 @@ interface Logged {
   created_at: string
 }
 
-/** Lior pressed "finish" in the middle of his last workout, and went on. */
+/** Splits Lior's last workout: he pressed "finish" in the middle of it, and then went on. */
 function sendInParts(logs: Logged[]) {
-  const place = logs.findIndex(({ client_email }) => client_email === address('lior'))
-  const whole = logs[place]!
+  const index = logs.findIndex(({ client_email }) => client_email === address('lior'))
+  const whole = logs[index]!
   const part = (from: number, to: number | undefined, minutes: number, time: string) => ({
     ...whole,
     exercises: whole.exercises.slice(from, to),
     notes: `משך אימון: ${minutes} דקות`,
     created_at: at(daysTo(whole.log_date), time),
   })
-  logs.splice(place, 1, part(2, undefined, 41, '06:45'), part(0, 2, 23, '06:04'))
+  logs.splice(index, 1, part(2, undefined, 41, '06:45'), part(0, 2, 23, '06:04'))
 }
 
-/** Adds the attempt to the newest workout with this exercise that was not later. */
+/** Adds the attempt to the latest workout with this exercise, up to that day. */
 function addAttempt(logs: Logged[], [trainee, day, name, weight, reps]: (typeof attempts)[number]) {
   const entry = logs
     .filter((log) => log.client_email === address(trainee) && log.log_date <= calendarDay(day))
