@@ -7,7 +7,7 @@ const checkins = [
   { week_date: '2026-12-06', energy_level: 7, sleep_quality: 6, motivation: null, adherence: 9 },
 ]
 
-test('the AI gets the best set of each workout, and one line for each of the rest', () => {
+test('the AI gets the best set of each workout, and one line for each other kind of data', () => {
   const workouts = [
     ['2026-12-01', [set('60', '8'), set('62.5', '8'), set('70', '')], 4200.4],
     ['2026-12-08', [set('65', '8')], null],

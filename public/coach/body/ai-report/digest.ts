@@ -1,4 +1,4 @@
-/** What the AI is told of a trainee's last sixty days: his best sets and a few figures, not every row. */
+/** Summarizes a trainee's last sixty days for the AI: their best sets and a few numbers, not every row. */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { nameOf } from '../../../../domain/address.ts'
 import { goalWord } from '../../../../domain/goal.ts'
@@ -9,7 +9,7 @@ import type { Trainee } from '../../state.ts'
 
 type Row<T extends keyof Tables, C extends keyof Tables[T]['row']> = Pick<Tables[T]['row'], C>
 
-/** All of them oldest first. */
+/** A trainee's last sixty days. Each list is oldest first. */
 export interface Sixty {
   workouts: Row<'workout_logs', 'log_date' | 'exercises' | 'total_volume'>[]
   weights: Row<'progress_entries', 'date' | 'weight'>[]
@@ -25,7 +25,7 @@ const SYSTEM = `אתה אנליסט כושר מקצועי שכותב דוח הת
 🎯 3 המלצות קונקרטיות למאמן לשבועות הקרובים
 בלי פתיחות מנומסות. אם אין נתונים לחלק מסוים — דלג עליו.`
 
-/** Null: check-ins alone are not enough to tell anything from. */
+/** Returns the request for the AI. Null if there are only check-ins, which aren't enough for a report. */
 export function reportRequest(
   trainee: Pick<Trainee, 'name' | 'email' | 'goal'>,
   { workouts, weights: entries, checkins }: Sixty,
@@ -46,7 +46,7 @@ export function reportRequest(
   return { max_tokens: 900, system: SYSTEM, messages: [{ role: 'user', content }] }
 }
 
-/** A line for each exercise: the best set of each workout. */
+/** Returns a line for each exercise, with the best set of each workout. */
 function bestSets(workouts: Sixty['workouts']): string[] {
   const lines = new Map<string, string[]>()
   for (const { log_date, exercises } of workouts) {

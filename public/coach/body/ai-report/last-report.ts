@@ -1,4 +1,4 @@
-/** When the trainee got his last progress report: a mark in the card's head, which asks for one each week. */
+/** A mark in the card's header: when the trainee got their last progress report. It asks for one each week. */
 import { html, nothing } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
@@ -8,7 +8,7 @@ import { type Card, openCardOf } from '../../card.ts'
 
 const DAY = 86_400_000
 
-/** The newest one, if he ever got any. */
+/** The newest report, if there is one. */
 const last = reading((card: Card) => {
   const his = sb.from('client_ai_reports').select('sent_at').eq('client_email', card.email)
   return his.order('sent_at', 'desc').limit(1)
@@ -29,6 +29,6 @@ function view(card: Card): View {
     : html`<span class="chip warn">📊 דוח אחרון לפני ${days} ימים · מומלץ דוח שבועי</span>`
 }
 
-/** The trainee has just got one. */
+/** Call when a report was sent, to update the mark. */
 export const reportWasSent = (card: Card): void =>
   last.change(openCardOf(card) ?? card, () => [{ sent_at: new Date().toISOString() }])

@@ -1,6 +1,6 @@
 /**
- * The AI reads what a trainee did in sixty days and writes his coach a report, which he may send on. It belongs to
- * the trainee whom it was written about, whichever card is open by then.
+ * A window with a report that the AI writes about a trainee's last sixty days. The coach can send it to the trainee.
+ * The report keeps its card, so it is never sent to a trainee whose card was opened later.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
@@ -32,7 +32,7 @@ interface AiReport {
   sheet?: Dialog
   state: 'building' | 'no-data' | 'failed' | 'written'
   text: string
-  /** What went wrong. */
+  /** The error message. */
   why?: string
 }
 
@@ -78,7 +78,7 @@ async function build(report: AiReport): Promise<void> {
   changed()
 }
 
-/** All of it or nothing: what could not be read must not be reported as not done. */
+/** Throws if any of the data fails to load: the AI would otherwise report that nothing was done. */
 async function readSixty({ email }: Card): Promise<Sixty> {
   const since = addDays(todayStr(), -DAYS)
   const { data, error } = await together({
@@ -111,7 +111,7 @@ async function copy(text: string): Promise<void> {
   else toast('הדוח לא הועתק — סמן את הטקסט והעתק ידנית', 'err')
 }
 
-/** The chat message is what the trainee gets. Once it is in, nothing sends it again. */
+/** Sends the report as a chat message. Once that is stored, the rest may fail: a retry would send it twice. */
 async function approveSendReport(report: AiReport): Promise<void> {
   const { card, text, sheet } = report
   const { email } = card
@@ -120,7 +120,7 @@ async function approveSendReport(report: AiReport): Promise<void> {
   if (!succeeded(await writeToTrainee(email, message), 'הדוח לא נשלח')) return
   const row = { coach_email: panel.coachEmail, client_email: email, content: text }
   const { error } = await sb.from('client_ai_reports').insert(row)
-  if (error) console.warn('report:', error.message)
+  if (error) console.warn('The report was sent, but not recorded:', error.message)
   void sendPush([email], '📊 דוח התקדמות חדש', 'המאמן שלח לך סיכום התקדמות')
   reportWasSent(card)
   await sheet!.close()

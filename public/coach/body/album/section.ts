@@ -1,4 +1,4 @@
-/** Photos of the trainee's body, set by set, with what was measured on that day. */
+/** The trainee's body photos in sets, each with the measurements of its day. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { ref } from 'lit-html/directives/ref.js'
@@ -45,12 +45,12 @@ export const albumSection: Section<Card> = {
   load: photos.load,
 }
 
-/** Again, once there are new photos. */
+/** Reloads the album. Call when there are new photos. */
 export const loadBodyAlbum = photos.load
 
 function album(sets: readonly PhotoSet[]): TemplateResult {
   if (!sets.length) return html`<p class="quiet">אין תמונות עדיין — יופיעו כאן כשתבנה תוכנית לפי תמונות.</p>`
-  // Drawn once: each photo asks for a link of its own.
+  // Render unchanged photos only once, because each requests its own link.
   return html`<ul class="list">${guard([sets], () => repeat(sets, ({ id }) => id, setView))}</ul>`
 }
 

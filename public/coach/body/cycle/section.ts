@@ -1,4 +1,4 @@
-/** The trainee's cycle: status, goal, since when, the protocol and what it is made of. He reads all of it. */
+/** The trainee's hormone cycle: status, goal, start date, protocol and compounds. The trainee can read all of it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { todayStr } from '../../../../domain/calendar.ts'
@@ -41,7 +41,7 @@ interface Fields {
 const cycles = reading((card: Card) => sb.from('cycles').select().eq('client_email', card.email).maybeOne())
 const editorOf = recordOf((_card: Card) => ({
   draft: draftOf(fieldsOf(null)),
-  /** What the draft has followed so far. */
+  /** The stored cycle that the draft was last updated from. */
   followed: null as Cycle | null,
 }))
 
@@ -58,7 +58,7 @@ function fieldsOf(cycle: Cycle | null): Fields {
   }
 }
 
-/** The form, up to date with the stored cycle. What the coach typed into it stays. */
+/** Returns the form, updated from the stored cycle. What the coach has typed is kept. */
 function formOf(card: Card, stored: Cycle | null): Draft<Fields> {
   const editor = editorOf(card)
   if (editor.followed !== stored) follow(editor.draft, fieldsOf(stored))
@@ -135,8 +135,8 @@ function compoundRows(
   isLocked: boolean,
   type: (compounds: Compound[]) => void,
 ): TemplateResult {
-  const row = (compound: Compound, place: number) => {
-    const change = (part: Partial<Compound>) => type(compounds.with(place, { ...compound, ...part }))
+  const row = (compound: Compound, index: number) => {
+    const change = (part: Partial<Compound>) => type(compounds.with(index, { ...compound, ...part }))
     const injections = readNumber(compound.inj_per_week)
     return html`
       <li>
@@ -150,7 +150,7 @@ function compoundRows(
         })}
         ${
           compounds.length > 1 && !isLocked
-            ? html`<button type="button" class="button bare icon" title="הסר" aria-label="הסר" @click=${() => type(compounds.toSpliced(place, 1))}>${closeIcon}</button>`
+            ? html`<button type="button" class="button bare icon" title="הסר" aria-label="הסר" @click=${() => type(compounds.toSpliced(index, 1))}>${closeIcon}</button>`
             : nothing
         }
       </li>`
@@ -170,10 +170,10 @@ function compoundRows(
     <ul class="compounds">${compounds.map(row)}</ul>`
 }
 
-/** A natural time keeps the compounds that it doesn't show. */
+/** Saves the cycle. With the status "natural" the compounds are hidden, but still saved. */
 async function saveCycleForClient(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
-  // Another device may have changed what stands untouched here.
+  // Reload first: another device may have changed fields that are untouched here.
   await cycles.load(card)
   const trouble = cycles.trouble(card)
   if (trouble) return toast(`שגיאה: ${trouble.message}`, 'err')
@@ -190,7 +190,7 @@ async function saveCycleForClient(card: Card): Promise<void> {
     ),
   })
   if (!succeeded(answer)) return
-  form.opened = sent // what was typed since waits for the next press
+  form.opened = sent // what was typed since is still unsaved
   cycles.change(card, () => answer.data[0]!)
   toast('סייקל נשמר ✓')
 }

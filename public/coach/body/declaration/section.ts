@@ -1,4 +1,4 @@
-/** Whether the trainee signed his health declaration: a mark in the card's head, the paper itself behind it. */
+/** A mark in the card's header: whether the trainee has signed the health declaration. A press shows the document. */
 import { html, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
@@ -14,7 +14,7 @@ import { viewSignedDoc } from './signed.ts'
 const REMINDER =
   '📝 תזכורת: נשאר לך לחתום על הצהרת הבריאות באפליקציה — נכנסים לדף הבית ולוחצים "לחתימה". לוקח דקה 🙏'
 
-/** The newest one that the trainee signed, if there is any. */
+/** The newest signed declaration, if there is one. */
 const papers = reading((card: Card) => {
   const his = sb.from('signed_documents').select().eq('client_email', card.email)
   return his.eq('doc_type', 'health_declaration').order('signed_at', 'desc').limit(1)
@@ -29,7 +29,7 @@ export const declarationSection: Section<Card> = {
 }
 
 function view(card: Card): TemplateResult {
-  // A trainee who has signed must not be reminded because the line was down.
+  // Don't offer a reminder after a failed request: the trainee may have signed.
   if (papers.failure(card))
     return html`<button @click=${press(() => papers.load(card))}>📝 הצהרת בריאות: לא נטען ↻</button>`
   const known = papers.of(card)

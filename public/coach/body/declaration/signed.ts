@@ -1,4 +1,4 @@
-/** A signed health declaration, as the trainee signed it. */
+/** Shows a signed health declaration, with the trainee's answers and signature. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { recordIn, textOf } from '../../../../domain/json.ts'
@@ -18,7 +18,7 @@ export const viewSignedDoc = (signed: SignedDocument): void =>
 
 function view({ full_name, id_number, signed_at, answers, signature_data }: SignedDocument): TemplateResult {
   const answered = Object.entries(recordIn(answers))
-  // Whoever signs also writes this column: only a drawing is shown.
+  // The trainee's app writes this column, so it may hold anything. Show only PNG images.
   const drawing = signature_data?.startsWith('data:image/png;base64,') ? signature_data : null
   return html`
     <dl class="facts">

@@ -1,4 +1,4 @@
-/** The trainee's injuries. He reports them in his app, his coach adds what he hears. */
+/** The trainee's injuries. Trainees report them in their app, and coaches can add some. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
@@ -43,7 +43,7 @@ const row = (card: Card, injury: Injury): TemplateResult => html`
     <button class="button bare icon" aria-label=${`הסר: ${injury.note}`} @click=${press(() => removeInjury(card, injury))}>${closeIcon}</button>
   </li>`
 
-/** Also the trainee's own page writes this list, so it may hold anything. */
+/** The trainee's app writes this list too, so it may hold anything. */
 const injuriesOf = (stored: unknown): Injury[] =>
   Array.isArray(stored) ? stored.filter((injury) => typeof injury?.note === 'string') : []
 
@@ -58,7 +58,7 @@ async function removeInjury(card: Card, injury: Injury): Promise<void> {
   stored(card, await sb.rpc('remove_injury', { p_client: card.email, p_injury: injury }), 'הוסר')
 }
 
-/** The answer is the list as it stands now, with what others changed meanwhile. */
+/** Shows the list from the answer, which includes other people's changes. */
 function stored(card: Card, answer: Answer<unknown[]>, done: string): void {
   if (!succeeded(answer)) return
   changeTrainee(card.email, { injuries: answer.data[0] })

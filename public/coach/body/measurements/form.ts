@@ -1,4 +1,4 @@
-/** One measurement in a sheet: a new one, or one to correct. */
+/** The sheet for a measurement, to add a new one or to correct one. */
 import { html, type TemplateResult } from 'lit-html'
 import { todayStr } from '../../../../domain/calendar.ts'
 import { storeRow } from '../../../rows/latest.ts'
@@ -19,7 +19,7 @@ import { holdMeasurement, measuredOn } from './measurements.ts'
 interface Form {
   sheet?: Dialog
   card: Card
-  /** The one that is corrected. */
+  /** The measurement to correct. Undefined for a new one. */
   row?: Measurement
   date: string
   notes: string
@@ -47,7 +47,7 @@ export function openMeasModal(card: Card, row?: Measurement): void {
   )
 }
 
-/** The number fields of a trainee's circumferences, here and when a meeting is recorded. */
+/** Number fields for a trainee's circumferences, used here and in the form for a meeting. */
 export const girthInputs = (
   { trainee }: Card,
   girths: Girths,
@@ -90,7 +90,7 @@ function view(form: Form): TemplateResult {
     </form>`
 }
 
-/** A new one takes the place of whatever its day held. */
+/** Saves the measurement. A new one replaces the values already stored for its day. */
 async function saveMeasurement(form: Form): Promise<void> {
   const { card, row, date, notes, girths } = form
   if (!requireChange(card.email)) return

@@ -1,4 +1,4 @@
-/** The circumferences that a coach takes of a trainee, in the order of his tape. */
+/** The circumferences that a coach measures, in this order. */
 import type { Tables } from '../../../../backend/client/client.ts'
 import type { Trainee } from '../../state.ts'
 

@@ -1,4 +1,4 @@
-/** What the coach measured on a trainee: for the list of it, and for telling meetings from weigh-ins at home. */
+/** Loads a trainee's measurements, for their list and for telling meetings from weigh-ins at home. */
 import { withDay } from '../../../../domain/body.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
@@ -13,7 +13,7 @@ export const measured = reading((card: Card) =>
 export const measuredOn = (card: Card, day: string): Measurement | undefined =>
   measured.of(card)?.find(({ date }) => date === day)
 
-/** A row as it is stored now; its day may have changed. */
+/** Takes over a row as it is now stored. Its date may have changed. */
 export const holdMeasurement = (card: Card, row: Measurement): void =>
   measured.change(card, (rows) =>
     withDay(

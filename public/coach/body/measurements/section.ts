@@ -1,4 +1,4 @@
-/** The trainee's circumferences: one over time, and all of them with what changed since the time before. */
+/** The trainee's circumferences: a chart of one, and a table of all with the changes between measurements. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { difference } from '../../../../domain/body.ts'
 import { sb } from '../../../backend.ts'
@@ -48,7 +48,7 @@ const view = (card: Card, rows: readonly Measurement[]): unknown => [
   rows.length ? table(card, rows) : html`<p class="quiet">אין מדידות עדיין — הוסף את הראשונה</p>`,
 ]
 
-/** Stays when another trainee is opened. */
+/** The circumference in the chart. Kept when another trainee's card opens. */
 let measChartField: Girth = 'waist'
 
 function chart({ trainee }: Card, rows: readonly Measurement[]): TemplateResult {
@@ -84,10 +84,10 @@ function table(card: Card, rows: readonly Measurement[]): TemplateResult {
       <table>
         <thead><tr><th>תאריך</th>${cols.map(([, label]) => html`<th>${label}</th>`)}<th>הערות</th><th></th></tr></thead>
         <tbody>${rows.map(
-          (row, place) => html`
+          (row, index) => html`
           <tr>
             <th scope="row">${date(row.date)}</th>
-            ${cols.map(([girth]) => html`<td>${value(row[girth], rows[place + 1]?.[girth])}</td>`)}
+            ${cols.map(([girth]) => html`<td>${value(row[girth], rows[index + 1]?.[girth])}</td>`)}
             <td class="quiet note" dir="auto">${row.notes}</td>
             <td>${
               may

@@ -3,7 +3,7 @@ import { dateOf, isStageDay, labelled, openWeek } from './days.ts'
 
 const dates = { start: '2026-12-25', stage: '2026-12-31' }
 
-test('seven days open from whatever is stored', () => {
+test('there are always seven days, whatever is stored', () => {
   const stored = Array.from({ length: 7 }, (_, index) => ({
     day: index + 1,
     sodium_mg: 3000,
@@ -14,7 +14,7 @@ test('seven days open from whatever is stored', () => {
     expect(openWeek(odd, dates).map(({ menu }) => menu)).toEqual(Array(7).fill(''))
 })
 
-test('labels follow the dates, and without a start there are none', () => {
+test('labels show the dates, or only numbers without a start date', () => {
   const days = openWeek(null, { start: null, stage: dates.stage })
   expect(days.map(({ label }) => label)).toEqual([1, 2, 3, 4, 5, 6, 7].map((day) => `יום ${day}`))
   expect(dateOf(6, dates)).toBe('2026-12-31')

@@ -1,4 +1,4 @@
-/** The seven days before a competition, as they are stored. Amounts are texts: empty ones are not 0. */
+/** The seven days before a competition, as they are stored. Amounts are strings, because an empty one isn't 0. */
 import { addDays } from '../../../../domain/calendar.ts'
 import { recordIn, textOf } from '../../../../domain/json.ts'
 import { weekdayDate } from '../../../ui/dates.ts'
@@ -44,7 +44,7 @@ const makePwDay = (index: number, dates: PeakWeekDates): PwDay => ({
   menu: '',
 })
 
-/** Seven days, whatever is stored: a list of another length is no plan. */
+/** Returns seven days. A stored list of another length is ignored. */
 export function openWeek(stored: unknown, dates: PeakWeekDates): PwDay[] {
   const known = Array.isArray(stored) && stored.length === 7 ? stored.map(recordIn) : []
   return Array.from({ length: 7 }, (_, index) => {
@@ -55,6 +55,6 @@ export function openWeek(stored: unknown, dates: PeakWeekDates): PwDay[] {
   })
 }
 
-/** Dates may have moved since the days were opened. */
+/** Updates the labels, because the dates may have changed since the days were loaded. */
 export const labelled = (days: readonly PwDay[], dates: PeakWeekDates): PwDay[] =>
   days.map((day, index) => ({ ...day, label: labelOf(index, dates) }))

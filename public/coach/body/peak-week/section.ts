@@ -1,4 +1,4 @@
-/** The plan of the seven days before a competition: salt, macros, water and the exact menu of each. */
+/** The plan for the seven days before a competition: salt, macros, water and an exact menu for each day. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { todayStr } from '../../../../domain/calendar.ts'
 import { type Draft, draftOf, follow, isTyped } from '../../../../domain/draft.ts'
@@ -30,11 +30,11 @@ const plans = reading((card: Card) =>
 type Stored = ReturnType<typeof plans.of>
 
 interface PeakWeek {
-  /** Null until the stored days are read: nothing is saved from what was not loaded. */
+  /** Null until the stored days have loaded, so that a save can't overwrite them unseen. */
   draft: Draft<PwDay[]> | null
-  /** What the draft has followed so far. */
+  /** The stored plan that the draft was last updated from. */
   followed?: Stored
-  /** The day shown, 0 to 6. */
+  /** The index of the shown day, 0 to 6. */
   active: number
 }
 
@@ -43,7 +43,7 @@ const weekOf = recordOf((_card: Card): PeakWeek => ({ draft: null, active: 0 }))
 const isUnsaved = ({ draft }: PeakWeek): boolean => !!draft && isTyped(draft)
 watchUnsaved({ isUnsaved: () => cardIsOpen() && isUnsaved(weekOf(openCard())) })
 
-/** The days, up to date with the stored ones. What the coach typed into them stays. */
+/** Returns the days, updated from the stored ones. What the coach has typed is kept. */
 function draftOn(card: Card, stored: Stored): Draft<PwDay[]> | null {
   const shown = weekOf(card)
   if (stored === undefined || stored === shown.followed) return shown.draft
@@ -54,7 +54,7 @@ function draftOn(card: Card, stored: Stored): Draft<PwDay[]> | null {
   return shown.draft
 }
 
-/** Stands on the card while the profile form has a peak week for a goal, saved or not. */
+/** Shown while the goal in the profile form is a peak week, even if that isn't saved yet. */
 export const peakWeekSection: Section<Card> = {
   id: 'peak-week',
   view: (card) => (formOf(card).typed.goal === 'peak_week' ? peakWeekCard(card) : null),
@@ -75,7 +75,7 @@ function peakWeekCard(card: Card): TemplateResult {
     title: 'פייק וויק — 7 ימים',
     summary: stage ? `עולים לבמה ב-${date(stage)}` : start && date(start),
     editor: true,
-    asks: card.trainee.goal !== 'peak_week', // just chosen: it is written next
+    asks: card.trainee.goal !== 'peak_week', // the goal was just chosen, and the plan comes next
     tools:
       draft && mayChange(card.email)
         ? html`
@@ -117,10 +117,10 @@ function week(card: Card, draft: Draft<PwDay[]>): TemplateResult {
     ${dayView(days[active]!, !mayChange(card.email), (change) => type(draft, active, change))}`
 }
 
-/** The day is changed in place. Only the first change draws the page: the button gets its accent. */
-function type(draft: Draft<PwDay[]>, place: number, change: Partial<PwDay>): void {
+/** Changes the day in place. Only the first change renders the page, to highlight the save button. */
+function type(draft: Draft<PwDay[]>, index: number, change: Partial<PwDay>): void {
   const wasTyped = isTyped(draft)
-  Object.assign(draft.typed[place]!, change)
+  Object.assign(draft.typed[index]!, change)
   if (!wasTyped) changed()
 }
 
@@ -157,7 +157,7 @@ function dayView(day: PwDay, disabled: boolean, typed: (change: Partial<PwDay>) 
 
 async function savePeakWeekPlan(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
-  // Another device may have changed what stands untouched here.
+  // Reload first: another device may have changed days that are untouched here.
   await plans.load(card)
   const trouble = plans.trouble(card)
   if (trouble) return toast(`שגיאה בשמירת פייק וויק: ${trouble.message}`, 'err')
@@ -174,7 +174,7 @@ async function savePeakWeekPlan(card: Card): Promise<void> {
   }
   const answer = await storeRow('peak_week_plans', { client_email: card.email }, week, { follows, first: {} })
   if (!succeeded(answer, 'שגיאה בשמירת פייק וויק')) return
-  draft.opened = sent // what was typed since waits for the next press
+  draft.opened = sent // what was typed since is still unsaved
   plans.change(card, () => answer.data[0]!)
   toast('✓ תוכנית פייק וויק נשמרה')
 }

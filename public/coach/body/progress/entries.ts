@@ -1,4 +1,4 @@
-/** The open trainee's weigh-ins: his own, and what his coach recorded at home and at meetings. */
+/** Loads a trainee's weigh-ins, entered by the trainee or by the coach. */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { leanMass, withDay } from '../../../../domain/body.ts'
 import { sb } from '../../../backend.ts'
@@ -20,7 +20,10 @@ export const progress = reading((card: Card) => {
   return his.order('date', 'desc').limit(NEWEST)
 })
 
-/** One that the trainee wrote has no type: it was a meeting if his coach measured him on that day. */
+/**
+ * Returns the type of an entry. Those from trainees have none: they count as a meeting if the coach measured the
+ * trainee on that day.
+ */
 export const progTypeOf = (
   { entry_type, date }: Pick<Entry, 'entry_type' | 'date'>,
   measured: readonly { date: string }[],
@@ -29,7 +32,7 @@ export const progTypeOf = (
 
 export const typeOn = (card: Card, entry: Entry): EntryType => progTypeOf(entry, measured.of(card) ?? [])
 
-/** The most muscle he carried; between equal ones the newest. */
+/** Returns the entry with the highest lean mass, and the newest of equal ones. */
 export const bestCondition = (entries: readonly Entry[]): Entry | undefined =>
   entries.reduce<Entry | undefined>(
     (best, entry) => ((leanMass(entry) ?? 0) > (best ? leanMass(best)! : 0) ? entry : best),
@@ -39,7 +42,7 @@ export const bestCondition = (entries: readonly Entry[]): Entry | undefined =>
 export const holdEntry = (card: Card, entry: Entry): void =>
   progress.change(card, (entries) => withDay(entries, entry))
 
-/** What the trainee's row says of his weight follows his newest weigh-in. The card shows it at once. */
+/** Call after a weigh-in was saved: the database has updated the trainee's current weight, and the card shows it. */
 export async function followWeight(card: Card): Promise<void> {
   const { data } = await sb.from('clients').select('current_weight').eq('email', card.email).maybeOne()
   if (data) storedElsewhere(card, data)

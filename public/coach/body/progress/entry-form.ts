@@ -1,4 +1,4 @@
-/** A new entry: a weigh-in at home, or a meeting with body fat and all circumferences. */
+/** The form for a new entry: a weigh-in at home, or a meeting with body fat and all circumferences. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isBodyFat, isWeight } from '../../../../domain/body.ts'
 import { todayStr } from '../../../../domain/calendar.ts'
@@ -29,7 +29,7 @@ interface Typed {
 
 interface Form {
   isOpen: boolean
-  /** Null: nothing yet. */
+  /** Null while nothing is typed. */
   typed: Typed | null
 }
 
@@ -37,7 +37,7 @@ const formOf = recordOf((_card: Card): Form => ({ isOpen: false, typed: null }))
 
 watchUnsaved({ isUnsaved: () => cardIsOpen() && formOf(openCard()).typed !== null })
 
-/** Stays selected, also for the next trainee: a coach records a row of meetings. */
+/** The selected type. Kept for the next trainee, because coaches often record several meetings in a row. */
 let progEntryType: EntryType = 'home'
 
 const typedIn = (form: Form): Typed =>
@@ -104,13 +104,13 @@ export function entryForm(card: Card): TemplateResult {
     </form>`
 }
 
-/** What was typed stays, the circumferences too. */
+/** Keeps all typed values, even circumferences that the new type hides. */
 function progSetType(type: EntryType): void {
   progEntryType = type
   changed()
 }
 
-/** What is left empty keeps what the day holds already: only what was given is sent. */
+/** Sends only the filled fields, so that empty ones keep the values already stored for that day. */
 async function saveProgressEntry(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
   const form = formOf(card)
@@ -144,7 +144,7 @@ async function saveProgressEntry(card: Card): Promise<void> {
   toast(done + measured.words, measured.isSaved ? 'ok' : 'err')
 }
 
-/** Into the day's measurement; what was not taken this time stays as it is. */
+/** Saves the circumferences in the day's measurement. Empty ones keep their stored values. */
 async function saveGirths(card: Card, date: string, girths: Girths) {
   const taken = Object.entries(girths).filter(([, value]) => value && value > 0)
   if (!taken.length) return { words: '', isSaved: true }

@@ -1,4 +1,4 @@
-/** The report's weight curve, in units of its drawing. Points stand at their true distance in time. */
+/** Calculates the report's weight chart, in SVG units. Points are spaced by time. */
 import { _dnoon } from '../../../../domain/calendar.ts'
 
 export const WIDE = 640
@@ -13,11 +13,11 @@ interface Weighed {
 
 interface Curve {
   points: { x: number; y: number }[]
-  /** Three lines across, with their weights. */
+  /** Three horizontal grid lines, with their weights. */
   steps: { y: number; weight: number }[]
 }
 
-/** Of at least two rows, oldest first. */
+/** `rows`: at least two, oldest first. */
 export function curveOf(rows: readonly Weighed[]): Curve {
   const weights = rows.map(({ weight }) => weight)
   const low = Math.floor(Math.min(...weights)) - 0.5
@@ -27,8 +27,8 @@ export function curveOf(rows: readonly Weighed[]): Curve {
   const span = Math.max(1, times.at(-1)! - first)
   const y = (weight: number) => TOP + ((high - weight) * (HIGH - MARGIN)) / (high - low)
   return {
-    points: rows.map(({ weight }, place) => ({
-      x: MARGIN + ((times[place]! - first) * (WIDE - 2 * MARGIN)) / span,
+    points: rows.map(({ weight }, index) => ({
+      x: MARGIN + ((times[index]! - first) * (WIDE - 2 * MARGIN)) / span,
       y: y(weight),
     })),
     steps: [high, (high + low) / 2, low].map((weight) => ({ y: y(weight), weight })),

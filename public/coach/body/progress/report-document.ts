@@ -1,4 +1,4 @@
-/** The weigh report on black A4 sheets, all of it in one colour: weigh-ins, then circumferences and a word of the coach. */
+/** Renders the weight report as black A4 pages with text in one color: weigh-ins, then circumferences and a note. */
 import { html, nothing, svg, type TemplateResult } from 'lit-html'
 import { difference, leanMass } from '../../../../domain/body.ts'
 import { date } from '../../../ui/dates.ts'
@@ -21,7 +21,7 @@ interface Report {
   color: string
   trainee: string
   note: string
-  /** Oldest first, as the measurements are. */
+  /** Oldest first, like `measurements`. */
   rows: readonly ReportRow[]
   measurements: readonly Measurement[]
   cols: ReturnType<typeof getMeasCols>
@@ -37,7 +37,7 @@ export function weighReport(report: Report): TemplateResult {
   return html`
     <div class="report" style=${`--ink: ${report.color}`}>
       ${printButton('🖨️ הדפס / שמור כ-PDF')}
-      ${sheets.map((sheet, place) => page(report, sheet, `עמוד ${place + 1} מתוך ${sheets.length}`))}
+      ${sheets.map((sheet, index) => page(report, sheet, `עמוד ${index + 1} מתוך ${sheets.length}`))}
     </div>`
 }
 
@@ -63,7 +63,7 @@ const WITH_CHART = 18
 const WITHOUT_CHART = 26
 const ON_NEXT = 34
 
-/** The newest rows stand first. */
+/** Splits the rows into pages, newest first. */
 export function sheetsOf<Row>(rows: readonly Row[]): Row[][] {
   const newest = rows.toReversed()
   const first = rows.length > 1 ? WITH_CHART : WITHOUT_CHART
@@ -74,9 +74,9 @@ export function sheetsOf<Row>(rows: readonly Row[]): Row[][] {
 }
 
 const weighInSheets = (report: Report): Sheet[] =>
-  sheetsOf(report.rows).map((rows, place) => ({
-    title: place ? 'דוח שקילות · המשך' : 'דוח שקילות',
-    content: [place ? nothing : [tiles(report.rows), chart(report.rows)], table(rows, report.measurements)],
+  sheetsOf(report.rows).map((rows, index) => ({
+    title: index ? 'דוח שקילות · המשך' : 'דוח שקילות',
+    content: [index ? nothing : [tiles(report.rows), chart(report.rows)], table(rows, report.measurements)],
   }))
 
 /** "+1.2", "-0.4", "0.0" */
@@ -110,8 +110,8 @@ function chart(rows: readonly ReportRow[]): TemplateResult | typeof nothing {
         )}
         <polygon points=${`${MARGIN},${floor} ${line} ${WIDE - MARGIN},${floor}`} />
         <polyline points=${line} />
-        ${points.map(({ x, y }, place) =>
-          rows[place]!.type === 'meeting'
+        ${points.map(({ x, y }, index) =>
+          rows[index]!.type === 'meeting'
             ? svg`<rect x=${x - 5} y=${y - 5} width="10" height="10" rx="2" />`
             : svg`<circle cx=${x} cy=${y} r="3.2" />`,
         )}

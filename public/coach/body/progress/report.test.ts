@@ -7,13 +7,13 @@ test.each([
   [18, [18]],
   [45, [18, 27]],
   [60, [18, 34, 8]],
-])('%d weigh-ins stand on sheets of %j', (count, sheets) => {
-  const rows = Array.from({ length: count }, (_, place) => place)
+])('%d weigh-ins fill pages of %j rows', (count, sheets) => {
+  const rows = Array.from({ length: count }, (_, index) => index)
   expect(sheetsOf(rows).map(({ length }) => length)).toEqual(sheets)
   expect(sheetsOf(rows)[0]![0]).toBe(count - 1)
 })
 
-test('points stand at their true distance in time, between whole kilograms', () => {
+test('points are spaced by time, and the scale ends between whole kilograms', () => {
   const { points, steps } = curveOf([
     { date: '2026-03-01', weight: 82 },
     { date: '2026-03-02', weight: 81.5 },

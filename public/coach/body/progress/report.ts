@@ -1,4 +1,4 @@
-/** The weigh report: the coach picks its period, its colour and a word of his own, and it opens as a document. */
+/** The options of a weight report: the coach chooses a period and a color, adds a note, and opens the document. */
 import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
 import { addDays, todayStr } from '../../../../domain/calendar.ts'
@@ -37,9 +37,9 @@ interface Options {
   app: string
   logo: string
   brand: string
-  /** All of the report is written in it, on black. */
+  /** The color of all text, on a black background. */
   color: string
-  /** 0: from the first weigh-in on. */
+  /** The period in days. 0: all weigh-ins. */
   days: 0 | 30 | 90
   note: string
 }

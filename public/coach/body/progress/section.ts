@@ -1,4 +1,4 @@
-/** How the trainee's body went: what he weighs, how much of it is fat, and when he was at his best. */
+/** The trainee's body over time: weight, body fat, and the day of their highest lean mass. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isBodyFat, latestWeighed, leanMass } from '../../../../domain/body.ts'
 import { storeRow } from '../../../rows/latest.ts'
@@ -130,7 +130,7 @@ function row(card: Card, entry: Entry): TemplateResult {
     </tr>`
 }
 
-/** What is missing is asked for where it would stand: at the end of its line a phone would not show it. */
+/** Offers to add a missing value in its own cell: at the end of the row, a phone wouldn't show the button. */
 function bodyFat(card: Card, entry: Entry, type: EntryType): unknown {
   if (entry.body_fat_pct)
     return html`${number(entry.body_fat_pct)}%${type === 'home' ? html` <small class="quiet">משוער</small>` : nothing}`

@@ -1,4 +1,4 @@
-/** The trainee's daily cardio target, and his year: on which days he trained, and on which he did his cardio. */
+/** The trainee's daily cardio target, and a calendar of the year with their workouts and cardio. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import { addDays, todayStr } from '../../../../domain/calendar.ts'
@@ -25,22 +25,22 @@ import { yearView } from './year-view.ts'
 const LONGEST_TARGET = 300
 
 interface Shown {
-  /** What is typed for a target; undefined: the stored one stands in the field. */
+  /** The target typed in the field. Undefined while the field shows the stored one. */
   typed?: number | null
   /** The day whose text is shown. */
   day: string | null
-  /** All twelve months, not only the last three. */
+  /** Show all twelve months, not only three. */
   showsYear: boolean
 }
 
-/** How many years the coach has leafed away from this one. Stays when another trainee is opened. */
+/** The shown year, relative to the current one. Kept when another trainee's card opens. */
 let leafed = 0
-/** Asked each time: a panel may stay open over New Year. */
+/** Calculated on each call, because a panel may stay open over New Year. */
 const shownYear = (): number => new Date().getFullYear() + leafed
 
 const shownOf = recordOf((_card: Card): Shown => ({ day: null, showsYear: false }))
 
-/** A trainee's year. Each that was looked at is kept, so that going back shows it at once. */
+/** One year of a trainee. Viewed years are kept, so that going back to one shows it at once. */
 interface CardYear {
   email: string
   year: number
@@ -55,7 +55,7 @@ const yearsOf = recordOf(({ email }: Card) => {
   }
 })
 
-/** Null: not read. Cardio and workouts stand without each other. */
+/** Null if it failed to load. The other one is shown all the same. */
 interface Logs {
   cardio: Pick<Tables['daily_cardio']['row'], 'date' | 'seconds' | 'running_since'>[] | null
   workouts: WorkoutRow[] | null
@@ -81,7 +81,7 @@ const logs = reading(async (of: CardYear): Promise<Answer<Logs> | Incomplete<Log
 
 const yearShownOn = (card: Card): CardYear => yearsOf(card)(shownYear())
 
-/** What is known of the shown year. A clock that runs counts here as on the trainee's own dial. */
+/** Returns the known data of the shown year. A running cardio timer counts up to now, as on the trainee's screen. */
 function yearOf(card: Card): Pick<Logs, 'workouts'> & { isRead: boolean; cardio: CardioRow[] | null } {
   const shown = yearShownOn(card)
   const read = logs.of(shown)
@@ -142,7 +142,7 @@ function view(card: Card): unknown {
     </div>`
   return [
     mayChange(card.email) ? targetForm(card) : nothing,
-    // While a year is on its way, its empty one stands in its place.
+    // While a year loads, an empty calendar is shown.
     isRead || logs.failure(shown) ? logs.view(shown, 'הטעינה נכשלה', days) : days(),
   ]
 }
@@ -171,7 +171,7 @@ function targetOf(card: Card): number | null {
   return typed === undefined ? card.trainee.cardio_daily_min : typed
 }
 
-/** Empty and 0 are one: there is no target. */
+/** An empty field and 0 both mean that there is no target. */
 const hasNewTarget = (card: Card): boolean => (targetOf(card) || null) !== card.trainee.cardio_daily_min
 
 const minutesOn = (cardio: readonly CardioRow[], day: string) =>
@@ -196,7 +196,7 @@ function changeCardioYear(delta: number, card: Card): void {
   changed()
 }
 
-/** Without a target, null, the trainee sees no cardio at all. */
+/** Saves the target. If it is null, the trainee sees no cardio at all. */
 async function saveCardioTarget(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
   const target = Math.max(0, Math.min(LONGEST_TARGET, Math.trunc(targetOf(card) ?? 0))) || null

@@ -1,6 +1,6 @@
 /**
- * The year log: months of small squares, and a line that tells what was done on the one pressed. Three months are
- * in sight, the rest on a press.
+ * Renders the calendar: a square for each day, and a line that says what was done on the pressed one. Three months are
+ * shown at first, and all of them on a press.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { addDays, todayStr } from '../../../../domain/calendar.ts'
@@ -9,7 +9,7 @@ import type { YearDay, YearLog } from './year.ts'
 
 const WEEKDAYS = [...'אבגדהוש']
 
-/** One square is reached with Tab, the others from there: later days stand to the left and below. */
+/** Tab reaches one day, and the arrow keys move from there, by this many days. Time runs from right to left. */
 const steps: Record<string, number> = { ArrowLeft: 1, ArrowRight: -1, ArrowDown: 7, ArrowUp: -7 }
 
 const IN_SIGHT = 3
@@ -22,7 +22,7 @@ interface Shown {
 export function yearView(log: YearLog, shown: Shown): TemplateResult {
   const { day: chosen, showsYear } = shown
   const today = todayStr()
-  // Up to this month; of another year, its last ones.
+  // Show the months up to the current one. In other years, show the last ones.
   const now = log.months.findIndex(({ days }) => days[0]!.date.slice(0, 7) === today.slice(0, 7))
   const last = Math.max(now < 0 ? log.months.length : now + 1, IN_SIGHT)
   const months = showsYear ? log.months : log.months.slice(last - IN_SIGHT, last)

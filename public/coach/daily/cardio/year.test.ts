@@ -25,13 +25,13 @@ test.each([
   })
 })
 
-test('two workouts and cardio are one day that names them all', () => {
+test('a day lists all of its workouts and its cardio', () => {
   const found = day('2026-12-31', 30, 20, ['רגליים', null])
   expect(found).toMatchObject({ worked: true, cardio: 'short' })
   expect(found!.text).toBe('2026-12-31 — ✓ בוצע אימון — רגליים + אימון  |  ◔ אירובי 20 דקות')
 })
 
-test('figures count days, not workouts', () => {
+test('totals count days with workouts, not workouts', () => {
   const log = yearLog(
     2026,
     30,
@@ -48,13 +48,13 @@ test('figures count days, not workouts', () => {
   expect(log).toMatchObject({ cardioDays: 2, workoutDays: 1, minutes: 55 })
 })
 
-test('months stand under their weekdays, in leap years too', () => {
+test('dates are aligned with their weekdays, in leap years too', () => {
   const { months } = yearLog(2028, 0, [], [])
   expect(months[1]!.days).toHaveLength(29)
   expect(months[0]).toMatchObject({ name: 'ינואר', emptyCells: 6 }) // 1 January 2028 is a Saturday
 })
 
-test('what was not read is no day without it', () => {
+test('a day whose data failed to load never looks like a day without activity', () => {
   const log = yearLog(2026, 30, null, [{ log_date: '2026-01-01', day_name: 'רגליים' }])
   expect(log).toMatchObject({ cardioDays: null, workoutDays: 1, minutes: null })
   const [first, second] = log.months[0]!.days

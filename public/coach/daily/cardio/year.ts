@@ -1,9 +1,9 @@
-/** A trainee's year, day by day: when he trained, and when he did his cardio. */
+/** Summarizes a trainee's year: on which days they trained, and on which they did cardio. */
 import { dayOf } from '../../../../domain/calendar.ts'
 import { monthName } from '../../../ui/dates.ts'
 
 export interface YearLog {
-  /** Days on which he did any cardio, days on which he trained, and all minutes of cardio together. Null: not read. */
+  /** The days with any cardio, the days with a workout, and all minutes of cardio. Null if the data failed to load. */
   cardioDays: number | null
   workoutDays: number | null
   minutes: number | null
@@ -13,7 +13,7 @@ export interface YearLog {
 export interface YearDay {
   date: string
   worked: boolean
-  /** Cardio as much as the target asks, or less; null without any. */
+  /** Whether the day's cardio met the target or fell short. Null without any cardio. */
   cardio: 'met' | 'short' | null
   text: string
 }
@@ -28,7 +28,10 @@ export interface WorkoutRow {
   day_name: string | null
 }
 
-/** Without a target, 0, any cardio meets it. Null: not read, and no day says that nothing was done on it. */
+/**
+ * `target`: minutes a day. If it is 0, any cardio meets it. `cardio` or `workouts` is null if it failed to load: then
+ * no day says that nothing was done.
+ */
 export function yearLog(
   year: number,
   target: number,

@@ -1,4 +1,4 @@
-/** The trainee's weekly check-ins: how he rated his last weeks, and what he wrote. */
+/** The trainee's weekly check-ins, with their ratings and notes. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'

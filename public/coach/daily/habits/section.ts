@@ -1,4 +1,4 @@
-/** How the trainee kept his habits this week: a mark in the card's head. */
+/** A mark in the card's header: how well the trainee kept their habits in the last seven days. */
 import { html, nothing } from 'lit-html'
 import { addDays, todayStr } from '../../../../domain/calendar.ts'
 import { adherence, adherenceTone } from '../../../../domain/habits.ts'

@@ -1,4 +1,4 @@
-/** What the trainee logged as eaten in the last days, meal by meal. */
+/** The food that the trainee logged in the last days, by meal. */
 import { html, nothing } from 'lit-html'
 import { addDays, todayStr } from '../../../../domain/calendar.ts'
 import { type EatenMeal, nbdGroups, WATER } from '../../../../domain/nutrition/eaten.ts'
@@ -14,7 +14,7 @@ import type { Card } from '../../card.ts'
 import './eaten.css'
 
 const DAYS = 7
-/** In grams. A smaller number counts pieces: two eggs are stored as 2. */
+/** The smallest amount in grams. Lower numbers count pieces: two eggs are stored as 2. */
 const WEIGHS = 5
 
 const foods = reading(({ email }: Card) =>
@@ -27,7 +27,7 @@ const foods = reading(({ email }: Card) =>
 )
 type Food = NonNullable<ReturnType<typeof foods.of>>[number]
 
-/** His coach reads it, a deputy doesn't. */
+/** The trainee's coach sees it, but deputies don't. */
 export const eatenSection: Section<Card> = {
   id: 'eaten',
   view(card) {
@@ -49,7 +49,7 @@ export const eatenSection: Section<Card> = {
   follows: true,
 }
 
-/** The newest day first. Water alone is no day of eating. */
+/** Groups foods by day, newest first. A day with nothing but water is left out. */
 function daysOf(rows: readonly Food[]): ReadonlyMap<string, readonly Food[]> {
   const eaten = rows.filter(({ meal_type }) => meal_type !== WATER)
   const days = [...new Set(eaten.map(({ log_date }) => log_date))].sort().reverse()
@@ -58,13 +58,13 @@ function daysOf(rows: readonly Food[]): ReadonlyMap<string, readonly Food[]> {
 
 const list = (days: ReadonlyMap<string, readonly Food[]>) =>
   days.size
-    ? [...days].map(([day, rows], place) =>
+    ? [...days].map(([day, rows], index) =>
         fold({
           id: `eaten-${day}`,
           level: 3,
           title: weekdayDate(day),
           summary: html`<b class="num">${calories(rows)}</b> קל׳`,
-          asks: !place, // the newest one is open
+          asks: !index, // the newest one is open
           body: () =>
             html`<div class="eaten-day"><p>${values(rows)}</p><dl>${nbdGroups(rows).map(meal)}</dl></div>`,
         }),
@@ -74,8 +74,8 @@ const list = (days: ReadonlyMap<string, readonly Food[]>) =>
 const meal = ({ title, rows }: EatenMeal<Food>) => html`
   <dt><bdi>${title}</bdi> <small class="num">${calories(rows)}</small></dt>
   <dd>${rows.map(
-    ({ food_name, grams }, place) =>
-      html`${place ? ' · ' : nothing}<bdi>${food_name}</bdi>${grams && grams >= WEIGHS ? html` ${number(Math.round(grams))}\u00a0ג׳` : nothing}`,
+    ({ food_name, grams }, index) =>
+      html`${index ? ' · ' : nothing}<bdi>${food_name}</bdi>${grams && grams >= WEIGHS ? html` ${number(Math.round(grams))}\u00a0ג׳` : nothing}`,
   )}</dd>`
 
 const sum = (rows: readonly Food[]): Values =>

@@ -1,4 +1,4 @@
-/** The AI's part of a menu on a trainee's card. */
+/** The AI builder for the menu on a trainee's card. */
 import type { TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
 import type { Meal } from '../../../../domain/nutrition/menu.ts'
@@ -42,10 +42,10 @@ export const menuBuilderOn = (card: Card): TemplateResult =>
     run: () => buildMenuFor(card),
   })
 
-/** Is there a menu to replace? One that could not be read takes none. */
+/** Whether a new menu may replace the current one, which must have loaded. */
 export const mayTakeMenu = (card: Card): boolean => mayEdit() && menuOf(card).isRead
 
-/** Null: there is no new menu, and the coach knows why. */
+/** Returns null if there is no new menu. The coach has then been told why. */
 export async function buildMenuFor(card: Card): Promise<MenuEnded> {
   if (!requireEdit() || !mayTakeMenu(card)) return null
   return generateNutritionWithAI({
@@ -62,15 +62,15 @@ export async function buildMenuFor(card: Card): Promise<MenuEnded> {
   })
 }
 
-/** To the trainee's card, if it is open, also opened anew; else to where his menu is stored. */
+/** Puts the menu on the trainee's card, even if that was reopened. If it is closed, stores the menu directly. */
 async function handOver(card: Card, plan: Meal[], charge?: Charge): Promise<Delivered> {
   const open = openCardOf(card)
   const menu = open && menuOf(open)
-  if (menu) await readMenu(menu) // his card was opened anew just now
+  if (menu) await readMenu(menu) // the card may have just been reopened
   if (open?.isOpen() && menu?.isRead) {
     payWhenStored(open, 'menu', charge)
     if (card.isDeputy)
-      replaceMenu(menu, plan) // what it replaces is archived once his senior agrees
+      replaceMenu(menu, plan) // the old menu is archived when the senior coach approves
     else placeBuiltMenu(menu, plan)
     return { how: (await saveNutrition(menu, true)) ? 'saved' : 'waits', menu }
   }

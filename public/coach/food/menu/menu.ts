@@ -1,4 +1,4 @@
-/** The menus of the panel's trainees, one for each opening of a card. */
+/** The menus on trainees' cards, one for each opening of a card. */
 import { findFood } from '../../../../domain/nutrition/food-names.ts'
 import { stripNonMeals, type Values } from '../../../../domain/nutrition/menu.ts'
 import { changePerson } from '../../../rows/latest.ts'
@@ -55,7 +55,7 @@ async function setTargets(card: Card, wanted: Values): Promise<string | null> {
   return null
 }
 
-/** A template waits for the coach to look at it and save. */
+/** Applying a template doesn't save the menu: the coach checks and saves it. */
 function menuTemplates(menu: EditedMenu): MenuItem[] {
   const editor: TemplateEditor = {
     kind: 'nutrition',

@@ -1,4 +1,4 @@
-/** Saving a menu, by the way that fits: a coach writes it, and a deputy proposes it to the trainee's coach. */
+/** Saves a menu. A deputy's menu is sent to the trainee's coach as a proposal. */
 import { nameOf } from '../../../../domain/address.ts'
 import { type Meal, stripNonMeals } from '../../../../domain/nutrition/menu.ts'
 import { readMenuArchive, withReplaced } from '../../../../domain/nutrition/menu-archive.ts'
@@ -17,8 +17,8 @@ export const storedMenu = ({ email, trainee }: Card): StoredPlan<'nutrition_plan
   storedPlan('nutrition_plans', { email, name: nameOf(trainee) })
 
 /**
- * `silent`: the caller says how it went, and nothing is proposed, or each edit that saves itself would send the senior
- * another proposal.
+ * `silent`: the caller reports the result, and a deputy's menu isn't proposed. Otherwise each automatic save would send
+ * the senior coach another proposal.
  */
 export async function saveNutritionFor(
   card: Card,
@@ -49,7 +49,7 @@ export async function saveNutritionFor(
   return saved
 }
 
-/** For a trainee whose card was left: over what is stored now. True when it was stored. */
+/** Replaces and archives the stored menu of a trainee whose card is closed. Returns true if the new one was stored. */
 export async function replaceNutritionOf(card: Card, plan: Meal[], charge?: Charge): Promise<boolean> {
   if (!panel.canEdit || card.isDeputy) return false
   const document = storedMenu(card)

@@ -1,4 +1,4 @@
-/** The trainee's menu on his card: a line that says what it comes to, and opens as its editor. */
+/** The menu on a trainee's card: a line with its totals, which opens as its editor. */
 import { nothing } from 'lit-html'
 import { menuEditor, menuTools } from '../../../shared/menu-editor/editor.ts'
 import { readMenu } from '../../../shared/menu-editor/menu.ts'
@@ -21,7 +21,7 @@ export const menuSection: Section<Card> = {
       title: 'תפריט תזונה',
       summary: menuGist(menu),
       editor: true,
-      // Without a menu the next step is to write one.
+      // Open if there is no menu yet, because writing one is the next step.
       asks: isRead && !now.plan.length && page.mayEdit(),
       tools: menuTools(menu),
       body: () => [menuEditor(menu), mayTakeMenu(card) ? menuBuilderOn(card) : nothing],

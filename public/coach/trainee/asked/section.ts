@@ -1,4 +1,4 @@
-/** A mark in the card's head: the trainee is a coach too, and has not been in the trainee's app yet. */
+/** A mark in the card's header: the trainee is a coach too, and hasn't opened the trainee app yet. */
 import { html } from 'lit-html'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'

@@ -11,6 +11,6 @@ test.each([
   ['-7', null],
   ['שבועיים', null],
   ['', null],
-])('"%s" days are %s', (text, days) => {
+])('the answer "%s" means %s days', (text, days) => {
   expect(typedDays(text)).toBe(days)
 })

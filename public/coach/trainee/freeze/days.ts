@@ -1,10 +1,10 @@
-/** Asks for how many days to freeze. */
+/** Asks the coach for how many days to freeze a subscription. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { openDialog } from '../../../ui/dialog.ts'
 
 const QUESTION = 'הקפאת מנוי — לכמה ימים להקפיא?'
 
-/** Null when the coach thought better of it. */
+/** Returns null if the coach cancels. */
 export async function askDays(): Promise<number | null> {
   let days: number | null = null
   const submit = (event: SubmitEvent) => {
@@ -40,7 +40,7 @@ export async function askDays(): Promise<number | null> {
 
 export const WRONG_DAYS = 'הזן מספר ימים בין 1 ל-365'
 
-/** "14", or "14 ימים": the number that the answer begins with. Null unless it is from 1 to 365. */
+/** Returns the number at the start of the answer, such as "14" or "14 ימים". Null unless it is from 1 to 365. */
 export function typedDays(text: string): number | null {
   const days = Number.parseInt(text, 10)
   return days >= 1 && days <= 365 ? days : null

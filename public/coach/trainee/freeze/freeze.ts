@@ -1,11 +1,11 @@
-/** Freezing a trainee, from his card or by a word to the assistant. */
+/** Freezes trainees' subscriptions, from the card or through the assistant. */
 import { todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
 import { date } from '../../../ui/dates.ts'
 import { succeeded } from '../../edit-rights.ts'
 
-/** A trainee who ended his freeze himself is not frozen again for a month, unless his coach insists. */
+/** Trainees who ended a freeze themselves can't be frozen again for a month, unless the coach insists. */
 export async function mayFreeze(email: string): Promise<boolean> {
   const answer = await sb.from('clients').select('freeze_blocked_until').eq('email', email).maybeOne()
   if (!succeeded(answer)) return false
@@ -17,6 +17,6 @@ export async function mayFreeze(email: string): Promise<boolean> {
   )
 }
 
-/** Through a day, or no longer: the end of his coaching moves along, from where it stands by then. */
+/** Freezes the trainee through the day `until`, or ends the freeze if it is null. The end of coaching moves along. */
 export const storeFreeze = (email: string, until: string | null) =>
   sb.rpc('set_freeze', { p_client: email, p_today: todayStr(), p_until: until })

@@ -1,4 +1,4 @@
-/** Pausing the trainee's subscription: what he does not use now is added to its end. */
+/** Freezes the trainee's subscription. The frozen days are added to its end. */
 import { html } from 'lit-html'
 import { addDays, isFrozen, todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
@@ -15,7 +15,7 @@ import { frozenElsewhere } from '../profile/form.ts'
 import { askDays } from './days.ts'
 import { mayFreeze, storeFreeze } from './freeze.ts'
 
-/** A paused trainee is easily forgotten: as long as he is frozen, the way back stands open. */
+/** Stays open while the trainee is frozen, because a freeze is easily forgotten. */
 export const freezeSection: Section<Card> = {
   id: 'freeze',
   view(card) {
@@ -52,14 +52,14 @@ async function unfreezeClient(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
   const before = await sb.from('clients').select('frozen_until').eq('email', card.email).maybeOne()
   if (!succeeded(before) || !(await setFreeze(card, null))) return
-  // The trainee may have ended it himself since the card was drawn: then there is nothing to tell him.
+  // The trainee may have ended the freeze already. Then there is no news to send.
   if (!isFrozen(before.data?.frozen_until)) return loadClients()
   await writeToTrainee(card.email, '☀️ המנוי הופשר — חזרנו לפעילות מלאה! מוכנים להמשיך 💪')
   await loadClients()
   toast('המנוי הופשר ☀️')
 }
 
-/** True when it was stored: only then is there something to tell. */
+/** Returns true if the change was stored. Otherwise the trainee must not be told about it. */
 async function setFreeze(card: Card, until: string | null): Promise<boolean> {
   const answer = await storeFreeze(card.email, until)
   if (!succeeded(answer)) return false

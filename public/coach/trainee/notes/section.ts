@@ -1,4 +1,4 @@
-/** The coach's private diary on a trainee. Nobody else reads it: no deputy, no senior, and never the trainee. */
+/** The coach's private notes on a trainee. Nobody else can read them: no deputy, no senior coach, no trainee. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
@@ -33,7 +33,7 @@ const kinds = (Object.keys(NOTE_KINDS) as Kind[]).map(
 )
 const kindOf = ({ kind }: Note) => NOTE_KINDS[kind as Kind] ?? NOTE_KINDS.note
 
-/** How many are in sight before the coach asks for the rest; a single one more is shown at once. */
+/** How many notes are shown at first. If only one more is left, it is shown too, instead of a button. */
 const IN_SIGHT = 4
 
 const notes = reading((card: Card) =>
@@ -46,7 +46,7 @@ const notes = reading((card: Card) =>
     .limit(50),
 )
 
-/** What is being written. */
+/** The note that the coach is writing. */
 const draftOf = recordOf((_card: Card): { text: string; kind: Kind } => ({ text: '', kind: 'note' }))
 
 watchUnsaved({ isUnsaved: () => cardIsOpen() && !!draftOf(openCard()).text.trim() })

@@ -1,4 +1,4 @@
-/** What the form saves with the choice: the day of the weekly update, and the deputy who looks after the trainee. */
+/** The profile form's fields that save at once: the day of the weekly update, and the deputy for this trainee. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { checkinDayField } from '../../../shared/profile/checkin-day.ts'
 import { remindButton } from '../../../shared/profile/remind.ts'
@@ -15,7 +15,7 @@ const weekday = checkinDayField({
   isStored: (email, day) => changeTrainee(email, { checkin_day: day }),
 })
 
-/** A form that is locked takes no press: there the button stands below it. */
+/** In a locked form, the reminder button couldn't be pressed. There it is below the form instead. */
 export const checkinDay = (card: Card): TemplateResult => html`
   <div class="checkin-day">
     ${weekday(card.email, card.trainee.checkin_day)}${mayChange(card.email) ? remindButton(card) : nothing}

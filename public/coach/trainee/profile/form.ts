@@ -1,4 +1,4 @@
-/** The profile form of the open card. */
+/** The values in the profile form of a trainee's card. */
 import { addDays, daysBetween } from '../../../../domain/calendar.ts'
 import { followRow, isChanged, newForm, type ProfileForm, type } from '../../../shared/profile/form.ts'
 import { changes, type Profile } from '../../../shared/profile/values.ts'
@@ -13,7 +13,7 @@ export interface Form extends ProfileForm {
 
 const formFor = recordOf((card: Card): Form => ({ card, ...newForm(card.trainee) }))
 
-/** The card's form, up to date with its trainee's row. What the coach typed into it stays. */
+/** Returns the card's form, updated from the trainee's row. Values that the coach has typed are kept. */
 export function formOf(card: Card): Form {
   const form = formFor(card)
   followRow(form, card.trainee)
@@ -24,17 +24,17 @@ export const profileEditor: Editor = { isUnsaved: () => cardIsOpen() && isChange
 watchUnsaved(profileEditor)
 
 /**
- * Another part of the card has stored these for the trainee. The form shows them, whatever is typed there, or its next
- * save would take them back.
+ * Call when another part of the card has stored values that the form shows. They replace typed ones, because the form's
+ * next save would otherwise undo them.
  */
 export function storedElsewhere(card: Card, change: Partial<Profile>): void {
   changeTrainee(card.email, change)
   if (card.isOpen()) type(formOf(card), change)
 }
 
-/** A freeze has moved the stored end of the period: an end that is typed here moves along. */
+/** Call when a freeze has moved the stored end of coaching. An end that is typed but not saved moves as far. */
 export function frozenElsewhere(card: Card, row: Trainee): void {
-  const typed = changes(formOf(card).painted, formOf(card).typed).coaching_end // also when a freeze makes both the same
+  const typed = changes(formOf(card).painted, formOf(card).typed).coaching_end // first: both may be equal afterwards
   const days = daysBetween(card.trainee.coaching_end, row.coaching_end)
   changeTrainee(card.email, row)
   if (typed) type(formOf(card), { coaching_end: addDays(typed, days) })

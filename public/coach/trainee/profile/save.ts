@@ -1,4 +1,4 @@
-/** Saves the profile form: the columns that were changed, and a new address with everything that hangs on it. */
+/** Saves the profile form: the changed columns, and a new email address, which moves all of the trainee's data. */
 import { whenLineIsBack } from '../../../device/line.ts'
 import { changePerson } from '../../../rows/latest.ts'
 import { isPassing } from '../../../rows/once.ts'
@@ -19,7 +19,7 @@ import { loadDeputyState } from '../../team/deputies/deputies.ts'
 import { type Form, formOf, profileEditor } from './form.ts'
 import { changeSessions, mayLeaveStudio, withStudio } from './studio.ts'
 
-/** The months that he pays are built from these. */
+/** The payment schedule is calculated from these columns. */
 const scheduleFollows = ['plan_type', 'coaching_start', 'subscription_price'] as const
 
 export async function saveProfile(form: Form, element: HTMLFormElement): Promise<void> {
@@ -32,7 +32,7 @@ export async function saveProfile(form: Form, element: HTMLFormElement): Promise
   const held = form.painted.sessions_remaining
   if (email) return saveWithAddress(form.card, email, columns, held)
   if (await saveColumns(form.card.email, columns, held)) {
-    // What was punched or bought meanwhile is in it: another number than he typed, and no change of his.
+    // Show the stored number: workouts that were used or bought in the meantime are counted in it.
     if ('sessions_remaining' in columns)
       type(form, { sessions_remaining: form.card.trainee.sessions_remaining })
     if (scheduleFollows.some((column) => column in columns)) void money.load(form.card)
@@ -42,8 +42,9 @@ export async function saveProfile(form: Form, element: HTMLFormElement): Promise
 }
 
 /**
- * Whatever comes of it, the list is loaded again and shows what is stored: on a dead line later, for it would keep him
- * waiting as long again. `held`: workouts on his card, as it was shown.
+ * Saves the columns and reloads the list, which then shows what is stored, even after a failure. Without a connection
+ * the list reloads later, so that the coach doesn't wait for a second timeout. `held`: the number of workouts on the
+ * punch card when the form was shown.
  */
 async function saveColumns(
   email: string,
@@ -62,18 +63,18 @@ async function saveColumns(
   if (sessions && !sessions.error) changeTrainee(email, { sessions_remaining: sessions.data })
   if ([answer, sessions].some((one) => one?.error && isPassing(one.error))) whenLineIsBack(loadClients)
   else await loadClients()
-  // Told last: without a line to the server the list tells its own failure.
+  // Report errors last: if the list failed to load too, its own message comes first.
   return [answer, sessions].every((one) => !one || succeeded<unknown>(one, 'שגיאה בשמירה'))
 }
 
-/** The card is opened anew, so that nothing on it still carries the old address. */
+/** Saves the profile with a new email address. The card then reopens, so that nothing on it uses the old address. */
 async function saveWithAddress(
   card: Card,
   email: string,
   columns: Partial<Profile>,
   held: number | null,
 ): Promise<void> {
-  // The card opens anew under the new address, and with it what is edited on it.
+  // Reopening the card would discard unsaved changes in its other sections.
   if (waitsForItsButton(profileEditor)) return toast('שמור קודם את שאר השינויים בכרטיס', 'err')
   const way = await newAddress(card.email, email)
   if (way === 'taken') return toast('כבר קיים לקוח עם המייל הזה', 'err')
@@ -90,6 +91,6 @@ async function saveWithAddress(
   if (isMoved && isSaved) toast('פרטים נשמרו ✓')
   if (!isMoved || !card.isOpen()) return
   showTrainee(email)
-  // What was refused stays typed.
+  // Values that weren't stored stay in the form.
   if (!isSaved && panel.activeEmail === email) type(formOf(openCard()), columns)
 }

@@ -1,4 +1,4 @@
-/** The trainee's profile and subscription: a form that is drawn from his row and saves what was changed. */
+/** The trainee's profile and subscription: a form that shows the stored row and saves only what was changed. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { planMonths, pricePerMonth } from '../../../../domain/prices.ts'
 import { settings } from '../../../settings.ts'
@@ -72,11 +72,11 @@ function profileForm(form: Form): TemplateResult {
     </form>`
 }
 
-/** Whoever may change nothing here may still remind: a locked form would take no press on it. */
+/** Coaches who may not edit can still send a reminder, but a button in a locked form couldn't be pressed. */
 const reminder = (card: Card): TemplateResult => html`
   <p class="row wrap"><span class="grow">⚖️ תזכורת לעדכון השבועי</span>${remindButton(card)}</p>`
 
-/** What a coach looks up most, for whom the form is folded. */
+/** The summary while the form is closed: what coaches look up most. */
 const facts = ({ subscription_price, goal, target_calories, current_weight }: Trainee): TemplateResult =>
   inPieces([
     goalName(goal),
@@ -103,7 +103,7 @@ function subscription(form: Form): TemplateResult {
     ${panel.isStudioOwner ? studio(form) : nothing}`
 }
 
-/** What the whole package comes to, at this price and for this plan. */
+/** The total price of the package, for this plan and monthly price. */
 function packageSummary({ subscription_price, plan_type }: Profile): unknown {
   const months = planMonths(plan_type)
   const price = pricePerMonth(subscription_price, plan_type, panel.coachPlanPrices)
@@ -118,7 +118,7 @@ const studio = (form: Form) => html`
     ${numberField({ label: 'אימונים בכרטיסייה 🎫', name: 'e-sessions', whole: true, ...field(form, 'sessions_remaining') })}
   </div>`
 
-/** What is looked up now and then. Lines open for everybody, so what locks the fields is in them. */
+/** Less used fields, in lines that open on a press. Each line locks its own fields, so that it still opens. */
 function lines(form: Form, isLocked: boolean): TemplateResult {
   const { card, typed } = form
   const line = (id: string, icon: string, title: string, summary: unknown, fields: () => unknown) =>
@@ -163,7 +163,7 @@ const peakWeekDates = (form: Form) => html`
     ${dateField({ label: 'תאריך במה / תחרות', name: 'e-stage', ...choice(form, 'stage_date') })}
   </div>`
 
-/** From the first change on, a phone keeps the button in reach wherever one is in the form. */
+/** After the first change, the save button stays visible anywhere in the form. */
 const saveBar = (form: Form) =>
   isChanged(form)
     ? html`
@@ -187,6 +187,6 @@ const passwordButton = (form: Form) => html`
 
 const setPassword = (form: Form) => requireChange(form.card.email) && setClientPassword(form, form.card.email)
 
-/** Those whom the server lets set a trainee's password. */
+/** Whether the server lets this coach set trainees' passwords. */
 const maySetPasswords = () =>
   ['senior', 'studio_owner'].includes(panel.coachRole) || panel.coachEmail === settings.adminEmail

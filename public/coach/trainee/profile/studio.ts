@@ -1,4 +1,4 @@
-/** What the form of a studio's owner says of the studio: who trains in it, and what is left on his card. */
+/** The studio's part of the profile form: whether the trainee is a member, and the workouts on their punch card. */
 import type { Answer } from '../../../../backend/client/client.ts'
 import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
@@ -9,7 +9,7 @@ import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import { panel, type Trainee } from '../../state.ts'
 
-/** Whoever trains in the studio belongs to it. */
+/** Trainees who train in the studio become its members, and others leave it. */
 export const withStudio = (columns: Partial<Profile>) =>
   columns.client_type
     ? { ...columns, studio_owner_email: columns.client_type === 'coaching' ? null : panel.coachEmail }
@@ -17,11 +17,11 @@ export const withStudio = (columns: Partial<Profile>) =>
 
 const onceFor = sendOnceFor()
 
-/** Told as a difference: what was punched or bought since the form was painted stays. */
+/** Sends only the difference, so that workouts used or bought since the form was shown still count. */
 export const changeSessions = (email: string, by: number): Promise<Answer<number | null>> =>
   onceFor(email)(by, (p_entry) => sb.rpc('change_sessions', { p_client: email, p_by: by, p_entry }))
 
-/** Out of the studio, his places in classes to come go too: he is asked about them first. */
+/** Asks the coach before a trainee leaves the studio, because their bookings for future classes are cancelled. */
 export async function mayLeaveStudio(trainee: Trainee, { client_type }: Partial<Profile>): Promise<boolean> {
   if (client_type !== 'coaching' || !trainee.studio_owner_email) return true
   const { email, studio_owner_email: studio } = trainee

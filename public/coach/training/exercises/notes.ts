@@ -1,4 +1,4 @@
-/** What the trainee noted about an exercise for himself. His coach reads it, and may answer each note. */
+/** The trainee's own notes about an exercise. The coach can read them, and reply to each. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import type { Tables } from '../../../../backend/client/client.ts'
@@ -19,13 +19,13 @@ import './notes.css'
 
 type Note = Tables['exercise_notes']['row']
 
-/** Which exercises the trainee wrote about, and whether one hurt. */
+/** Which exercises have notes, and whether any of them is about pain. */
 const marks = reading((card: Card) =>
   sb.from('exercise_notes').select('exercise_key,kind').eq('client_email', card.email),
 )
 export const loadCoachExNoteKeys = marks.load
 
-/** The tone of the exercise's dot: pain is red. Null where he wrote nothing. */
+/** The color of the exercise's dot: red for pain. Null if there are no notes about it. */
 export function noteTone(card: Card, name: string): 'bad' | 'warn' | null {
   const key = exerciseKey(name)
   const notes = marks.of(card)?.filter(({ exercise_key }) => exercise_key === key) ?? []
@@ -35,9 +35,9 @@ export function noteTone(card: Card, name: string): 'bad' | 'warn' | null {
 
 interface Journal {
   card: Card
-  /** The exercise, as the notes name it. */
+  /** The exercise's key in the notes table. */
   key: string
-  /** Replies that are being written, by note. */
+  /** Unsent replies, by the note's id. */
   replies: Map<number, string>
 }
 
@@ -83,7 +83,7 @@ const noteRow = (note: Note, journal: Journal): TemplateResult => html`
     ${note.coach_reply ? replyGiven(note, journal) : replyField(note, journal)}
   </li>`
 
-/** A deputy reads; the answer is given by the trainee's own coach. */
+/** Deputies can only read: replies come from the trainee's own coach. */
 const mayReply = ({ card }: Journal): boolean => mayChange(card.email)
 
 const replyGiven = (note: Note, journal: Journal): TemplateResult => html`

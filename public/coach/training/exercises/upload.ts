@@ -1,4 +1,4 @@
-/** The coach's own film for an exercise that has none. It is kept in his library under the exercise's name. */
+/** Uploads the coach's own video for an exercise that has none, into the coach's library. */
 import { coachVideo } from '../../../../domain/training/coach-video.ts'
 import type { Exercise } from '../../../../domain/training/plan.ts'
 import { sb } from '../../../backend.ts'
@@ -8,7 +8,7 @@ import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { me } from '../../state.ts'
 
-/** Lets the coach pick a file, and stores it under the muscle. True: his library has the film. */
+/** Lets the coach choose a video, and stores it under the muscle group. Returns true if it is in the library. */
 export async function pickExerciseVideo({ name }: Exercise, muscle: string): Promise<boolean> {
   if (!requireEdit()) return false
   if (!name.trim()) {

@@ -1,4 +1,4 @@
-/** Lighter weeks for a trainee who needs them, and the start of his next training cycle. */
+/** Starts and ends deloads, which are weeks of lighter training, and starts a new training cycle. */
 import { todayStr } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -15,7 +15,7 @@ const START = `להפעיל שבוע דילאוד?
 · אחריו חזרה אוטומטית לנפח מלא: 85% → 90% → 95% → 100%.
 · משקלי השיא מצולמים עכשיו — הם הבסיס לכל החישוב.`
 
-/** The database takes the weights from the logs: none are sent. */
+/** The database calculates the weights from the workout logs, so none are sent. */
 export async function startDeload(card: Card): Promise<void> {
   const { email } = card
   if (!requireEdit()) return

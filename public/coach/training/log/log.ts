@@ -1,4 +1,4 @@
-/** The open trainee's newest workouts: one reading serves the weeks, the list, the merge and the chart. */
+/** Loads a trainee's newest workouts, once for the weeks, the list, merging and the chart. */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
@@ -20,13 +20,13 @@ export const workouts = reading((card: Card) =>
     .limit(NEWEST),
 )
 
-/** None until they are read. */
+/** Empty until they have loaded. */
 export const knownLogs = (card: Card): readonly WorkoutLog[] => workouts.of(card) ?? []
 
 interface Shown {
-  /** Ticked for a merge, by their ids. */
+  /** Ids of the workouts selected for merging. */
   picked: readonly number[]
-  /** The one that shows its sets. */
+  /** Id of the workout that shows its sets. */
   opened: number | null
   showsAll: boolean
 }

@@ -1,4 +1,4 @@
-/** A trainee who pressed "finish" in the middle sent his workout in parts: his coach makes one of them. */
+/** Merges workouts: a trainee who pressed "finish" too early has logged one workout in several parts. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { readExercises } from '../../../../domain/training/logged-set.ts'
 import { sb } from '../../../backend.ts'
@@ -18,7 +18,7 @@ export function toggleMergePick(card: Card, id: number, isTicked: boolean): void
   changed()
 }
 
-/** Below the list: what comes and goes there moves no row. */
+/** Shown below the list, so that no row moves when it appears. */
 export function renderMergeBar(card: Card): TemplateResult | typeof nothing {
   const { length } = logOf(card).picked
   if (length < 2) return nothing
@@ -29,7 +29,7 @@ export function renderMergeBar(card: Card): TemplateResult | typeof nothing {
     </div>`
 }
 
-/** As the database tells what it did. */
+/** The database's answer to `merge_workout_logs`. */
 interface Merged {
   merged?: number
   deleted?: number
@@ -60,7 +60,7 @@ function tellMerged({ merged = 0, deleted = 0, same_day = 0 }: Merged): void {
   else toast(merged ? `${merged} אימונים מוזגו לאחד` : 'האימונים מוזגו')
 }
 
-/** The parts come oldest first. */
+/** `parts`: oldest first. */
 function mergeQuestion(parts: readonly WorkoutLog[]): string {
   const areOfOneDay = new Set(parts.map(({ log_date }) => log_date)).size === 1
   return [

@@ -1,4 +1,4 @@
-/** What the trainee did of his plan: the weeks of his training cycle, and his workouts set by set. */
+/** The trainee's workout log: the weeks of the training cycle, and the workouts with their sets. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Deload } from '../../../../domain/training/cycle-weeks.ts'
 import { workoutLine } from '../../../shared/logged-workout/workout-line.ts'
@@ -18,7 +18,7 @@ import './log.css'
 import { renderMergeBar, toggleMergePick } from './merge.ts'
 import { openProgress } from './strength-window.ts'
 
-/** How many weeks and workouts are in sight before the coach asks for more. */
+/** How many weeks are shown, and how many workouts before the coach asks for more. */
 const WEEKS = 6
 const WORKOUTS = 8
 

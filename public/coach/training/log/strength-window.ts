@@ -1,4 +1,4 @@
-/** The window with the curve of one exercise over the weeks of the training cycle. */
+/** A window with a chart: the trainee's strength in one exercise over the weeks of the training cycle. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { lineChart } from '../../../ui/chart.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -9,7 +9,7 @@ import type { Card } from '../../card.ts'
 import { knownLogs } from './log.ts'
 import { exercisesToFollow, loggedDays, type StrengthWeek, strengthByWeek } from './strength.ts'
 
-/** Stays for the next opening, as long as it has been logged there. */
+/** The last choice. The next opening starts with it if that trainee has logged it too. */
 const chosen = { day: '', exercise: '' }
 
 export function openProgress(card: Card): void {
@@ -77,11 +77,11 @@ function curve(exercise: string, weeks: readonly StrengthWeek[]): TemplateResult
           values: weeks.map(({ kilos }) => kilos),
           unit: 'ק״ג משוער',
           filled: true,
-          toneAt: (place) => (weeks[place]!.fell ? 'bad' : undefined),
+          toneAt: (index) => (weeks[index]!.fell ? 'bad' : undefined),
         },
       ],
-      note: (place) => {
-        const { weight, reps } = weeks[place]!.best
+      note: (index) => {
+        const { weight, reps } = weeks[index]!.best
         return html`· הסט הטוב: <bdi dir="ltr">${weight}×${reps}</bdi>`
       },
       height: 230,

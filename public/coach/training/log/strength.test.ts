@@ -14,7 +14,7 @@ test.each([
   [['היפ טראסט עם מוט', 'מרחיקים'], ['היפ טראסט עם מוט'], true],
   [['דדפליט', 'סקוואט'], ['דדפליט', 'סקוואט'], false],
   [['פרפר', '', 'פרפר', 'מרחיקים'], ['פרפר', 'מרחיקים'], false],
-])('of %j the chart follows %j', (logged, names, leavesOut) => {
+])('from the logged exercises %j, the chart offers %j', (logged, names, leavesOut) => {
   const day = { log_date: '2026-03-01', day_name: 'א', exercises: logged.map((name) => ({ name, sets: [] })) }
   expect(exercisesToFollow([day, { ...day, day_name: 'ב', exercises: [{ name: 'מתח' }] }], 'א')).toEqual({
     names,
@@ -22,7 +22,7 @@ test.each([
   })
 })
 
-test('a week is worth its strongest working set, of equal ones the newer', () => {
+test('each week counts its strongest working set, and the newest of equal ones', () => {
   const logs = [
     log('2026-03-17', 'סקוואט', set('80', '6')),
     log('2026-03-12', 'סקוואט', set('100', ''), set('120', '5', 'warm_up'), set('', '8')),

@@ -1,6 +1,6 @@
 /**
- * Volume says whether somebody worked more, not whether he got stronger: that is told by one exercise, and by what
- * he could lift once, from week to week of his training cycle.
+ * Calculates whether a trainee gets stronger: their estimated one-rep maximum in one exercise, for each week of the
+ * training cycle. Volume can't show that, only whether they did more.
  */
 import { type Cycle, cycleStart, weekSince } from '../../../../domain/training/cycle-weeks.ts'
 import { type LoggedExercise, type LoggedSet, readExercises } from '../../../../domain/training/logged-set.ts'
@@ -10,7 +10,7 @@ import type { WorkoutLog } from './log.ts'
 
 type Logs = readonly Pick<WorkoutLog, 'log_date' | 'day_name' | 'exercises'>[]
 
-/** Exercises of several joints have one of these in their name. */
+/** Compound exercises, which use several joints, have one of these words in their name. */
 // biome-ignore format: words
 const COMPOUND = [
   'סקוואט', 'דדליפט', 'דדפליט', 'לחיצת חזה', 'לחיצת כתפיים', 'לחיצה צרפתית', 'מתח', 'חתירה', 'פולי עליון',
@@ -23,10 +23,10 @@ const distinct = (names: readonly (string | null)[]): string[] => [
   ...new Set(names.filter((name): name is string => !!name)),
 ]
 
-/** The training days that were logged, the newest log's first. */
+/** Names of the logged training days, most recent first. */
 export const loggedDays = (logs: Logs): string[] => distinct(logs.map(({ day_name }) => day_name))
 
-/** The compound exercises of a training day. Where it has none, all of them. */
+/** Returns the compound exercises of a training day, or all of its exercises if none is compound. */
 export function exercisesToFollow(logs: Logs, day: string): { names: string[]; leavesOut: boolean } {
   const ofDay = logs.filter(({ day_name }) => day_name === day)
   const all = distinct(ofDay.flatMap(({ exercises }) => readExercises(exercises).map(({ name }) => name)))
@@ -37,13 +37,13 @@ export function exercisesToFollow(logs: Logs, day: string): { names: string[]; l
 
 export interface StrengthWeek {
   week: number
-  /** What he could lift once, to one decimal. */
+  /** The estimated one-rep maximum, to one decimal. */
   kilos: number
   best: LoggedSet
   fell: boolean
 }
 
-/** The strongest working set of each week; of equal ones the newer log's. The logs come newest first. */
+/** Returns the strongest working set of each week, and the newest of equal ones. `logs`: newest first. */
 export function strengthByWeek(trainee: Cycle, logs: Logs, day: string, exercise: string): StrengthWeek[] {
   const start = cycleStart(trainee, logs)
   const weeks = new Map<number, { set: LoggedSet; kilos: number }>()
@@ -58,7 +58,7 @@ export function strengthByWeek(trainee: Cycle, logs: Logs, day: string, exercise
   const points = [...weeks]
     .sort(([a], [b]) => a - b)
     .map(([week, { set, kilos }]) => ({ week, kilos: Math.round(kilos * 10) / 10, best: set }))
-  return points.map((point, place) => ({ ...point, fell: point.kilos < (points[place - 1]?.kilos ?? 0) }))
+  return points.map((point, index) => ({ ...point, fell: point.kilos < (points[index - 1]?.kilos ?? 0) }))
 }
 
 const workingSets = ({ sets }: LoggedExercise) => sets.filter((set) => setTypeOf(set) === 'working')

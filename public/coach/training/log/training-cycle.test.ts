@@ -9,7 +9,7 @@ const trainee = (deload: object | null = null) => ({
   deload,
 })
 
-test('a week is compared, once it is over, with the last one in which the trainee trained in this cycle', () => {
+test('a finished week is compared with the last week before it in which the trainee trained in this cycle', () => {
   const logs = [on('2026-03-23', 900), on('2026-03-10', 600), on('2026-03-08', 400.4), on('2026-02-28', 9000)]
   const cycleOn = (today: string) => trainingCycle(trainee(), logs, today)
   const second = { week: 2, volume: 1000, fell: false }
@@ -36,6 +36,6 @@ test.each([
   expect(cycle).toMatchObject({ advice, isDeloadOver })
 })
 
-test('nothing tells when the cycle began: there is none', () => {
+test('without a known start there is no cycle', () => {
   expect(trainingCycle({ training_cycle_start: null, coaching_start: '', deload: null }, [])).toBeNull()
 })

@@ -1,4 +1,4 @@
-/** How a training cycle goes: how much the trainee lifts from week to week, and whether he needs lighter weeks. */
+/** Summarizes a training cycle: how much the trainee lifts each week, and whether they need a deload. */
 import { todayStr } from '../../../../domain/calendar.ts'
 import {
   type Cycle,
@@ -12,15 +12,15 @@ import {
 } from '../../../../domain/training/cycle-weeks.ts'
 import type { Trainee } from '../../state.ts'
 
-/** From this week on it is time for lighter ones. */
+/** From this week of a cycle on, a deload is advised. */
 export const DELOAD_WEEK = 8
 
-/** A week in which he trained. */
+/** A week with at least one workout. */
 export interface CycleWeek {
   week: number
-  /** Whole kilograms, of all its workouts. */
+  /** The volume of all its workouts, in whole kilograms. */
   volume: number
-  /** Less than in the trainee's last week with a workout before it. Never the running week, which isn't over. */
+  /** The volume is lower than in the trainee's previous week. Always false for the current week, which isn't over. */
   fell: boolean
 }
 
@@ -28,13 +28,13 @@ export interface TrainingCycle {
   week: number
   weeks: CycleWeek[]
   deload: Deload | null
-  /** There was one, and it has run its course. */
+  /** There was a deload, and it has ended. */
   isDeloadOver: boolean
-  /** Why he should have one now; null: nothing speaks for it. */
+  /** Why the trainee should have a deload now. Null if nothing suggests it. */
   advice: string | null
 }
 
-/** Null when nothing tells the cycle's first day. The logs come newest first. */
+/** Returns null if the cycle's first day is unknown. `logs`: newest first. */
 export function trainingCycle(
   trainee: Cycle & Pick<Trainee, 'deload'>,
   logs: readonly { log_date: string; total_volume: number | null }[],

@@ -1,4 +1,4 @@
-/** The photos that a plan was built from are kept in the trainee's private album. */
+/** Stores the photos that a plan was built from in the trainee's private album. */
 import { sb } from '../../../backend.ts'
 import type { Card } from '../../card.ts'
 import { panel } from '../../state.ts'
@@ -10,7 +10,7 @@ interface PhotoSet {
   weakPoints: string[]
 }
 
-/** As far as it can: the plan does not wait for it. A set of which no photo arrived is none. */
+/** Stores as many photos as possible. Returns false if there are none in the album; the plan is delivered anyway. */
 export async function keepInAlbum(
   { email }: Card,
   { photos, measurements, weakPoints }: PhotoSet,
@@ -18,10 +18,10 @@ export async function keepInAlbum(
   const now = Date.now()
   const bucket = sb.storage('body-photos')
   const uploads = await Promise.all(
-    photos.map((photo, place) => {
+    photos.map((photo, index) => {
       const ending = photo.type.split('/')[1]?.replace('jpeg', 'jpg') || 'jpg'
       const contentType = photo.type || 'image/jpeg'
-      return bucket.upload(`${email}/${now}_${place}.${ending}`, photo, { contentType, overwrite: true })
+      return bucket.upload(`${email}/${now}_${index}.${ending}`, photo, { contentType, overwrite: true })
     }),
   )
   const paths = uploads.flatMap(({ data }) => data?.path ?? [])

@@ -1,6 +1,6 @@
 /**
- * A plan from photos: sent to the server function, and paid for once it is there. So what it costs, and whether that
- * much is left, is read right before.
+ * Builds a training plan from photos, with a server function. The coach pays only when the plan is delivered, so the
+ * price and the balance are checked right before the build.
  */
 import { nameOf } from '../../../../domain/address.ts'
 import { PHOTO_PLAN, photoPlanCost } from '../../../../domain/credits.ts'
@@ -21,7 +21,7 @@ import { handOverDays, mayTakeDays } from '../plan/plan.ts'
 import { keepInAlbum } from './album.ts'
 import { areComplete, type Girths, noGirths } from './girths.ts'
 
-/** Null: it could not be read. */
+/** Returns the price of the next plan in credits. Null if it couldn't be read. */
 export async function readPhotoPlanCost(): Promise<number | null> {
   const { data } = await sb
     .from('token_usage')
@@ -32,18 +32,18 @@ export async function readPhotoPlanCost(): Promise<number | null> {
   return data && photoPlanCost(data.length)
 }
 
-/** Why nothing was built, or null. `lacksCredits`: then the window makes room for the shop. */
+/** Why nothing was built, or null on success. `lacksCredits`: the window closes, and the credit shop opens. */
 type Ended = { why: string; lacksCredits?: true } | null
 
 interface Asked {
   photos: readonly File[]
   girths: Girths
-  /** Built from the photos alone. */
+  /** Build the plan from the photos alone. */
   skipsGirths: boolean
   days: number
 }
 
-/** Whose plan is under way: one at a time, or two would be priced by the same count. */
+/** The card whose plan is being built. Only one at a time, because the price depends on the number of earlier plans. */
 let running: Card | null = null
 export const photoPlanRuns = (): Card | null => running
 
@@ -91,7 +91,7 @@ export async function runPhotoPlan(card: Card, asked: Asked): Promise<Ended> {
   }
 }
 
-/** Of the longer side, in pixels: what the album keeps of every photo, and the AI sees no more in a larger one. */
+/** The longer side, in pixels. The album keeps every photo at this size, and the AI sees no more in a larger one. */
 const SIZE = { longest: 2048 }
 
 const imageOf = async (photo: Blob) => ({
@@ -126,7 +126,7 @@ async function deliver(card: Card, built: Delivery): Promise<void> {
   toast(`✅ תוכנית נבנתה לפי התמונות${weak}`, 'ok', { seconds: 5 })
 }
 
-/** After the window was closed, for want of credits. */
+/** Call after the window has closed for lack of credits. */
 export const offerCredits = (why: string): void => {
   toast(why, 'err', { seconds: 5 })
   openTokenShop()

@@ -1,10 +1,10 @@
-/** What is measured on the trainee beside the photos, in centimetres. */
+/** The measurements that are sent with the photos, in centimeters. */
 export interface Girths {
   waist: number | null
   leg: number | null
   shoulders: number | null
   arm: number | null
-  /** Counts for men only. */
+  /** For men only. */
   iliac: number | null
 }
 
@@ -20,10 +20,10 @@ const GIRTHS: readonly (readonly [name: keyof Girths, label: string, usual: numb
   ['iliac', 'כסל/אגן (גברים)', 95],
 ]
 
-/** Those that are asked for. */
+/** The measurements that the form asks for. */
 export const girthsOf = (isWoman: boolean) => GIRTHS.filter(([name]) => !isWoman || name !== 'iliac')
 
-/** All that are asked for, each within what a tape can show on a person. */
+/** Whether all of these are filled in, each with a value that is possible for a person. */
 export const areComplete = (girths: Girths, isWoman: boolean): boolean =>
   girthsOf(isWoman).every(([name]) => {
     const girth = girths[name] ?? 0

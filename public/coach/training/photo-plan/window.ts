@@ -1,4 +1,4 @@
-/** A plan from photos of the body, in two steps: the photos, and then what was measured. */
+/** The window for a training plan from body photos, in two steps: the photos, and then the measurements. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
 import { goalWord } from '../../../../domain/goal.ts'
@@ -25,7 +25,7 @@ const DAYS = [3, 4, 5, 6]
 
 interface Photo {
   file: File
-  /** Shows it here; it is on its way nowhere yet. */
+  /** A local URL for the preview. The photo isn't uploaded yet. */
   url: string
 }
 
@@ -36,11 +36,11 @@ interface PhotoPlan {
   step: 'photos' | 'girths'
   photos: (Photo | undefined)[]
   price: number | null
-  /** What is wrong. */
+  /** The error message. */
   told: string
 }
 
-/** What was filled in stays while the page is open, for each trainee. */
+/** By email: what the coach has filled in for each trainee, kept while the page is open. */
 const typed = new Map<string, { girths: Girths; days: number }>()
 
 function typedOf({ email }: Card) {
@@ -168,7 +168,7 @@ async function run(plan: PhotoPlan, skipsGirths: boolean): Promise<void> {
     return offerCredits(why)
   }
   plan.told = why
-  // Whoever went on with something else hears it there.
+  // If the coach has closed the window, show the error as a toast.
   if (sheet!.isOpen) changed()
   else toast(`${nameOf(card.trainee)}: ${why}`, 'err', { seconds: 8 })
 }

@@ -1,4 +1,4 @@
-/** The AI's part of a training plan on a trainee's card: by a request in words, or from photos of the body. */
+/** The AI builders for a trainee's training plan: from a written request, or from photos of the body. */
 import { html, type TemplateResult } from 'lit-html'
 import { PHOTO_PLAN } from '../../../../domain/credits.ts'
 import { PDF_OR_IMAGES } from '../../../shared/ai/plan-files.ts'
@@ -49,7 +49,7 @@ const fromPhotos = (card: Card) => html`
     <span class="quiet">${PHOTO_PLAN.first} טוקנים (${PHOTO_PLAN.firstOnes} ראשונות) · אח״כ ${PHOTO_PLAN.later}</span>
   </div>`
 
-/** True: there is a new plan in the editor. If not, the coach knows why. */
+/** Returns true if there is a new plan in the editor. Otherwise the coach has been told why not. */
 export async function buildPlanFor(card: Card): Promise<boolean> {
   if (!requireEdit() || !mayTakeDays(card)) return false
   return generatePlanWithAI({

@@ -1,8 +1,8 @@
 /**
- * The training plans of the panel's trainees, one for each opening of a card.
+ * The training plans on trainees' cards, one for each opening of a card.
  *
- * A builder takes the card at the press and keeps it. `mayTakeDays(card)` says whether there is a plan to replace:
- * one that could not be read takes none. The finished days go to `handOverDays(card, days)`.
+ * A builder keeps the card that it started with. `mayTakeDays(card)` says whether a new plan may replace the current
+ * one, which must have loaded. `handOverDays(card, days)` then puts the finished days into the editor.
  */
 import { nameOf } from '../../../../domain/address.ts'
 import type { OpenPlan } from '../../../../domain/training/archive.ts'
@@ -60,7 +60,7 @@ function pageOf(card: Card): PlanPage {
   }
 }
 
-/** A template waits for the coach to look at it and save. */
+/** Applying a template doesn't save the plan: the coach checks and saves it. */
 function planTools(plan: EditedPlan): MenuItem[] {
   const editor: TemplateEditor = {
     kind: 'training',
@@ -76,14 +76,14 @@ function planTools(plan: EditedPlan): MenuItem[] {
   return [copyTool(plan), archiveTool(plan), save, templates]
 }
 
-/** A coach writes the plan, and a deputy proposes it to the trainee's coach. */
+/** Saves the plan. A deputy's plan is sent to the trainee's coach as a proposal. */
 async function save(
   card: Card,
   { active, archive }: OpenPlan,
   silent: boolean,
   document: StoredPlan<'training_plans'>,
 ): Promise<Saved<'training_plans'>> {
-  await ensureLibs() // the trainee gets films and cues with his plan
+  await ensureLibs() // the stored plan contains the exercises' videos and cues
   const library = exerciseLibrary(me)
   const days = enrichPlanForSave(withOwnVideos(active, library), library)
   const plan = { active: days, archive }
@@ -109,13 +109,13 @@ watchPlan(() => (cardIsOpen() ? planOf(openCard()) : null))
 export const mayTakeDays = (card: Card): boolean => mayEdit() && planOf(card).isRead
 
 /**
- * They stand in the editor then, and wait for "שמור תוכנית". Gives the card that has them. Null: the trainee was left, or
- * his plan not read.
+ * Puts the days into the editor, where they wait for "שמור תוכנית". Returns the card that has them. Null if the
+ * trainee's card is closed or their plan hasn't loaded.
  */
 export async function handOverDays(card: Card, days: Day[]): Promise<Card | null> {
   const open = openCardOf(card)
   if (!open) return null
-  await readTraining(planOf(open)) // his card was opened anew just now
+  await readTraining(planOf(open)) // the card may have just been reopened
   if (!open.isOpen() || !mayTakeDays(open)) return null
   changePlan(planOf(open), (now) => ({ ...now, active: days }))
   return open

@@ -1,4 +1,4 @@
-/** The trainee's training plan on his card: a line that says how large it is, and opens as its editor. */
+/** The training plan on a trainee's card: a line that says how large the plan is, and opens as its editor. */
 import { nothing } from 'lit-html'
 import { renderArchiveList } from '../../../shared/training-editor/archive.ts'
 import { planEditor, planGist, planTools } from '../../../shared/training-editor/editor.ts'
@@ -22,7 +22,7 @@ export const trainingSection: Section<Card> = {
       title: 'תוכנית אימונים',
       summary: planGist(plan),
       editor: true,
-      // Without a plan the next step is to make one, and with a draft to go on with it.
+      // Open if there is no plan yet, or a draft to continue with.
       asks: isRead && page.mayEdit() && (!!plan.draft || !now.active.length),
       tools: planTools(plan),
       body: () =>

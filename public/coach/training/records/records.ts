@@ -1,4 +1,4 @@
-/** The coach's records board, over his own trainees and those whom seniors show him. */
+/** The coach's record boards, for their own trainees and those shown to them as a deputy. */
 import { html } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'
@@ -56,7 +56,7 @@ async function readBoards(day: string): Promise<Answer<Boards> | Incomplete<Boar
   return gathered({ holders: holders.data, groups: groupsOf(holders.data), steps: rows && steps(rows) })
 }
 
-/** Of the library's exercises those take part that the board knows, whatever their name there. */
+/** Groups the board's exercises. Library exercises take part if the board knows them, even under another name. */
 function groupsOf(holders: readonly HeldSet[]): BoardGroups {
   const known = new Set([...firstGroups(COACH_EXERCISES).values()].flat())
   const library = exerciseLibrary(me).map(({ name, muscle_group }) => ({

@@ -1,4 +1,4 @@
-/** "המאמן השני": from three choices, a training plan and a menu at the same time. */
+/** "המאמן השני": builds a training plan and a menu at the same time, from three choices. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { MENU_COST, PLAN_COST } from '../../../../domain/credits.ts'
 import { goalWord } from '../../../../domain/goal.ts'
@@ -40,7 +40,7 @@ interface QuickGen {
   goal: (typeof GOALS)[number][0]
   days: number
   limits: string
-  /** When the builds began; null: they don't run. */
+  /** When the builds started, in ms since 1970. Null while none is running. */
   since: number | null
   told: Told | null
 }
@@ -119,7 +119,7 @@ async function runQuickGen(quick: QuickGen): Promise<void> {
   const marks = `אימון ${plan ? '✓' : '✗'} · תפריט ${menu ? '✓' : '✗'}`
   tell(quick, `✓ מוכן תוך ${seconds} שניות (${marks})`, 'ok')
 
-  // Whoever closed the window goes on by hand: each builder has told on the card how it went.
+  // A coach who has closed the window saves by hand: each builder has reported its result on the card.
   const open = openCardOf(card)
   if (!sheet!.isOpen || !open || !waits(plan, menu)) return
   const both = plan && menu ? '' : `${marks}\n`
@@ -134,7 +134,10 @@ async function runQuickGen(quick: QuickGen): Promise<void> {
   if (how === 'failed') toast('התוכנית נבנתה אבל לא נשמרה — לחץ "שמור"', 'err', { seconds: 6 })
 }
 
-/** The card's own requests, so that the coach sees there what was asked. Days that were picked there would win over words. */
+/**
+ * Fills in the request forms on the card, so that the coach sees there what was asked. The number of days is set there
+ * too, because it overrides the text.
+ */
 function fillRequests({ card, goal, days, limits: typed }: QuickGen): void {
   const word = goalWord(goal)
   const limits = typed.trim()
@@ -144,7 +147,7 @@ function fillRequests({ card, goal, days, limits: typed }: QuickGen): void {
     'התאם עומסים ובחירת תרגילים למגבלות אם צוינו.',
   ]
   const menu = [`תפריט תזונה למטרת ${word}.`, limits && `העדפות/רגישויות/מגבלות: ${limits}.`]
-  // A file that was attached there for another request would be copied in place of this one.
+  // Remove files attached for another request: the AI would copy their plan instead of building this one.
   Object.assign(planRequestOf(card), { workouts: days, text: plan.filter(Boolean).join(' '), files: [] })
   Object.assign(menuRequestOf(card), { text: menu.filter(Boolean).join(' '), files: [] })
 }
@@ -154,13 +157,13 @@ function tell(quick: QuickGen, text: string, kind: Told['kind']): void {
   changed()
 }
 
-/** A menu is stored as soon as it is built, unless a deputy built it, or that failed. A plan never is. */
+/** Whether there is something to save: a plan, or a menu that couldn't save itself or was built by a deputy. */
 const waits = (plan: boolean, menu: MenuEnded): boolean => plan || menu === 'waits'
 
-/** Null: another plan was stored meanwhile, and the coach has decided about that. */
+/** Returns null if another plan was stored in the meantime and not replaced: the coach knows. */
 async function save(card: Card, plan: boolean, menu: MenuEnded): Promise<'saved' | 'failed' | null> {
   const isPlanSaved = !plan || (await saveTraining(planOf(card), true))
-  // A deputy's goes to his senior only when the deputy says so.
+  // A silent save sends no proposal, so a deputy's save isn't silent.
   const isMenuSaved = menu !== 'waits' || (await saveNutrition(menuOf(card), !card.isDeputy))
   if (isPlanSaved === null) return null
   return isPlanSaved && isMenuSaved ? 'saved' : 'failed'

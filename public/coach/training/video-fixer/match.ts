@@ -1,29 +1,29 @@
 /**
- * Which exercise of the library a name in a plan may mean. Only the same name is certain: of all others the coach
- * chooses, for a wrong film is worse than none.
+ * Finds the library exercise that a name in a plan refers to. Only an identical name is certain. Otherwise the coach
+ * chooses, because a wrong video is worse than none.
  */
 import type { LibraryExercise } from '../../../../domain/training/exercise-library.ts'
 
 export interface Match {
-  /** `choose`: several are as likely. */
+  /** `choose`: several are equally likely. */
   level: 'exact' | 'high' | 'low' | 'choose' | 'none'
-  /** The likeliest one. */
+  /** The most likely exercise. */
   ex?: LibraryExercise
   /** From 0 to 1, with two decimals. */
   score: number
-  /** To choose from; none where nothing is left to choose. */
+  /** The exercises that the coach can choose from. */
   options: { id: number; name: string; score: number }[]
 }
 
 const LEAST = 0.34
 const LIKELY = 0.6
-/** Two that are nearer to each other than this can't be told apart. */
+/** Two matches whose scores differ by less than this are equally likely. */
 const CLEAR_LEAD = 0.12
 const OPTIONS = 5
 
 const _mStop = new Set(['עם', 'על', 'של', 'in', 'the', 'with'])
 
-/** Letter case, quote marks, vowel points and hyphens make no difference. */
+/** Ignores letter case, quote marks, vowel points and hyphens. */
 const _mNorm = (name: string): string =>
   name
     .toLowerCase()
@@ -39,7 +39,7 @@ const _mWords = (normalised: string): string[] =>
 const none: Match = { level: 'none', score: 0, options: [] }
 const rounded = (score: number) => Math.round(score * 100) / 100
 
-/** Reads the library's names once for all that are looked up in it. */
+/** Prepares the library's names once, for any number of lookups. */
 export function matcherOf(library: readonly LibraryExercise[]) {
   const records = library.map((ex) => {
     const norm = _mNorm(ex.name)

@@ -14,7 +14,7 @@ test.each([
   ['Hip-Thrust (מכונה)', ['hip thrust מכונה'], 'exact', 1],
   ['לאנג׳', ["לאנג'"], 'exact', 1],
   ['סקוואט', ['סקוואט חופשי', 'סקוואט גביע'], 'choose', 2],
-  // One that has every word of the name leads, also with the lower score.
+  // An exercise that has every word of the name comes first, even with a lower score.
   ['כפיפת ברך', ['כפיפת ברך בשכיבה במכונה', 'כפיפת מרפק'], 'low', 2],
   ['לחיצת חזה מוט', ['לחיצת חזה מוט רחב'], 'high', 1],
   ['חתירה במוט', ['חתירה כבל'], 'none', 0],
@@ -25,8 +25,8 @@ test.each([
   expect([match.level, match.level === 'exact' ? 1 : match.options.length]).toEqual([level, count])
 })
 
-describe('a plan with films that are gone', () => {
-  // The coach filmed the squat himself; the row has no film.
+describe('a plan with missing videos', () => {
+  // The coach has their own video of the squat. The row has no video.
   const base = [...library('סקוואט', 'דדליפט', 'מתח רחב'), fromFile({ id: 9, name: 'חתירה', video: '' })]
   const all = mergeCoachExercises(base, [{ id: 5, name: 'סקוואט', video_url: '/own/squat.mp4' }])
   const exercises = [
@@ -34,7 +34,7 @@ describe('a plan with films that are gone', () => {
     { name: 'דדליפט', demo_ex_id: null, video_url: 'https://old.test/2' },
     { name: 'מתח', demo_ex_id: 901 },
     { name: 'חתירה', demo_ex_id: 902, video_url: 'https://works.test/row' },
-    { name: 'סקוואט', demo_ex_id: 1, video_url: '/videos/1.mp4' }, // what the coach's own film stands for now
+    { name: 'סקוואט', demo_ex_id: 1, video_url: '/videos/1.mp4' }, // replaced by the coach's own video
     { name: 'סקוואט', demo_ex_id: 3_000_077, video_url: 'https://x.test/another-coach' },
     { name: 'דדליפט', demo_ex_id: 2, video_url: '' },
   ]
@@ -47,7 +47,7 @@ describe('a plan with films that are gone', () => {
     all,
   )
 
-  test('only those are found, and no record without a film is offered for one that plays', () => {
+  test('only broken references are found, and exercises without a video are never suggested', () => {
     expect(found.map(({ name, reason, m }) => [name, reason, m.level])).toEqual([
       ['סקוואט', 'התרגיל הוסר מהמאגר', 'exact'],
       ['דדליפט', 'סרטון חיצוני ישן', 'exact'],
@@ -56,14 +56,14 @@ describe('a plan with films that are gone', () => {
     ])
   })
 
-  test('the same names and the chosen ones are repaired; what was changed since is left alone', () => {
+  test('identical names and chosen exercises are repaired, but not exercises that have changed since', () => {
     const rows = found.map((row): BrokenReference => (row.name === 'מתח' ? { ...row, pick: 3 } : row))
     const since = structuredClone(plan)
     since.active[0]!.exercises[1]!.name = 'דדליפט סומו'
     const { plan: repaired, count } = repairedPlan(since, rows, all)
     expect(count).toBe(2)
     const expected = structuredClone(since)
-    // The trainee's app doesn't know his coach's own films by their ids.
+    // The trainee app doesn't know the ids of the coach's own videos.
     Object.assign(expected.active[0]!.exercises[0]!, { demo_ex_id: 3_000_005, video_url: '/own/squat.mp4' })
     Object.assign(expected.active[0]!.exercises[2]!, { demo_ex_id: 3, video_url: '' })
     expect(repaired).toEqual(expected)

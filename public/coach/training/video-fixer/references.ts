@@ -1,4 +1,4 @@
-/** What is wrong with the films in a plan: references to exercises and addresses that the library no longer has. */
+/** Finds and repairs broken video references in plans: exercises and URLs that are no longer in the library. */
 import { COACH_IDS, type LibraryExercise } from '../../../../domain/training/exercise-library.ts'
 import { exerciseById } from '../../../../domain/training/exercise-match.ts'
 import { readPlan, type StoredDay, type StoredExercise } from '../../../../domain/training/plan.ts'
@@ -7,9 +7,9 @@ import { type Match, matcherOf } from './match.ts'
 type Library = readonly LibraryExercise[]
 
 export interface BrokenReference {
-  /** Whose plan it is in. */
+  /** The email of the trainee whose plan it is in. */
   email: string
-  /** The day and the exercise in it, by their places. */
+  /** Index of the day, and index of the exercise in it. */
   di: number
   ei: number
   name: string
@@ -19,21 +19,21 @@ export interface BrokenReference {
   pick: number | null
 }
 
-/** Films that a coach uploaded lie in this folder. */
+/** The storage folder of videos that coaches have uploaded. */
 const COACH_FOLDER = '/coach-exercises/'
 
-/** The active days of each plan; older plans without an archive are left alone. */
+/** Checks the active days of each plan. Plans in the old format, without an archive, are left alone. */
 export function brokenReferences(
   plans: readonly { client_email: string; plan: unknown }[],
   library: Library,
 ): BrokenReference[] {
-  // What the coach's own film stands for now is still there for his trainees.
+  // Exercises that the coach's own video replaces here still work for trainees.
   const known = library.flatMap(withReplaced)
   const ids = new Set(known.map(({ id }) => id))
   const films = new Set(known.map(({ video }) => video))
   const matchExercise = matcherOf(library.filter(({ video }) => video))
 
-  /** Other coaches' films are in nobody else's library, and play nevertheless. */
+  /** Other coaches' videos aren't in this coach's library, but they still play. */
   const isAnotherCoachs = ({ demo_ex_id, video_url }: StoredExercise) =>
     demo_ex_id && demo_ex_id >= COACH_IDS ? !ids.has(demo_ex_id) : !!video_url?.includes(COACH_FOLDER)
 
@@ -58,12 +58,12 @@ export function brokenReferences(
 const withReplaced = (record: LibraryExercise): LibraryExercise[] =>
   record._replaced ? [record, ...withReplaced(record._replaced)] : [record]
 
-/** Only the same name is repaired without asking. */
+/** Only identical names are repaired without asking. */
 export const isAutomatic = ({ m }: BrokenReference): boolean => m.level === 'exact'
 const chosenId = ({ m, pick }: BrokenReference) => pick ?? (m.level === 'exact' ? m.ex?.id : null)
 export const isChosen = (row: BrokenReference): boolean => chosenId(row) != null
 
-/** The plan with these references repaired, and how many were: what has changed since it was read stays as it is. */
+/** Returns the repaired plan and the number of repairs. Exercises that have changed since the scan are left alone. */
 export function repairedPlan(
   stored: unknown,
   rows: readonly BrokenReference[],
@@ -75,7 +75,7 @@ export function repairedPlan(
     const film = row && exerciseById(chosenId(row), library)
     if (!film?.video) return exercise
     count++
-    // The trainee's app finds a film by its id, but knows none of his coach's own.
+    // The trainee app finds videos by id, but doesn't know the coach's own.
     return { ...exercise, demo_ex_id: film.id, video_url: film.id >= COACH_IDS ? film.video : '' }
   }
   const active = readPlan(stored).active.map(

@@ -1,4 +1,4 @@
-/** Repairs the film links of all his trainees' plans: what is certain at once, the rest as the coach chooses. */
+/** Repairs the video links in all trainees' plans: identical names at once, and the rest as the coach chooses. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
 import { shownName } from '../../../../domain/address.ts'
@@ -26,7 +26,7 @@ import { type BrokenReference, brokenReferences, isAutomatic, isChosen, repaired
 
 /** One opening of the window. */
 interface VideoFix {
-  /** From which it was opened. */
+  /** The card from which it was opened. */
   card: Card
   sheet?: Dialog
 }
@@ -44,14 +44,14 @@ export async function openVideoFix(card: Card): Promise<void> {
   await references.load(fix)
 }
 
-/** A library that was read in part would make every exercise look removed. */
+/** Needs the whole library: with only part of it, existing exercises would look removed. */
 async function scan(_fix: VideoFix): Promise<Answer<BrokenReference[]>> {
   await ensureLibs()
   const library = await wholeLibrary(me)
   if (library.error) return library
   const { data, error } = await sb.from('training_plans').select('client_email,plan')
   if (error) return { data: null, error }
-  // A deputy can't write these: his senior repairs them.
+  // Deputies can't save these plans: the senior coach repairs them.
   const plans = data.filter(({ client_email }) => !isDeputyFor(client_email))
   return { data: brokenReferences(plans, library.data), error: null }
 }
@@ -133,7 +133,7 @@ async function applyVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): P
   const failed: string[] = []
   for (const email of new Set(rows.map((row) => row.email))) {
     const his = rows.filter((row) => row.email === email)
-    // Without a line each would take as long to fail.
+    // Without a connection, don't wait for each plan's timeout.
     const { data, error } = hasLine ? await repair(email, his) : NOT_SAVED
     if (error) failed.push(whose(email))
     else count += data
@@ -146,7 +146,7 @@ async function applyVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): P
   if (touchesOpen && fix.card.isOpen()) showTrainee(open)
 }
 
-/** The editor on the open card would later save the old links again, so the card is opened anew. */
+/** Asks before the open card reloads. It has to: its editor would later save the old links again. */
 async function mayOpenAnew(): Promise<boolean> {
   const question = 'יש עריכה שטרם נשמרה בכרטיס הפתוח\nהכרטיס ייפתח מחדש עם הסרטונים המתוקנים, והעריכה תאבד.'
   const isSure =
@@ -156,7 +156,7 @@ async function mayOpenAnew(): Promise<boolean> {
 
 const NOT_SAVED: Answer<never> = { data: null, error: { code: '', status: 409, message: 'לא נשמר' } }
 
-/** How many references of his plan are repaired now. */
+/** Repairs a trainee's plan. Returns the number of repaired references. */
 async function repair(email: string, rows: readonly BrokenReference[]): Promise<Answer<number>> {
   const document = storedPlan('training_plans', { email, name: whose(email) })
   const { data, error } = await document.read()
