@@ -1,6 +1,15 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
-import { coach, deputy, otherCoach, otherTrainee, owner, studioCoach, trainee } from '../tests/people.ts'
+import {
+  coach,
+  deputy,
+  deviceOf,
+  otherCoach,
+  otherTrainee,
+  owner,
+  studioCoach,
+  trainee,
+} from '../tests/people.ts'
 import { whoMay } from './access.ts'
 
 const db = await smallWorld()
@@ -168,15 +177,7 @@ describe('somebody who has a coach, a panel or an account of his own', () => {
     )
   const answer = (me: string, question: string, session?: string) =>
     db.as(me, async (sql) => (await sql.unsafe(`select ${question} as answer`))[0]?.answer, session)
-  /** A device that somebody has signed in on: with a password that others know, or by his mail. */
-  const device = async (email: string, proved_email: string | null) => {
-    await db.sql`insert into identity.accounts (email) values (${email}) on conflict do nothing`
-    const [session] = await db.sql`
-      insert into identity.sessions (secret_hash, account_id, proved_email)
-      select gen_random_uuid()::text::bytea, id, ${proved_email} from identity.accounts where email = ${email}
-      returning id`
-    return session!.id as string
-  }
+  const device = (email: string, proved: string | null) => deviceOf(db, email, proved)
   const state = async (email: string) => ({
     asked: (await db.as(email, (sql) => sql`select * from seniors_who_ask()`)).map(({ email }) => email),
     isDeputy: (await db.as(email, (sql) => sql`select from my_seniors()`)).length > 0,

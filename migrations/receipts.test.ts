@@ -1,7 +1,16 @@
 import { randomUUID } from 'node:crypto'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
-import { coach, deputy, otherCoach, otherTrainee, owner, studioCoach, trainee } from '../tests/people.ts'
+import {
+  coach,
+  deputy,
+  deviceOf,
+  otherCoach,
+  otherTrainee,
+  owner,
+  studioCoach,
+  trainee,
+} from '../tests/people.ts'
 
 const db = await smallWorld()
 
@@ -463,6 +472,37 @@ describe('senior and deputy', () => {
     await split(0, 'deputy')
     expect(await issue(coach, { amount: 1000 })).toMatchObject({ split_deputy_email: null })
     expect(await balance(deputy)).toEqual([])
+  })
+
+  test('owe nothing of what the deputy is said to collect until the deputy has agreed to that very share', async () => {
+    const store = (share: object) =>
+      db.as(coach, (sql) => {
+        const row = { client_email: trainee, senior_email: coach, deputy_email: deputy, ...share }
+        return sql`insert into coaching_splits ${sql(row)}
+          on conflict (client_email, deputy_email) do update set ${sql(share)}`
+      })
+    const agree = (pct: number, session?: string) =>
+      db.as(
+        deputy,
+        async (sql) =>
+          (await sql`select agree_to_collect(id, ${pct}) as answer from coaching_splits`)[0]!.answer,
+        session,
+      )
+    const owed = async () => {
+      await issue(coach, { amount: 1000 })
+      return (await balance(deputy))[0]?.owed_to_senior ?? 0
+    }
+    await store({ deputy_pct: 0.01, collector: 'deputy' })
+    expect(await owed()).toBe(0)
+    expect(await agree(0.01, await deviceOf(db, deputy, null))).toBe('unproved')
+    const device = await deviceOf(db, deputy, deputy)
+    await store({ deputy_pct: 30 })
+    expect([await agree(0.01, device), await owed()]).toEqual(['changed', 0])
+    expect([await agree(30, device), await owed()]).toEqual(['agreed', 700])
+    await store({ active: true })
+    expect(await owed()).toBe(1400)
+    for (const change of [{ deputy_pct: 0.01 }, { deputy_pct: 30 }]) await store(change)
+    expect(await owed()).toBe(1400)
   })
 
   test('change places: the one before sees and earns nothing, and agrees anew when he comes back', async () => {

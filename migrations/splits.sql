@@ -16,6 +16,9 @@ create table if not exists coaching_splits (
 create index if not exists idx_splits_senior on coaching_splits (senior_email, active);
 create index if not exists idx_splits_deputy on coaching_splits (deputy_email, active);
 alter table coaching_splits add column if not exists updated_at timestamptz not null default now();
+-- When the deputy agreed to this share. It counts only for a deputy who collects: they owe the senior the rest of each
+-- payment, and a senior must not be able to write such a debt alone.
+alter table coaching_splits add column if not exists agreed_at timestamptz default now();
 alter table coaching_splits enable row level security;
 call private.people_write('coaching_splits');
 create or replace trigger trg_written_state before update on coaching_splits
@@ -24,6 +27,18 @@ create or replace trigger trg_written_state before update on coaching_splits
 drop trigger if exists trg_drop_former_seniors_row on coaching_splits;
 create trigger trg_drop_former_seniors_row before insert on coaching_splits
   for each row execute function private.drop_former_seniors_row();
+
+/* Asks the deputy again after every change of the share, however small: 30% and 0.01% leave very different debts. */
+create or replace function private.ask_about_share() returns trigger
+language plpgsql as $$ begin new.agreed_at := null; return new; end $$;
+
+create or replace trigger trg_ask_about_share before insert on coaching_splits
+  for each row when (current_user = 'signed_in') execute function private.ask_about_share();
+create or replace trigger trg_ask_about_changed_share before update on coaching_splits
+  for each row when (current_user = 'signed_in'
+    and (new.client_email, new.senior_email, new.deputy_email, new.deputy_pct, new.collector)
+      is distinct from (old.client_email, old.senior_email, old.deputy_email, old.deputy_pct, old.collector))
+  execute function private.ask_about_share();
 
 -- Only somebody whom he appointed gets a share. Of whoever he removed since, it goes on until it is switched off.
 drop policy if exists spl_senior on coaching_splits;
@@ -53,16 +68,36 @@ drop policy if exists spl_deputy_sel on coaching_splits;
 create policy spl_deputy_sel on coaching_splits for select to signed_in using (
   deputy_email = (select caller_email()));
 
-/* The one that the next receipt carries: the oldest that is active. Nobody earns before he has agreed to be a deputy, and
-   whoever has no share of a payment doesn't owe it either. */
+/* Returns the split that the next receipt carries: the oldest active one. A deputy earns nothing before agreeing to be one,
+   and owes nothing of a payment without a share in it, or before agreeing to collect. */
 create or replace function private.split_on_receipts(p_client text, p_senior text) returns setof coaching_splits
 language sql stable set search_path = public, pg_temp as $$
   select * from coaching_splits s
-  where client_email = p_client and senior_email = p_senior and active and deputy_pct > 0 and not exists (
+  where client_email = p_client and senior_email = p_senior and active and deputy_pct > 0
+    and (collector = 'senior' or agreed_at is not null) and not exists (
     select from coach_deputies asked
     where (asked.senior_email, asked.deputy_email) = (s.senior_email, s.deputy_email) and agreed_at is null)
   order by id limit 1
 $$;
+
+/*
+ * The deputy agrees to collect a trainee's payments and to owe the senior the rest. `p_pct` is the share on the deputy's
+ * screen. Answers
+ *   agreed
+ *   changed   the senior has changed the share since, and nothing was agreed
+ *   unproved  the senior may know the deputy's password: the deputy has to sign in by a mailed link first
+ */
+create or replace function agree_to_collect(p_split bigint, p_pct numeric) returns text
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  me constant text := private.must_be_signed_in();
+begin
+  if not identity.is_caller_proved() then return 'unproved'; end if;
+  update coaching_splits set agreed_at = now()
+  where id = p_split and deputy_email = me and deputy_pct = p_pct and collector = 'deputy' and active;
+  return case when found then 'agreed' else 'changed' end;
+end $$;
+grant execute on function agree_to_collect(bigint, numeric) to signed_in;
 
 /* Whoever was removed before he agreed never was a deputy: he has no share that could go on. */
 create or replace function private.end_splits_of_asked() returns trigger

@@ -47,3 +47,16 @@ export async function addPeople({ sql }: Pick<TestDatabase, 'sql'>) {
   await sql`insert into client_deputies ${sql({ client_email: trainee, deputy_email: deputy, senior_email: coach })}`
   await sql`insert into studio_coaches ${sql({ studio_owner_email: coach, coach_email: studioCoach })}`
 }
+
+/**
+ * Signs a person in on a new device and returns its session id. `proved_email` is the address whose mailed link it came in
+ * by; null for a password that somebody else has set.
+ */
+export async function deviceOf(db: TestDatabase, email: string, proved_email: string | null) {
+  await db.sql`insert into identity.accounts (email) values (${email}) on conflict do nothing`
+  const [session] = await db.sql`
+    insert into identity.sessions (secret_hash, account_id, proved_email)
+    select gen_random_uuid()::text::bytea, id, ${proved_email} from identity.accounts where email = ${email}
+    returning id`
+  return session!.id as string
+}

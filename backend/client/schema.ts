@@ -478,6 +478,7 @@ export interface Tables {
       active: boolean
       created_at: string
       updated_at: string
+      agreed_at: string | null
     }
     needed: 'client_email' | 'senior_email' | 'deputy_email'
   }
@@ -1371,6 +1372,10 @@ export interface Procedures {
   }
   agree_as_deputy: {
     args: { p_senior?: string | null }
+    result: string | null
+  }
+  agree_to_collect: {
+    args: { p_split: number | null; p_pct: number | null }
     result: string | null
   }
   approve_freelancer: {

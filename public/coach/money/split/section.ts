@@ -1,9 +1,14 @@
-/** What part of a trainee's payments a deputy gets. The senior sets it; the deputy reads his own. */
+/**
+ * What part of a trainee's payments a deputy gets. The senior sets it. A deputy who is to collect the payments owes the
+ * senior the rest of them, so the deputy has to agree first.
+ */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
+import { sb } from '../../../backend.ts'
 import { lastChoice } from '../../../rows/last-choice.ts'
 import { storeRow } from '../../../rows/latest.ts'
 import { changedFields } from '../../../shared/profile/changed-fields.ts'
+import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { checkField, numberField } from '../../../ui/field.ts'
 import { number } from '../../../ui/numbers.ts'
@@ -14,10 +19,12 @@ import type { Card } from '../../card.ts'
 import { mayEdit, requireEdit, succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { deputiesOf } from '../../team/deputies/deputies.ts'
+import { prove } from '../../team/invitation/section.ts'
 import { changeMoney, type Money, money, moneyLine } from '../money.ts'
 import './split.css'
 
-type Split = Pick<Tables['coaching_splits']['row'], 'deputy_email' | 'deputy_pct' | 'collector' | 'active'>
+type Stored = Tables['coaching_splits']['row']
+type Split = Pick<Stored, 'deputy_email' | 'deputy_pct' | 'collector' | 'active' | 'agreed_at'>
 
 export const splitSection: Section<Card> = {
   id: 'split',
@@ -51,7 +58,11 @@ const noShare = (deputy_email: string): Split => ({
   deputy_pct: 0,
   collector: 'senior',
   active: false,
+  agreed_at: null,
 })
+
+/** Does the share wait for the deputy's yes? */
+const isAsked = ({ collector, agreed_at }: Split): boolean => collector === 'deputy' && !agreed_at
 
 const keyOf = ({ email }: Card, { deputy_email }: Split): string => `${email} ${deputy_email}`
 
@@ -96,7 +107,7 @@ function editor(card: Card, stored: Split): TemplateResult {
         האחוז מחושב ממה ששולם בפועל, ונשמר על כל קבלה בנפרד — שינוי כאן לא משנה קבלות שכבר הונפקו. ביטול קבלה מוריד את חלקו.
         ${split.collector === 'deputy' ? 'הסגן גובה — ההפרש ייזקף כחוב שלו אליך.' : nothing}
       </p>
-      ${asked && !asked.agreed_at ? html`<p class="tone warn">ממתין לאישורו של הסגן. עד אז חלקו לא נכנס לקבלות.</p>` : nothing}
+      ${(asked && !asked.agreed_at) || isAsked(stored) ? html`<p class="tone warn">ממתין לאישורו של הסגן. עד אז חלקו לא נכנס לקבלות.</p>` : nothing}
     </fieldset>`
 }
 
@@ -126,12 +137,29 @@ function mine(card: Card, { splits }: Money): TemplateResult {
     icon: '🤝',
     title: 'החלוקה שלי בליווי הזה',
     summary: () => (split ? `${number(split.deputy_pct)}%` : '—'),
+    asks: () => !!split && isAsked(split),
     body: () =>
       split
         ? html`
           <p>החלק שלי: <b class="num">${number(split.deputy_pct)}%</b> ממה ששולם</p>
           <p>הגבייה: ${byMe ? 'אני גובה' : 'המאמן גובה'}</p>
-          ${byMe ? html`<p class="tone warn">⚠ אתה גובה מהמתאמן — ההפרש נרשם כחוב שלך למאמן</p>` : nothing}`
+          ${byMe ? html`<p class="tone warn">⚠ אתה גובה מהמתאמן — ההפרש נרשם כחוב שלך למאמן</p>` : nothing}
+          ${
+            isAsked(split)
+              ? html`
+                <p class="quiet">החלוקה תיכנס לקבלות רק אחרי שתאשר אותה.</p>
+                <button class="button main" @click=${press(() => agree(card, split))}>אשר</button>`
+              : nothing
+          }`
         : html`<p class="quiet">לא הוגדרה חלוקה בליווי הזה.</p>`,
   })
+}
+
+async function agree(card: Card, { id, deputy_pct }: Stored): Promise<void> {
+  const { data, error } = await sb.rpc('agree_to_collect', { p_split: id, p_pct: deputy_pct })
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  if (data === 'unproved') return prove()
+  if (data === 'agreed') toast('החלוקה אושרה ✓')
+  else toast('המאמן שינה את החלוקה. בדוק אותה ואשר שוב.', 'err')
+  await money.load(card)
 }

@@ -38,8 +38,8 @@ async function agree({ email }: Senior): Promise<void> {
   await team.load(panel)
 }
 
-/** Somebody else may know the coach's password, and would reach the senior's trainees with it. */
-async function prove(): Promise<void> {
+/** Offers a sign-in link by mail. A senior may know the coach's password, and could say yes in the coach's name. */
+export async function prove(): Promise<void> {
   const text = `עוד צעד אחד
 כדי שרק אתה תוכל לאשר, היכנס פעם אחת דרך קישור למייל ${panel.coachEmail}.`
   if (await ask(text, { yes: 'שלח קישור' })) await sendProof(panel.coachEmail)
