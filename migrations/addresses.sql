@@ -89,6 +89,8 @@ create or replace function private.move_address(p_old text, p_new text, p_by_him
 language plpgsql as $$
 declare
   t record;
+  -- What others give to a coach's address waits for its mail, so even a password that the owner has set counts as moved.
+  unproved constant text := case when p_by_himself and private.has_panel(p_old) then '' end;
 begin
   perform private.move_files(p_old, p_new);
   for t in
@@ -104,9 +106,11 @@ begin
     execute format('update %s set %s where %s', t.place, t.moved, t.names_him) using p_old, p_new;
   end loop;
   -- Links that were sent to the old address do not follow the account.
-  update identity.accounts set email = p_new, ends_at = private.end_of_moved(proved_email, p_new, p_by_himself, ends_at)
+  update identity.accounts set email = p_new, proved_email = coalesce(proved_email, unproved),
+    ends_at = private.end_of_moved(proved_email, p_new, p_by_himself, ends_at)
   where email = p_old;
-  update identity.sessions s set ends_at = private.end_of_moved(s.proved_email, p_new, p_by_himself, s.ends_at)
+  update identity.sessions s set proved_email = coalesce(s.proved_email, unproved),
+    ends_at = private.end_of_moved(s.proved_email, p_new, p_by_himself, s.ends_at)
   from identity.accounts a where a.id = s.account_id and a.email = p_new;
 end $$;
 

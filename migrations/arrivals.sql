@@ -207,6 +207,53 @@ create trigger trg_end_keys_of_promoted after update of role on coaches
     and new.role in ('senior', 'studio_owner', 'admin') and coalesce(old.role, 'regular') in ('pending', 'regular'))
   execute function private.end_keys_of_promoted();
 
+-- A coach who changes their own address stays signed in, and could have taken another person's. So whatever others give to
+-- the new address waits until the coach has signed in by a link mailed there.
+
+/* Refuses to give anything to an address that its coach has moved to and not proved yet. */
+create or replace function private.must_be_proved(p_email text) returns void
+language plpgsql stable as $$
+begin
+  if p_email <> caller_email() and identity.has_moved_keys(p_email) then
+    raise exception 'הכתובת % חדשה. המאמן צריך להיכנס פעם אחת דרך קישור למייל, ואז אפשר לנסות שוב', p_email;
+  end if;
+end $$;
+
+/* The owner gives a trainee to a coach or a studio. */
+create or replace function private.check_receiving_coach() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  if tg_op = 'INSERT' or new.coach_email is distinct from old.coach_email then
+    perform private.must_be_proved(new.coach_email);
+  end if;
+  if tg_op = 'INSERT' or new.studio_owner_email is distinct from old.studio_owner_email then
+    perform private.must_be_proved(new.studio_owner_email);
+  end if;
+  return new;
+end $$;
+
+create or replace trigger trg_check_receiving_coach before insert or update of coach_email, studio_owner_email on clients
+  for each row when (current_user = 'signed_in' and is_admin()) execute function private.check_receiving_coach();
+
+/* A senior shows a trainee to a deputy. */
+create or replace function private.check_receiving_deputy() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as
+$$ begin perform private.must_be_proved(new.deputy_email); return new; end $$;
+
+create or replace trigger trg_check_receiving_deputy before insert on client_deputies
+  for each row when (current_setting('role') = 'signed_in') execute function private.check_receiving_deputy();
+
+/* The owner gives a senior coach more rights. Whoever had none before loses the moved keys instead (above). */
+create or replace function private.check_promoted_coach() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as
+$$ begin perform private.must_be_proved(new.email); return new; end $$;
+
+create or replace trigger trg_check_promoted_coach before update of role, is_presenter on coaches
+  for each row when (current_setting('role') = 'signed_in'
+    and (new.role in ('studio_owner', 'admin') and old.role in ('senior', 'studio_owner', 'admin') and new.role <> old.role
+      or new.is_presenter and not old.is_presenter))
+  execute function private.check_promoted_coach();
+
 /* Somebody has come in by his address's mail. What others may hold of his account ends, but for the password that his
    present coach has set. */
 create or replace function private.receive_owner(p_email text) returns void

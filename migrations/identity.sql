@@ -16,8 +16,8 @@ create table if not exists identity.accounts (
   created_at      timestamptz not null default now(),
   last_sign_in_at timestamptz
 );
--- The address whose mail proved the key. Empty: somebody else has set it, such as the trainee's coach. Another address than
--- the account's: the account has moved since.
+-- The address whose mail proved the key. Null: somebody else has set it, such as the trainee's coach. Another address than
+-- the account's: the account has moved since, with '' if no mail had proved the key before.
 alter table identity.accounts add column if not exists proved_email text;
 -- Until then a key opens the account that somebody else has moved: the mail of the old address may be another person's.
 alter table identity.accounts add column if not exists ends_at timestamptz;
@@ -43,6 +43,17 @@ create or replace function identity.is_caller_proved() returns boolean
 language sql stable as $$
   select exists (select from identity.sessions
                  where id = nullif(current_setting('request.session', true), '')::uuid and proved_email = caller_email())
+$$;
+
+/* Does the account still open to keys that came along from another address? Nobody has read the new one's mail since. */
+create or replace function identity.has_moved_keys(p_email text) returns boolean
+language sql stable as $$
+  select exists (
+    select from identity.accounts a
+    where email = p_email and (
+      password_hash is not null and proved_email <> email and coalesce(ends_at > now(), true)
+      or exists (select from identity.sessions s
+                 where account_id = a.id and s.proved_email <> a.email and coalesce(s.ends_at > now(), true))))
 $$;
 
 /*

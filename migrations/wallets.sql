@@ -309,6 +309,8 @@ begin
   if before is not null then return before::int; end if;
   if coalesce(p_tokens, 0) <= 0 then raise exception 'כמות לא תקינה'; end if;
   perform private.must_be_coachs_wallet(p_coach);
+  -- A reward for bringing a coach follows from a code, whatever the address. All else was paid by the address's owner.
+  if p_kind <> 'referral' then perform private.must_be_proved(p_coach); end if;
   insert into coach_tokens as wallet (coach_email, balance) values (p_coach, p_tokens)
   on conflict (coach_email) do update set balance = wallet.balance + p_tokens, updated_at = now()
   returning balance into after;
@@ -328,6 +330,7 @@ begin
   perform private.must_be_owner('רק בעל הפלטפורמה טוען טוקנים');
   if coalesce(p_balance, -1) < 0 then raise exception 'כמות לא תקינה'; end if;
   perform private.must_be_coachs_wallet(p_coach);
+  perform private.must_be_proved(p_coach);
   insert into coach_tokens (coach_email) values (p_coach) on conflict do nothing;
   select balance into before from coach_tokens where coach_email = p_coach for update;
   if before <> p_shown then return null; end if;

@@ -175,6 +175,51 @@ describe('a password that somebody else has set', () => {
   })
 })
 
+describe('a senior coach who renames themselves to another coach’s address', () => {
+  const give = (to: string) =>
+    db.as(owner, (sql) => sql`update clients set coach_email = ${to} where email = ${trainee}`)
+  const wait = { message: expect.stringContaining('צריך להיכנס פעם אחת דרך קישור למייל') }
+
+  test.each<[string, () => Promise<unknown>]>([
+    [
+      'a password proved by mail',
+      async () => (await byMail(otherCoach)).ask('/auth/v1/password', { password: PASSWORD }),
+    ],
+    [
+      'a password that the platform owner has set',
+      async () => {
+        await db.sql`insert into identity.accounts (email) values (${otherCoach})`
+        await setPassword(owner, otherCoach)
+      },
+    ],
+  ])('is given nothing until a mailed link is used there, with %s', async (_which, begin) => {
+    await begin()
+    const impostor = (await byPassword(otherCoach))!
+    expect((await impostor.rename(her)).status).toBe(200)
+
+    await expect(give(her)).rejects.toMatchObject(wait)
+    const asOwner = (question: string) => db.as(owner, (sql) => sql.unsafe(`select ${question}`))
+    await expect(asOwner(`grant_coach_tokens('${her}', 100)`)).rejects.toMatchObject(wait)
+    await expect(asOwner(`set_coach_role('${her}', 'admin', 'senior')`)).rejects.toMatchObject(wait)
+    await db.sql`insert into coach_deputies ${db.sql({ senior_email: coach, deputy_email: her })}`
+    const show = () => db.as(coach, (sql) => sql`select show_to_deputy(${trainee}, ${her}, true)`)
+    await expect(show()).rejects.toMatchObject(wait)
+    // Their own work goes on.
+    await add(her, 'new@example.test')
+    expect(await impostor.isSignedIn()).toBe(true)
+
+    await byMail(her)
+    await show()
+    await give(her)
+    expect([await impostor.isSignedIn(), await byPassword(her)]).toEqual([false, null])
+  })
+
+  test('can not take the address that gets the public site’s leads', async () => {
+    const impostor = await byMail(otherCoach)
+    expect((await impostor.rename(server.settings.brandCoach)).status).toBe(400)
+  })
+})
+
 describe('people at work', () => {
   test('a coach stays signed in and keeps the password after changing their address', async () => {
     const desk = await byMail(coach)

@@ -11,6 +11,8 @@ interface Work {
   sb: Client
   caller: string
   adminEmail: string
+  /** The coach who gets the public site's leads, whether or not the address has an account yet. */
+  brandCoach: string
 }
 
 const NOT_YOURS = 'המתאמן אינו שייך אליך'
@@ -20,7 +22,8 @@ const HAS_PAST = 'המתאמן היה אצל מאמן אחר. בפעם הראש�
 export default {
   admits: 'signed-in',
   async answer({ caller, body, sb, settings }) {
-    const work = { sb, caller, adminEmail: settings.adminEmail }
+    const { adminEmail, brandCoach } = settings
+    const work = { sb, caller, adminEmail, brandCoach }
     switch (body.action) {
       case 'set_password':
         return setPassword(work, address(body.email), body.password)
@@ -50,7 +53,7 @@ async function setPassword({ sb, caller }: Work, email: string, password: unknow
   return { ok: true }
 }
 
-async function renameEmail({ sb, caller, adminEmail }: Work, oldEmail: string, newEmail: string) {
+async function renameEmail({ sb, caller, adminEmail, brandCoach }: Work, oldEmail: string, newEmail: string) {
   if (!oldEmail || !newEmail) throw new Refusal(400, 'bad input')
   const isHimself = oldEmail === caller
   if (!isHimself) await mustManage(sb, caller)
@@ -60,7 +63,8 @@ async function renameEmail({ sb, caller, adminEmail }: Work, oldEmail: string, n
   if (isHimself && !(await isLetIn(sb, caller))) throw new Refusal(403, NOT_YET)
   if (!isHimself && !(await isHis(sb, caller, oldEmail))) throw new Refusal(403, NOT_YOURS)
   if (oldEmail === adminEmail) throw new Refusal(400, 'כתובת בעל הפלטפורמה נקבעת בהגדרות השרת')
-  if (await isKnown(sb, newEmail)) throw new Refusal(400, 'הכתובת החדשה כבר קיימת במערכת')
+  const isLeadsAddress = newEmail === brandCoach && caller !== adminEmail
+  if (isLeadsAddress || (await isKnown(sb, newEmail))) throw new Refusal(400, 'הכתובת החדשה כבר קיימת במערכת')
 
   // The rows move with the account. Older pages then ask to move the rows too, and get no error.
   const move = { p_old: oldEmail, p_new: newEmail, p_by_himself: isHimself }
