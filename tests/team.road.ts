@@ -128,6 +128,6 @@ test('who has an account of his own is asked to be a deputy, and nobody sets his
   await notice(panel, 'הוא צריך לאשר בפאנל המאמן שלו')
   expect(await mayGive('galit@example.test')).toBe(false)
   await add('nobody-yet@example.test')
-  await notice(panel, 'קבע לו סיסמה כדי שיוכל להיכנס')
+  await notice(panel, 'הסגן נוסף ✓ — ספר לו להיכנס')
   expect(await mayGive('nobody-yet@example.test')).toBe(true)
 })

@@ -12,14 +12,16 @@ import { read } from '../jobs/read.ts'
 import { dryRun, indented, isDry, withPushMark } from '../jobs/run.ts'
 import { traineeFor } from '../jobs/trainee.ts'
 
-type Trainee = Pick<Tables['clients']['row'], 'email' | 'coach_email' | 'checkin_push_at'>
+type Trainee = Pick<Tables['clients']['row'], 'email' | 'coach_email' | 'client_type' | 'checkin_push_at'>
 
-const NOTICE = {
+/** Self-serve trainees have no coach: the platform's owner reads what they send. */
+const noticeFor = ({ client_type }: Trainee) => ({
   title: '⚖️ הגיע הזמן לעדכון השבועי',
-  body: 'שקילה, תמונות ועדכון קצר למאמן — לוקח דקה.',
+  body: `שקילה, תמונות ועדכון קצר ${client_type === 'freelancer' ? 'למנהל המערכת' : 'למאמן'} — לוקח דקה.`,
   page: 'dashboard/?go=checkin',
-}
-const MESSAGE = `${NOTICE.title} — ${NOTICE.body} אפשר לשלוח מתוך האפליקציה: קהילה ← צ'ק-אין שבועי.`
+})
+const messageOf = ({ title, body }: ReturnType<typeof noticeFor>): string =>
+  `${title} — ${body} אפשר לשלוח מתוך האפליקציה: קהילה ← צ'ק-אין שבועי.`
 
 export default {
   admits: 'scheduler or signed-in',
@@ -101,7 +103,8 @@ async function remind(call: Call, trainee: Trainee, { ymd }: IsraelDay): Promise
   )
   if (!taken.length) return null
   try {
-    return await reach(call, trainee, NOTICE, MESSAGE)
+    const notice = noticeFor(trainee)
+    return await reach(call, trainee, notice, messageOf(notice))
   } catch (error) {
     await own.update({ checkin_push_at: before }).eq('email', email).eq('checkin_push_at', ymd)
     throw error

@@ -121,7 +121,8 @@ export function previewExerciseMedia(plan: EditedPlan, day: Day, exercise: Exerc
   const { label } = media
   const film = safeVideoAddress(media.video)
   const cues = cuesOf(exercise, page.library())
-  const how = media.source === 'manual' ? '🎬 הדגמה שנבחרה ע״י המאמן' : '🔎 התאמה אוטומטית'
+  const chosen = page.isOwn ? '🎬 הדגמה שבחרת' : '🎬 הדגמה שנבחרה ע״י המאמן'
+  const how = media.source === 'manual' ? chosen : '🔎 התאמה אוטומטית'
   const change = async () => {
     await sheet.close()
     page.chooseFilm?.(plan, day, exercise)

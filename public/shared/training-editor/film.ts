@@ -11,7 +11,7 @@ import { changePlan, type EditedPlan, latest } from './plan.ts'
 export function mediaTile({ page }: EditedPlan, exercise: Exercise, look: () => void): TemplateResult {
   const media = resolveExerciseMedia(exercise, page.library())
   if (!media) return html`<span class="film none" title="לא נמצאה התאמת סרטון">${noFilmIcon}</span>`
-  const how = media.source === 'auto' ? 'התאמה אוטומטית' : 'נבחר ע״י המאמן'
+  const how = media.source === 'auto' ? 'התאמה אוטומטית' : page.isOwn ? 'הבחירה שלך' : 'נבחר ע״י המאמן'
   const title = `לחץ לתצוגה מקדימה — ${media.label} (${how})`
   const thumb = safeVideoAddress(media.thumb)
   return html`

@@ -6,6 +6,7 @@ import { sb } from '../../../backend.ts'
 import { isThereAlready } from '../../../rows/answers.ts'
 import { isPassing } from '../../../rows/once.ts'
 import { adminCall } from '../../../session/session.ts'
+import { TELL_THEM } from '../../../shared/profile/way-in.ts'
 import { ask, askText } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -133,7 +134,7 @@ async function addDeputy(draft: NewDeputy): Promise<void> {
   await loadDeputyState()
   if (access.error || access.data === 'forbidden') tell('הסגן נוסף, אך פתיחת הגישה נכשלה', 'warn')
   else if (isAsked(email)) toast('הסגן נוסף ✓ — הוא צריך לאשר בפאנל המאמן שלו')
-  else toast('הסגן נוסף ✓ — קבע לו סיסמה כדי שיוכל להיכנס')
+  else toast(`הסגן נוסף ✓ — ${TELL_THEM}`, 'ok', { seconds: 6 })
 }
 
 /** He has an account of his own, and has not said yes yet. */

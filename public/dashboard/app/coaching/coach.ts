@@ -31,11 +31,14 @@ export const isOpenRequest = ({ freelancer_status, client_type, coach_email }: T
 /** True for self-serve trainees, who build their own plan and menu. They belong to the platform's owner. */
 export const buildsForHimself = (): boolean => app.clientData?.client_type === 'freelancer'
 
-/** Names the person who answers the trainee's chat, and the group that the trainee belongs to. */
+/** True when a coach follows the trainee's training. Self-serve trainees are only answered, by the platform's owner. */
+export const isCoached = (): boolean => hasCoach() && !buildsForHimself()
+
+/** Names the person who answers the trainee's chat (`the` and `to` inside a sentence), and the group that the trainee belongs to. */
 export const whoAnswers = () =>
   buildsForHimself()
-    ? { name: 'מנהל המערכת', to: 'למנהל המערכת', group: 'כל המתאמנים העצמאיים' }
-    : { name: 'המאמן שלי', to: 'למאמן', group: 'כל מתאמני המאמן' }
+    ? { name: 'מנהל המערכת', the: 'מנהל המערכת', to: 'למנהל המערכת', group: 'כל המתאמנים העצמאיים' }
+    : { name: 'המאמן שלי', the: 'המאמן', to: 'למאמן', group: 'כל מתאמני המאמן' }
 
 /** The coach's row, for message links, branding and offers. Null when the trainee has no coach. */
 export const coachRow = reading(async (_: App) => {

@@ -32,10 +32,10 @@ function hasEnded(): boolean {
 }
 
 /** The words for the trainee's period. Self-serve trainees have no coaching, so their texts mention a track. */
-export const periodWords = () =>
-  buildsForHimself()
-    ? { the: 'המסלול', forThe: 'למסלול', renew: 'חדש מסלול', toRenewal: 'לחידוש המסלול' }
-    : { the: 'הליווי', forThe: 'לליווי', renew: 'חדש ליווי', toRenewal: 'לחידוש הליווי' }
+export function periodWords() {
+  const name = buildsForHimself() ? 'מסלול' : 'ליווי'
+  return { name, the: `ה${name}`, forThe: `ל${name}`, renew: `חדש ${name}`, toRenewal: `לחידוש ה${name}` }
+}
 
 type Renewing = Pick<Trainee, 'auto_renew' | 'plan_type' | 'frozen_until' | 'coach_email'>
 

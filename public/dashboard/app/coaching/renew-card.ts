@@ -32,10 +32,11 @@ export const coachingRuns = (): boolean =>
 function view(): TemplateResult | null {
   const reason = coachFrozenReason()
   const until = app.clientData?.frozen_until
+  const words = periodWords()
   if (reason) return frozen('הליווי מוקפא עד להודעה חדשה', reason)
   if (isFrozen(until)) {
-    const lift = html`<button class="button" @click=${press(clientUnfreeze)}>☀️ הפשר ליווי</button>`
-    return frozen('הליווי שלך מוקפא', html`עד ${date(until!)}`, lift)
+    const lift = html`<button class="button" @click=${press(clientUnfreeze)}>☀️ הפשר ${words.name}</button>`
+    return frozen(`${words.the} שלך מוקפא`, html`עד ${date(until!)}`, lift)
   }
   return hasPeriod(app.clientData!) ? running() : null
 }
@@ -48,12 +49,12 @@ const frozen = (title: string, text: unknown, action?: TemplateResult) => html`
     </div>
   </section>`
 
-export const RENEWING = 'הליווי מתחדש אוטומטית'
+export const renewing = (): string => `${periodWords().the} מתחדש אוטומטית`
 
 function running(): TemplateResult {
   if (!mayRenew()) return html`<section id="hl-renew" class="row wrap">${noCoach()}</section>`
   if (isRenewing())
-    return html`<section id="hl-renew" class="row wrap"><p class="grow">🔄 ${RENEWING}</p></section>`
+    return html`<section id="hl-renew" class="row wrap"><p class="grow">🔄 ${renewing()}</p></section>`
   const days = Math.max(0, daysLeft(app.clientData!))
   const words = periodWords()
   const left = html`

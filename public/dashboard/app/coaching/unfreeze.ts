@@ -6,13 +6,14 @@ import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import { app, changeOwnTrainee, type Trainee } from '../../state.ts'
 import { writeToCoach } from '../../talk/chat/write.ts'
+import { periodWords } from './period.ts'
 
 /** After an early end, the trainee can't be frozen again for this many days, unless the coach insists. */
 const BLOCKED_DAYS = 30
 
-const QUESTION = `להפשיר את הליווי עכשיו?
+const question = (): string => `להפשיר את ${periodWords().the} עכשיו?
 
-הספירה לסיום הליווי תמשיך מהרגע הזה.
+הספירה לסיום ${periodWords().the} תמשיך מהרגע הזה.
 
 (הפשרת החשבון מבטלת את האפשרות להקפיא שוב בחודש הקרוב)`
 
@@ -30,7 +31,7 @@ export function lifted({ frozen_until, coaching_end }: Freeze, today = todayStr(
 }
 
 export async function clientUnfreeze(): Promise<void> {
-  if (!isFrozen(app.clientData?.frozen_until) || !(await ask(QUESTION, { yes: 'הפשר' }))) return
+  if (!isFrozen(app.clientData?.frozen_until) || !(await ask(question(), { yes: 'הפשר' }))) return
   // Read the row again: the page may be hours old, and its dates would undo a renewal made since.
   const own = sb.from('clients').select(FREEZE).eq('email', app.currentEmail)
   const read = await own.one()
@@ -46,9 +47,9 @@ export async function clientUnfreeze(): Promise<void> {
     .eq('frozen_until', frozen_until)
     .eq('coaching_end', coaching_end)
     .returning(FREEZE)
-  if (!succeeded(answer, 'תקופת הליווי עודכנה בינתיים. נסה שוב')) return
+  if (!succeeded(answer, `תקופת ${periodWords().the} עודכנה בינתיים. נסה שוב`)) return
   show(answer.data[0]!)
-  toast('הליווי הופשר ☀️ — הספירה ממשיכה', 'ok', { seconds: 4 })
+  toast(`${periodWords().the} הופשר ☀️ — הספירה ממשיכה`, 'ok', { seconds: 4 })
   await tellCoach()
 }
 
@@ -59,5 +60,6 @@ function show(freeze: Freeze): void {
 /** A failure is ignored: the freeze has ended anyway. */
 async function tellCoach(): Promise<void> {
   const coach = app.clientData?.coach_email
-  if (coach) await writeToCoach(coach, { content: '☀️ הפשרתי את הליווי — חזרתי לפעילות מלאה 💪' })
+  if (coach)
+    await writeToCoach(coach, { content: `☀️ הפשרתי את ${periodWords().the} — חזרתי לפעילות מלאה 💪` })
 }

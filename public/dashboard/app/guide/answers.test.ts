@@ -1,7 +1,12 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
-import { GUIDE } from './answers.ts'
+import { expect, test, vi } from 'vitest'
+import { app, ownTrainee, type Trainee } from '../../state.ts'
+import { guide } from './answers.ts'
+
+vi.mock('../../../backend.ts', () => ({ sb: {} }))
+vi.mock('../../../settings.ts', () => ({ settings: { adminEmail: 'owner@example.test' } }))
+vi.stubGlobal('requestAnimationFrame', () => 1)
 
 const PUBLIC = join(import.meta.dirname, '../../..')
 
@@ -12,8 +17,13 @@ const sourcesIn = (folder: string): string =>
     .join('\n')
 
 test('every label that the guide mentions exists on a screen', () => {
-  const screens = ['dashboard', 'shared'].map(sourcesIn).join('\n')
-  const answers = GUIDE.flatMap(([, , entries]) => entries.map(([, answer]) => answer.strings.join('')))
+  ownTrainee.know(app, { coach_email: 'owner@example.test' } as Trainee)
+  // An inserted word, such as the coach's, is left out on both sides.
+  const screens = ['dashboard', 'shared']
+    .map(sourcesIn)
+    .join('\n')
+    .replace(/\$\{\w+\}/g, '')
+  const answers = guide().flatMap(([, , entries]) => entries.map(([, answer]) => answer.strings.join('')))
   const names = answers.flatMap((text) => [...text.matchAll(/<b>(.*?)<\/b>/g)].map(([, name]) => name!))
   expect(names.length).toBeGreaterThan(40)
   // Ignores icons: the sources keep them apart from the label, and some are drawn as SVG.

@@ -3,7 +3,8 @@ import { html, type TemplateResult } from 'lit-html'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { fold } from '../../../ui/fold.ts'
 import { openSheet } from '../../../ui/sheet.ts'
-import { GUIDE } from './answers.ts'
+import { hasCoach, noCoach, whoAnswers } from '../coaching/coach.ts'
+import { guide } from './answers.ts'
 import './guide.css'
 
 export function openGuide(): void {
@@ -18,7 +19,7 @@ export function openGuide(): void {
 
 const view = (open: number | null, show: (index: number | null) => void): TemplateResult => html`
   <div id="guide">
-    ${GUIDE.map(([icon, title, entries], index) =>
+    ${guide().map(([icon, title, entries], index) =>
       fold({
         id: `guide-${index}`,
         icon,
@@ -29,5 +30,9 @@ const view = (open: number | null, show: (index: number | null) => void): Templa
           <dl>${entries.map(([question, answer]) => html`<dt>${question}</dt><dd>${answer}</dd>`)}</dl>`,
       }),
     )}
-    <p class="quiet">לא מצאת תשובה? שאל את המאמן בצ׳אט — הוא רואה הכול.</p>
+    ${
+      hasCoach()
+        ? html`<p class="quiet">לא מצאת תשובה? שאל את ${whoAnswers().the} בצ׳אט — הוא רואה הכול.</p>`
+        : html`<div class="row wrap quiet">${noCoach()}</div>`
+    }
   </div>`

@@ -5,6 +5,7 @@ import { refusal } from '../../../rows/answers.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { toast } from '../../../ui/toast.ts'
+import { isCoached } from '../../app/coaching/coach.ts'
 import type { Place } from '../../place.ts'
 import { app, changeOwnTrainee } from '../../state.ts'
 
@@ -24,8 +25,8 @@ function view(): TemplateResult {
       </header>
       <p class="quiet">${
         period_active
-          ? `מחזור פעיל${since} — המאמן רואה את הסטטוס ומתאים.`
-          : 'סמני כשמחזורך מתחיל ומסתיים — המאמן יראה את הסטטוס ויתאים את התוכנית.'
+          ? `מחזור פעיל${since}${isCoached() ? ' — המאמן רואה את הסטטוס ומתאים' : ''}.`
+          : `סמני כשמחזורך מתחיל ומסתיים${isCoached() ? ' — המאמן יראה את הסטטוס ויתאים את התוכנית' : ''}.`
       }</p>
     </section>`
 }

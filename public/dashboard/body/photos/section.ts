@@ -16,6 +16,7 @@ import { whenNear } from '../../../ui/when-near.ts'
 import type { Place } from '../../place.ts'
 import { app, type Today } from '../../state.ts'
 import './photos.css'
+import { isCoached } from '../../app/coaching/coach.ts'
 import { uploadPhotos } from './upload.ts'
 
 type PhotoSet = Pick<Tables['body_photos']['row'], 'photo_paths' | 'uploaded_at'>
@@ -52,7 +53,11 @@ function view(today: Today): TemplateResult {
         summary: isUploading ? 'מעלה...' : summary,
         tools: upload,
         body: () => html`
-          <p class="quiet">התמונות נשלחות למאמן שלך ומופיעות באלבום ההתקדמות שלך (מתוארכות).</p>
+          <p class="quiet">${
+            isCoached()
+              ? 'התמונות נשלחות למאמן שלך ומופיעות באלבום ההתקדמות שלך (מתוארכות).'
+              : 'התמונות מופיעות באלבום ההתקדמות שלך (מתוארכות), ורק אתה ומנהל המערכת רואים אותן.'
+          }</p>
           ${album.view(today, 'התמונות לא נטענו', gallery, 1)}`,
       })}
     </div>`
@@ -99,6 +104,10 @@ async function uploadProgressPhotos(today: Today, photos: readonly File[]): Prom
   })
   if (!count) return toast('ההעלאה נכשלה', 'err')
   if (!isStored) return toast('שגיאה בהעלאה', 'err')
-  toast(`${counted(count, 'התמונה נשלחה', 'תמונות נשלחו')} למאמן ✓`)
+  toast(
+    isCoached()
+      ? `${counted(count, 'התמונה נשלחה', 'תמונות נשלחו')} למאמן ✓`
+      : `${counted(count, 'התמונה נשמרה', 'תמונות נשמרו')} ✓`,
+  )
   await album.load(today)
 }

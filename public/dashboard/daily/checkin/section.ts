@@ -10,7 +10,7 @@ import { changed } from '../../../ui/draw.ts'
 import { numberField, textArea } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { counted, number } from '../../../ui/numbers.ts'
-import { hasCoach } from '../../app/coaching/coach.ts'
+import { hasCoach, whoAnswers } from '../../app/coaching/coach.ts'
 import { entries } from '../../body/measured/entry.ts'
 import { MOST_PHOTOS } from '../../body/photos/upload.ts'
 import type { Place } from '../../place.ts'
@@ -52,6 +52,7 @@ function view(today: Today): TemplateResult {
 function form(today: Today): TemplateResult {
   const draft = draftOf(today)
   const isSending = checkinIsSending()
+  const { the, to } = whoAnswers()
   const { weight } = draft
   const newest = latestWeighed(entries())?.weight
   return html`
@@ -70,14 +71,14 @@ function form(today: Today): TemplateResult {
         ${photoPicker(draft)}
         ${RATINGS.map(([name, label]) => slider(draft, name, label))}
         ${textArea({
-          label: '💬 הערות / שאלות למאמן',
-          placeholder: 'שתף את המאמן בחוויות, קשיים, שאלות או הצלחות מהשבוע...',
+          label: `💬 הערות / שאלות ${to}`,
+          placeholder: `שתף את ${the} בחוויות, קשיים, שאלות או הצלחות מהשבוע...`,
           value: draft.notes,
           input: (notes) => fill(draft, { notes }),
         })}
       </fieldset>
       <button class="button main wide tall" ?disabled=${isSending}>
-        ${isSending ? 'שולח...' : 'שלח למאמן באפליקציה 📤'}
+        ${isSending ? 'שולח...' : `שלח ${to} באפליקציה 📤`}
       </button>
       <button type="button" class="button wide" ?disabled=${isSending} @click=${press(() => submitCheckin(today, 'whatsapp'))}>
         <span>🟢 שלח בוואטסאפ <small class="quiet">(נשמר גם באפליקציה)</small></span>

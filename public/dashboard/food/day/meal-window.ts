@@ -5,7 +5,7 @@ import { type MealOption, macroSum } from '../../../../domain/nutrition/menu.ts'
 import { press } from '../../../ui/button.ts'
 import { number } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
-import { buildsForHimself } from '../../app/coaching/coach.ts'
+import { isCoached } from '../../app/coaching/coach.ts'
 import type { Today } from '../../state.ts'
 import { openChat } from '../../talk/chat/button.ts'
 import { alternativesPanel } from './alternatives.ts'
@@ -36,7 +36,7 @@ function mealView(today: Today, tile: Tile, close: () => unknown): TemplateResul
     <div class="meal-options">
       ${options.map((option, index) => optionView(today, tile, option, index))}
       <ul class="list">${items.map((item, index) => itemView(today, tile, item, index))}</ul>
-      ${meal.variants || buildsForHimself() ? nothing : invitation()}
+      ${!meal.variants && isCoached() ? invitation() : nothing}
       <div>
         <p>סה"כ: <b class=${`num huge ${isEaten ? 'tone good' : ''}`}>${whole(totals.calories)}</b> קק"ל</p>
         <p class="row wrap quiet">

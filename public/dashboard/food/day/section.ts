@@ -4,7 +4,7 @@ import type { Meal } from '../../../../domain/nutrition/menu.ts'
 import { changed } from '../../../ui/draw.ts'
 import { empty } from '../../../ui/loading.ts'
 import { tabs } from '../../../ui/tabs.ts'
-import { buildsForHimself } from '../../app/coaching/coach.ts'
+import { buildsForHimself, hasCoach } from '../../app/coaching/coach.ts'
 import type { Place } from '../../place.ts'
 import { menu } from '../../read.ts'
 import { app, type Today } from '../../state.ts'
@@ -43,7 +43,7 @@ function body(today: Today, meals: readonly Meal[]): unknown {
   if (!hasMenu && !hasTargets)
     return buildsForHimself()
       ? empty({ icon: '🥗', text: 'עוד אין לך תפריט', action: toWorkbench })
-      : empty({ text: 'עדיין לא הוגדרו לך תפריט או ערכים — פנה למאמן 🥗' })
+      : empty({ text: `עדיין לא הוגדרו לך תפריט או ערכים${hasCoach() ? ' — פנה למאמן' : ''} 🥗` })
   if (!hasMenu) return trackView(today, '')
   if (!hasTargets) return menuView(today, '')
   if (!chosen) return question()

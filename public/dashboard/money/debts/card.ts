@@ -5,6 +5,7 @@ import { movement } from '../../../shared/money/movement.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { leads } from '../../../ui/leads.ts'
 import { counted, money } from '../../../ui/numbers.ts'
+import { whoAnswers } from '../../app/coaching/coach.ts'
 import { headCell } from '../../head-cell.ts'
 import type { Place } from '../../place.ts'
 import { debts } from './debts.ts'
@@ -62,7 +63,7 @@ function account(rows: Rows, balance: number): TemplateResult {
       </div>
       ${paidButton()}
     </div>
-    ${sum ? html`<p>⏳ ${money(sum)} בבדיקה אצל המאמן</p>` : nothing}
+    ${sum ? html`<p>⏳ ${money(sum)} בבדיקה אצל ${whoAnswers().the}</p>` : nothing}
     <ul class="list">${shown.map((row) => movement(row))}</ul>
     ${more}`
 }

@@ -6,6 +6,7 @@ import { remember, remembered } from '../../../device/memory.ts'
 import { reading } from '../../../rows/reading.ts'
 import { money } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
+import { whoAnswers } from '../../app/coaching/coach.ts'
 import { type App, app, asHim } from '../../state.ts'
 
 /** One for the open app: on a new day yesterday's stands until the new one is read. */
@@ -48,7 +49,7 @@ function tellApproved(rows: readonly Row[]): void {
       .join() || null,
   )
   const sum = approved.reduce((total, { amount }) => total + amount, 0)
-  if (sum) toast(`המאמן אישר את התשלום שלך: ${money(sum)} ✓`, 'ok', { seconds: 6 })
+  if (sum) toast(`${whoAnswers().the} אישר את התשלום שלך: ${money(sum)} ✓`, 'ok', { seconds: 6 })
 }
 
 export const debts = {

@@ -16,6 +16,7 @@ import { money } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
+import { whoAnswers } from '../../app/coaching/coach.ts'
 import { app, ownName } from '../../state.ts'
 import { loadDebtCard } from './debts.ts'
 
@@ -36,7 +37,7 @@ export function openPaidModal(): void {
 
 const form = (claim: Claim): TemplateResult => html`
   <form class="stack" novalidate @submit=${press(() => submitPaidClaim(claim))}>
-    <p class="quiet">הדיווח יישלח למאמן לאישור, ויירד מהחוב רק לאחר שהמאמן יאשר אותו.</p>
+    <p class="quiet">הדיווח יישלח ${whoAnswers().to} לאישור, ויירד מהחוב רק לאחר ש${whoAnswers().the} יאשר אותו.</p>
     ${moneyField({
       label: 'סכום ששולם (₪)',
       placeholder: '0',
@@ -116,7 +117,7 @@ async function submitPaidClaim(claim: Claim): Promise<void> {
   void sendPush([coach_email], `${ownName()} דיווח על תשלום`, `${money(amount)} (${method}) — מחכה לאישור`)
   await claim.sheet?.close()
   await loadDebtCard()
-  toast('✓ הדיווח נשלח למאמן לאישור')
+  toast(`✓ הדיווח נשלח ${whoAnswers().to} לאישור`)
 }
 
 /** In the bell of his coach. Nothing waits for it, and nobody is told what is refused. */

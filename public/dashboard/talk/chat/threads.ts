@@ -9,6 +9,7 @@ import { traineeWords } from '../../../shared/chat/words.ts'
 import { tellsOfMeeting } from '../../../shared/meetings/notice.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { recordOf } from '../../../ui/sections.ts'
+import { whoAnswers } from '../../app/coaching/coach.ts'
 import { app, ownName } from '../../state.ts'
 import { initTrainee } from '../meetings/sync.ts'
 import { notifyNewMsg } from '../notices/local-notice.ts'
@@ -76,7 +77,9 @@ export async function loadMessages(): Promise<void> {
     `prv-${app.currentEmail}`,
     'messages',
     { client_email: app.currentEmail },
-    (row) => row.coach_email === coach && heard(threads.private, row, '💬 הודעה חדשה מהמאמן', 'private'),
+    (row) =>
+      row.coach_email === coach &&
+      heard(threads.private, row, `💬 הודעה חדשה מ${whoAnswers().the}`, 'private'),
     () => readAgain(threads.private),
   )
   const ofAll = sb.listen(

@@ -1,7 +1,10 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { Meeting } from '../../../shared/meetings/meeting.ts'
 import { checkinEvent, meetingEvent } from './calendar-event.ts'
 import { icsOf } from './calendar-file.ts'
+
+vi.mock('../../../backend.ts', () => ({ sb: {} }))
+vi.mock('../../../settings.ts', () => ({ settings: {} }))
 
 const meeting = {
   id: 7,

@@ -12,6 +12,7 @@ import { downloadIcs } from './calendar-file.ts'
 import { comingMeetings, meetings } from './meetings.ts'
 import { calendar, disableCalendar, dismissCal, enableCalendar } from './sync.ts'
 import './card.css'
+import { whoAnswers } from '../../app/coaching/coach.ts'
 
 export const meetingsCard: Place = { id: 'hl-meetings', view }
 
@@ -20,7 +21,7 @@ function view(): View {
   if (!coming.length) return offer()
   return html`
     <section id="hl-meetings" class="stack tight">
-      <h2><i>📅</i> ${coming.length > 1 ? 'הפגישות שלי' : 'פגישה עם המאמן'}</h2>
+      <h2><i>📅</i> ${coming.length > 1 ? 'הפגישות שלי' : `פגישה עם ${whoAnswers().the}`}</h2>
       <ul class="list">${coming.map(row)}</ul>
       ${deviceCalendar() ? calendarRow() : nothing}
     </section>`

@@ -12,6 +12,7 @@ import type { Place } from '../../place.ts'
 import { opens } from '../../soon.ts'
 import { app } from '../../state.ts'
 import './switch.css'
+import { hasCoach, whoAnswers } from '../../app/coaching/coach.ts'
 
 /** "1" or "0": how the switch stood last. The next start shows it so until it knows better. */
 const STATE = 'notif_state'
@@ -47,7 +48,7 @@ const turning = (on: boolean): TemplateResult => html`
         type="checkbox" role="switch" aria-label="התראות" ?disabled=${isChanging} .checked=${live(on)}
         @change=${(event: Event) => onNotifToggle((event.currentTarget as HTMLInputElement).checked)}
       >
-      <span class="grow">${on ? '🔔 התראות פעילות' : '🔔 הפעל התראות כדי לקבל עדכונים והודעות מהמאמן'}</span>
+      <span class="grow">${on ? '🔔 התראות פעילות' : `🔔 הפעל התראות כדי לקבל עדכונים והודעות${hasCoach() ? ` מ${whoAnswers().the}` : ''}`}</span>
     </label>
     <button
       type="button" class="button bare icon" title="בדיקת מצב התראות" aria-label="בדיקת מצב התראות"

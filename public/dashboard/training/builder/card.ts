@@ -84,7 +84,7 @@ function builderCard(bench: Bench): TemplateResult {
       <small class="quiet">${PLAN_COST} טוקנים לתוכנית · ${MENU_COST} לתפריט</small>
       ${request.told ? status(request.told.text, request.told.kind) : status(progressOf(build), builds ? 'busy' : 'info')}
       ${hasPlan ? html`<button class="button" @click=${goTrainingPlan}>לתוכנית ←</button>` : nothing}
-      <a class="button tall" href="/coach/?self=1" @click=${(event: Event) => staysForBuild() && event.preventDefault()}><span>✏️ פתח את העורך — בנה ותקן בעצמך<br><small class="quiet">ידני · בלי טוקנים · גם עריכה של מה שהסוכן בנה</small></span></a>
+      <a class="button tall" href="/own-plan/" @click=${(event: Event) => staysForBuild() && event.preventDefault()}><span>✏️ פתח את העורך — בנה ותקן בעצמך<br><small class="quiet">ידני · בלי טוקנים · גם עריכה של מה שהסוכן בנה</small></span></a>
       <div class="buttons">
         <button class="button bare" @click=${openRecommended}>⭐ מאמנים מומלצים</button>
         ${inAppShell() ? nothing : html`<button class="button bare" @click=${press(() => flAskTokens(bench))}>🎟️ בקש טוקנים</button>`}
@@ -144,9 +144,7 @@ async function flBuildNutrition(bench: Bench): Promise<void> {
   if (balance() < MENU_COST) return tell(bench, `אין מספיק טוקנים · יתרה ${balance()}`, 'err')
   const req = request.text.trim()
   remember('zv_self_build', '1')
-  location.assign(
-    `/coach/?${new URLSearchParams({ self: '1', build: 'nutrition', goal, ...(req && { req }) })}`,
-  )
+  location.assign(`/own-plan/?${new URLSearchParams({ build: 'nutrition', goal, ...(req && { req }) })}`)
 }
 
 const once = sendOnce()

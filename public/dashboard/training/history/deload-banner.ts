@@ -6,6 +6,7 @@ import type { Place } from '../../place.ts'
 import { workoutLogs } from '../../read.ts'
 import { app } from '../../state.ts'
 import './deload-banner.css'
+import { isCoached } from '../../app/coaching/coach.ts'
 import { detectDeload } from './progress.ts'
 
 export const deloadBanner: Place = {
@@ -23,7 +24,7 @@ export const deloadBanner: Place = {
           body: () => html`
             <p>
               הנפח ב"<bdi>${decline.day}</bdi>" ירד ${decline.drop}% ב-3 האימונים האחרונים — סימן אפשרי לעייפות מצטברת. שקול/י
-              שבוע קליל יותר (משקלים 40–60%, פחות סטים) כדי להתאושש ולחזור חזק יותר. כדאי להתייעץ עם המאמן.
+              שבוע קליל יותר (משקלים 40–60%, פחות סטים) כדי להתאושש ולחזור חזק יותר.${isCoached() ? ' כדאי להתייעץ עם המאמן.' : nothing}
             </p>`,
         })}
       </div>`

@@ -5,6 +5,8 @@ import { fmtRest } from '../../../../domain/training/times.ts'
 import type { SessionExercise } from '../../../../domain/training/workout-session.ts'
 import { press } from '../../../ui/button.ts'
 import { chooseFiles } from '../../../ui/choose-file.ts'
+import { buildsForHimself, hasCoach } from '../../app/coaching/coach.ts'
+import { app } from '../../state.ts'
 import { TECHNIQUES } from '../plan/techniques.ts'
 import { attachSetVideo } from './films.ts'
 import { live } from './live.ts'
@@ -22,7 +24,7 @@ export function exerciseView(
   return html`
     <article class="exercise">
       <header><small class="quiet">תרגיל ${place + 1}</small><h3 dir="auto">${name}</h3></header>
-      <div class="tools">${exerciseButtons.map((part) => part(exercise, place))}${filmButton(place)}</div>
+      <div class="tools">${exerciseButtons.map((part) => part(exercise, place))}${app.clientData && !hasCoach() ? nothing : filmButton(place)}</div>
       ${exerciseTargets.map((part) => part(exercise, place))}
       ${tip ? html`<p class=${`tone ${tip.tone}`}>${tip.icon} עומס מתקדם: ${tip.text}</p>` : nothing}
       ${how ? html`<p>🎯 <b>${how.name}:</b> ${how.text}</p>` : nothing}
@@ -44,7 +46,7 @@ function filmButton(place: number): TemplateResult {
     if (file) attachSetVideo(place, file)
   }
   return html`
-    <button class=${`button ${isFilmed ? 'filmed' : ''}`} title="צלם סט לבדיקת המאמן (עד סרטון אחד לתרגיל)" @click=${press(film)}>
+    <button class=${`button ${isFilmed ? 'filmed' : ''}`} title=${`צלם סט ${buildsForHimself() ? '' : 'לבדיקת המאמן '}(עד סרטון אחד לתרגיל)`} @click=${press(film)}>
       ${isFilmed ? '🎥 ✓' : '🎥 תיעוד'}
     </button>`
 }

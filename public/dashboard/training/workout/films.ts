@@ -6,6 +6,7 @@ import { newEntry } from '../../../rows/once.ts'
 import { changed } from '../../../ui/draw.ts'
 import { counted } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
+import { whoAnswers } from '../../app/coaching/coach.ts'
 import { app } from '../../state.ts'
 import { writeToCoach } from '../../talk/chat/write.ts'
 import { live } from './live.ts'
@@ -22,7 +23,7 @@ export function attachSetVideo(place: number, film: File): void {
   }
   workout.films = new Map(workout.films).set(place, film)
   changed()
-  say('הסרטון יישלח למאמן בסיום האימון ✓')
+  say(`הסרטון יישלח ${whoAnswers().to} בסיום האימון ✓`)
 }
 
 interface Film {
@@ -51,7 +52,7 @@ export async function uploadSetVideos(films: readonly Film[]): Promise<void> {
     why = error
   }
   const sent = films.length - failed.length
-  if (sent) say(`${counted(sent, 'הסרטון נשלח', 'סרטוני תיעוד נשלחו')} למאמן ✓`)
+  if (sent) say(`${counted(sent, 'הסרטון נשלח', 'סרטוני תיעוד נשלחו')} ${whoAnswers().to} ✓`)
   if (failed.length)
     toast(`העלאת הסרטון נכשלה: ${why}`, 'err', {
       action: { label: 'נסה שוב', run: () => void uploadSetVideos(failed) },

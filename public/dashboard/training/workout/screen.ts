@@ -23,6 +23,7 @@ import { WAITS } from './kept.ts'
 import { live, type Workout } from './live.ts'
 import { type Rest, rest, secondsLeft, skipRest } from './rest.ts'
 import './screen.css'
+import { buildsForHimself, whoAnswers } from '../../app/coaching/coach.ts'
 
 /** So many exercises fill a screen. */
 const IN_SIGHT = 2
@@ -40,7 +41,7 @@ export function sessionView(): TemplateResult | typeof nothing {
     </header>
     <div class="exercises" style=${`--next: ${nextTurn(session.exercises, turns)}`} ?inert=${workout.step === 'sent'} @keydown=${walk}>
       ${deloadLine(session)}
-      ${session.exercises.length ? nothing : empty({ icon: '🏋️', text: 'אין תרגילים ביום הזה', more: 'המאמן שלך עוד לא הוסיף אותם' })}
+      ${session.exercises.length ? nothing : empty({ icon: '🏋️', text: 'אין תרגילים ביום הזה', more: buildsForHimself() ? 'אפשר להוסיף אותם בעורך' : 'המאמן שלך עוד לא הוסיף אותם' })}
       ${inTwoSteps((isWhole) =>
         supersetGroups(session.exercises)
           .slice(0, isWhole ? undefined : IN_SIGHT)
@@ -152,7 +153,7 @@ function finishButton({ step, session, films }: Workout, turns: number[][]): Tem
   const words = {
     open: '✓ סיים ושלח',
     saving: 'שומר...',
-    sent: films.size ? '🎥 שולח סרטונים למאמן...' : 'שומר...',
+    sent: films.size ? `🎥 שולח סרטונים ${whoAnswers().to}...` : 'שומר...',
   }
   const isNext = nextTurn(session.exercises, turns) < 0
   const bare = step === 'open' ? setsWithoutReps(session) : 0
