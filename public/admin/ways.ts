@@ -126,13 +126,16 @@ export const ways: readonly (readonly Way[])[] = [
 
 /**
  * Opens the owner's coach panel, which has their bell and their trainees' chats. It admits only coaches, so the first
- * visit makes the owner one.
+ * visit makes the owner one, named so that trainees know who writes until the owner enters a name.
  */
 async function openOwnPanel(): Promise<void> {
   const email = settings.adminEmail
-  const known = await sb.from('coaches').select('email').eq('email', email).maybeOne()
-  const { error } =
-    known.data || known.error ? known : await sb.from('coaches').insert({ email, role: 'admin' })
+  const coaches = sb.from('coaches')
+  const known = await coaches.select('name').eq('email', email).maybeOne()
+  const name = 'מנהל המערכת'
+  const named = () =>
+    known.data ? coaches.update({ name }).eq('email', email) : coaches.insert({ email, role: 'admin', name })
+  const { error } = known.error || known.data?.name?.trim() ? known : await named()
   if (error && !isThereAlready(error)) toast(`שגיאה: ${error.message}`, 'err')
   else location.assign('/coach/')
 }

@@ -6,6 +6,7 @@ import type { Tables } from '../../../../backend/client/client.ts'
 import { dueDay } from '../../../../domain/scheduled-message.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
+import { settings } from '../../../settings.ts'
 import { everybody } from '../../list/trainees/trainees.ts'
 import { panel } from '../../state.ts'
 import { pushToAll } from '../group/members.ts'
@@ -32,8 +33,11 @@ export function watchScheduled(): void {
   setInterval(loadScheduledMessages, OFTEN)
 }
 
-/** In whose name notices to all come. */
-export const senderTitle = (): string => `המאמן ${panel.coachName}`.trim()
+/** The title of notices to all trainees. The platform's owner also writes to people whom nobody coaches. */
+export const senderTitle = (): string =>
+  panel.coachEmail === settings.adminEmail
+    ? panel.coachName || 'מנהל המערכת'
+    : `המאמן ${panel.coachName}`.trim()
 
 async function sendDue(messages: readonly Scheduled[]): Promise<void> {
   const due = messages.flatMap((message) => {

@@ -6,7 +6,7 @@ import { arrived, messages, type Thread } from '../../../shared/chat/thread.ts'
 import { coachWords } from '../../../shared/chat/words.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { lookForHim, NOT_HIS } from '../../edit-rights.ts'
-import { isDeputyFor, panel, traineeOf } from '../../state.ts'
+import { isDeputyFor, nameFor, panel, traineeOf } from '../../state.ts'
 import { missingRight } from './missing-right.ts'
 import { threadCoach } from './thread-coach.ts'
 
@@ -38,7 +38,7 @@ const newThread = (client: string, coach: string): PrivateThread => ({
     () => panel.coachEmail,
     () => client,
   ),
-  sent: ({ content }) => sendPush([client], '💬 הודעה חדשה מהמאמן', inShort(content)),
+  sent: ({ content }) => sendPush([client], `💬 הודעה חדשה מ${nameFor(client)}`, inShort(content)),
   async refused({ code, message }, say) {
     if (code !== '42501' && !/policy|permission/i.test(message)) return
     if (isDeputyFor(client)) say('אין הרשאה לשלוח — בודק למה…')

@@ -9,7 +9,7 @@ import { whoAnswers } from '../../app/coaching/coach.ts'
 import { headCell } from '../../head-cell.ts'
 import type { Place } from '../../place.ts'
 import { debts } from './debts.ts'
-import { openPaidModal } from './report.ts'
+import { formerDebt, openPaidModal } from './report.ts'
 
 type Rows = NonNullable<ReturnType<typeof debts.rows>>
 
@@ -64,6 +64,7 @@ function account(rows: Rows, balance: number): TemplateResult {
       ${paidButton()}
     </div>
     ${sum ? html`<p>⏳ ${money(sum)} בבדיקה אצל ${whoAnswers().the}</p>` : nothing}
+    ${formerDebt()}
     <ul class="list">${shown.map((row) => movement(row))}</ul>
     ${more}`
 }

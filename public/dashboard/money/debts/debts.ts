@@ -1,6 +1,6 @@
 /** His account with his coach, with every coach that he had: movements, newest first. */
 import type { Tables } from '../../../../backend/client/client.ts'
-import { getDebtInfo } from '../../../../domain/debts.ts'
+import { getDebtInfo, openDebt } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { remember, remembered } from '../../../device/memory.ts'
 import { reading } from '../../../rows/reading.ts'
@@ -63,6 +63,12 @@ export const debts = {
   balance(): number | null {
     const rows = read.of(app)
     return rows ? getDebtInfo(rows).balance : null
+  },
+  /** What the trainee owes a former coach. The present coach can't approve a payment of it. */
+  former(): number {
+    const present = app.clientData?.coach_email
+    const rows = (read.of(app) ?? []).filter(({ coach_email }) => coach_email !== present)
+    return openDebt(getDebtInfo(rows).balance)
   },
   /** He has an account, or may have one: there is something to show. */
   isThere: (): boolean => read.of(app)?.length !== 0,

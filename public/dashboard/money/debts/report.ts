@@ -1,5 +1,5 @@
 /** He tells his coach that he has paid. It counts once the coach has approved it. */
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import type { NewRow } from '../../../../backend/client/client.ts'
 import { todayStr } from '../../../../domain/calendar.ts'
 import { CLAIM_METHODS } from '../../../../domain/debts.ts'
@@ -16,9 +16,9 @@ import { money } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
-import { whoAnswers } from '../../app/coaching/coach.ts'
+import { hasCoach, whoAnswers } from '../../app/coaching/coach.ts'
 import { app, ownName } from '../../state.ts'
-import { loadDebtCard } from './debts.ts'
+import { debts, loadDebtCard } from './debts.ts'
 
 interface Claim {
   amount: number | null
@@ -38,6 +38,7 @@ export function openPaidModal(): void {
 const form = (claim: Claim): TemplateResult => html`
   <form class="stack" novalidate @submit=${press(() => submitPaidClaim(claim))}>
     <p class="quiet">הדיווח יישלח ${whoAnswers().to} לאישור, ויירד מהחוב רק לאחר ש${whoAnswers().the} יאשר אותו.</p>
+    ${formerDebt()}
     ${moneyField({
       label: 'סכום ששולם (₪)',
       placeholder: '0',
@@ -73,6 +74,12 @@ const form = (claim: Claim): TemplateResult => html`
     </footer>
   </form>`
 
+/** Says who settles a debt to a former coach. */
+export const formerDebt = (): TemplateResult | typeof nothing =>
+  debts.former()
+    ? html`<p class="quiet">${money(debts.former())} מהחוב הם למאמן קודם: משלמים ישירות לו, והוא רושם את התשלום.</p>`
+    : nothing
+
 /** The same claim after an answer that got lost is the same row, also from a window that was opened again. */
 const send = sendOnce()
 
@@ -80,7 +87,7 @@ async function submitPaidClaim(claim: Claim): Promise<void> {
   const { amount } = claim
   if (!amount || Math.round(amount * 100) <= 0) return toast('יש להזין סכום תקין', 'err')
   const coach_email = app.clientData?.coach_email
-  if (!coach_email) return toast('שגיאה: לא נמצא מאמן מקושר לחשבון', 'err')
+  if (!coach_email || !hasCoach()) return toast('שגיאה: לא נמצא מאמן מקושר לחשבון', 'err')
   const show = (isSending: boolean) => {
     claim.isSending = isSending
     changed()
