@@ -82,10 +82,7 @@ function askOnBack(back: () => unknown): void {
   releaseBack ??= onBack(() => goBack())
 }
 
-/**
- * Closes the card, or the screen that replaces it. Wait for the result before going to another page: the browser's
- * history is in order only then.
- */
+/** Closes the card, or the screen that replaces it. Await it before leaving the page: it restores the history. */
 export function leaveCard(): Promise<void> {
   put(null)
   panel.activeEmail = null

@@ -42,7 +42,7 @@ export const bestCondition = (entries: readonly Entry[]): Entry | undefined =>
 export const holdEntry = (card: Card, entry: Entry): void =>
   progress.change(card, (entries) => withDay(entries, entry))
 
-/** Call after a weigh-in was saved: the database has updated the trainee's current weight, and the card shows it. */
+/** Shows the trainee's current weight, which the database updates when a weigh-in is saved. */
 export async function followWeight(card: Card): Promise<void> {
   const { data } = await sb.from('clients').select('current_weight').eq('email', card.email).maybeOne()
   if (data) storedElsewhere(card, data)

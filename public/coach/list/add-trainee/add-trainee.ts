@@ -35,7 +35,7 @@ const form: Required<NewTrainee> = {
 let error: string | null = null
 let isAdding = false
 let sheet: Dialog | undefined
-/** Opens the trainee's card, as the list does. */
+/** Opens a trainee's card. The list passes it in, because importing the list here would be circular. */
 let openTrainee: (email: string) => unknown
 
 export function openAddModal(open: typeof openTrainee): void {
@@ -151,7 +151,7 @@ function tell(what: string | null): void {
   changed()
 }
 
-/** The email of a trainee who was sent to the server when its answer got lost. */
+/** The email of the last trainee whose save got no answer. They may have been stored all the same. */
 let unsure = ''
 
 /** Stores the trainee. Returns an error message, or null on success. */
@@ -178,7 +178,7 @@ async function insert({ name, email, start, end, plan, gender, code }: NewTraine
   return data.length ? null : 'המתאמן לא נשמר. נסה שוב, ואם זה חוזר — התנתק והתחבר מחדש.'
 }
 
-/** Records which trainee referred the new one. Returns false if it wasn't stored: each can be referred only once. */
+/** Records which trainee referred the new one. Returns false if it wasn't stored: nobody can be referred twice. */
 async function creditReferrer({ name, email, code }: NewTrainee): Promise<boolean> {
   if (!code) return false
   const { data: referrer } = await sb

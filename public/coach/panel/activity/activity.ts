@@ -15,7 +15,7 @@ const QUIET = 5000
 const buffer: NewRow<'coach_activity'>[] = []
 let timer: ReturnType<typeof setTimeout> | undefined
 
-/** Administrators aren't recorded, and nobody is before the panel knows who is signed in. */
+/** Administrators aren't recorded. Recording starts when the panel knows who is signed in. */
 export const isWatched = (): boolean => panel.coachEmail !== '' && panel.coachRole !== 'admin'
 
 export function caTrack(

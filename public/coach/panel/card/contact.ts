@@ -112,7 +112,7 @@ function packageFacts(bought: Package): TemplateResult {
     </section>`
 }
 
-/** Saves the choice at once. If the save fails, the field shows the stored value again. */
+/** Saves each choice. If that fails, the field shows the stored value again. */
 const acqSource = lastChoice(async function saveClientAcq(email, source: string | null) {
   if (!requireChange(email)) return
   const change = sb.from('clients').update({ acq_source: source }).eq('email', email)

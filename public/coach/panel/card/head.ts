@@ -20,9 +20,9 @@ import { factsFailed, healthOf, readFacts, readFactsAgain } from '../../list/tra
 import { panel, type Trainee } from '../../state.ts'
 import { openClientCard } from './contact.ts'
 
-/** This many missed workouts are a reason to talk to the trainee. */
+/** From this many missed workouts on, the coach should talk to the trainee. */
 const MANY_ABSENCES = 3
-/** A reason that costs this many points of the health score is red. */
+/** A reason that costs at least this many points of the health score is red. */
 const GRAVE = 15
 
 export function cardHead({ trainee, isDeputy }: Card, marks: unknown): TemplateResult {

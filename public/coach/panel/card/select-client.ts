@@ -19,7 +19,7 @@ export async function selectClient(email: string): Promise<void> {
   if (traineeOf(email) && (await mayLeaveCard()) && click === clicks) showTrainee(email)
 }
 
-/** Opens the trainee's card at a section. Returns null if the coach stays with unsaved changes. */
+/** Opens a trainee's card at one of its sections. Returns null if the coach stays with unsaved changes. */
 export async function selectSection(email: string, section: string): Promise<Card | null> {
   if (panel.activeEmail === email) readAnew(openCard())
   else await selectClient(email)
@@ -47,7 +47,7 @@ export function showTrainee(email: string): void {
   scrollTo({ top: 0, behavior: 'instant' })
 }
 
-/** Returns to the lobby. Returns false if the coach stays with unsaved changes. */
+/** Closes the card and shows the lobby. Returns false if the coach stays with unsaved changes. */
 export const closeCard = async (): Promise<boolean> => (await mayLeaveCard()) && leave()
 
 /** For the browser's Back button, which is easily pressed by mistake: always asks before it closes a card. */

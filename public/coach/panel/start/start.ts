@@ -170,8 +170,8 @@ const followAddress = (): unknown =>
 const ROLE_CHECK = 30_000
 
 /**
- * Looks now and then whether the owner has approved the coach, or given a role that may edit. An open panel then goes on
- * with the new rights. It isn't reloaded, because a message may be half typed in it.
+ * Checks regularly whether the owner has approved the coach, or given them a role that may edit. An open panel then
+ * continues with the new rights. It doesn't reload, because the coach may be typing a message.
  */
 function followRole(): void {
   const look = async () => {

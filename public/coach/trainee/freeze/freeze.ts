@@ -17,6 +17,6 @@ export async function mayFreeze(email: string): Promise<boolean> {
   )
 }
 
-/** Freezes the trainee through the day `until`, or ends the freeze if it is null. The end of coaching moves along. */
+/** Freezes the trainee through the day `until`, or ends the freeze if it is null. Also moves the end of coaching. */
 export const storeFreeze = (email: string, until: string | null) =>
   sb.rpc('set_freeze', { p_client: email, p_today: todayStr(), p_until: until })

@@ -15,7 +15,7 @@ const weekday = checkinDayField({
   isStored: (email, day) => changeTrainee(email, { checkin_day: day }),
 })
 
-/** In a locked form, the reminder button couldn't be pressed. There it is below the form instead. */
+/** In a locked form, the reminder button couldn't be pressed, so there it is below the form. */
 export const checkinDay = (card: Card): TemplateResult => html`
   <div class="checkin-day">
     ${weekday(card.email, card.trainee.checkin_day)}${mayChange(card.email) ? remindButton(card) : nothing}

@@ -63,7 +63,7 @@ async function saveColumns(
   if (sessions && !sessions.error) changeTrainee(email, { sessions_remaining: sessions.data })
   if ([answer, sessions].some((one) => one?.error && isPassing(one.error))) whenLineIsBack(loadClients)
   else await loadClients()
-  // Report errors last: if the list failed to load too, its own message comes first.
+  // Report errors last, or a message from the reloading list would replace them.
   return [answer, sessions].every((one) => !one || succeeded<unknown>(one, 'שגיאה בשמירה'))
 }
 

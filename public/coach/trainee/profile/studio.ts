@@ -9,7 +9,7 @@ import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import { panel, type Trainee } from '../../state.ts'
 
-/** Trainees who train in the studio become its members, and others leave it. */
+/** A new client type also decides whether the trainee is a member of the studio. */
 export const withStudio = (columns: Partial<Profile>) =>
   columns.client_type
     ? { ...columns, studio_owner_email: columns.client_type === 'coaching' ? null : panel.coachEmail }

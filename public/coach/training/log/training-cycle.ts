@@ -20,7 +20,7 @@ export interface CycleWeek {
   week: number
   /** The volume of all its workouts, in whole kilograms. */
   volume: number
-  /** The volume is lower than in the trainee's previous week. Always false for the current week, which isn't over. */
+  /** The volume is lower than in the previous week with a workout. False for the current week, which isn't over. */
   fell: boolean
 }
 
