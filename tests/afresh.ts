@@ -1,4 +1,6 @@
-/** Before each file of a process that takes several: it finds no module, clock or global as another one left it. */
+/**
+ * Runs before each test file that shares a process with others, and resets the modules, clock and globals they changed.
+ */
 import { vi } from 'vitest'
 
 vi.resetModules()

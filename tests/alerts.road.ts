@@ -1,8 +1,8 @@
-/** What comes up around the list of trainees: a new one, one who may leave, one in pain, one who wants to join. */
+/** What needs the coach's attention: new trainees, trainees who may leave or are in pain, and new questionnaires. */
 import type { Page } from '@playwright/test'
 import { expect, hang, loseAnswer, newestLink, notice, secondTab, test, trainee } from './road.ts'
 
-test('a new trainee is in the list at once, his friend is thanked, and he can sign in', async ({
+test('a new trainee appears in the list at once, the friend who referred them is rewarded, and they can sign in', async ({
   panel,
   browser,
   town,
@@ -12,7 +12,7 @@ test('a new trainee is in the list at once, his friend is thanked, and he can si
   await form.getByLabel('שם מלא').fill('אלה נבון')
   await form.getByLabel('קוד חבר שהזמין').fill('uri4k7p')
 
-  // Another coach's trainee, whom this one can't see.
+  // Belongs to a trainee of another coach, whom this coach can't see.
   await form.getByLabel('אימייל').fill('dor@example.test')
   await form.getByRole('button', { name: 'הוסף מתאמן' }).click()
   await expect(form).toContainText('המייל הזה כבר רשום במערכת')
@@ -30,7 +30,7 @@ test('a new trainee is in the list at once, his friend is thanked, and he can si
   const phone = await (await browser.newContext()).newPage()
   await phone.goto('/login/')
   await phone.getByLabel('כתובת אימייל').fill('ella.navon@example.test')
-  await phone.getByLabel('סיסמה', { exact: true }).fill('0501234567') // nobody gave her one
+  await phone.getByLabel('סיסמה', { exact: true }).fill('0501234567') // nobody gave her a password
   await phone.keyboard.press('Enter')
   await phone.getByRole('button', { name: 'אין סיסמה?' }).click()
   await expect(phone.getByText('קישור נשלח')).toBeVisible()
@@ -39,7 +39,7 @@ test('a new trainee is in the list at once, his friend is thanked, and he can si
   await tab.waitForURL('/dashboard/')
 })
 
-test('from the bell to a trainee who may leave: the message reaches him, and his alert is closed', async ({
+test('from the bell, a coach writes to a trainee who may leave, which closes the alert', async ({
   panel,
   sql,
 }) => {
@@ -72,11 +72,12 @@ test('from the bell to a trainee who may leave: the message reaches him, and his
   await expect(bell).toHaveText('')
 })
 
-test('pain in a journal leads to what was written about its exercise, on the card of whoever wrote it', async ({
+test('pain noted in a trainee’s journal leads to the notes on its exercise, on that trainee’s card', async ({
   panel,
   sql,
 }) => {
-  await sql`delete from training_plans where client_email = 'dana@example.test'` // also when it has left the plan
+  // It works even if the exercise is no longer in the plan.
+  await sql`delete from training_plans where client_email = 'dana@example.test'`
   await panel.getByRole('button', { name: 'כאב חד בכתף ימין' }).click()
   const notes = panel.getByRole('dialog', { name: 'לחיצת חזה במכונה בישיבה' })
   await expect(notes).toContainText('כאב חד בכתף ימין')
@@ -84,7 +85,7 @@ test('pain in a journal leads to what was written about its exercise, on the car
   await expect(panel.getByRole('heading', { level: 1, name: 'דנה לוי' })).toBeVisible()
 })
 
-test('the bell is read when it is opened, and a finished workout leads to that workout in the log', async ({
+test('opening the bell marks its notices as read, and a finished workout leads to its log', async ({
   panel,
   sql,
 }) => {
@@ -111,11 +112,11 @@ test('the bell is read when it is opened, and a finished workout leads to that w
 
   await bell.click()
   await expect(notice.getByLabel('חדש')).toHaveCount(0)
-  await expect(panel.getByRole('dialog').getByLabel('חדש').first()).toBeVisible() // marked until it is pressed
+  await expect(panel.getByRole('dialog').getByLabel('חדש').first()).toBeVisible() // stays marked until it is pressed
   await expect(bell).toHaveText('')
 })
 
-test('each other notice leads to the section where it stands in full', async ({ panel, sql }) => {
+test('every other notice leads to the section with the details', async ({ panel, sql }) => {
   const about = {
     debts: { kind: 'payment_claim', amount: 111, method: 'ביט' },
     profile: { kind: 'renewal_due', reason: 'period_ended' },
@@ -128,7 +129,7 @@ test('each other notice leads to the section where it stands in full', async ({ 
   }))
   await sql`insert into coach_notifications ${sql(notices)}`
 
-  // Of one moment, and read anew while somebody reaches for one: each keeps its place.
+  // They are equally old, and the list reloads while the coach reaches for one: their order must not change.
   const bell = panel.getByRole('button', { name: 'התראות' })
   await panel.reload()
   await expect(bell).toHaveText('9+')
@@ -153,7 +154,7 @@ test('each other notice leads to the section where it stands in full', async ({ 
   }
 })
 
-test('a questionnaire goes from payment to work, and from then on no tab gives the money back', async ({
+test('a questionnaire goes from payment to work, and after that no other tab can refund it', async ({
   panelOf,
   sql,
 }) => {

@@ -1,4 +1,4 @@
-/** The pages as the phone app packs them, served as its shell does: from a scheme and folder of its own. */
+/** The pages as packed for the phone app, served the way its shell does: from an origin and a folder of their own. */
 import { execFile } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
@@ -12,9 +12,9 @@ import { Hono } from 'hono'
 import { expect, test as road } from './road.ts'
 
 interface App {
-  /** The folder into which the pages were packed for this town. */
+  /** The folder with the pages packed for this test's server. */
   folder: string
-  /** Where the shell serves them. */
+  /** The address at which the shell serves them. */
   shell: string
 }
 
@@ -34,7 +34,7 @@ const test = road.extend<App>({
     await rm(folder, { recursive: true, force: true })
   },
 
-  /** Knows no folders: an address without a file's name is answered with the entry page. */
+  /** Knows no folders: an address without a file name gets the entry page. */
   async shell({ folder }, use) {
     const rewriteRequestPath = (path: string) => (/\.\w+$/.test(path) ? path : '/index.html')
     const app = new Hono().use(serveStatic({ root: folder, rewriteRequestPath }))
@@ -47,7 +47,7 @@ const test = road.extend<App>({
 
 test.beforeEach(({ context }) => context.addInitScript(() => Object.assign(globalThis, { ZVShell: {} })))
 
-test('a trainee comes from the short intro to his own page, where no foreign script runs', async ({
+test('a trainee gets from the short intro to their own page, where no injected script runs', async ({
   page,
   shell,
   town,
@@ -56,7 +56,7 @@ test('a trainee comes from the short intro to his own page, where no foreign scr
   await page.clock.pauseAt(Date.now() + 1000)
   await page.goto(shell)
   await page.waitForURL('**/splash/index.html')
-  await page.clock.runFor(1000) // the long one takes more than two seconds
+  await page.clock.runFor(1000) // the long intro takes more than two seconds
   await page.waitForURL('**/login/index.html')
   await page.clock.resume()
 
@@ -74,7 +74,7 @@ test('a trainee comes from the short intro to his own page, where no foreign scr
   expect(injected).toBe(false)
 })
 
-test('the app leads to no sign-up, purchase or shop, and sells no credits', async ({ page, shell }) => {
+test('the app links to no sign-up, purchase or shop, and sells no credits', async ({ page, shell }) => {
   await page.addInitScript(() => Object.assign(globalThis, { openTokenShop: () => document.body.remove() }))
   await page.goto(`${shell}/login/index.html`)
   await page.evaluate(() =>
@@ -102,7 +102,7 @@ test('the app leads to no sign-up, purchase or shop, and sells no credits', asyn
   await page.waitForURL('**/login/index.html')
 })
 
-test('a page opened from a file moves to the live site', async ({ page, folder, town }) => {
+test('a page opened from a file redirects to the live site', async ({ page, folder, town }) => {
   await page.goto(`file://${folder}/login/index.html?self=1#part`, { waitUntil: 'commit' })
   await page.waitForURL(`${town.url}/login/?self=1`)
 })

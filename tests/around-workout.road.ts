@@ -1,4 +1,4 @@
-/** What stands around a workout: another exercise, the journal, and what a trainee tells of himself. */
+/** What a trainee does around a workout: swapping an exercise, the journal, and the profile. */
 import type { Page } from '@playwright/test'
 import { expect, notice, test } from './road.ts'
 
@@ -12,7 +12,7 @@ async function startWorkout(page: Page) {
   return page.getByRole('dialog').locator('.exercise').first()
 }
 
-test('an exercise is swapped although the library did not come at first; what was typed stays', async ({
+test('an exercise can be swapped after the library failed to load once, and what was typed stays', async ({
   pageOf,
   sql,
 }) => {
@@ -28,12 +28,12 @@ test('an exercise is swapped although the library did not come at first; what wa
   await page.unroute(library)
   await page.getByRole('button', { name: 'נסה שוב' }).click()
   await page.getByPlaceholder('חיפוש תרגיל...').fill('פרפר')
-  await expect(page.locator('.pick').filter({ hasNotText: 'פרפר' })).toHaveCount(0) // nothing moves any more
+  await expect(page.locator('.pick').filter({ hasNotText: 'פרפר' })).toHaveCount(0) // wait until the list has settled
   await page.getByRole('button', { name: /^פרפר חזה במכונה/ }).click()
 
   await expect(exercise.getByRole('heading')).toContainText('פרפר חזה במכונה')
   await expect(exercise.locator('input').first()).toHaveValue('72.5')
-  await expect(exercise.getByText('עומס מתקדם')).toBeHidden() // it was the old one's
+  await expect(exercise.getByText('עומס מתקדם')).toBeHidden() // it belonged to the old exercise
   await exercise.getByRole('button', { name: 'הדגמה ▶' }).click()
   await expect(page.getByRole('heading', { name: '📋 דגשי ביצוע' })).toBeVisible()
   await page.keyboard.press('Escape')
@@ -45,7 +45,7 @@ test('an exercise is swapped although the library did not come at first; what wa
   expect(log!.exercises[0].name).toContain('פרפר חזה במכונה')
 })
 
-test('a target waits in the next workout until it is done, and is praised only once that is stored', async ({
+test('a target shows in the next workout until it is done, and is praised only once that is stored', async ({
   pageOf,
   sql,
 }) => {
@@ -56,7 +56,7 @@ test('a target waits in the next workout until it is done, and is praised only o
   await journal.getByRole('button', { name: '🎯 בפעם הבאה' }).click()
   await journal.getByRole('button', { name: 'עוד חזרה' }).click()
   await page.keyboard.press('Escape')
-  await page.getByRole('button', { name: 'הישאר' }).click() // it is not saved yet
+  await page.getByRole('button', { name: 'הישאר' }).click() // the note is not saved yet
   await journal.getByRole('button', { name: '＋ הוסף' }).click()
   await expect(journal.getByRole('listitem').first()).toContainText('עוד חזרה')
   await page.keyboard.press('Escape')
@@ -77,7 +77,7 @@ test('a target waits in the next workout until it is done, and is praised only o
   ]).toEqual([{ exercise_key: bench, kind: 'target', done: true }])
 })
 
-test('a saved profile leaves newer targets alone; without a line the app is not updated', async ({
+test('saving the profile keeps targets changed elsewhere, and without a connection the app is not updated', async ({
   pageOf,
   sql,
 }) => {
@@ -86,7 +86,7 @@ test('a saved profile leaves newer targets alone; without a line the app is not 
   await page.goto('/dashboard/')
   await page.getByRole('button', { name: '👤 הפרטים שלי' }).click()
   await expect(page.getByLabel('מטרה')).toHaveValue('peak_week')
-  await sql`update clients set target_calories = 2150 where email = ${uri}` // by his coach, meanwhile
+  await sql`update clients set target_calories = 2150 where email = ${uri}` // the coach changes it in the meantime
   await page.getByLabel('משקל (ק״ג)').fill('80,4')
   await page.getByLabel('סיסמה חדשה').fill(' 12345 ')
   await page.getByRole('button', { name: 'שמור', exact: true }).click()

@@ -1,4 +1,4 @@
-/** The panel's assistant: what it does is done as on the card, and what it does not know yet it does not say. */
+/** The panel's assistant: it acts by the same rules as the card, and gives no answers from data it has not loaded. */
 import type { Page } from '@playwright/test'
 import { todayStr } from '../domain/calendar.ts'
 import { expect, hang, list, test } from './road.ts'
@@ -10,7 +10,7 @@ async function ask(panel: Page, question: string): Promise<void> {
 
 const open = (panel: Page) => panel.getByRole('heading', { name: 'עוזר הפאנל' }).getByRole('button').click()
 
-test('a freeze moves the end from what is stored by now, and the list shows it; ending it moves nothing back', async ({
+test('a freeze extends the currently stored end and shows in the list, and ending it takes nothing back', async ({
   panel,
   sql,
 }) => {
@@ -19,7 +19,8 @@ test('a freeze moves the end from what is stored by now, and the list shows it; 
       from clients where email = 'dana@example.test'`
   await open(panel)
   const [before] = await dana()
-  await sql`update clients set coaching_end = coaching_end + 30 where email = 'dana@example.test'` // renewed meanwhile
+  // Renewed in the meantime.
+  await sql`update clients set coaching_end = coaching_end + 30 where email = 'dana@example.test'`
   await ask(panel, 'הקפא את דנה 10')
   await expect(panel.getByText('דנה לוי הוקפא ל-10 ימים ❄️')).toBeVisible()
   expect(await dana()).toEqual([{ left: before!.left + 40, frozen: 10 }])
@@ -33,7 +34,7 @@ test('a freeze moves the end from what is stored by now, and the list shows it; 
   await expect(panel.getByText('הזן מספר ימים בין 1 ל-365')).toBeVisible()
 })
 
-test('nobody is free of debts before they were read', async ({ pageOf }) => {
+test('nobody is reported as free of debts before the debts have loaded', async ({ pageOf }) => {
   const panel = await pageOf('senior')
   const mend = await hang(panel, 'client_debt_transactions/select')
   await panel.goto('/coach/')
@@ -44,7 +45,7 @@ test('nobody is free of debts before they were read', async ({ pageOf }) => {
   await expect(panel.getByText('חייבים סה״כ')).toBeVisible()
 })
 
-test('what a deputy may not do is told as refused', async ({ panelOf, sql }) => {
+test('an action that a deputy may not do is reported as refused', async ({ panelOf, sql }) => {
   const panel = await panelOf('deputy')
   await open(panel)
   await ask(panel, 'הקפא את דנה 10')

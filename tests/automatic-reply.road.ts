@@ -1,4 +1,4 @@
-/** A coach buys hours in which the AI answers his trainees, reads what it said, and switches it off. */
+/** A coach buys hours of autopilot, in which the AI answers trainees, reads its answers, and switches it off. */
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { expect, loseAnswer, notice, test } from './road.ts'
@@ -12,14 +12,14 @@ const write = (sql: Sql, content: string) =>
 const neverBought = (sql: Sql) =>
   sql`update coaches set autopilot_active = false, autopilot_until = null where email = ${roni}`
 
-/** Two minutes later, when the coach has not answered. */
+/** Runs the autopilot as if two minutes had passed without an answer from the coach. */
 async function workerRuns({ url, settings }: Town, sql: Sql): Promise<void> {
   await sql`update autopilot_queue set process_after = now()`
   const headers = { authorization: `Bearer ${settings.serverKey}` }
   await fetch(`${url}/functions/v1/autopilot`, { method: 'POST', headers })
 }
 
-test('hours are paid for once; a question of three lines has one answer in the log; switched off, none comes', async ({
+test('hours are charged once, three short lines get one answer in the log, and after switching off none is sent', async ({
   panelOf,
   town,
   sql,
@@ -62,12 +62,15 @@ test('hours are paid for once; a question of three lines has one answer in the l
   await expect(button(page)).not.toContainText('שעות')
   await workerRuns(town, sql)
   expect(await sql`select from messages where client_email = ${uri} and is_ai_reply`).toHaveLength(1)
-  // The hours go on running, and the next ones are added to them.
+  // The hours keep running, and new ones are added to them.
   await button(page).click()
   await expect(shop).toContainText('פעיל עוד 3 שעות (רכישה תאריך אותו)')
 })
 
-test('who lacks the credits is led to the shop, and nothing is charged', async ({ panelOf, sql }) => {
+test('a coach without enough credits is sent to the credit shop, and nothing is charged', async ({
+  panelOf,
+  sql,
+}) => {
   await neverBought(sql)
   await sql`update coach_tokens set balance = 39 where coach_email = ${roni}`
   const page = await panelOf('senior')

@@ -1,8 +1,8 @@
-/** A line that swallows one request: the rest of the screen stands, and its buttons are free again in time. */
+/** A connection that loses one request: the rest of the screen works, and its buttons are released in time. */
 import type { Locator, Page } from '@playwright/test'
 import { expect, hang, loseAnswer, notice, openTrainee, test, unfold } from './road.ts'
 
-/** What the page shows without one of its questions, and that all of it is there once the line is back. */
+/** Expects a screen that names the data it lacks, and completes itself once the connection is back. */
 async function lacks(page: Page, screen: Locator, missing: string, without: readonly string[]) {
   const note = screen.getByText(`לא נטענו: ${missing}`)
   await expect(note).toBeVisible()
@@ -14,7 +14,7 @@ async function lacks(page: Page, screen: Locator, missing: string, without: read
 
 const lose = (page: Page, table: string) => page.route(`**/${table}/select`, (route) => route.abort())
 
-test('a coach’s books show what came in without what went out, and no profit; his report shows who stays without what they paid', async ({
+test('a coach’s books without the expenses show no profit, and the LTV report without the sales shows retention only', async ({
   panel,
 }) => {
   await lose(panel, 'coach_expenses')
@@ -34,7 +34,7 @@ test('a coach’s books show what came in without what went out, and no profit; 
   await expect(report.locator('.leads')).toContainText('₪')
 })
 
-test('a trainee’s year shows his workouts without his cardio', async ({ panel }) => {
+test('a trainee’s year without the cardio still shows the workouts', async ({ panel }) => {
   await lose(panel, 'daily_cardio')
   await openTrainee(panel, 'אורי כהן')
   await unfold(panel, 'אירובי ויומן שנה')
@@ -44,10 +44,7 @@ test('a trainee’s year shows his workouts without his cardio', async ({ panel 
   await expect(year.locator('.figures')).not.toContainText('—')
 })
 
-test('a studio sells its packages while the requests for them can not be read', async ({
-  panelOf,
-  pageOf,
-}) => {
+test('a studio can sell packages while the requests for them can’t be read', async ({ panelOf, pageOf }) => {
   const owner = await panelOf('studio-owner')
   await lose(owner, 'studio_package_orders')
   await owner.getByRole('navigation', { name: 'ניהול' }).getByRole('button', { name: 'מצב סטודיו' }).click()
@@ -66,8 +63,8 @@ test('a studio sells its packages while the requests for them can not be read', 
 })
 
 /**
- * Pressed three times: the first request hangs, the second is done and its answer lost, the third arrives. Each time the
- * button is free again and tells why; `button` may be one of several that stay on the screen.
+ * Presses a button three times: the first request hangs, the second loses its answer, and the third succeeds. After
+ * each failure the button must be free again and say why. `button` may match several buttons that stay on the screen.
  */
 async function pressedThrice(page: Page, words: string, button: Locator, press = () => button.click()) {
   const isBusy = (busy: boolean) =>
@@ -90,7 +87,7 @@ async function pressedThrice(page: Page, words: string, button: Locator, press =
   await press()
 }
 
-test('what a coach and his trainee save on a line that hangs stays typed, and is stored by the next press', async ({
+test('what a coach or a trainee saves on a hanging connection stays typed, and the next press stores it', async ({
   pageOf,
   sql,
 }) => {
@@ -127,7 +124,7 @@ test('what a coach and his trainee save on a line that hangs stays typed, and is
   expect(uri).toEqual({ name: 'אורי כהן-לוי', height: 183, current_weight: 81 })
 })
 
-test('what the owner decides on such a line counts once, and the amount that he typed stays', async ({
+test('what the owner decides on a hanging connection counts once, and the typed amount stays', async ({
   pageOf,
   sql,
 }) => {
@@ -170,7 +167,7 @@ test('what the owner decides on such a line counts once, and the amount that he 
   await pressedThrice(page, 'rpc/set_coach_role', table.getByRole('button', { name: 'עדכן דרגה' }))
   await notice(page, 'דרגה עודכנה ✓')
 
-  // Its list tells him by itself that it was only the answer that got lost.
+  // The order list finds out by itself that only the answer got lost.
   await way(/^פרזנטורים ועמלות/)
   await loseAnswer(page, 'shop_orders/update')
   const order = page.getByRole('listitem').filter({ hasText: 'רחל פרץ' })

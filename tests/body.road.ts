@@ -1,10 +1,12 @@
-/** A body over time: what the trainee weighs at home and what his coach records are the same numbers on both sides. */
+/**
+ * Body data over time: what a trainee weighs at home and what their coach records are the same numbers on both sides.
+ */
 import { addDays, todayStr } from '../domain/calendar.ts'
 import { expect, notice, openTrainee, test, unfold } from './road.ts'
 
 const ido = 'עידו שפירא'
 
-test('a weight from the home screen is the same on both sides, also after the coach adds one of last week', async ({
+test('a weight from the home screen shows on both sides, even after the coach adds an older one', async ({
   pageOf,
   panelOf,
 }) => {
@@ -47,7 +49,7 @@ test('a weight from the home screen is the same on both sides, also after the co
   await expect(report.locator('.tiles')).toContainText('94.7 ק״ג')
 })
 
-test('a coach records a meeting with circumferences, and ends a cycle: his trainee finds it among the past ones', async ({
+test('a coach records a meeting with measurements and ends a cycle, which the trainee then finds in the history', async ({
   panel,
   pageOf,
 }) => {
@@ -82,7 +84,7 @@ test('a coach records a meeting with circumferences, and ends a cycle: his train
   await expect(past).toHaveCount(5)
 })
 
-test('what could not be read is not taken for empty, and nothing is saved over it', async ({
+test('data that failed to load is not shown as empty, and nothing is saved over it', async ({
   panelOf,
   pageOf,
 }) => {

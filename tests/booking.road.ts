@@ -1,4 +1,4 @@
-/** Members of a studio take places in its classes, give them back, and wait for them. */
+/** Members of a studio book classes, cancel, and wait for a free spot. */
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { studioDay } from '../domain/studio/week.ts'
@@ -8,7 +8,9 @@ const galit = 'galit@example.test'
 const ronit = 'ronit@example.test'
 const adi = 'adi@example.test'
 
-/** The studio's only class, with one place, begins in so many hours; both are members with five workouts each. */
+/**
+ * Makes a class with one spot the studio's only one, starting in so many hours. Two members have five workouts each.
+ */
 async function oneClass(sql: Sql, hours: number): Promise<number> {
   await sql`delete from studio_slots where owner_email = ${galit}`
   await sql`update clients set studio_owner_email = ${galit}, client_type = 'both', sessions_remaining = 5
@@ -23,7 +25,7 @@ const openStudio = async (page: Page) => {
   return page.locator('#studio-section')
 }
 
-test('who cancels two hours before a full class reads what it costs; who waited has the place, and pays for it', async ({
+test('a member who cancels two hours before a full class is told the cost, and the next one waiting gets the spot and pays', async ({
   pageOf,
   sql,
   town,
@@ -39,7 +41,7 @@ test('who cancels two hours before a full class reads what it costs; who waited 
 
   const card = await openStudio(has)
   await expect(card.getByText('אחד משובץ')).toBeVisible()
-  // The punch comes while her card is open: the question knows it.
+  // The punch happens while her card is open, and the question must know about it.
   const punch = () =>
     fetch(`${town.url}/functions/v1/studio-punch`, {
       method: 'POST',
@@ -51,7 +53,7 @@ test('who cancels two hours before a full class reads what it costs; who waited 
   await expect(question).toContainText('האימון כבר נוקב (בתוך 24 שעות) ולא יוחזר')
   await question.getByRole('button', { name: 'בטל שיבוץ' }).click()
   await notice(has, 'בוטל · האימון נשרף')
-  // Late in the evening the class is tomorrow's.
+  // Late in the evening, the class is on tomorrow's list.
   const isTomorrow = studioDay(new Date(Date.now() + 2 * 3_600_000)) !== studioDay()
   const days = card.getByRole('group', { name: 'ימים' }).getByRole('button')
   await days.nth(isTomorrow ? 1 : 0).click()
@@ -67,7 +69,10 @@ test('who cancels two hours before a full class reads what it costs; who waited 
   await expect(hers.locator('.punch-card')).toContainText('4')
 })
 
-test('two press for the last place: one has it, the other reads why not', async ({ pageOf, sql }) => {
+test('two members press for the last spot: one gets it, the other is told why not', async ({
+  pageOf,
+  sql,
+}) => {
   const slot = await oneClass(sql, 30)
   const pages = await Promise.all([pageOf('tired'), pageOf('branded')])
   const buttons = await Promise.all(

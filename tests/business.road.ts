@@ -1,8 +1,8 @@
-/** What a coach earns: his books, and the offers that bring trainees back. */
+/** What a coach earns: the books, and offers that bring trainees back. */
 import type { Page } from '@playwright/test'
 import { expect, hang, loseAnswer, notice, openTrainee, secondTab, test, unfold } from './road.ts'
 
-test('an expense whose answer got lost is written once, and the month shows what is left', async ({
+test('an expense whose answer got lost is stored once, and the month’s profit follows', async ({
   panel,
   sql,
 }) => {
@@ -32,7 +32,7 @@ test('an expense whose answer got lost is written once, and the month shows what
   expect(await spent.textContent()).not.toBe(before)
 })
 
-test('a price list without a business number is not saved, and the caret stands where the number is missing', async ({
+test('a price list without a business number is not saved, and the cursor moves to the missing number', async ({
   panel,
   sql,
 }) => {
@@ -51,7 +51,7 @@ test('a price list without a business number is not saved, and the caret stands 
   expect(coach).toMatchObject({ biz_number: '516789012', plan_prices: { 'ליווי חודשי': 420 } })
 })
 
-test('a price that the coach sets is offered to whose coaching has ended, and his choice is one request', async ({
+test('a trainee whose coaching has ended is offered the coach’s new price, and choosing it sends one request', async ({
   panel,
   pageOf,
   sql,
@@ -87,7 +87,7 @@ const openBranding = async (panel: Page) => {
   await panel.getByRole('menuitem', { name: 'מיתוג' }).click()
 }
 
-test('a coach goes on typing while his brand is saved, and loses nothing', async ({ panel }) => {
+test('a coach can go on typing while the branding is saved, and loses nothing', async ({ panel }) => {
   await openBranding(panel)
   const sheet = panel.getByRole('dialog', { name: 'מיתוג אישי' })
   await unfold(panel, 'שם וסלוגן')
@@ -103,7 +103,7 @@ test('a coach goes on typing while his brand is saved, and loses nothing', async
   await expect(panel.getByRole('dialog').last()).toContainText('המיתוג לא נשמר')
 })
 
-test('a coach moves to another address, though the answer gets lost: both his tabs go on with his money', async ({
+test('a coach moves to another address although the answer gets lost, and both open tabs go on working', async ({
   panel,
   sql,
 }) => {

@@ -5,7 +5,7 @@ import { addDays } from '../domain/calendar.ts'
 import { calendarDay } from '../example/days.ts'
 import { expect, notice, openPlan, openTrainee, secondTab, test, unfold } from './road.ts'
 
-/** The same card once more. */
+/** Opens the same card in a second tab. */
 async function cardBeside(panel: Page, name: string) {
   const tab = await secondTab(panel)
   await expect(tab.getByRole('heading', { level: 1, name })).toBeVisible()
@@ -19,7 +19,7 @@ async function freeze(panel: Page, days: string) {
   await panel.getByRole('button', { name: '❄️ הקפא', exact: true }).click()
 }
 
-/** What a freeze moves, and what the trainee was told last. */
+/** Returns the trainee's freeze, the end of their coaching, and the last message in their chat. */
 async function periodOf(sql: Sql, email: string) {
   const [row] = await sql`
     select frozen_until::text as frozen, coaching_end::text as end, (
@@ -28,7 +28,7 @@ async function periodOf(sql: Sql, email: string) {
   return row as unknown as { frozen: string | null; end: string; told: string }
 }
 
-test('a freeze moves the end of coaching once, also from two tabs, and ending it moves it back', async ({
+test('each freeze extends the coaching once, also from two tabs, and ending one takes its days back', async ({
   panel,
   sql,
 }) => {
@@ -57,7 +57,7 @@ test('a freeze moves the end of coaching once, also from two tabs, and ending it
   expect(await periodOf(sql, noam)).toEqual({ frozen: null, end, told })
 })
 
-test('a freeze that is refused is told to the coach, and the trainee hears nothing of it', async ({
+test('a refused freeze is reported to the coach, and the trainee hears nothing', async ({
   panel,
   panelOf,
   sql,
@@ -79,7 +79,7 @@ test('a freeze that is refused is told to the coach, and the trainee hears nothi
   expect(await periodOf(sql, zehava)).toEqual(before)
 })
 
-test('a note is written, and deleted; what could not be read is not shown as an empty diary', async ({
+test('a note can be written and deleted, and a diary that failed to load is not shown as empty', async ({
   panel,
   sql,
 }) => {
@@ -105,7 +105,7 @@ test('a note is written, and deleted; what could not be read is not shown as an 
   expect(await sql`select from client_notes where client_email = 'guy@example.test'`).toHaveLength(0)
 })
 
-test('injuries that were added in two tabs are both kept', async ({ panel }) => {
+test('injuries added in two tabs are both kept', async ({ panel }) => {
   await openTrainee(panel, 'עידו שפירא')
   const other = await cardBeside(panel, 'עידו שפירא')
   for (const [tab, injury] of [
@@ -125,7 +125,7 @@ test('injuries that were added in two tabs are both kept', async ({ panel }) => 
   await expect(panel.locator('#injuries')).not.toContainText('כתף שמאל')
 })
 
-test('a plan kept as a template goes on another trainee, and waits there for a save', async ({
+test('a plan saved as a template can be applied to another trainee, and is stored only by a save', async ({
   panel,
   sql,
 }) => {
@@ -152,7 +152,7 @@ test('a plan kept as a template goes on another trainee, and waits there for a s
   await expect(template).toHaveCount(0)
 })
 
-test('photos of a body open for the coach, and not for his deputy', async ({ panel, panelOf }) => {
+test('body photos open for the coach, but not for the deputy', async ({ panel, panelOf }) => {
   await openTrainee(panel, 'זהבה פרידמן')
   await unfold(panel, 'אלבום התקדמות')
   await expect(panel.locator('#album')).toContainText('אין תמונות עדיין')

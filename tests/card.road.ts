@@ -23,7 +23,10 @@ const dana = 'dana@example.test'
 const row = async (sql: Sql, email: string) => (await sql`select * from clients where email = ${email}`)[0]!
 const save = (page: Page) => page.getByRole('button', { name: 'שמור פרטים' }).click()
 
-test('a save writes what was changed, and keeps what changed elsewhere meanwhile', async ({ panel, sql }) => {
+test('a save writes only what was changed, and keeps what changed elsewhere in the meantime', async ({
+  panel,
+  sql,
+}) => {
   await openTrainee(panel, 'אורי כהן')
   await unfold(panel, 'פרופיל ומנוי')
   await sql`update clients set current_weight = 79.5, coaching_end = '2099-01-31' where email = ${uri}`
@@ -39,11 +42,11 @@ test('a save writes what was changed, and keeps what changed elsewhere meanwhile
     current_weight: '79.5',
   })
   await expect(panel.getByLabel('סיום מנוי (אוטומטי)')).toHaveValue('31.1.2099')
-  // The month that is still to be paid costs what he pays now.
+  // The payment that is still due follows the new price.
   await expect(panel.locator('#payments')).toContainText('1,400 מתוך 1,400 ₪')
 })
 
-test('a card that stands open follows what its trainee does meanwhile', async ({ panel, sql }) => {
+test('an open card shows what its trainee does in the meantime', async ({ panel, sql }) => {
   await openTrainee(panel, 'אורי כהן')
   await expect(panel.locator('#progress')).toContainText(/\d/)
   await sql`
@@ -53,7 +56,7 @@ test('a card that stands open follows what its trainee does meanwhile', async ({
   await expect(panel.locator('#progress')).toContainText('71.3')
 })
 
-test('a free password opens the app for the trainee, and is stored nowhere to be read', async ({
+test('any text can be a password: it opens the app for the trainee, and is stored nowhere in the clear', async ({
   panel,
   sql,
   town,
@@ -75,7 +78,7 @@ test('a free password opens the app for the trainee, and is stored nowhere to be
   expect(entered.error).toBeNull()
 })
 
-test('a peak week appears with its goal, its days are kept, and no click loses what is typed', async ({
+test('choosing the peak week goal shows its plan, the plan’s days are saved, and no click loses what is typed', async ({
   panel,
 }) => {
   await openTrainee(panel, 'איתן שרון')
@@ -102,7 +105,7 @@ test('a peak week appears with its goal, its days are kept, and no click loses w
   await expect(panel.getByLabel('תפריט יומי מדויק')).toHaveValue('07:00 — 6 חלבונים')
 })
 
-test('of two quick clicks the last one counts, and a late answer of the first changes nothing', async ({
+test('of two quick clicks the last one counts, and the first one’s late answer changes nothing', async ({
   panel,
   sql,
 }) => {
@@ -131,13 +134,13 @@ test('of two quick clicks the last one counts, and a late answer of the first ch
   expect((await row(sql, dana)).current_weight).toBe('61.5')
 })
 
-test("a late answer of one contact card does not show in another's", async ({ panel, sql }) => {
+test('a late answer for one contact card does not show on another', async ({ panel, sql }) => {
   const answer = await hang(panel, 'clients/update')
   const contact = panel.getByRole('dialog', { name: 'כרטיס קשר' })
   await openTrainee(panel, 'דנה לוי')
   await panel.getByRole('button', { name: '👤 כרטיס קשר' }).click()
   const source = contact.getByLabel('דרך הגעה')
-  await source.selectOption('🤝 חבר מביא חבר') // the arrow keys pass over it
+  await source.selectOption('🤝 חבר מביא חבר') // a keyboard user passes over this choice
   await source.selectOption('📸 פנייה באינסטגרם')
   await contact.getByRole('button', { name: 'סגור' }).click()
   await openTrainee(panel, 'איתן שרון')
@@ -148,10 +151,7 @@ test("a late answer of one contact card does not show in another's", async ({ pa
   expect((await row(sql, dana)).acq_source).toBe('instagram')
 })
 
-test('a refused save says why, claims nothing, and what was typed is not lost by a click', async ({
-  panel,
-  sql,
-}) => {
+test('a refused save says why, and a click does not lose what was typed', async ({ panel, sql }) => {
   await openTrainee(panel, 'דנה לוי')
   await unfold(panel, 'פרופיל ומנוי')
   await sql`update clients set coach_email = 'amit@example.test' where email = ${dana}`
@@ -165,11 +165,8 @@ test('a refused save says why, claims nothing, and what was typed is not lost by
   await expect(panel.getByLabel('שם', { exact: true })).toHaveValue('דנה')
 })
 
-test('a freeze moves an end that is typed and not saved yet: its days are not taken back', async ({
-  panelOf,
-  sql,
-}) => {
-  // The stored end, once it has moved, is the very day that is typed.
+test('a freeze also extends an end that was typed but not saved yet', async ({ panelOf, sql }) => {
+  // After the freeze, the stored end equals the typed one.
   const renewed = planEnd(todayStr(), 'ליווי חודשי')!
   await sql`update clients set plan_type = 'ליווי חודשי', coaching_end = ${renewed}::date - 7 where email = ${dana}`
   const panel = await panelOf('senior')
@@ -187,7 +184,7 @@ test('a freeze moves an end that is typed and not saved yet: its days are not ta
   expect(stored!.coaching_end).toBe(addDays(renewed, 7))
 })
 
-test('of three quick choices of a day the last one is stored', async ({ panel, sql }) => {
+test('of three quick choices of a weekday, the last one is stored', async ({ panel, sql }) => {
   await openTrainee(panel, 'דנה לוי')
   await unfold(panel, 'פרופיל ומנוי')
   await unfold(panel, 'יום עדכון שבועי')
@@ -221,7 +218,9 @@ const waiting: Readonly<Record<string, (panel: Page) => Promise<unknown>>> = {
   },
 }
 
-test('what is typed on a card, and waits for its own button, is not lost by a click', async ({ panel }) => {
+test('a click does not lose what is typed on a card and needs its own button to be saved', async ({
+  panel,
+}) => {
   for (const [what, type] of Object.entries(waiting)) {
     await openTrainee(panel, 'דנה לוי')
     await type(panel)
@@ -232,7 +231,7 @@ test('what is typed on a card, and waits for its own button, is not lost by a cl
   }
 })
 
-test('a new address takes everything along, and a deletion leaves no half', async ({ panel, sql }) => {
+test('a new address moves everything along, and a deletion leaves nothing behind', async ({ panel, sql }) => {
   await openTrainee(panel, 'דנה לוי')
   const other = await secondTab(panel)
   await openTrainee(other, 'דנה לוי')
@@ -252,7 +251,7 @@ test('a new address takes everything along, and a deletion leaves no half', asyn
   const plans = () => sql`select from training_plans where client_email = ${moved}`
   expect(await plans()).toHaveLength(1)
 
-  // Her card on another tab can't reach her any more, says so, and leads to where she is.
+  // The card in the other tab can't reach her any more, says so, and leads to her new address.
   await other.getByPlaceholder('כתוב הודעה למתאמן').fill('בוקר טוב')
   await other.getByPlaceholder('כתוב הודעה למתאמן').press('Enter')
   await expect(other.getByText(`כתובת המייל של המתאמן השתנתה ל־${moved}`)).toBeVisible()

@@ -1,4 +1,4 @@
-/** What is written in a chat reaches the one it was written to. The chat's parts stand on the page of the look. */
+/** A chat message reaches the person it was written to. Tests the chat's parts on the example page of `public/ui`. */
 import { mkdtemp, open, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -26,7 +26,7 @@ async function attach(page: Page, file: Parameters<Page['setInputFiles']>[1]) {
 }
 const pdf = { name: 'בדיקה.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') }
 
-test('a held file and a slow message stay with the trainee they were meant for, and go out once', async ({
+test('an attached file and a slow message stay with their trainee, and are sent once', async ({
   pageOf,
   sql,
 }) => {
@@ -65,7 +65,7 @@ test('a held file and a slow message stay with the trainee they were meant for, 
   ])
 })
 
-test('a line that is written and sent while the last one is on its way follows it', async ({ pageOf }) => {
+test('a line sent while the previous one is still uploading arrives after it', async ({ pageOf }) => {
   const page = await pageOf('senior')
   await page.goto('/ui/#chat')
   const log = await chatWith(page, 'איתי פרץ')
@@ -81,7 +81,7 @@ test('a line that is written and sent while the last one is on its way follows i
   await expect(field(page)).toHaveValue('חצי')
 })
 
-test('what could not be uploaded stays held, with its text; what is too large or empty is not even begun', async ({
+test('a failed upload keeps its file and text, and a file that is too large or empty is refused at once', async ({
   pageOf,
 }) => {
   const page = await pageOf('senior')
@@ -115,7 +115,9 @@ test('what could not be uploaded stays held, with its text; what is too large or
   await expect(log.getByRole('article')).toHaveText([/📎 בדיקה\.pdf\s*מצורף/])
 })
 
-test('a recording is sent where it was begun, whoever is open when it ends', async ({ pageOf }) => {
+test('a recording is sent to the chat it was started in, whichever chat is open when it ends', async ({
+  pageOf,
+}) => {
   const page = await pageOf('senior')
   await page.goto('/ui/#chat')
   const withDana = await chatWith(page, 'דנה מזרחי')
@@ -135,7 +137,9 @@ test('a recording is sent where it was begun, whoever is open when it ends', asy
   await expect(withDana.getByLabel('הודעה קולית')).toHaveCount(before + 1)
 })
 
-test('a voice note that found no connection goes out by itself once it is back', async ({ pageOf }) => {
+test('a voice message recorded without a connection is sent by itself once it is back', async ({
+  pageOf,
+}) => {
   const page = await pageOf('senior')
   await page.goto('/ui/#chat')
   const log = await chatWith(page, 'איתי פרץ')

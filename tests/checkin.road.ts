@@ -1,4 +1,4 @@
-/** The weekly check-in, from the reminder to the coach's card, on phones that end pages and lines that lose answers. */
+/** The weekly check-in, from the reminder to the coach's card, although phones close pages and answers get lost. */
 import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
@@ -15,7 +15,7 @@ const openForm = async (page: Page) => {
   await expect(send(page)).toBeVisible({ timeout: 30_000 })
 }
 
-/** This week's, and what was written of it in the chat. */
+/** Returns this week's check-ins, and the chat messages about them. */
 const stored = async (sql: Sql) => {
   const rows = await sql`select energy_level, notes, weight::float, photo_count from checkins
     where client_email = ${hila} and week_date = ${mondayOf()}`
@@ -29,7 +29,7 @@ const weighed = async (sql: Sql) =>
     await sql`select weight::float from progress_entries where client_email = ${hila} and date = ${todayStr()}`
   )[0]?.weight
 
-test('what was filled in survives the end of the page; once sent, it stands on the card that his coach has open', async ({
+test('a half-filled check-in survives closing the page, and once sent it shows on the coach’s open card', async ({
   pageOf,
   panel,
   sql,
@@ -66,13 +66,13 @@ test('what was filled in survives the end of the page; once sent, it stands on t
   await expect(newest).toContainText('9/10')
 })
 
-/** How many check-ins of this week stand, and how often the coach was told. */
+/** Counts this week's check-ins and the messages about them to the coach. */
 const count = async (sql: Sql) => {
   const { rows, told } = await stored(sql)
   return [rows.length, told.length]
 }
 
-test('a check-in that was begun in the last week counts for that one, and this week has its own', async ({
+test('a check-in started last week counts for that week, and this week gets its own', async ({
   pageOf,
   sql,
 }) => {
@@ -99,7 +99,10 @@ test('a check-in that was begun in the last week counts for that one, and this w
   ])
 })
 
-test('two devices that send at once, by both buttons: one check-in, told once', async ({ pageOf, sql }) => {
+test('two devices sending at once, with both buttons, make one check-in and one message', async ({
+  pageOf,
+  sql,
+}) => {
   const devices = [await pageOf('peak-week'), await pageOf('peak-week')]
   for (const page of devices) await openForm(page)
   const pressBoth = () => {
@@ -112,9 +115,12 @@ test('two devices that send at once, by both buttons: one check-in, told once', 
   await expect.poll(() => count(sql)).toEqual([1, 1])
 })
 
-test('a check-in whose answer got lost stands once, and the coach is told once', async ({ pageOf, sql }) => {
+test('a check-in whose answer got lost is stored once, and the coach is told once', async ({
+  pageOf,
+  sql,
+}) => {
   const page = await pageOf('peak-week')
-  // He presses again, or his phone has ended the page.
+  // The trainee presses again, or opens the page again.
   for (const goOn of [() => send(page).click(), () => page.goto('/dashboard/?go=checkin')]) {
     await sql`delete from checkins where client_email = ${hila} and week_date = ${mondayOf()}`
     await sql`delete from messages where client_email = ${hila} and created_at > now() - interval '1 hour'`
@@ -129,10 +135,10 @@ test('a check-in whose answer got lost stands once, and the coach is told once',
     await expect(section(page)).toContainText("צ'ק-אין שבועי נשלח!")
     await expect.poll(() => count(sql)).toEqual([1, 1])
   }
-  expect(await weighed(sql)).not.toBe(7) // no weight of a person
+  expect(await weighed(sql)).not.toBe(7) // no plausible weight of a person
 })
 
-test('a large photo goes up small, and one that hangs holds back neither it nor the message', async ({
+test('a large photo is shrunk before the upload, and one that hangs delays neither the other nor the message', async ({
   pageOf,
   sql,
 }) => {
@@ -167,7 +173,7 @@ test('a large photo goes up small, and one that hangs holds back neither it nor 
   await expect.poll(async () => (await stored(sql)).told[0]).toContain('📸 תמונה אחת — בתמונות ההתקדמות')
 })
 
-test('the button reminds once a day, whoever else would', async ({ panel, town }) => {
+test('the coach’s button reminds once a day, even if the timetable runs too', async ({ panel, town }) => {
   const { push } = standIns(town.settings)
   push.reset()
   await openTrainee(panel, 'הילה נחום')
@@ -185,7 +191,7 @@ test('the button reminds once a day, whoever else would', async ({ panel, town }
   expect(push.sent.filter(({ body }) => JSON.stringify(body).includes('phone-of-hila'))).toHaveLength(1)
 })
 
-test('a declaration is signed by hand, and injuries are read against the exercises of her own plan', async ({
+test('a health declaration is signed by hand, and the AI checks injuries against the exercises in the trainee’s plan', async ({
   pageOf,
   sql,
 }) => {
@@ -193,7 +199,7 @@ test('a declaration is signed by hand, and injuries are read against the exercis
   const page = await pageOf('peak-week')
   await page.goto('/dashboard/')
   await page.getByRole('tab', { name: 'אימון' }).click()
-  // The card asks the AI once it is near; while the tab loads, a place stands where the card will be.
+  // The section asks the AI once it is near. While the tab loads, a placeholder stands in its position.
   await expect(async () => {
     await page.locator('#injury-ai-section').scrollIntoViewIfNeeded({ timeout: 1000 })
     await expect(page.locator('#injury-ai-section')).toContainText('סקוואט עם מוט על הגב', { timeout: 3000 })
@@ -206,7 +212,7 @@ test('a declaration is signed by hand, and injuries are read against the exercis
     .getByRole('radio', { name: 'כן' })
     .click()
   const canvas = sheet.locator('canvas')
-  await canvas.click() // a press alone is no signature
+  await canvas.click() // a single press is no signature
   await sheet.getByRole('button', { name: '✍️ אשר וחתום' }).click()
   await notice(page, 'נא לחתום במסגרת הלבנה')
   const { x, y } = (await canvas.boundingBox())!

@@ -1,15 +1,15 @@
-/** What a coach does with the workouts of his trainees: parts of one, lighter weeks, lost films, and a report. */
+/** How a coach uses the trainees' workouts: merging parts, deload weeks, missing videos, and a progress report. */
 import { todayStr } from '../domain/calendar.ts'
 import { expect, loseAnswer, notice, openPlan, openTrainee, test, unfold } from './road.ts'
 
 const lior = 'lior@example.test'
 
-test('two parts of a workout become one, and a deload makes the next workout lighter', async ({
+test('two parts of a workout are merged into one, and a deload makes the next workout lighter', async ({
   panel,
   pageOf,
   sql,
 }) => {
-  test.slow() // a coach and a trainee
+  test.slow() // two people work in turn
   const total = () =>
     sql`select sum(total_volume) as volume, count(*)::int as count from workout_logs where client_email = ${lior}`
   const [before] = await total()
@@ -38,14 +38,14 @@ test('two parts of a workout become one, and a deload makes the next workout lig
   await notice(panel, 'תרגילים צולמו')
   await expect(log).toContainText('🌙 דילאוד פעיל — שבוע התאוששות')
 
-  // She comes back to her app: what it asked for has come.
+  // When she returns to her app, the hint is gone, because the coach has started the deload.
   await app.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await expect(hint).toHaveCount(0)
   await app.getByRole('button', { name: '▶ החל אימון' }).first().click()
   await expect(app.getByText('🌙 שבוע התאוששות')).toBeVisible()
 })
 
-test('lost films are repaired, but not under an editor that would bring them back', async ({
+test('missing videos are repaired, but not while an editor is open that would bring them back', async ({
   panel,
   sql,
 }) => {
@@ -55,7 +55,7 @@ test('lost films are repaired, but not under an editor that would bring them bac
       from training_plans where client_email = ${lior}`
     return row!.lost
   }
-  // With a part of the library unread, every exercise would look removed.
+  // If part of the library failed to load, every exercise would look removed.
   await panel.route('**/rest/v1/coach_exercises/select', (route) => route.abort())
   await panel.reload()
   await openTrainee(panel, 'ליאור דהן')
@@ -76,10 +76,10 @@ test('lost films are repaired, but not under an editor that would bring them bac
   await panel.getByRole('button', { name: 'תקן בלי לשמור' }).click()
   await notice(panel, '3 הפניות תוקנו ✓')
   await expect(plan.getByText('יש שינויים שלא נשמרו')).toHaveCount(0)
-  expect(await links()).toEqual([9212]) // nothing like it has a film
+  expect(await links()).toEqual([9212]) // no similar exercise has a video
 })
 
-test('a report is sent once, also when the answer got lost; what is no report is never sent', async ({
+test('a report is sent once, even if the answer got lost, and a failed report is never sent', async ({
   panel,
   sql,
 }) => {
@@ -108,7 +108,7 @@ test('a report is sent once, also when the answer got lost; what is no report is
   expect([...(await sent())]).toEqual([{ sender_email: 'roni@example.test' }])
 })
 
-test('what a trainee ate is read meal by meal, and water is no meal', async ({ panel, sql }) => {
+test('a coach reads what a trainee ate meal by meal, without the water', async ({ panel, sql }) => {
   const client_email = 'ben@example.test'
   await sql`delete from food_logs where client_email = ${client_email}`
   const row = { client_email, log_date: todayStr(), protein: 10, carbs: 20, fat: 5 }

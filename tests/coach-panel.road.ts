@@ -1,4 +1,4 @@
-/** A coach opens his panel and sees how everyone is doing; whoever may not work in it is told why. */
+/** A coach opens the panel and sees how all trainees are doing. People who may not work in it are told why. */
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import {
@@ -23,7 +23,7 @@ const banner = (page: Page) => page.getByText('מצב צפייה בלבד — מ
 const addTrainee = (sql: Sql, email: string, name: string, coach_email = roni) =>
   sql`insert into clients ${sql({ email, name, coach_email, coaching_start: '2026-01-01', coaching_end: '2099-01-01' })}`
 
-test('a senior coach finds who needs attention, and opens his card', async ({ panelOf, sql }) => {
+test('a senior coach sees which trainee needs attention, and opens their card', async ({ panelOf, sql }) => {
   await addTrainee(sql, 'zohar@example.test', 'זוהר תמיר')
   await sql`insert into client_debt_transactions ${sql({ client_email: 'zohar@example.test', coach_email: roni, type: 'charge', amount: 640 })}`
   const panel = await panelOf('senior')
@@ -44,7 +44,7 @@ test('a senior coach finds who needs attention, and opens his card', async ({ pa
   await expect(attention).toBeVisible()
 })
 
-test('the list finds a trainee while one types, and counts the messages that he sends', async ({
+test('the search finds a trainee while the coach types, and the list counts a trainee’s unread messages', async ({
   panelOf,
   sql,
 }) => {
@@ -68,7 +68,7 @@ test('the list finds a trainee while one types, and counts the messages that he 
   await expect(list(panel).getByText('לא נמצאו מתאמנים')).toBeVisible()
 })
 
-test('five hundred trainees cost the page less than a second of work, and a letter of the search a frame or two', async ({
+test('a list of five hundred trainees takes less than a second of work, and each typed letter less than 100 ms', async ({
   pageOf,
   sql,
 }) => {
@@ -86,7 +86,7 @@ test('five hundred trainees cost the page less than a second of work, and a lett
   expect(listed).toBeGreaterThan(0)
   expect(listed).toBeLessThan(1000)
 
-  await run('new Promise((done) => setTimeout(done, 2000))') // packages and debts arrive
+  await run('new Promise((done) => setTimeout(done, 2000))') // wait for packages and debts
   const before = await worked()
   const letters = ['4', '49', '499', '49', '4', '']
   await run(`(async () => {
@@ -101,7 +101,7 @@ test('five hundred trainees cost the page less than a second of work, and a lett
   await expect(panel.locator('.trainee:visible').first()).toBeVisible()
 })
 
-test('a list that can not be loaded keeps its trainees and offers another try', async ({ panel }) => {
+test('a list that fails to reload keeps its trainees and offers a retry', async ({ panel }) => {
   await expect(trainee(panel, 'אורי כהן')).toBeVisible()
   await panel.route('**/rest/v1/clients/select', (route) =>
     route.fulfill({ status: 504, json: { message: 'slow' } }),
@@ -117,7 +117,7 @@ test('a list that can not be loaded keeps its trainees and offers another try', 
   await expect(list(panel).getByText('הרשימה לא נטענה')).toBeHidden()
 })
 
-test('as long as packages can not be read nobody is said to be well, and another try brings the scores', async ({
+test('without the packages nobody’s health score is shown as good, and a retry brings the scores', async ({
   panel: page,
 }) => {
   await page.route('**/rest/v1/client_packages/select', (route) =>
@@ -136,7 +136,7 @@ test('as long as packages can not be read nobody is said to be well, and another
   await expect(yuval.getByTitle('ציון בריאות: בסיכון')).toBeVisible()
 })
 
-test('a regular coach sees that he may only look, and nothing he tries is written', async ({
+test('a regular coach is told that they can only view, and nothing they try is written', async ({
   panelOf,
   sql,
 }) => {
@@ -144,7 +144,7 @@ test('a regular coach sees that he may only look, and nothing he tries is writte
   const panel = await panelOf('regular')
   const writes: string[] = []
   panel.on('request', (request) => {
-    // His trail is kept, and the code by which he brings other coaches is made when it is first shown.
+    // Two writes are expected: the activity log, and the referral code, which is created when it is first shown.
     const isWrite = /rest\/v1\/(?!coach_activity|coaches\/update)\w+\/(insert|update|upsert|delete)/.test(
       request.url(),
     )
@@ -161,7 +161,7 @@ test('a regular coach sees that he may only look, and nothing he tries is writte
   expect(writes).toEqual([])
 })
 
-test('a deputy sees the trainees that his senior exposed, and no others', async ({ panelOf, sql }) => {
+test('a deputy sees only the trainees whom the senior coach has shared', async ({ panelOf, sql }) => {
   const exposed = await sql`select name from clients join client_deputies on client_email = email
     where deputy_email = 'yael@example.test'`
   const panel = await panelOf('deputy')
@@ -171,7 +171,7 @@ test('a deputy sees the trainees that his senior exposed, and no others', async 
   await expect(panel.getByRole('button', { name: '+ הוסף' })).toBeHidden()
 })
 
-test('a question that hangs keeps nobody out; trainees whom a senior shows are said to be missing, and join the list', async ({
+test('a hanging request doesn’t block the panel, and missing shared trainees are mentioned and join the list later', async ({
   pageOf,
   sql,
 }) => {
@@ -191,7 +191,7 @@ test('a question that hangs keeps nobody out; trainees whom a senior shows are s
   await expect(trainee(panel, exposed!.name)).toBeVisible()
 })
 
-test('when somebody else signs in on another tab, the panel becomes his', async ({ panel, town }) => {
+test('when another coach signs in on another tab, the panel switches to them', async ({ panel, town }) => {
   await trainee(panel, 'אורי כהן').click()
   const tab = await panel.context().newPage()
   await tab.goto('/manifest.webmanifest')
@@ -200,7 +200,7 @@ test('when somebody else signs in on another tab, the panel becomes his', async 
   await expect(trainee(panel, 'אורי כהן')).toBeHidden()
 })
 
-test('a session that was ended elsewhere covers the panel; what he was writing waits until he has signed in again', async ({
+test('a session ended elsewhere locks the panel, and what was being written is sent after signing in again', async ({
   panel,
   sql,
   town,
@@ -215,7 +215,7 @@ test('a session that was ended elsewhere covers the panel; what he was writing w
   await cover.getByLabel('סיסמה').fill('לא זאת')
   await panel.keyboard.press('Enter')
   await expect(cover.getByText('הסיסמה שגויה')).toBeVisible()
-  for (let i = 0; i < 4; i++) await panel.keyboard.press('Escape') // a browser heeds a refusal only once
+  for (let i = 0; i < 4; i++) await panel.keyboard.press('Escape') // a browser lets a page refuse this only once
   await cover.getByLabel('סיסמה').fill(town.account('senior').password)
   await panel.keyboard.press('Enter')
   await expect(cover).toBeHidden()
@@ -228,7 +228,9 @@ test('a session that was ended elsewhere covers the panel; what he was writing w
   await expect(panel.getByRole('heading', { name: 'גלית אדלר' })).toBeVisible()
 })
 
-test('a coach who awaits approval sees how far he is, and nothing of the panel', async ({ panelOf }) => {
+test('a coach waiting for approval sees the state of their application, and nothing of the panel', async ({
+  panelOf,
+}) => {
   const panel = await panelOf('pending')
   await expect(panel.getByRole('heading', { name: 'ממתין לאישור' })).toBeVisible()
   await expect(panel.getByText('שלום נועה שקד! הבקשה שלך התקבלה.')).toBeVisible()
@@ -241,7 +243,7 @@ test('a coach who awaits approval sees how far he is, and nothing of the panel',
   await panel.waitForURL('**/login/')
 })
 
-test('a start that fails says so, and never sends a coach away as a stranger', async ({ panel }) => {
+test('a failed start says so, and never sends the coach away as a stranger', async ({ panel }) => {
   const fail = (status: number, code: string) =>
     panel.route('**/rest/v1/coaches/select', (route) =>
       route.fulfill({ status, json: { code, message: '<b>אין תשובה</b>' } }),
@@ -266,7 +268,9 @@ test('a start that fails says so, and never sends a coach away as a stranger', a
 test.describe('on a phone', () => {
   test.use(screens.phone)
 
-  test('a thumb opens the list, Back closes it, and the bar can be put away', async ({ panel }) => {
+  test('the list opens with a tap and closes with Back, and the navigation bar can be hidden', async ({
+    panel,
+  }) => {
     const bar = panel.getByRole('navigation', { name: 'ניווט' })
     await expect(list(panel)).toBeHidden()
     await bar.getByRole('button', { name: 'מתאמנים' }).tap()
@@ -287,7 +291,7 @@ test.describe('on a phone', () => {
     await expect(bar).toBeVisible()
   })
 
-  test('nothing is wider than the smallest screen', async ({ panel, panelOf }) => {
+  test('no page is wider than the smallest screen', async ({ panel, panelOf }) => {
     const width = async (page: Page) => {
       await page.setViewportSize({ width: 320, height: 640 })
       return page.evaluate(() => document.documentElement.scrollWidth)
@@ -298,7 +302,7 @@ test.describe('on a phone', () => {
 
     for (const name of ['תומר גולן', 'דנה לוי']) {
       await openTrainee(panel, name)
-      await expect(panel.getByText('הצהרת בריאות: בודק')).toBeHidden() // the widest comes after it
+      await expect(panel.getByText('הצהרת בריאות: בודק')).toBeHidden() // the widest part comes after it
       await expect(panel.getByText('תוכנית אימונים')).toBeVisible()
       expect(await width(panel)).toBe(320)
     }

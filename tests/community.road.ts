@@ -1,9 +1,9 @@
-/** What trainees share with all who train with their coach, and what protects them from each other. */
+/** What trainees of the same coach share with each other, and how they are protected from each other. */
 import type { Page } from '@playwright/test'
 import { expect, loseAnswer, notice, test } from './road.ts'
 
 const post = (page: Page, text: string) => page.getByRole('article').filter({ hasText: text })
-/** One point. */
+/** A single pixel. */
 const PNG = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 const photo = { name: 'זריחה.png', mimeType: 'image/png', buffer: Buffer.from(PNG, 'base64') }
 
@@ -18,7 +18,7 @@ async function open(page: Page): Promise<void> {
   await expect(page.getByRole('article').first()).toBeVisible()
 }
 
-test('a post stands once, with its photo or without; a like empties no field; the coach takes a post away', async ({
+test('a post is stored once, with or without its photo, a like keeps what is typed, and the coach can delete a post', async ({
   pageOf,
   panel,
   sql,
@@ -72,7 +72,7 @@ test('a post stands once, with its photo or without; a like empties no field; th
   expect(await sql`select from feed_posts where content = 'עליתי את ההר'`).toHaveLength(0)
 })
 
-test('a report names the true author; whom one blocks is gone for oneself alone, until the block is lifted', async ({
+test('a report names the true author, and a blocked person disappears only for the one who blocked them', async ({
   pageOf,
   panel,
   sql,

@@ -1,10 +1,10 @@
-/** The platform's owner puts right what is wrong with a trainee of any coach. */
+/** The platform's owner corrects the data of any coach's trainee. */
 import type { Page } from '@playwright/test'
 import { expect, hang, notice, openPlan, openTrainee, secondTab, test, unfold } from './road.ts'
 
 const dana = 'dana@example.test'
 
-/** The console, with somebody's card open. */
+/** Opens a trainee's card in the console. */
 async function cardOf(page: Page, name: string): Promise<void> {
   if (!page.url().includes('/admin/')) await page.goto('/admin/')
   await page.getByRole('searchbox', { name: 'חיפוש לקוח' }).fill(name)
@@ -14,7 +14,7 @@ async function cardOf(page: Page, name: string): Promise<void> {
 
 const save = (page: Page) => page.getByRole('button', { name: 'שמור פרטים' }).click()
 
-test('the owner and a coach write one plan: who saves second decides, and nothing that one page hides is lost', async ({
+test('if the owner and a coach edit one plan, the later one must choose, and fields hidden on one page are kept', async ({
   pageOf,
   panel,
   sql,
@@ -48,7 +48,7 @@ test('the owner and a coach write one plan: who saves second decides, and nothin
   expect(await stored()).toEqual(after)
 })
 
-test('a menu of the AI reaches whom it was asked for, saves itself after the next edit, and is eaten from', async ({
+test('an AI menu reaches the trainee it was built for, is saved with the next edit, and shows in the trainee’s app', async ({
   pageOf,
   sql,
 }) => {
@@ -80,7 +80,8 @@ test('a menu of the AI reaches whom it was asked for, saves itself after the nex
   await expect.poll(async () => (await meals()).length).toBe(4)
   const [kept] =
     await sql`select archive->-1->'plan' as plan from nutrition_plans where client_email = ${uri}`
-  expect(kept!.plan.map(({ meal }: { meal: string }) => meal)).toEqual(before) // written by hand, perhaps
+  // The old menu may have been written by hand.
+  expect(kept!.plan.map(({ meal }: { meal: string }) => meal)).toEqual(before)
 
   const app = await pageOf('trainee')
   await app.goto('/dashboard/')
@@ -94,7 +95,7 @@ test('a menu of the AI reaches whom it was asked for, saves itself after the nex
     .not.toHaveLength(0)
 })
 
-test('while the foods are not read, the menu editor says so and offers no others', async ({ pageOf }) => {
+test('until the foods have loaded, the menu editor says so and suggests none', async ({ pageOf }) => {
   const page = await pageOf('owner')
   let isCut = true
   await page.route(/food_items/, (route) => (isCut ? route.abort() : route.fallback()))
@@ -114,7 +115,7 @@ test('while the foods are not read, the menu editor says so and offers no others
   await expect(offered.filter({ hasText: 'טופו' }).first()).toBeVisible()
 })
 
-test('a trainee moves to another coach, who finds his workouts; a card opened before undoes nothing', async ({
+test('a trainee moves to another coach, who sees the old workouts, and an outdated card undoes nothing', async ({
   pageOf,
   panelOf,
   sql,
@@ -152,7 +153,7 @@ test('a trainee moves to another coach, who finds his workouts; a card opened be
   await expect(panel.locator('[id^=workout-]').first()).toBeVisible()
 })
 
-test('a trainee is added to a coach from his card, gets another address, and is deleted', async ({
+test('the owner adds a trainee from a coach’s card, changes the address, and deletes the trainee', async ({
   pageOf,
   sql,
 }) => {

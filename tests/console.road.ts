@@ -1,4 +1,4 @@
-/** The platform's owner decides what waits for him. */
+/** The platform's owner decides what waits for approval in the console. */
 import type { Page } from '@playwright/test'
 import { expect, hang, loseAnswer, notice, secondTab, test } from './road.ts'
 
@@ -8,7 +8,7 @@ const way = (page: Page, name: string) =>
     .getByRole('button', { name: new RegExp(`^${name}`) })
     .click()
 
-test('a coach who waits stands on the first screen; approved, he enters his panel, and his role is the next question', async ({
+test('a pending coach is approved from the first screen, enters their panel, and the owner is led to choose a role', async ({
   pageOf,
   panelOf,
 }) => {
@@ -26,7 +26,7 @@ test('a coach who waits stands on the first screen; approved, he enters his pane
   await expect(panel.getByRole('heading', { name: 'המתאמנים שלי' })).toBeAttached()
 })
 
-test('credits are granted once, though two pages approve the request; an old page sets no balance', async ({
+test('credits are granted once although two pages approve the request, and an outdated page can’t set a balance', async ({
   pageOf,
   sql,
 }) => {
@@ -56,7 +56,7 @@ test('credits are granted once, though two pages approve the request; an old pag
   expect(await balance()).toBe(before + 600)
 })
 
-test('a role rests until its button is pressed; a coach keeps his trainees under a new address, though its answer got lost', async ({
+test('a role is saved only by its button, and a coach keeps the trainees after a change of address whose answer got lost', async ({
   pageOf,
   sql,
 }) => {
@@ -86,7 +86,7 @@ test('a role rests until its button is pressed; a coach keeps his trainees under
   await expect(table.getByRole('button', { name: 'מתאמנים (1)' })).toBeVisible()
 })
 
-test("a sponsor's payment counts once, though its answer got lost and the lists were read anew", async ({
+test('a sponsor’s payment is stored once, although its answer got lost and the lists were reloaded', async ({
   pageOf,
   sql,
 }) => {
@@ -108,14 +108,14 @@ test("a sponsor's payment counts once, though its answer got lost and the lists 
   await expect(page.getByLabel('סכום ₪').first()).toHaveValue('')
   expect(await sql`select id from presenter_payments where amount = 777`).toHaveLength(1)
 
-  await sql`delete from presenter_payments where amount = 777` // on his phone
+  await sql`delete from presenter_payments where amount = 777` // deleted on the owner's phone
   const line = page.getByRole('listitem').filter({ hasText: '777₪' })
   await line.getByRole('button', { name: 'מחק תשלום' }).click()
   await notice(page, 'הרשומה כבר לא קיימת')
   await expect(line).toHaveCount(0)
 })
 
-test('an approval whose answer comes late leaves the card open that he reads meanwhile', async ({
+test('a late answer to an approval does not close the card that the owner has opened since', async ({
   pageOf,
 }) => {
   const page = await pageOf('owner')

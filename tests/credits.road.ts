@@ -1,4 +1,4 @@
-/** A coach pays for AI work with credits, sees where they went, and asks for more. */
+/** A coach pays for AI work with credits, reads where they went, and asks for more. */
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { standIns } from '../backend/outside/stand-ins.ts'
@@ -26,7 +26,7 @@ async function askForPlan(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'צור תוכנית' }).click()
 }
 
-test('the history tells what was charged, what came back, and what was left', async ({
+test('the history shows what was charged, what was refunded, and the balance', async ({
   panelOf,
   town,
   sql,
@@ -51,24 +51,27 @@ test('the history tells what was charged, what came back, and what was left', as
   await expect(badge(page)).toContainText('100')
 })
 
-/** Half an hour passes: no build lasts for so long. */
+/** Moves the charges back by half an hour, so that the build counts as abandoned. */
 const later = (sql: Sql) => sql`update token_usage set created_at = created_at - interval '31 minutes'`
 
-test('a build is paid for once or not at all, wherever its page ends', async ({ panel, sql }) => {
+test('a build is charged once if it is stored and not at all otherwise, wherever the page was closed', async ({
+  panel,
+  sql,
+}) => {
   const before = await creditsOf(sql)
   const answer = await hang(panel, 'functions/v1/ai')
   await askForPlan(panel)
   await expect(panel.locator('#plan-ai')).toContainText('Claude חושב')
   expect(await creditsOf(sql)).toBe(before - 100)
-  // A page that ends may just have the time to give the credits back. Here it has not.
+  // A page that closes may just manage to refund the credits. Make sure that it can't.
   await sql`revoke execute on function refund_own_tokens from signed_in`
-  panel.on('dialog', (dialog) => dialog.accept()) // asked where something would be lost
+  panel.on('dialog', (dialog) => dialog.accept()) // the page warns where something would be lost
   const end = async () => {
     await panel.reload()
-    await expect(badge(panel)).toContainText(/\d/) // what was open is settled by then
+    await expect(badge(panel)).toContainText(/\d/) // abandoned builds are refunded by then
   }
 
-  // It ends while the AI is at work. What may still run in another tab is left alone.
+  // The page closes while the AI is working. A recent build is not refunded, because it may still run in another tab.
   await end()
   answer()
   expect(await creditsOf(sql)).toBe(before - 100)
@@ -77,7 +80,7 @@ test('a build is paid for once or not at all, wherever its page ends', async ({ 
   await notice(panel, '100 טוקנים הוחזרו על בנייה שלא הושלמה')
   expect(await creditsOf(sql)).toBe(before)
 
-  // It ends with the plan in the editor, and nothing of it stored.
+  // The page closes with the plan in the editor, before it is stored.
   await askForPlan(panel)
   await expect(panel.locator('#plan-ai')).toContainText('ימי אימון נבנו')
   await end()
@@ -85,7 +88,7 @@ test('a build is paid for once or not at all, wherever its page ends', async ({ 
   await end()
   await notice(panel, '100 טוקנים הוחזרו על בנייה שלא הושלמה')
 
-  // One is stored, and one was looked at and given up.
+  // One plan is stored, and another is looked at and discarded.
   await askForPlan(panel)
   await expect(panel.locator('#plan-ai')).toContainText('ימי אימון נבנו')
   await panel.getByRole('button', { name: 'שמור תוכנית' }).click()
@@ -98,7 +101,7 @@ test('a build is paid for once or not at all, wherever its page ends', async ({ 
   expect(await creditsOf(sql)).toBe(before - 200)
 })
 
-test('a payment whose answer got lost is not made again by the next press', async ({ panel, sql }) => {
+test('a charge whose answer got lost is not repeated by the next press', async ({ panel, sql }) => {
   const before = await creditsOf(sql)
   const mend = await loseAnswer(panel, 'rpc/spend_tokens')
   await askForPlan(panel)
@@ -109,7 +112,7 @@ test('a payment whose answer got lost is not made again by the next press', asyn
   expect(await creditsOf(sql)).toBe(before - 100)
 })
 
-test('who lacks credits is led to the shop, and asks once for the pack that he chose', async ({
+test('a coach without enough credits is sent to the shop, and requests the chosen pack once', async ({
   panelOf,
   sql,
 }) => {

@@ -1,4 +1,4 @@
-/** A trainee's day in passing: steps, habits and cardio, on pages that stay open and lines that are slow. */
+/** A trainee's steps, habits and cardio, on pages that stay open and slow connections. */
 import type { Page } from '@playwright/test'
 import { addDays, todayStr } from '../domain/calendar.ts'
 import { stayOpenOvernight } from './moments.ts'
@@ -13,7 +13,7 @@ async function openDay(page: Page): Promise<void> {
   await expect(habit(page, 'מים')).toBeEnabled()
 }
 
-test('a page that stays open overnight begins steps, habits and cardio anew, and leaves yesterday alone', async ({
+test('a page left open overnight starts steps, habits and cardio afresh, and leaves yesterday’s alone', async ({
   pageOf,
   sql,
 }) => {
@@ -47,14 +47,17 @@ test('a page that stays open overnight begins steps, habits and cardio anew, and
   expect([
     ...(await sql`select date::text, steps from daily_steps where client_email = ${hila} and date >= ${day}`),
   ]).toEqual([{ date: day, steps: 12_500 }])
-  // Forgotten, the clock ends at four hours.
+  // A forgotten timer stops after four hours.
   expect([
     ...(await sql`select date::text, minutes, running_since from daily_cardio
       where client_email = ${hila} and date >= ${day}`),
   ]).toEqual([{ date: day, minutes: 240, running_since: null }])
 })
 
-test('four quick ticks on a slow line all stay, and a double one is one', async ({ pageOf, sql }) => {
+test('four quick ticks on a slow connection are all kept, and a double click counts once', async ({
+  pageOf,
+  sql,
+}) => {
   const page = await pageOf('peak-week')
   await openDay(page)
   await page.route('**/rest/v1/daily_habits/*', async (route) => {
@@ -75,10 +78,7 @@ test('four quick ticks on a slow line all stay, and a double one is one', async 
   await expect(pressed).toHaveCount(4)
 })
 
-test('a state that was held up on its way, and arrives after a newer one, replaces nothing', async ({
-  pageOf,
-  sql,
-}) => {
+test('a save that is delayed and arrives after a newer one replaces nothing', async ({ pageOf, sql }) => {
   const page = await pageOf('peak-week')
   await openDay(page)
   const stored = () => sql`
@@ -115,7 +115,7 @@ test('a state that was held up on its way, and arrives after a newer one, replac
   await open()
   late = await holdUp(page, '**/rest/v1/clients/update', () => save(before + 1))
   await expect(page.getByText('לא נשמר: אין חיבור לשרת')).toBeVisible()
-  // Back to what stood there when it was sent: by the values alone it would look like the newest.
+  // The last save returns to the value from before the late one, so values alone can't tell which save is newer.
   for (const height of [before + 2, before]) {
     if (height === before) await open()
     await save(height)
@@ -125,7 +125,7 @@ test('a state that was held up on its way, and arrives after a newer one, replac
   expect(await stored()).toEqual([{ water: false, sleep: true, height: before }])
 })
 
-test('of two devices the last press stays: not the last to arrive, and not who merely knew more', async ({
+test('of two devices, the last press wins: neither the last to arrive, nor the one that had loaded more', async ({
   pageOf,
   sql,
 }) => {
@@ -147,7 +147,7 @@ test('of two devices the last press stays: not the last to arrive, and not who m
 
   const mend = await hang(phone, 'progress_entries')
   await weigh(phone, 80)
-  await phone.waitForTimeout(1000) // closer together they count as pressed at once
+  await phone.waitForTimeout(1000) // presses closer together count as simultaneous
   await weigh(desk, 81)
   await notice(desk, 'נשמר ✓ 81 ק"ג')
   mend()
@@ -163,7 +163,7 @@ test('of two devices the last press stays: not the last to arrive, and not who m
   expect(await stored()).toBe(83)
 })
 
-/** Lets the next such request get lost. Gives what brings it to the server after all. */
+/** Loses the next matching request. Returns a function that delivers it to the server late. */
 async function holdUp(page: Page, path: string, press: () => Promise<void>): Promise<() => Promise<unknown>> {
   const held = new Promise<() => Promise<unknown>>((done) =>
     page.route(
@@ -181,7 +181,7 @@ async function holdUp(page: Page, path: string, press: () => Promise<void>): Pro
   return held
 }
 
-test('what was not read is not written, and what was not stored is not shown as if it were', async ({
+test('data that failed to load is not overwritten, and data that failed to save is not shown as saved', async ({
   pageOf,
 }) => {
   const page = await pageOf('peak-week')

@@ -1,4 +1,4 @@
-/** A migrated database of its own for a test file, and the means to ask it as anybody. */
+/** Gives a test file a migrated database of its own, and lets it run queries as anybody. */
 import postgres, { type Sql, type TransactionSql } from 'postgres'
 import { afterAll, inject } from 'vitest'
 import { temporaryDatabase } from '../backend/database/temporary.ts'
@@ -6,12 +6,12 @@ import { asCaller } from '../backend/database/transaction.ts'
 import { addPeople } from './people.ts'
 
 export interface TestDatabase {
-  /** The tables' owner: for setting up and for looking at what really is stored. */
+  /** Connects as the tables' owner, to prepare data and to check what is stored. */
   sql: Sql
   url: string
   /**
-   * One transaction with the rights of an address, of a `guest` or of the `server` key; what it wrote stays. `session`: the
-   * id of the device that a person asks from, where it matters how they came in.
+   * Runs one committed transaction with the rights of an address, of a `guest`, or of the `server` key. `session` is
+   * the id of the device's session, for rules that depend on how a person signed in.
    */
   as<T>(who: string, work: (sql: TransactionSql) => Promise<T>, session?: string): Promise<T>
   close(): Promise<void>
@@ -38,7 +38,7 @@ export async function testDatabase(): Promise<TestDatabase> {
   }
 }
 
-/** A database with the people of `people.ts`, for a whole test file: it goes when the file is done. */
+/** Returns a database with the people of `people.ts` for a whole test file. It is deleted when the file is done. */
 export async function smallWorld(): Promise<TestDatabase> {
   const db = await testDatabase()
   afterAll(() => db.close())

@@ -1,11 +1,11 @@
-/** The exercise library on a trainee's card: demo films, the coach's own uploads, and the trainee's notes. */
+/** The exercise library on a trainee's card: demo videos, the coach's own uploads, and the trainee's notes. */
 import type { Locator, Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { expect, notice, openPlan, openTrainee, test } from './road.ts'
 
 const FILM = 'example/films/curl.mp4'
 
-/** An exercise of the open trainee's plan, with its fields. */
+/** Opens an exercise of the open trainee's plan, with its fields. */
 async function rowOf(page: Page, exercise: string): Promise<Locator> {
   const row = (await openPlan(page)).getByRole('article', { name: exercise, exact: true }).first()
   await row.locator('.line').click()
@@ -15,7 +15,7 @@ async function rowOf(page: Page, exercise: string): Promise<Locator> {
 const sheet = (page: Page) => page.locator('dialog.sheet[open]')
 const plays = (page: Page) => expect(sheet(page).locator('video')).toHaveJSProperty('videoWidth', 448)
 
-/** What the trainee's app will be given. */
+/** Returns an exercise as stored in the plan, which is what the trainee's app shows. */
 async function stored(sql: Sql, trainee: string, exercise: string) {
   const [row] = await sql`
     select found ->> 'video_url' as film, (found ->> 'demo_ex_id')::int as id, found ->> 'cues' as cues
@@ -29,7 +29,7 @@ async function savePlan(page: Page) {
   await notice(page, 'תוכנית נשמרה ✓')
 }
 
-test('a demo film is chosen for an exercise, reaches the trainee, and is taken away again', async ({
+test('a demo video is chosen for an exercise, reaches the trainee, and can be removed again', async ({
   panel,
   sql,
 }) => {
@@ -58,7 +58,7 @@ test('a demo film is chosen for an exercise, reaches the trainee, and is taken a
   expect(await stored(sql, 'noam@example.test', press)).toMatchObject({ film: '', cues })
 })
 
-test('a film that the coach uploads is kept under the exercise’s name and shows in every plan', async ({
+test('a video that the coach uploads is stored under the exercise’s name and shows in every plan', async ({
   panel,
   sql,
 }) => {
@@ -91,7 +91,7 @@ test('a film that the coach uploads is kept under the exercise’s name and show
   })
 })
 
-test('the coach answers a note once, and changes his answer; a deputy only reads', async ({
+test('a coach answers a trainee’s note and can change the answer, while a deputy can only read', async ({
   panel,
   panelOf,
   sql,
@@ -124,7 +124,7 @@ test('the coach answers a note once, and changes his answer; a deputy only reads
   await change('להתחיל בשמאל')
   await expect(sheet(panel)).toContainText('התגובה שלך: להתחיל בשמאל')
 
-  // The trainee deletes his note meanwhile: nothing was answered, and nothing says so.
+  // The trainee has deleted the note in the meantime, so the answer must fail and say so.
   await sql`delete from exercise_notes where client_email = 'dana@example.test' and exercise_key = ${lunge}`
   await change('עוד משהו')
   await notice(panel, 'שגיאה:')
@@ -139,7 +139,7 @@ test('the coach answers a note once, and changes his answer; a deputy only reads
 test.describe('with a service worker', () => {
   test.use({ serviceWorkers: 'allow' })
 
-  test('without the exercise file the panel starts anew once, then works on and offers to try again', async ({
+  test('without the exercise file the panel reloads once, then works without it and offers a retry', async ({
     panel,
   }) => {
     await openTrainee(panel, 'נועם פרץ')
@@ -148,7 +148,7 @@ test.describe('with a service worker', () => {
     panel.on('domcontentloaded', () => starts++)
     const file = '**/data/strength_exercises.json'
     await panel.route(file, (route) => route.fulfill({ status: 503 }))
-    // Whoever came by the sign-in panel has a service worker.
+    // Coaches who come from the sign-in page have a service worker.
     await panel.evaluate(async () => {
       await navigator.serviceWorker.register('/sw.js')
       await navigator.serviceWorker.ready

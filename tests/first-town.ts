@@ -1,4 +1,6 @@
-/** Once for a run of the roads: the installation that each of them copies. They find it in their environment. */
+/**
+ * Runs once before all end-to-end tests: makes the installation that each test copies, and names it in `FIRST_TOWN`.
+ */
 import { todayStr } from '../domain/calendar.ts'
 import { install, type Original, remove } from './town.ts'
 

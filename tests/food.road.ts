@@ -1,4 +1,4 @@
-/** A trainee logs his day in passing, on a line that comes and goes. */
+/** A trainee logs food during the day, on a connection that comes and goes. */
 import type { Page } from '@playwright/test'
 import { todayStr } from '../domain/calendar.ts'
 import { at, stayOpenOvernight } from './moments.ts'
@@ -20,7 +20,7 @@ async function openValues(page: Page): Promise<void> {
   await page.getByRole('button', { name: /הערכים שלי/ }).click()
 }
 
-/** Opens lunch and chooses its option: one more press logs it. */
+/** Opens lunch and selects its option. One more press logs it. */
 async function chooseLunch(page: Page): Promise<void> {
   await tile(page, 'צהריים').click()
   await meal(page)
@@ -28,7 +28,7 @@ async function chooseLunch(page: Page): Promise<void> {
     .click()
 }
 
-test('the menu waits for no foods; what is eaten without a line is stored once it is back, on its day', async ({
+test('the menu works without the food list, and a meal eaten offline is stored later, on the day it was eaten', async ({
   pageOf,
   sql,
 }) => {
@@ -51,10 +51,7 @@ test('the menu waits for no foods; what is eaten without a line is stored once i
   await expect.poll(lunch).toEqual([{ day, rows: 4 }])
 })
 
-test('a meal whose answer got lost stands there once, also after the page was closed', async ({
-  pageOf,
-  sql,
-}) => {
+test('a meal whose answer got lost is stored once, even if the page was closed', async ({ pageOf, sql }) => {
   const page = await pageOf('trainee')
   await openMenu(page)
   await chooseLunch(page)
@@ -74,7 +71,7 @@ test('a meal whose answer got lost stands there once, also after the page was cl
   await expect.poll(rows).toHaveLength(0)
 })
 
-test('a meal that two devices mark is eaten once', async ({ pageOf, sql }) => {
+test('a meal marked on two devices is stored once', async ({ pageOf, sql }) => {
   const phones = [await pageOf('trainee'), await pageOf('trainee')]
   for (const page of phones) {
     await openMenu(page)
@@ -89,9 +86,7 @@ test('a meal that two devices mark is eaten once', async ({ pageOf, sql }) => {
   expect(await rows).toHaveLength(4)
 })
 
-test('what was eaten already can be marked only once it was read; foods can be added meanwhile', async ({
-  pageOf,
-}) => {
+test('meals can be marked only once today’s log has loaded', async ({ pageOf }) => {
   const page = await pageOf('trainee')
   await page.route('**/rest/v1/food_logs/select', (route) =>
     route.fulfill({ status: 500, json: { code: '57014', message: 'canceling statement' } }),
@@ -105,7 +100,7 @@ test('what was eaten already can be marked only once it was read; foods can be a
   await notice(page, 'צהריים נאכלה')
 })
 
-test('a food that is being typed stays while he chooses another meal, and is logged there', async ({
+test('a food being typed stays when the trainee switches to another meal, and is logged there', async ({
   pageOf,
   sql,
 }) => {
@@ -126,7 +121,7 @@ test('a food that is being typed stays while he chooses another meal, and is log
   expect([...(await logged)]).toEqual([{ meal_type: 'ערב', grams: 120.5, has_calories: true }])
 })
 
-test('a page that stays open overnight begins a new day, with the menu that was changed in the evening', async ({
+test('a page left open overnight starts a new day, with the menu that was changed in the evening', async ({
   pageOf,
   sql,
 }) => {
@@ -137,7 +132,7 @@ test('a page that stays open overnight begins a new day, with the menu that was 
   const bar = page.getByRole('navigation', { name: 'ניווט' })
   await bar.getByRole('button', { name: 'מדידות' }).click()
   const card = page.locator('#water-card')
-  await card.getByRole('button', { name: 'כוס' }).dblclick() // each press is a portion
+  await card.getByRole('button', { name: 'כוס' }).dblclick() // each press adds a portion
   await expect(card).toContainText('300 מ"ל')
   const water = () => sql`select grams::int from food_logs where client_email = ${uri} and meal_type = 'מים'
     and log_date = ${todayStr()}`
@@ -153,7 +148,7 @@ test('a page that stays open overnight begins a new day, with the menu that was 
   expect(await water()).toHaveLength(2)
 })
 
-test('a food typed over midnight belongs to the day of its press; a field left with the caret keeps no day', async ({
+test('a food typed around midnight belongs to the day on which it was added, and a focused field keeps no old day', async ({
   pageOf,
   sql,
 }) => {
@@ -181,7 +176,7 @@ test('a food typed over midnight belongs to the day of its press; a field left w
   await expect(page.getByText(`📅 ${await today()}`)).toBeVisible()
 })
 
-test('the AI proposes a meal within what is left, in a short question, and estimates one from its photo', async ({
+test('the AI suggests a meal within the remaining calories from a short request, and estimates a meal from its photo', async ({
   pageOf,
 }) => {
   const page = await pageOf('trainee')

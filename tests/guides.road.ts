@@ -1,7 +1,7 @@
-/** A stranger reads what this is, also where no script runs. */
+/** Visitors read about the platform, even in browsers without scripts. */
 import { expect, test } from './road.ts'
 
-test('without scripts the four pages read and unfold, and no link on them leads nowhere', async ({
+test('without scripts the four pages can be read and unfolded, and all their links lead somewhere', async ({
   browser,
   town,
 }) => {
@@ -36,13 +36,13 @@ test('without scripts the four pages read and unfold, and no link on them leads 
   await context.close()
 })
 
-test('the side of the guide follows the place on the page', async ({ browser, town }) => {
+test('the guide’s sidebar marks the section that is being read', async ({ browser, town }) => {
   const context = await browser.newContext({ baseURL: town.url, reducedMotion: 'reduce' })
   const page = await context.newPage()
   await page.goto('/coach-guide/')
   const lit = page.locator('.guide-ways [aria-current]')
   await expect(lit).toHaveText('📋 סקירה כללית')
-  // Third among the ways, behind the branding on the page. The deload has no way of its own.
+  // In the sidebar this is third, but on the page it comes after the branding. The deload has no entry of its own.
   for (const [section, way] of [
     ['whatsnew', '🆕 מה חדש'],
     ['deload', '⚖️ שקילות שבועיות'],

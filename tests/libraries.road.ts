@@ -1,4 +1,4 @@
-/** The platform's owner keeps the libraries that all use. */
+/** The platform's owner maintains the libraries that everybody uses. */
 import type { Page } from '@playwright/test'
 import { expect, loseAnswer, notice, test } from './road.ts'
 
@@ -8,7 +8,7 @@ async function openLibrary(page: Page, name: string): Promise<void> {
   await expect(page.locator('.line-table section').first()).toBeVisible()
 }
 
-test('a corrected calorie changes nothing else of a food; one whose answer got lost is added once', async ({
+test('correcting one value of a food changes nothing else, and a food whose answer got lost is added once', async ({
   pageOf,
   sql,
 }) => {
@@ -37,7 +37,7 @@ test('a corrected calorie changes nothing else of a food; one whose answer got l
   expect(await sql`select category from food_items where name = 'סומק'`).toEqual([{ category: 'כללי' }])
 })
 
-test('exercises come from the AI and with films of any name; emptying the table leaves the films', async ({
+test('exercises can be added with the AI or with a video, and emptying the library keeps the videos', async ({
   pageOf,
   sql,
 }) => {

@@ -1,7 +1,7 @@
-/** The food and the exercise library, which are pages of their own. */
+/** The food library and the exercise library, which are separate pages. */
 import { expect, loseAnswer, test } from './road.ts'
 
-test('what he takes from the food library stands in his log once, as it was when he pressed', async ({
+test('a food taken from the library is logged once, with the values at the time of the press', async ({
   pageOf,
   sql,
 }) => {
@@ -25,7 +25,7 @@ test('what he takes from the food library stands in his log once, as it was when
   await expect(page.getByText('שגיאה')).toBeVisible()
   mend()
   await page.route('**/food_logs/insert', async (route) => {
-    await amount.fill('300') // while the answer is on its way
+    await amount.fill('300') // typed while the answer is on its way
     await route.fallback()
   })
   await add.click()
@@ -38,7 +38,7 @@ test('what he takes from the food library stands in his log once, as it was when
   ])
 })
 
-test('a coach looks an exercise up and comes back to his panel; a stranger signs in first', async ({
+test('a coach looks up an exercise and returns to the panel, and a visitor has to sign in first', async ({
   panel,
   page,
 }) => {

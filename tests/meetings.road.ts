@@ -1,4 +1,4 @@
-/** A meeting that a coach sets reaches his trainee, his home screen and his calendar; so does what becomes of it. */
+/** A meeting that a coach schedules reaches the trainee's chat, home screen and calendar, and so do its changes. */
 import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
 import { expect, hang, loseAnswer, notice, openTrainee, secondTab, test } from './road.ts'
@@ -7,11 +7,12 @@ const meetingsOf = async (panel: Page) => {
   await openTrainee(panel, 'אורי כהן')
   const section = panel.locator('#meetings')
   const line = section.getByRole('button', { name: 'פגישות' })
-  if ((await line.getAttribute('aria-expanded')) === 'false') await line.click() // open in one tab, open in the next
+  // The second tab opens it by itself if the first one did.
+  if ((await line.getAttribute('aria-expanded')) === 'false') await line.click()
   return section
 }
 
-test('set once though its answer got lost, moved, and called off from two tabs: he reads each of it once', async ({
+test('a meeting is scheduled with a lost answer, moved, and cancelled from two tabs, and the trainee reads each once', async ({
   panel,
   pageOf,
   sql,
@@ -48,7 +49,7 @@ test('set once though its answer got lost, moved, and called off from two tabs: 
   await section.getByLabel('שעה').fill('20:30')
   await section.getByRole('button', { name: 'עדכן' }).click()
   await notice(panel, 'הפגישה עודכנה ✓')
-  await expect(coming).toContainText('מחר · 20:30') // his home screen has been open all the time
+  await expect(coming).toContainText('מחר · 20:30') // the trainee's home screen has been open all the time
   for (const tab of [section, other]) {
     const own = tab.getByRole('listitem').filter({ hasText: 'מה אוכלים, ומתי' })
     await own.getByRole('button', { name: 'ביטול הפגישה' }).click()

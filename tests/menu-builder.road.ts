@@ -1,4 +1,4 @@
-/** A coach asks the AI for menus, and the AI answers as well or as badly as it may. */
+/** A coach has the AI build menus, and the AI's answers are good, broken or missing. */
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import type { Spoil } from '../backend/outside/ai/spoil.ts'
@@ -10,7 +10,7 @@ const menu = (page: Page) => page.locator('#menu')
 const status = (page: Page) => page.locator('#menu-ai').getByRole('status')
 const ai = (town: Town) => standIns(town.backend.settings).ai
 
-/** Opens the line of the menu and the box under it, where they are still closed, and asks. */
+/** Opens the menu's line and its AI box if they are closed, and sends a request. */
 async function askFor(page: Page, request: string): Promise<void> {
   for (const line of ['#menu', '#menu-ai']) {
     const button = page.locator(`${line} > header button[aria-expanded]`)
@@ -22,7 +22,7 @@ async function askFor(page: Page, request: string): Promise<void> {
 
 const menuOf = async (sql: Sql, email: string) =>
   (await sql`select plan, day_targets from nutrition_plans where client_email = ${email}`)[0]
-/** What the menu replaced last. */
+/** Returns the menu that was replaced last. */
 const beforeIt = async (sql: Sql, email: string) =>
   (await sql`select archive->-1->'plan' as plan from nutrition_plans where client_email = ${email}`)[0]!.plan
 
@@ -30,7 +30,7 @@ for (const [name, screen] of Object.entries(screens))
   test.describe(`on a ${name}`, () => {
     test.use(screen)
 
-    test('a menu is built for the trainee it was asked for, while his coach works on another one', async ({
+    test('a menu is built for the trainee it was requested for, while the coach works on another one', async ({
       panel,
       sql,
     }) => {
@@ -78,7 +78,9 @@ for (const [name, screen] of Object.entries(screens))
     })
   })
 
-test('his card takes the menu also when it was opened anew meanwhile', async ({ panel }) => {
+test('a menu reaches its card even if that was closed and opened again in the meantime', async ({
+  panel,
+}) => {
   const answer = await hang(panel, 'functions/v1/ai')
   await openTrainee(panel, 'דנה לוי')
   await askFor(panel, 'חיטוב')
@@ -90,16 +92,20 @@ test('his card takes the menu also when it was opened anew meanwhile', async ({ 
   await expect(menu(panel)).toContainText('לפני אימון (יום אימון בלבד)')
 })
 
-test('what can be read costs no second request, what can’t costs one', async ({ panel, town, sql }) => {
+test('a readable answer costs one AI request, and an unreadable one costs a second', async ({
+  panel,
+  town,
+  sql,
+}) => {
   await sql`
     update clients set target_calories = null, target_protein = null, target_carbs = null, target_fat = null
     where email = 'dana@example.test'`
-  await panel.reload() // it may have read her row before
-  // Each build would set new ones, and the next would be held against them.
+  await panel.reload() // the panel may have loaded her row before
+  // Otherwise each build would set new targets, and the next one would be corrected to meet them.
   await panel.route('**/rest/v1/clients/update', (route) => route.abort())
   await openTrainee(panel, 'דנה לוי')
   const ways: [spoil: Spoil, requests: number, meals: number][] = [
-    ['cut', 1, 4], // first: a menu that lacks a meal would miss the targets of one that was built before
+    ['cut', 1, 4], // must come first: a menu without one of its meals would miss the targets of an earlier one
     ['wrapped', 1, 5],
     ['quotes', 1, 5],
     ['sums', 1, 5],
@@ -133,7 +139,7 @@ test('a build that fails twice costs nothing, and the old menu stays', async ({ 
   expect(await menuOf(sql, 'dana@example.test')).toEqual(old)
 })
 
-test('a menu that could not be saved waits on its card, and is paid back where that was left', async ({
+test('a menu that could not be saved waits on its card, and is refunded if the coach has left the card', async ({
   panel,
   sql,
 }) => {
@@ -156,7 +162,7 @@ test('a menu that could not be saved waits on its card, and is paid back where t
   await notice(panel, 'דנה לוי: התפריט נבנה, אבל לא נשמר — הטוקנים הוחזרו')
   expect(await creditsOf(sql)).toBe(before - 150)
 
-  // One that was stored is not paid back because its answer got lost.
+  // If only the answer got lost, the menu is stored and not refunded.
   await panel.unroute(writes)
   await loseAnswer(panel, 'nutrition_plans/update')
   await openTrainee(panel, 'דנה לוי')
@@ -168,7 +174,10 @@ test('a menu that could not be saved waits on its card, and is paid back where t
   expect(await creditsOf(sql)).toBe(before - 300)
 })
 
-test('a deputy pays himself, and proposes what was built for him', async ({ panelOf, sql }) => {
+test('a deputy pays with their own credits, and sends the built menu as a proposal', async ({
+  panelOf,
+  sql,
+}) => {
   await sql`insert into coach_tokens (coach_email, balance) values ('yael@example.test', 200)
     on conflict (coach_email) do update set balance = 200`
   const old = await menuOf(sql, 'uri@example.test')
@@ -182,7 +191,10 @@ test('a deputy pays himself, and proposes what was built for him', async ({ pane
   expect(await creditsOf(sql, 'yael@example.test')).toBe(50)
 })
 
-test('files are sent with the request, but never from another card', async ({ panel, town }) => {
+test('attached files are sent with the request, but never from another trainee’s card', async ({
+  panel,
+  town,
+}) => {
   await openTrainee(panel, 'דנה לוי')
   await askFor(panel, '')
   await expect(status(panel)).toHaveText('יש לתאר את המטרה קודם')

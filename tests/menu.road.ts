@@ -1,4 +1,4 @@
-/** A coach writes menus with his hands, on a phone and on a desk. */
+/** A coach writes menus by hand, on a phone and on a desk. */
 import type { Locator, Page } from '@playwright/test'
 import type { MealItem } from '../domain/nutrition/menu.ts'
 import { expect, notice, openTrainee, screens, test } from './road.ts'
@@ -7,7 +7,7 @@ const menu = (page: Page) => page.locator('#menu')
 const press = (place: Locator, name: string) => place.getByRole('button', { name }).first().click()
 const sum = (page: Page) => menu(page).locator('.menu-sums b').first()
 
-/** Opens the line of the menu, where it is still closed, and one of its meals. */
+/** Opens the menu's line if it is closed, and one of its meals. */
 async function openMenu(page: Page, meal?: string): Promise<void> {
   const line = menu(page).locator(':scope > header button').first()
   if ((await line.getAttribute('aria-expanded')) === 'false') await line.click()
@@ -18,7 +18,7 @@ for (const [name, screen] of Object.entries(screens)) {
   test.describe(`on a ${name}`, () => {
     test.use(screen)
 
-    test('a first meal of four foods is typed with Enter alone, in grams and spoons, and saves itself', async ({
+    test('a first meal of four foods can be typed with Enter alone, in grams and spoons, and is saved by itself', async ({
       panel,
       sql,
     }) => {
@@ -53,7 +53,7 @@ for (const [name, screen] of Object.entries(screens)) {
         ['עגבניה', '120 גרם', 21.6],
       ])
 
-      // The sums follow each key, and the field shows what is typed. A word that weighs nothing known changes nothing.
+      // The totals follow each key, and the field keeps what was typed. A unit without a known weight adds nothing.
       await press(menu(panel), 'טחינה גולמית')
       const amount = menu(panel).getByLabel('כמות')
       await amount.click()
@@ -75,7 +75,7 @@ for (const [name, screen] of Object.entries(screens)) {
       await expect(sum(panel)).toHaveText('596')
     })
 
-    test('an option is brought to the values of the first one', async ({ panel }) => {
+    test('an option is adjusted to the values of the first one', async ({ panel }) => {
       await openTrainee(panel, 'נועם פרץ')
       await openMenu(panel, 'צהריים')
       await press(menu(panel), '+ הוסף אופציה')
@@ -91,7 +91,7 @@ for (const [name, screen] of Object.entries(screens)) {
   })
 }
 
-test('meals of the old form become one with options, come apart by undo, and are merged again', async ({
+test('meals in the old format are merged into one with options, separated again by undo, and merged once more', async ({
   panel,
   sql,
 }) => {
@@ -123,7 +123,7 @@ test('meals of the old form become one with options, come apart by undo, and are
   await expect.poll(async () => (await meals())[0]).toEqual(['ארוחת בוקר', 1])
 })
 
-test('a menu is copied to another trainee, and an archived one comes back', async ({ panel, sql }) => {
+test('a menu is copied to another trainee, and an archived menu is restored', async ({ panel, sql }) => {
   const rowOf = async (email: string) =>
     (await sql`select plan, archive from nutrition_plans where client_email = ${email}`)[0]
   await openTrainee(panel, 'דנה לוי')
@@ -140,7 +140,7 @@ test('a menu is copied to another trainee, and an archived one comes back', asyn
   expect(after.plan).toEqual(before.archive[0].plan)
   expect(after.archive).toMatchObject([{ plan: before.plan }])
 
-  // What was pasted waits for the button, and is not lost without a question.
+  // A pasted menu is saved only by the button, and leaving the card asks first.
   await openTrainee(panel, 'בן רביבו')
   await press(menu(panel), 'הדבק יום (5 ארוחות)')
   await panel.waitForTimeout(1500)
@@ -152,7 +152,10 @@ test('a menu is copied to another trainee, and an archived one comes back', asyn
   expect((await rowOf('ben@example.test'))!.plan).toHaveLength(5)
 })
 
-test('a deputy proposes a menu once, and is asked before he leaves it unsent', async ({ panelOf, sql }) => {
+test('a deputy’s changed menu is sent as one proposal, and leaving before that asks first', async ({
+  panelOf,
+  sql,
+}) => {
   const planOf = async () =>
     (await sql`select plan::text from nutrition_plans where client_email = 'uri@example.test'`)[0]!.plan
   const before = await planOf()
@@ -175,10 +178,7 @@ test('a deputy proposes a menu once, and is asked before he leaves it unsent', a
   expect(await planOf()).toBe(before)
 })
 
-test('an edit that could not be saved waits, and nobody leaves it without a question', async ({
-  panel,
-  sql,
-}) => {
+test('an edit that could not be saved waits, and leaving the card asks first', async ({ panel, sql }) => {
   const first = async (email: string) =>
     (await sql`select plan->0->>'meal' as meal from nutrition_plans where client_email = ${email}`)[0]!.meal
   await openTrainee(panel, 'נועם פרץ')
@@ -192,11 +192,11 @@ test('an edit that could not be saved waits, and nobody leaves it without a ques
   await press(panel.getByRole('dialog'), 'הישאר')
   await panel.unroute(/nutrition_plans/)
 
-  // The next trainee's card opens when the first one's menu is stored.
+  // The next trainee's card opens once the first one's menu is stored.
   await openTrainee(panel, 'דנה לוי')
   expect(await first('noam@example.test')).toBe('בוקר טוב')
 
-  // A phone ends a page in the background without a word: nothing may wait there.
+  // A phone may close a page in the background without notice, so nothing may wait there.
   await openMenu(panel, 'ארוחת בוקר')
   await press(menu(panel), 'כל יום')
   await panel.evaluate(() => Object.assign(window, { setTimeout: () => 0 }))
@@ -208,7 +208,7 @@ test('an edit that could not be saved waits, and nobody leaves it without a ques
   await expect.poll(() => first('dana@example.test')).toBe('בוקר אור')
 })
 
-test('a menu that could not be read is not wiped', async ({ panel }) => {
+test('a menu that failed to load is not overwritten', async ({ panel }) => {
   await panel.route(/nutrition_plans/, (route) => route.abort())
   await openTrainee(panel, 'דנה לוי')
   await openMenu(panel)
@@ -219,7 +219,7 @@ test('a menu that could not be read is not wiped', async ({ panel }) => {
   await expect(menu(panel)).toContainText('ארוחת בוקר')
 })
 
-test('a key typed into a menu of ten meals changes as much of the page as in a menu of one', async ({
+test('typing in a menu of ten meals changes no more of the page than in a menu of one', async ({
   panel,
   sql,
 }) => {

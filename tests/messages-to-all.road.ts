@@ -1,4 +1,4 @@
-/** What a coach sends to all his trainees: each message goes out once, and none is taken for sent that nobody heard. */
+/** Messages from a coach to all trainees: each is sent once, and one that reached nobody is not marked as sent. */
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { standIns } from '../backend/outside/stand-ins.ts'
@@ -16,7 +16,7 @@ async function openScheduled(page: Page) {
   return page.getByRole('listitem').filter({ hasText: TEXT })
 }
 
-test('a scheduled message goes out once with two panels open, and waits while nobody can be told', async ({
+test('a scheduled message is sent once with two panels open, and waits while nobody can be notified', async ({
   panel,
   panelOf,
   sql,
@@ -37,7 +37,7 @@ test('a scheduled message goes out once with two panels open, and waits while no
   }
   await waits(sql)
   const line = await openScheduled(panel)
-  await expect.poll(() => refused).toBeGreaterThan(1) // asked once more, with a fresh list
+  await expect.poll(() => refused).toBeGreaterThan(1) // the panel retries with a fresh list
   await expect(line.getByText('ממתין')).toBeVisible()
   await expect
     .poll(() => sql`select sent from scheduled_messages where message = ${TEXT}`)
@@ -52,7 +52,7 @@ test('a scheduled message goes out once with two panels open, and waits while no
   expect(sent()).toHaveLength(1)
 })
 
-test('a panel whose list of trainees did not load takes no message for sent', async ({ pageOf, sql }) => {
+test('a panel whose list of trainees failed to load marks no message as sent', async ({ pageOf, sql }) => {
   await waits(sql)
   const panel = await pageOf('senior')
   await panel.route('**/rest/v1/clients/select', (route) => route.abort())
@@ -62,7 +62,7 @@ test('a panel whose list of trainees did not load takes no message for sent', as
   expect(await sql`select sent from scheduled_messages where message = ${TEXT}`).toEqual([{ sent: false }])
 })
 
-test('a deputy writes to all from the lobby; what is typed for later becomes a line of the list', async ({
+test('a deputy writes to all trainees from the lobby, and can schedule a message', async ({
   panelOf,
   sql,
 }) => {

@@ -1,4 +1,4 @@
-/** A coach keeps a trainee's money on his card, and the trainee follows it in his app. */
+/** A coach manages a trainee's money on the card, and the trainee follows it in their app. */
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { todayStr } from '../domain/calendar.ts'
@@ -6,10 +6,10 @@ import { expect, loseAnswer, notice, openTrainee, secondTab, test, unfold } from
 
 const roni = 'roni@example.test'
 const eitan = 'eitan@example.test'
-/** She signs in as well. */
+/** A trainee who can also sign in. */
 const adi = 'adi@example.test'
 
-/** A month for 480 begins today, and nothing is owed. */
+/** Starts a new month today for 480 shekels, with no other debts. */
 const newMonth = (sql: Sql) => sql`with trainee as (
     update clients set plan_type = 'ליווי חודשי', subscription_price = 480, coaching_start = ${todayStr()}
     where email = ${adi} returning email, coach_email),
@@ -20,7 +20,7 @@ const newMonth = (sql: Sql) => sql`with trainee as (
 const line = (page: Page, id: string) => page.locator(`#${id}`)
 const balance = (page: Page) => line(page, 'debts').locator('.leads').first()
 
-/** What each place says of a trainee's money; they are to agree. */
+/** Returns the totals that each table has for a trainee's money. They must agree. */
 const sums = async (sql: Sql, email: string) =>
   (
     await sql`select
@@ -33,7 +33,7 @@ const sums = async (sql: Sql, email: string) =>
        where client_email = ${email} and cancelled_at is null and split_deputy_email is not null) as shared`
   )[0]!
 
-test('a month is marked paid, taken back and marked again: balance, schedule, receipts and shares agree each time', async ({
+test('a month is marked as paid, undone and marked again, and balance, schedule, receipts and shares always agree', async ({
   panel,
   pageOf,
   sql,
@@ -49,7 +49,7 @@ test('a month is marked paid, taken back and marked again: balance, schedule, re
   await unfold(panel, 'לוח תשלומים')
   const mark = line(panel, 'payments').getByRole('button', { name: 'סמן שולם' }).first()
   await expect(mark).toBeVisible()
-  expect(asked).toHaveLength(1) // brings the money of all lines
+  expect(asked).toHaveLength(1) // this one request loads the money for all lines
   const months = () => line(panel, 'payments').getByRole('button', { name: '✓ שולם' })
   const paidBefore = await months().count()
 
@@ -86,13 +86,13 @@ test('a month is marked paid, taken back and marked again: balance, schedule, re
   await expect(balance(panel)).toContainText(`${marked.owed} ₪`)
   expect(await sums(sql, adi)).toEqual(marked)
   await unfold(panel, 'קבלות')
-  const [valid, cancelled] = [0, 1].map((place) => line(panel, 'receipts').getByRole('listitem').nth(place))
+  const [valid, cancelled] = [0, 1].map((index) => line(panel, 'receipts').getByRole('listitem').nth(index))
   await expect(valid!).not.toContainText('מבוטלת')
   await expect(cancelled!).toContainText('מבוטלת')
   await expect(cancelled!).toContainText('סיבה: בוטל סימון התשלום')
 })
 
-test('an answer that got lost is no second charge, receipt, payment or month, however often one presses', async ({
+test('after a lost answer, another press makes no second charge, receipt, payment or month', async ({
   panel,
   sql,
 }) => {
@@ -153,7 +153,7 @@ test('an answer that got lost is no second charge, receipt, payment or month, ho
   })
 })
 
-test('a receipt for a payment that is recorded already takes nothing more off the debt', async ({
+test('a receipt for a payment that is already recorded takes nothing more off the debt', async ({
   panel,
   sql,
 }) => {
@@ -180,12 +180,12 @@ test('a receipt for a payment that is recorded already takes nothing more off th
   expect((await sums(sql, adi)).owed).toBe(350)
 })
 
-test('a reported payment is answered where its notice leads, once, and told when its month is marked as well', async ({
+test('a reported payment is approved once, from its notice, and marking its month as paid too warns of a duplicate', async ({
   panelOf,
   pageOf,
   sql,
 }) => {
-  test.slow() // three pages, one after the other
+  test.slow() // three pages in turn
   await newMonth(sql)
   const app = await pageOf('tired')
   await app.goto('/dashboard/')
@@ -229,7 +229,7 @@ test('a reported payment is answered where its notice leads, once, and told when
   expect((await sums(sql, adi)).owed).toBe(0)
 })
 
-test('a receipt prints on one page, as it was on its day, and a cancelled one carries its stamp', async ({
+test('a receipt prints on one page with the data of its day, and a cancelled one has a stamp', async ({
   panel,
   sql,
 }) => {
@@ -277,7 +277,7 @@ test('a receipt prints on one page, as it was on its day, and a cancelled one ca
   expect(await pages(cancelled)).toBe(1)
 })
 
-test('nothing is written from what was not read, and two devices make one package', async ({
+test('nothing is written while the data has not loaded, and two devices create one package', async ({
   panelOf,
   sql,
 }) => {
@@ -305,7 +305,7 @@ test('nothing is written from what was not read, and two devices make one packag
   }
   await notice(other, 'כבר נוצרה חבילה למתאמן הזה ממכשיר אחר')
 
-  // Each adds to what the other has added, and a form saves only what was changed in it.
+  // Each tab adds to what the other has added, and a form saves only the fields that were changed.
   await panel.getByRole('button', { name: '✓ פגישה בוצעה' }).click()
   await notice(panel, '✓ פגישה תועדה')
   await other.getByRole('button', { name: '✓ פגישה בוצעה' }).click()

@@ -1,7 +1,7 @@
-/** How people from outside come in: who trains alone, who coaches, who only asks. */
+/** How new people join: self-serve trainees, coaches, and visitors who only ask. */
 import { expect, newestLink, test } from './road.ts'
 
-test('a stranger reads the terms without a script, asks for the track, is let in by mail, and renews it', async ({
+test('a visitor reads the terms without scripts, applies, is let in by mail, and renews the plan', async ({
   browser,
   pageOf,
   town,
@@ -28,7 +28,7 @@ test('a stranger reads the terms without a script, asks for the track, is let in
     await expect(page.getByRole('heading', { name: 'הבקשה התקבלה' })).toBeVisible()
   }
   await ask()
-  // Nobody answered: he asks anew.
+  // Nobody answered the request, so he sends another.
   await sql`update clients set freelancer_status = 'expired', pending_since = '2026-01-01' where email = 'gal@example.test'`
   await ask()
 
@@ -56,10 +56,10 @@ test('a stranger reads the terms without a script, asks for the track, is let in
   const mailed = () => newestLink(town, 'gal@example.test')
   await expect.poll(mailed).not.toBe(asked)
   await page.goto('about:blank')
-  await page.goto((await mailed()).replace(/^http:..[^/]+/, town.url)) // it leads to the site's public address
+  await page.goto((await mailed()).replace(/^http:..[^/]+/, town.url)) // the link leads to the site's public address
   await expect(page.getByRole('button', { name: '🏋️ בנה תוכנית אימונים' })).toBeVisible()
 
-  // The track ends: another one is asked for where the trainee trains.
+  // The plan has ended, and a new one can be requested in the app.
   await sql`update clients set coaching_end = coaching_start where email = 'gal@example.test'`
   await page.reload()
   await page.getByRole('button', { name: '🔄 חדש מסלול' }).click()
@@ -74,7 +74,7 @@ test('a stranger reads the terms without a script, asks for the track, is let in
   await page.context().close()
 })
 
-test('a coach proves his address, tells who he is, and waits for the owner in his panel', async ({
+test('a new coach confirms their address, fills in their details, and waits for approval in the panel', async ({
   browser,
   town,
   sql,
@@ -98,7 +98,7 @@ test('a coach proves his address, tells who he is, and waits for the owner in hi
   await page.context().close()
 })
 
-test('a questionnaire with a photo lies among the owner’s cards, and a lead rings the brand coach’s bell', async ({
+test('a questionnaire with a photo reaches the owner’s panel, and a lead rings the bell of the brand’s coach', async ({
   panel,
   panelOf,
   request,
@@ -122,7 +122,7 @@ test('a questionnaire with a photo lies among the owner’s cards, and a lead ri
   await expect(panel.getByText('שירה בן עמי — פנייה חדשה')).toBeVisible()
 })
 
-test('the film is silent a second after its end, in a hidden page too, whatever its voice still says', async ({
+test('the promotional film is silent a second after its end, even in a hidden page or if its voice keeps talking', async ({
   page,
 }) => {
   await page.clock.install()
@@ -146,7 +146,7 @@ test('the film is silent a second after its end, in a hidden page too, whatever 
   })
   await page.goto('/zorvane-ad/')
   await page.evaluate(() => {
-    globalThis.requestAnimationFrame = () => 0 // as in a page that nobody sees
+    globalThis.requestAnimationFrame = () => 0 // as in a hidden page
   })
   const level = () => page.evaluate(() => Reflect.get(globalThis, 'seen').gains[0].gain.value as number)
   const tell = (event: 'onstart' | 'onend') =>
@@ -157,7 +157,7 @@ test('the film is silent a second after its end, in a hidden page too, whatever 
   await page.clock.runFor(700)
   await tell('onstart')
   await expect.poll(level).toBeGreaterThan(0.15)
-  await page.waitForTimeout(1700) // the music would have come in by now
+  await page.waitForTimeout(1700) // the music would have started by now
   expect(await level()).toBeLessThan(0.3)
 
   await page.clock.runFor(60_000)
@@ -167,7 +167,7 @@ test('the film is silent a second after its end, in a hidden page too, whatever 
   expect(await level()).toBeLessThan(0.001)
 })
 
-test('what strangers open is light, has a title and a picture for a chat, and leads nowhere in vain', async ({
+test('pages for visitors are light, have a title and a picture for link previews, and no dead links', async ({
   page,
   town,
 }) => {

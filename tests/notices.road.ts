@@ -1,13 +1,14 @@
-/** Notices: who registers on which device, and what a browser does with one. */
+/** Push notices: which device is registered for whom, and what a browser does with a notice. */
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { standIns } from '../backend/outside/stand-ins.ts'
 import { chromium } from '../commands/system.ts'
 import { expect, notice, signedIn, test } from './road.ts'
 
-test.use({ launchOptions: { executablePath: chromium() }, serviceWorkers: 'allow' }) // the quick one shows none
+// The headless shell shows no notices.
+test.use({ launchOptions: { executablePath: chromium() }, serviceWorkers: 'allow' })
 
-/** A browser that may subscribe: the test's own has no maker behind it who would pass notices on. */
+/** Fakes push subscriptions, because the test's browser has no push service behind it. */
 const withSubscriptions = (page: Page) =>
   page.addInitScript(() => {
     const subscription = () => {
@@ -36,11 +37,11 @@ const withSubscriptions = (page: Page) =>
     })
   })
 
-/** Where this person is told. */
+/** Returns the devices registered for a person. */
 const devicesOf = (sql: Sql, { email }: { email: string }) =>
   sql`select onesignal_player_id as device from push_tokens where user_email = ${email}`
 
-test('a coach is told on the browser he opened last, until he signs out there', async ({
+test('a coach gets notices on the browser opened last, until they sign out there', async ({
   pageOf,
   sql,
   town,
@@ -69,7 +70,7 @@ test('a coach is told on the browser he opened last, until he signs out there', 
   expect(await devices()).toEqual([])
 })
 
-test('a trainee’s browser asks nothing by itself; his phone registers once its plug-in is there', async ({
+test('a trainee’s browser doesn’t ask for notices by itself, and a phone registers once its plug-in is ready', async ({
   pageOf,
   sql,
   town,
@@ -95,7 +96,7 @@ test('a trainee’s browser asks nothing by itself; his phone registers once its
   await expect.poll(devices).toEqual([{ device: 'phone' }])
 })
 
-test('a trainee’s switch turns his notices on, and off for good', async ({ pageOf, sql, town }) => {
+test('a trainee’s switch turns notices on, and off for good', async ({ pageOf, sql, town }) => {
   const page = await pageOf('trainee')
   await page.context().grantPermissions(['notifications'])
   await withSubscriptions(page)
@@ -120,13 +121,13 @@ test('a trainee’s switch turns his notices on, and off for good', async ({ pag
     await page.reload()
     await openTab()
     await expect(page.getByText('הפעל התראות כדי לקבל')).toBeVisible()
-    await page.waitForTimeout(500) // as long as it took to register before
+    await page.waitForTimeout(500) // registering took that long before
     await expect(ring).not.toBeChecked()
     expect(await page.evaluate(() => localStorage.getItem('test-subscription'))).toBeNull()
   }
 })
 
-/** Gives the push of a text to a page's service worker. */
+/** Returns a function that delivers a push message to the page's service worker. */
 async function pushTo(page: Page): Promise<(content: object) => Promise<unknown>> {
   await page.evaluate(() => navigator.serviceWorker.ready)
   const cdp = await page.context().newCDPSession(page)
@@ -161,7 +162,7 @@ test('a browser shows a notice', async ({ panel }) => {
   await expect.poll(() => shownOn(panel)).toEqual([['הגיע הזמן', 'שקילה', 'rtl']])
 })
 
-test('a message that comes by push and by the open app is told once, and a press on it opens its chat', async ({
+test('a message that arrives by push and in the open app shows one notice, which opens its chat', async ({
   pageOf,
   sql,
 }) => {

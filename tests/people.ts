@@ -1,11 +1,11 @@
-/** The people of the small world that tests start from, and the rows that make them what they are. */
+/** The people of the small database that many tests start from. */
 import type { TestDatabase } from './database.ts'
 
 /** The platform's owner. */
 export const owner = 'owner@example.test'
 /** A senior coach who also runs a studio. */
 export const coach = 'coach@example.test'
-/** His trainee: shown to the deputy, and a member of the studio. */
+/** The coach's trainee, shared with the deputy and a member of the studio. */
 export const trainee = 'trainee@example.test'
 /** A senior coach who has nothing to do with the others. */
 export const otherCoach = 'other-coach@example.test'

@@ -1,4 +1,4 @@
-/** A coach has training plans built: by a request, from photos of the body, and together with a menu. */
+/** A coach has the AI build training plans: from a request, from body photos, and together with a menu. */
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { standIns } from '../backend/outside/stand-ins.ts'
@@ -29,17 +29,17 @@ async function askFor(page: Page, request: string): Promise<void> {
 
 const photo = (slot: number) => `example/pictures/man-1-${['front', 'back'][slot]}.webp`
 
-/** Two photos, and no girths. */
+/** Sends two photos without measurements. */
 async function buildFromPhotos(page: Page): Promise<void> {
   await openBuilder(page)
   await page.getByRole('button', { name: 'בנה תוכנית לפי תמונות גוף' }).click()
   const sheet = page.getByRole('dialog')
   await sheet.getByRole('button', { name: 'סיימתי' }).click()
   await expect(sheet).toContainText('העלה לפחות תמונה אחת')
-  for (const [place, slot] of ['קדמי', 'מכווץ'].entries()) {
+  for (const [index, slot] of ['קדמי', 'מכווץ'].entries()) {
     const chooser = page.waitForEvent('filechooser')
     await sheet.getByRole('button', { name: `תמונה: ${slot}` }).click()
-    await (await chooser).setFiles(photo(place))
+    await (await chooser).setFiles(photo(index))
     await expect(sheet.getByRole('button', { name: `תמונה: ${slot}` }).locator('img')).toBeVisible()
   }
   await sheet.getByRole('button', { name: 'סיימתי' }).click()
@@ -48,7 +48,7 @@ async function buildFromPhotos(page: Page): Promise<void> {
   await sheet.getByRole('button', { name: 'דלג' }).click()
 }
 
-test('five workouts are five days with known exercises and a superset, once they are saved', async ({
+test('a plan for five workouts a week has five days of known exercises and a superset, and is stored by a save', async ({
   panel,
   sql,
 }) => {
@@ -69,7 +69,7 @@ test('five workouts are five days with known exercises and a superset, once they
   expect(days[0]!.exercises.map(({ linked_next }) => linked_next).indexOf(true)).toBe(1)
 })
 
-test('a plan whose trainee was left goes to nobody, and is paid back; on his card opened anew it arrives', async ({
+test('a plan is refunded if its card was closed, and delivered if the card is open again', async ({
   panel,
   sql,
 }) => {
@@ -90,7 +90,7 @@ test('a plan whose trainee was left goes to nobody, and is paid back; on his car
   expect(await creditsOf(sql)).toBe(before - 100)
 })
 
-test('from two photos without girths comes a plan, and the photos are in the album', async ({
+test('a plan is built from two photos without measurements, and the photos are added to the album', async ({
   panel,
   town,
   sql,
@@ -118,7 +118,7 @@ test('from two photos without girths comes a plan, and the photos are in the alb
   await expect(panel.locator('#album li').first().locator('img')).toHaveCount(2)
 })
 
-test('nothing is sent while it is not known what it costs', async ({ panel, town, sql }) => {
+test('nothing is sent to the AI while its price is unknown', async ({ panel, town, sql }) => {
   const before = await creditsOf(sql)
   await panel.route('**/rest/v1/token_usage/**', (route) => route.abort())
   await openTrainee(panel, 'נועם פרץ')
@@ -133,7 +133,7 @@ test('nothing is sent while it is not known what it costs', async ({ panel, town
   expect([ai(town).sent.length, await creditsOf(sql)]).toEqual([0, before])
 })
 
-test('of plan and menu, built together, one is refused: it is named, and only its charge comes back', async ({
+test('if a plan or a menu built together fails, the failed one is named and refunded', async ({
   panel,
   town,
   sql,
@@ -163,7 +163,10 @@ test('of plan and menu, built together, one is refused: it is named, and only it
   expect(await planOf(sql, 'noam@example.test')).toHaveLength(6)
 })
 
-test('what a deputy has built at once goes to his senior, and he is told so', async ({ panelOf, sql }) => {
+test('a plan and menu that a deputy has built go to the senior coach for approval', async ({
+  panelOf,
+  sql,
+}) => {
   await sql`insert into coach_tokens (coach_email, balance) values ('yael@example.test', 250)
     on conflict (coach_email) do update set balance = 250`
   await sql`delete from pending_changes where deputy_email = 'yael@example.test'`

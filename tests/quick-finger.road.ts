@@ -1,11 +1,12 @@
-/** Who presses twice where once was enough loses nothing. */
+/** A double click where one click was enough does no harm. */
 import type { Locator } from '@playwright/test'
 import { addDays, todayStr } from '../domain/calendar.ts'
 import { expect, notice, openPlan, openTrainee, screens, test, unfold } from './road.ts'
 
-test.use({ contextOptions: { reducedMotion: 'no-preference' } }) // what slides under the finger is the trap
+// Needed here: the trap is what slides under the pointer.
+test.use({ contextOptions: { reducedMotion: 'no-preference' } })
 
-test('a double click opens a question and does not answer it', async ({ panel, sql }) => {
+test('a double click opens a question without answering it', async ({ panel, sql }) => {
   await openTrainee(panel, 'ליאת ממן')
   await panel.getByRole('button', { name: 'כרטיס קשר' }).click()
   await panel.getByRole('button', { name: 'מחק לקוח' }).dblclick()
@@ -18,7 +19,7 @@ test('a double click opens a question and does not answer it', async ({ panel, s
   expect(await sql`select from clients where name = 'ליאת ממן'`).toHaveLength(1)
 })
 
-test('a double click removes one set, not also the next, which slides under the finger', async ({
+test('a double click removes one set, and not also the next one, which slides under the pointer', async ({
   panel,
 }) => {
   await openTrainee(panel, 'נועם פרץ')
@@ -32,7 +33,7 @@ test('a double click removes one set, not also the next, which slides under the 
   await expect(removal).toHaveCount(before - 2)
 })
 
-test('who types no number or no day over one does not send the former one with the same press', async ({
+test('an invalid amount or date is refused, and the value before it is not sent instead', async ({
   panel,
   sql,
 }) => {
@@ -55,14 +56,14 @@ test('who types no number or no day over one does not send the former one with t
   expect(await sql`select from receipts where description = 'ליווי'`).toHaveLength(0)
 })
 
-test('a sum with a comma, a short date and an hour without a colon are stored as they are meant', async ({
+test('an amount with a comma, a short date, and a time without a colon are stored as meant', async ({
   panel,
   sql,
 }) => {
   const write = async (field: Locator, text: string) => {
     await field.click()
     await field.press('ControlOrMeta+a')
-    await field.pressSequentially(text) // key by key: the form is rendered after each
+    await field.pressSequentially(text) // key by key, because the form renders after each
   }
   await openTrainee(panel, 'איתן שרון')
   await unfold(panel, 'מצב כספי')
@@ -89,24 +90,25 @@ test('a sum with a comma, a short date and an hour without a colon are stored as
   expect(meeting).toEqual({ start: `${day} 09:30` })
 })
 
-test.describe('on a phone with a slow line', () => {
-  test.use({ ...screens.phone, viewport: { width: 390, height: 2200 } }) // all lines are in sight
+test.describe('on a phone with a slow connection', () => {
+  test.use({ ...screens.phone, viewport: { width: 390, height: 2200 } }) // tall enough to show all lines
 
-  test('a line of a card that is still filling is hit where it was aimed at', async ({ panel }) => {
+  test('a tap on a card that is still loading hits the line it was aimed at', async ({ panel }) => {
     await panel.locator('#page-head').waitFor()
     await panel.route(/\/rest\//, async (route) => {
       await new Promise((done) => setTimeout(done, 300))
       await route.fallback()
     })
-    // One has no plan yet, the other a payment that waits for its approval.
+    // One trainee has no plan yet, the other a payment that waits for approval.
     for (const name of ['בן רביבו', 'נוגה פלד'])
       for (const section of ['receipts', 'menu', 'progress']) {
-        await panel.evaluate(() => localStorage.removeItem('zv_open_lines/coach/')) // or it lies far below
+        // An open line would push the others far down.
+        await panel.evaluate(() => localStorage.removeItem('zv_open_lines/coach/'))
         await openTrainee(panel, name)
         const line = panel.locator(`#${section} > header button`).first()
         const { x, y, width, height } = (await line.boundingBox())!
         const wasOpen = await line.getAttribute('aria-expanded')
-        await panel.waitForTimeout(300) // so long a finger takes
+        await panel.waitForTimeout(300) // a tap takes about that long
         await panel.touchscreen.tap(x + width / 2, y + height / 2)
         await expect(line).not.toHaveAttribute('aria-expanded', wasOpen!)
       }

@@ -1,4 +1,4 @@
-/** Records boards: who stands where, for two trainees of one coach, one of another, and their coaches. */
+/** The records boards, as seen by two trainees of one coach, a trainee of another, and a coach. */
 import type { Page } from '@playwright/test'
 import { todayStr } from '../domain/calendar.ts'
 import { expect, notice, test } from './road.ts'
@@ -10,7 +10,7 @@ test.beforeEach(async ({ sql }) => {
   await sql`delete from workout_logs`
   const logs: [string, string, string, string][] = [
     [uri, BENCH, '100', '5'],
-    [rotem, 'bench press', '87,5', '9'], // typed with a comma: 87
+    [rotem, 'bench press', '87,5', '9'], // typed with a comma, and read as 87
     [rotem, 'לחיצת חזה', '105', '5'],
     [yarden, BENCH, '110', '5'],
   ]
@@ -30,11 +30,11 @@ async function openBoard(page: Page): Promise<void> {
 }
 const everybody = (page: Page) => page.getByRole('tab', { name: 'שיאים כלליים' }).click()
 
-test('each trainee sees the podium of his team and of all, and his place on both', async ({
+test('each trainee sees the podium of their team and of the whole platform, and their rank on both', async ({
   pageOf,
   panel,
 }) => {
-  test.slow() // four people, each with a browser of his own
+  test.slow() // four people, each in a browser of their own
   const [first, second, stranger] = [
     await pageOf('trainee'),
     await pageOf('deload'),
@@ -64,7 +64,7 @@ test('each trainee sees the podium of his team and of all, and his place on both
   await expect(panel.getByRole('dialog', { name: 'ליגת הקבוצה' }).getByRole('listitem')).not.toHaveCount(0)
 })
 
-test('a board that could not be read is read again when it is opened the next time; steps replace each other', async ({
+test('a board that failed to load is loaded again at the next opening, and new steps replace the old ones', async ({
   pageOf,
   sql,
 }) => {
@@ -90,7 +90,7 @@ test('a board that could not be read is read again when it is opened the next ti
   expect([...stored]).toEqual([{ steps: 41_000 }])
 })
 
-test('a panel that stays open reads the board at each opening', async ({ panel, sql }) => {
+test('a panel that stays open reloads the board at each opening', async ({ panel, sql }) => {
   await sql`delete from steps_logs`
   const open = () => panel.getByRole('button', { name: 'שיאים' }).click()
   await open()
@@ -102,7 +102,7 @@ test('a panel that stays open reads the board at each opening', async ({ panel, 
   await expect(podium(panel)).toContainText([/אורי כהן.*7,000/s])
 })
 
-test("a workout that beats the team's best is told to the group once, and the board shows it", async ({
+test('a workout that beats the team’s best is announced in the group once, and the board shows it', async ({
   pageOf,
   sql,
 }) => {
@@ -123,7 +123,7 @@ test("a workout that beats the team's best is told to the group once, and the bo
   await notice(page, '🏆 הודעת שיא נשלחה לקבוצה!')
 })
 
-test('a log that could not be deleted stays, with the reason; a deleted one goes, and the others stay', async ({
+test('a log that could not be deleted stays and the reason is shown, and deleting one keeps the others', async ({
   pageOf,
   sql,
 }) => {
@@ -134,7 +134,7 @@ test('a log that could not be deleted stays, with the reason; a deleted one goes
   await page.getByRole('button', { name: 'היסטוריה' }).click()
   const logs = page.locator('.workout-journal .fold')
   await expect(logs).toHaveCount(2)
-  await expect(logs.getByRole('button', { name: 'מחק' })).toHaveCount(0) // only in an opened one
+  await expect(logs.getByRole('button', { name: 'מחק' })).toHaveCount(0) // the button shows only in an open log
   await logs.first().getByRole('button').click()
   const remove = async () => {
     await logs.first().getByRole('button', { name: 'מחק' }).click()

@@ -1,6 +1,6 @@
 /**
- * What every road starts from: a town of its own, so that no test finds what another one left, and people who
- * have signed in on browsers of their own.
+ * The base of all end-to-end tests ("roads"). Each test gets a copy of the whole system ("town"), so that it finds
+ * nothing that another test left, and people who are signed in on browsers of their own.
  */
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -15,13 +15,13 @@ export { expect }
 
 interface Road {
   town: Town
-  /** The town's database, past all row rules. */
+  /** Connects to the town's database, bypassing all row rules. */
   sql: Sql
-  /** An empty page in a browser of his own, where the first person with this role has signed in. */
+  /** Opens an empty page in a new browser, signed in as the first person with this role. */
   pageOf(role: string): Promise<Page>
-  /** The coach panel, opened by him. */
+  /** Opens the coach panel in a new browser, signed in as the first person with this role. */
   panelOf(role: string): Promise<Page>
-  /** The panel of the senior coach, whom most roads are about. */
+  /** The senior coach's panel, which most tests use. */
   panel: Page
 }
 
@@ -29,7 +29,7 @@ export const test = base.extend<Road>({
   // biome-ignore lint/correctness/noEmptyPattern: the fixtures that one needs are read from this pattern
   async town({}, use) {
     const first: Original = JSON.parse(process.env.FIRST_TOWN!)
-    // After midnight, what its people ate today was eaten yesterday.
+    // After midnight the example is a day old: what its people ate "today" was eaten yesterday. Fill a new one.
     const isOfToday = first.day === todayStr()
     const installation = await (isOfToday ? copyOf(first) : install(undefined, first.database.server))
     const town = await openTown(installation, { timetable: false })
@@ -38,7 +38,7 @@ export const test = base.extend<Road>({
     await remove(installation)
   },
 
-  /** So `page.goto('/login/')` goes to this town. */
+  /** Makes `page.goto('/login/')` open this town. */
   baseURL: ({ town }, use) => use(town.url),
 
   sql: ({ town }, use) => use(town.backend.sql),
@@ -67,21 +67,21 @@ export const test = base.extend<Road>({
   panel: async ({ panelOf }, use) => use(await panelOf('senior')),
 })
 
-/** What people hold or sit at, for `test.use`. */
+/** Screens for `test.use`. */
 export const screens = {
   phone: { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true },
   desk: { viewport: { width: 1280, height: 800 } },
 }
 
-/** On the first page of a browser, before its own scripts. Whoever signs out there later stays so. */
+/** Stores the session before the browser's first page runs its own scripts. After signing out there, it stays so. */
 function remember(kept: Record<string, string>) {
   if (document.cookie.includes('remembered')) return
-  // biome-ignore lint/suspicious/noDocumentCookie: the other way to write one is only done after the page has begun
+  // biome-ignore lint/suspicious/noDocumentCookie: the Cookie Store API is asynchronous, which is too late here
   document.cookie = 'remembered=1; path=/'
   Object.assign(localStorage, kept)
 }
 
-/** What a browser's local storage keeps of somebody who has signed in: here without his password, whose check is slow. */
+/** Returns the local storage of a browser signed in with this role. Skips the password, whose check is slow. */
 export async function signedIn(
   { account, backend, url }: Town,
   role: string,
@@ -101,8 +101,8 @@ export async function signedIn(
 }
 
 /**
- * A line on which answers get lost, for requests with these words in their address (`food_logs/upsert`,
- * `rpc/spend_tokens`, `functions/v1/ai`): what they ask for is done, and the page hears nothing of it. Gives what mends it.
+ * Loses the answers to requests with these words in their address (`food_logs/upsert`, `rpc/spend_tokens`,
+ * `functions/v1/ai`): the server does its work, but the page hears nothing. Returns a function that ends this.
  */
 export async function loseAnswer(page: Page, words: string): Promise<() => void> {
   let isMended = false
@@ -116,7 +116,7 @@ export async function loseAnswer(page: Page, words: string): Promise<() => void>
   }
 }
 
-/** A line on which such requests hang: no answer, no error. Once mended, it carries also those that hang on it. */
+/** Makes such requests hang, without an answer or an error. The returned function lets these and later ones through. */
 export async function hang(page: Page, words: string): Promise<() => void> {
   let mend = () => {}
   const mended = new Promise<void>((done) => {
@@ -131,7 +131,7 @@ export async function hang(page: Page, words: string): Promise<() => void> {
 
 const withWords = (words: string) => (address: URL) => address.pathname.includes(words)
 
-/** The same page once more beside it, as somebody has it who forgot the first one. */
+/** Opens the same page in a second tab, as people do who forget about the first one. */
 export async function secondTab(page: Page): Promise<Page> {
   const tab = await page.context().newPage()
   await tab.goto(page.url())
@@ -139,8 +139,8 @@ export async function secondTab(page: Page): Promise<Page> {
 }
 
 /**
- * Tells how long the page's own thread has worked, in milliseconds: unlike a clock, it does not count what else the
- * machine does. Gives also how to run an expression there, past Playwright, which copies the page at each step.
+ * Measures how long the page's main thread has worked, in ms. Unlike a clock, this ignores what else the machine does.
+ * `run` evaluates an expression without Playwright, which would copy the page at each step.
  */
 export async function workOf(page: Page) {
   const browser = await page.context().newCDPSession(page)
@@ -154,38 +154,39 @@ export async function workOf(page: Page) {
   }
 }
 
-/** The short line at the foot of the page. */
+/** Expects this text in one of the short messages at the bottom of the page. */
 export const notice = (page: Page, text: string) => expect(page.locator('.toasts')).toContainText(text)
 
-/** The coach's trainees, and one of them. */
+/** The list of the coach's trainees, and the button of one of them. */
 export const list = (page: Page) => page.getByRole('complementary', { name: 'המתאמנים שלי' })
 export const trainee = (page: Page, name: string) => list(page).getByRole('button', { name, exact: true })
 
 export async function openTrainee(page: Page, name: string): Promise<void> {
-  await page.locator('#page-head').waitFor() // drawn together with the bar below
-  const bar = page.getByRole('navigation', { name: 'ניווט', exact: true }) // of a phone, where the list is a drawer
+  await page.locator('#page-head').waitFor() // rendered together with the navigation bar
+  // Only on a phone, where the list is a drawer.
+  const bar = page.getByRole('navigation', { name: 'ניווט', exact: true })
   if (await bar.isVisible()) await bar.getByRole('button', { name: 'מתאמנים' }).click()
   await trainee(page, name).click()
   await expect(page.getByRole('heading', { level: 1, name })).toBeVisible()
 }
 
-/** Opens a section of a card, unless it is open: what one opens stays open on this device. */
+/** Opens a section of a card if it is closed. The device remembers which sections were opened. */
 export async function unfold(page: Page, title: string): Promise<void> {
   const line = page.getByRole('heading', { name: title }).getByRole('button')
   if ((await line.getAttribute('aria-expanded')) === 'false') await line.click()
 }
 
-/** The training plan on the open card, with its editor. */
+/** Opens the training plan of the open card, and returns its editor. */
 export async function openPlan(page: Page): Promise<Locator> {
   await page.getByRole('navigation', { name: 'ניווט בכרטיס' }).getByRole('button', { name: 'אימון' }).click()
   return page.locator('#training')
 }
 
-/** How many credits a coach has. */
+/** Returns a coach's credits. */
 export const creditsOf = async (sql: Sql, coach = 'roni@example.test') =>
   (await sql`select balance from coach_tokens where coach_email = ${coach}`)[0]!.balance as number
 
-/** The one-time link in the last mail to somebody. */
+/** Returns the one-time link from the last mail to this address. */
 export async function newestLink({ settings }: Town, email: string): Promise<string> {
   const outbox = join(settings.dataDir, 'outbox')
   const mails = (await readdir(outbox)).filter((name) => name.includes(email)).sort()

@@ -1,6 +1,6 @@
 /**
- * Every main screen on a phone, asked whether everybody can read and use it: names for readers, contrast, sizes.
- * A new screen joins the list of who sees it.
+ * Checks the accessibility of every main screen on a phone: names for screen readers, contrast, sizes. Add a new screen
+ * to the list of those who see it.
  */
 import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
@@ -8,7 +8,7 @@ import type { Page } from '@playwright/test'
 import { minutesAgo } from './moments.ts'
 import { expect, screens, test, trainee } from './road.ts'
 
-/** By name, how one gets there from the screen before it. */
+/** Screens by name, each with the way to it from the one before. */
 type Screens = Record<string, (page: Page) => Promise<unknown>>
 
 const press = (name: string) => (page: Page) => page.getByRole('button', { name }).first().click()
@@ -196,10 +196,10 @@ const inWorkout = (page: Page, name: string | RegExp) =>
 
 test.use({
   ...screens.phone,
-  contextOptions: { reducedMotion: 'reduce' }, // nothing is asked about while it still moves in
+  contextOptions: { reducedMotion: 'reduce' }, // nothing is checked while it is still fading in
 })
 
-test('nothing on the main screens keeps anybody out', async ({ page, panel, pageOf }) => {
+test('the main screens have no serious accessibility problems', async ({ page, panel, pageOf }) => {
   test.slow()
   await askAbout(page, atTheDoor)
   await askAbout(panel, ofCoach)
@@ -208,19 +208,19 @@ test('nothing on the main screens keeps anybody out', async ({ page, panel, page
   await askAbout(app, ofTrainee)
 })
 
-test('nothing around a workout keeps anybody out', async ({ pageOf }) => {
+test('the screens around a workout have no serious accessibility problems', async ({ pageOf }) => {
   test.slow()
   const app = await pageOf('trainee')
   await app.goto('/dashboard/')
   await askAbout(app, aroundWorkout)
 })
 
-test('nothing in a studio keeps its owner out', async ({ panelOf, sql }) => {
+test('the studio’s screens have no serious accessibility problems', async ({ panelOf, sql }) => {
   await sql`update studio_slots set slot_start = ${minutesAgo(1)} where recurring_id is null`
   await askAbout(await panelOf('studio-owner'), inStudio)
 })
 
-test('nothing on the owner’s page keeps him out', async ({ pageOf }) => {
+test('the owner’s console has no serious accessibility problems', async ({ pageOf }) => {
   const page = await pageOf('owner')
   await page.goto('/admin/')
   await askAbout(page, ofOwner)

@@ -1,7 +1,7 @@
-/** Who trains without a coach writes his own plan and menu. */
+/** A trainee without a coach builds their own plan and menu. */
 import { expect, loseAnswer, test } from './road.ts'
 
-test('his plan and his menu are built from his own credits, and loading the page again pays nothing', async ({
+test('a plan and a menu are built for the trainee’s own credits, and reloading the page charges nothing', async ({
   pageOf,
   sql,
 }) => {
@@ -33,13 +33,16 @@ test('his plan and his menu are built from his own credits, and loading the page
   await page.reload()
   await expect(page.getByText(`${before - 250} טוקנים`)).toBeVisible()
 
-  // A link from somebody else only fills the box.
+  // A link from somebody else only fills in the request.
   await page.goto('/coach/?self=1&build=nutrition&goal=mass&req=בלי דגים')
   await expect(page.getByPlaceholder('תאר את המטרה')).toHaveValue('בלי דגים')
   expect(await credits()).toBe(before - 250)
 })
 
-test('what was not stored keeps him in the editor, until he leaves without it', async ({ pageOf, sql }) => {
+test('leaving the editor saves the plan first, and a failed save keeps the trainee there', async ({
+  pageOf,
+  sql,
+}) => {
   const page = await pageOf('self-serve')
   await page.goto('/coach/?self=1')
   await page.getByRole('button', { name: '+ הוסף יום' }).first().click()
@@ -58,7 +61,7 @@ test('what was not stored keeps him in the editor, until he leaves without it', 
   expect(row!.days).toBe(1)
 })
 
-test('a plan whose answer got lost is there, and is not paid back', async ({ pageOf, sql }) => {
+test('a plan whose answer got lost is stored, and not refunded', async ({ pageOf, sql }) => {
   const alon = async () => {
     const [row] = await sql`select tokens_balance as credits, (select count(*)::int from training_plans
       where client_email = email) as plans from clients where email = 'alon@example.test'`

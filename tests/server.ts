@@ -1,4 +1,4 @@
-/** The whole server on a free port, over a test database, and clients that speak for anybody. */
+/** Starts the whole server on a free port over a test database, with clients that act as anybody. */
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -10,11 +10,11 @@ import { signInAs } from './sign-in.ts'
 
 export interface TestServer extends Server {
   settings: Settings
-  /** `sb` as an address, as a guest or with the server key. */
+  /** Returns an `sb` client for an address, for a guest, or with the server key. */
   as(who: string): Client
-  /** What that caller sends as bearer: a person signs in for it. */
+  /** Returns the caller's bearer token. Signs a person in for it. */
   tokenOf(who: string): Promise<string>
-  /** A question as it travels, for what the client's types don't allow. */
+  /** Posts a body that the client's types don't allow. */
   post(who: string, path: string, body: unknown): Promise<{ status: number; body: unknown }>
 }
 

@@ -1,4 +1,4 @@
-/** Once per test run: a migrated database, which each test file copies. */
+/** Runs once per test run: creates a migrated database, which each test file copies. */
 import postgres from 'postgres'
 import type { TestProject } from 'vitest/node'
 import { migrate } from '../backend/database/migrate.ts'

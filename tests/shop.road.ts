@@ -4,7 +4,7 @@ import { standIns } from '../backend/outside/stand-ins.ts'
 import { expect, loseAnswer, notice, test } from './road.ts'
 import type { Town } from './town.ts'
 
-/** A buyer's chat with the bot. Both tell what it said last. */
+/** A buyer's chat with the bot. Both functions return the bot's last message. */
 function chatWith({ settings, url }: Town) {
   settings.outside.botSecret = 'secret'
   const { bot } = standIns(settings)
@@ -29,13 +29,13 @@ async function openShop(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'הזמנות שממתינות לתשלום' }).click()
 }
 
-test('an order goes from the first message to the parcel, and its commission moves with its payment', async ({
+test('an order runs from the first message to the parcel, and its commission follows the payment', async ({
   page,
   pageOf,
   town,
   sql,
 }) => {
-  // The order button leads to a bot that this town has no name of.
+  // The order button needs a bot's name, and this town has none.
   await page.route('**/shop/', async (route) => {
     const answer = await route.fetch()
     const body = (await answer.text()).replace('"shopBot":""', '"shopBot":"shop_bot"')
@@ -65,7 +65,7 @@ test('an order goes from the first message to the parcel, and its commission mov
   )
   await expect(commission).toContainText('30.63 ₪')
   await order.getByRole('button', { name: '✓ שולם' }).click()
-  await expect(commission).toContainText('36.88 ₪') // a quarter of what is left of 39 ₪ after its cost
+  await expect(commission).toContainText('36.88 ₪') // 6.25 ₪ more: a quarter of the profit on 39 ₪
   await owner.locator('.toasts').getByRole('button', { name: 'בטל' }).click()
   await expect(commission).toContainText('30.63 ₪')
   await order.getByRole('button', { name: '✓ שולם' }).click()
@@ -75,7 +75,7 @@ test('an order goes from the first message to the parcel, and its commission mov
   await expect(order).toBeVisible()
   await expect(commission).toContainText('36.88 ₪')
 
-  // The buyer has changed his mind, which the owner noted on his phone; this page does not know it yet.
+  // The buyer has cancelled, which the owner noted on a phone. This page doesn't know it yet.
   const straps = owner.getByRole('listitem').filter({ hasText: 'רחל פרץ' })
   await sql`update shop_orders set status = 'cancelled' where customer_name = 'רחל פרץ'`
   await straps.getByRole('button', { name: '✓ שולם' }).click()
@@ -83,7 +83,7 @@ test('an order goes from the first message to the parcel, and its commission mov
   await expect(straps).toBeHidden()
 })
 
-test('what the owner puts on show everybody sees, once, though its first answer got lost', async ({
+test('a new product shows in the shop once although its answer got lost, and a new presenter in the bot while active', async ({
   page,
   pageOf,
   town,

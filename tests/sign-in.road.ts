@@ -1,11 +1,11 @@
-/** The road from the first tap to the panel where somebody belongs. */
+/** Signing in, from the first tap to the page where a person belongs. */
 import type { Browser, BrowserContext, Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { connect } from '../backend/client/client.ts'
 import type { ExampleAccount } from '../example/example.ts'
 import { expect, newestLink, test } from './road.ts'
 
-/** Everybody whom the routing tells apart: somebody of the example, some with a change of their rows. */
+/** Everybody whom the routing tells apart: people of the example, some with changed rows. */
 const people: { who: string; role: string; place: string; change?: (sql: Sql) => PromiseLike<unknown> }[] = [
   { who: 'the owner, who has a coach row too', role: 'owner', place: '/admin/' },
   { who: 'a senior', role: 'senior', place: '/coach/' },
@@ -33,7 +33,7 @@ const people: { who: string; role: string; place: string; change?: (sql: Sql) =>
   },
 ]
 
-/** Somebody's own browser, on the sign-in page. */
+/** Opens the sign-in page in a new browser. */
 async function arrive(browser: Browser, prepare?: (context: BrowserContext) => unknown): Promise<Page> {
   const context = await browser.newContext()
   await prepare?.(context)
@@ -49,7 +49,7 @@ async function signIn(page: Page, { email, password }: ExampleAccount) {
 }
 
 for (const { who, role, place, change } of people) {
-  test(`${who} comes to ${place}, by password and by link`, async ({ browser, town, sql }) => {
+  test(`${who} gets to ${place}, by password and by link`, async ({ browser, town, sql }) => {
     await change?.(sql)
     const account = town.account(role)
     const page = await arrive(browser)
@@ -67,13 +67,14 @@ for (const { who, role, place, change } of people) {
   })
 }
 
-test('a trainee whom another coach appoints stays in his app, and opens the panel by a link of his own', async ({
+test('a trainee whom another coach appoints stays in the app, and gets into the panel by a link of their own', async ({
   browser,
   town,
   sql,
 }) => {
   const account = town.account('trainee')
-  await sql`update identity.accounts set proved_email = null where email = ${account.email}` // his coach has set his password
+  // The trainee's coach has set the password.
+  await sql`update identity.accounts set proved_email = null where email = ${account.email}`
   const { email, password } = town.account('studio-owner')
   const senior = connect({ url: town.url, key: town.settings.publishableKey })
   await senior.auth.signIn(email, password)
@@ -97,10 +98,7 @@ test('a trainee whom another coach appoints stays in his app, and opens the pane
   await page.waitForURL('/coach/')
 })
 
-test('a link that leads into somebody else’s account asks first, on whatever page it opens', async ({
-  pageOf,
-  town,
-}) => {
+test('a link into somebody else’s account asks first, whatever page it opens', async ({ pageOf, town }) => {
   const stranger = town.account('senior').email
   const { auth } = connect({ url: town.url, key: town.settings.publishableKey })
   const page = await pageOf('trainee')
@@ -114,7 +112,7 @@ test('a link that leads into somebody else’s account asks first, on whatever p
 
   let question = await open()
   await expect(question).toContainText(stranger)
-  await page.keyboard.press('Enter') // the accent is on staying
+  await page.keyboard.press('Enter') // staying is the main button
   await expect(page.getByText('שלום, אורי')).toBeVisible()
   expect(await me()).toBe(town.account('trainee').email)
 
@@ -123,7 +121,7 @@ test('a link that leads into somebody else’s account asks first, on whatever p
   await expect.poll(me).toBe(stranger)
 })
 
-test('slow look-ups end after 4 s, where the last visit led', async ({ browser, town }) => {
+test('slow lookups end after 4 seconds, and lead where the last visit did', async ({ browser, town }) => {
   const slow = async (route: string | null) => {
     const page = await arrive(browser, async (context) => {
       await context.route('**/rest/v1/clients/select', () => {})
@@ -143,7 +141,7 @@ test('slow look-ups end after 4 s, where the last visit led', async ({ browser, 
   ])
 })
 
-test('the coach’s branding stands before any module has run', async ({ browser, town }) => {
+test('the coach’s branding shows before any module has run', async ({ browser, town }) => {
   const brand = {
     icon: `${town.url}/icons/icon-192.png`,
     frame: null,
@@ -169,7 +167,7 @@ test('the coach’s branding stands before any module has run', async ({ browser
   await expect(odd.getByRole('img', { name: 'ZV' })).toBeVisible()
 })
 
-test('a session that is over leads nowhere: one signs in again, and the panel is not forgotten', async ({
+test('an expired session leads nowhere: the user signs in again, and the panel is not forgotten', async ({
   browser,
 }) => {
   const ended = { email: 'roni@example.test', access_token: 'a', renewal_token: 'b', expires_at: 0 }
@@ -187,7 +185,7 @@ test('a session that is over leads nowhere: one signs in again, and the panel is
   expect(await page.evaluate(() => localStorage.getItem('zv_route'))).toBe('/coach/')
 })
 
-test('where no script comes, the page offers to load again', async ({ browser }) => {
+test('a page whose scripts don’t load offers to reload', async ({ browser }) => {
   for (const path of ['/login/', '/coach/', '/dashboard/']) {
     const page = await browser.newPage()
     await page.clock.install()
@@ -199,7 +197,7 @@ test('where no script comes, the page offers to load again', async ({ browser })
   }
 })
 
-test('a refusal is told, and however often one presses, one request goes out', async ({ page, town }) => {
+test('a refusal is shown, and repeated presses send one request', async ({ page, town }) => {
   let asked = 0
   await page.route('**/auth/v1/*', async (route) => {
     asked += 1
@@ -241,9 +239,9 @@ test('a refusal is told, and however often one presses, one request goes out', a
 })
 
 test.describe('with motion', () => {
-  test.use({ contextOptions: { reducedMotion: 'no-preference' } }) // without it, the splash is shorter
+  test.use({ contextOptions: { reducedMotion: 'no-preference' } }) // with reduced motion, the splash is shorter
 
-  test('entry and splash lead on by themselves, and Back never ends on them', async ({ page }) => {
+  test('the entry page and the splash move on by themselves, and Back skips them', async ({ page }) => {
     await page.goto('/privacy/')
     const started = Date.now()
     await page.goto('/', { waitUntil: 'commit' })

@@ -1,4 +1,4 @@
-/** Signs anybody in without a password, for tests that ask over HTTP. Gives his token. */
+/** Signs anybody in without a password, for tests over HTTP. Returns their token. */
 import type { Backend } from '../backend/backend.ts'
 import { openSession } from '../backend/identity/sessions.ts'
 import { issueToken } from '../backend/identity/tokens.ts'

@@ -1,10 +1,10 @@
-/** What small presses store: the screen would say the same if it were something else, so the database is asked. */
+/** Checks in the database what small presses store, because the screen would look the same if it were wrong. */
 import { todayStr } from '../domain/calendar.ts'
 import { expect, notice, openTrainee, test, unfold } from './road.ts'
 
 const hila = 'hila@example.test'
 
-test('an account that could not be deleted stands, with all that its device keeps; one that could is gone', async ({
+test('an account that could not be deleted keeps everything, also on the device, and a deleted one is gone', async ({
   pageOf,
   sql,
 }) => {
@@ -40,7 +40,10 @@ test('an account that could not be deleted stands, with all that its device keep
   expect(left).toEqual({ rows: 0, logs: 0, accounts: 0 })
 })
 
-test("a coach's own food has its values where he typed them, also in a menu", async ({ panel, sql }) => {
+test('a coach’s own food is stored with each value in its field, and a menu uses them', async ({
+  panel,
+  sql,
+}) => {
   await openTrainee(panel, 'בן רביבו')
   const menu = panel.locator('#menu')
   await unfold(panel, 'תפריט תזונה')
@@ -77,7 +80,7 @@ test("a coach's own food has its values where he typed them, also in a menu", as
   expect(row!.item).toMatchObject({ calories: 500, protein: 40, carbs: 7, fat: 34 })
 })
 
-test('a target, a day, a period and each glass of water are stored as they were pressed', async ({
+test('a target, a weekday, a period and each glass of water are stored as they were pressed', async ({
   panel,
   pageOf,
   sql,

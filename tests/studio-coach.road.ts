@@ -1,4 +1,4 @@
-/** A studio's owner, his coaches and his packages. */
+/** A studio's owner manages the studio's coaches and packages. */
 import type { Page } from '@playwright/test'
 import { at } from './moments.ts'
 import { expect, loseAnswer, notice, secondTab, test } from './road.ts'
@@ -13,14 +13,14 @@ const openStudio = async (page: Page, tab: string) => {
   return page.locator('#studio')
 }
 
-test('a coach who was just created signs in, asks to teach a class, is approved, and stands on a trainee’s card', async ({
+test('a new studio coach signs in, asks to teach a class, is approved, and shows in a trainee’s app', async ({
   panelOf,
   pageOf,
   browser,
   town,
   sql,
 }) => {
-  await sql`update studio_recurring_classes set active = false` // the calendar would make its classes anew
+  await sql`update studio_recurring_classes set active = false` // otherwise the calendar would create the classes again
   await sql`delete from studio_slots where owner_email = ${galit}`
   await sql`insert into studio_slots (owner_email, slot_start, max_trainees, title)
     values (${galit}, ${at(1, '10:00')}, 4, 'יוגה')`
@@ -35,7 +35,7 @@ test('a coach who was just created signs in, asks to teach a class, is approved,
   await notice(owner, 'המאמן נוצר ✓')
   await expect(studio.getByText('נוגה פלד')).toBeVisible()
 
-  // A password whose answer got lost stays typed.
+  // A password whose answer got lost stays in its field.
   const password = owner.getByRole('dialog').getByLabel('סיסמה חדשה')
   const change = async (typed: string, next: string) => {
     await studio
@@ -61,12 +61,12 @@ test('a coach who was just created signs in, asks to teach a class, is approved,
   await page.getByLabel('סיסמה', { exact: true }).fill('yoga-2027')
   await page.keyboard.press('Enter')
   await page.waitForURL('**/coach/**')
-  const schedule = page.locator('#studio-schedule') // without trainees, it is what a studio's coach comes for
+  const schedule = page.locator('#studio-schedule') // for a coach without trainees, this is the main part of the panel
   await schedule.getByRole('button', { name: 'שבץ אותי' }).dblclick()
   await notice(page, 'נשלח לאישור בעל הסטודיו ⏳')
   await expect(schedule.getByText('⏳ ממתין לאישור')).toBeVisible()
 
-  // A phone shows the next class beside today's, in whatever week it is.
+  // A phone shows the next class beside today's, even if that is in another week.
   await owner.setViewportSize({ width: 390, height: 844 })
   await owner.getByRole('tab', { name: 'יומן שיבוצים' }).click()
   const yoga = owner.locator('#studio .day .slot', { hasText: 'יוגה' })
@@ -82,11 +82,7 @@ test('a coach who was just created signs in, asks to teach a class, is approved,
   await context.close()
 })
 
-test('a package that was asked for is approved in two tabs, and applied once', async ({
-  panelOf,
-  pageOf,
-  sql,
-}) => {
+test('a requested package is approved in two tabs, and applied once', async ({ panelOf, pageOf, sql }) => {
   const holds = async () =>
     (await sql`select sessions_remaining from clients where email = ${ronit}`)[0]!.sessions_remaining
   const before = await holds()

@@ -1,4 +1,4 @@
-/** A studio's owner at the door and at his desk. */
+/** A studio's owner at the door and at the desk. */
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { addDays } from '../domain/calendar.ts'
@@ -6,7 +6,7 @@ import { studioMoment, weekStartOf } from '../domain/studio/week.ts'
 import { minutesAgo } from './moments.ts'
 import { expect, hang, notice, openTrainee, secondTab, test, unfold } from './road.ts'
 
-/** The example's class at the door, begun ten minutes ago. */
+/** Moves the example's single class, so that it began ten minutes ago. */
 async function begin(sql: Sql): Promise<number> {
   const [slot] = await sql`update studio_slots
     set slot_start = ${minutesAgo(10)}
@@ -18,8 +18,8 @@ const people = (page: Page) => page.locator('.class-people li')
 const openStudio = (page: Page) => page.getByRole('button', { name: 'מצב סטודיו' }).click()
 const slots = (page: Page) => page.locator('#studio .week-grid .slot')
 
-test.describe('with a phone in his hand', () => {
-  test('he reaches the next class in three presses, calls who is missing, marks him absent and takes it back', async ({
+test.describe('on a phone, at the door', () => {
+  test('the owner reaches the next class in three presses, calls a missing trainee, marks them absent and undoes it', async ({
     panelOf,
     sql,
   }) => {
@@ -65,7 +65,7 @@ test.describe('with a phone in his hand', () => {
     await notice(page, 'חזר לנוכח ✅')
     expect(await yosef()).toEqual({ missed: 0, told: 1 })
 
-    // A place that was given up meanwhile takes no mark, and the row says so.
+    // A booking cancelled in the meantime can't be marked, and its row says so.
     await sql`update studio_bookings set status = 'cancelled' where slot_id = ${id} and client_email = 'noam@example.test'`
     const noam = people(page).filter({ hasText: 'נועם פרץ' })
     await noam.getByRole('button', { name: 'לא הגיע' }).click()
@@ -74,7 +74,7 @@ test.describe('with a phone in his hand', () => {
   })
 })
 
-test('when the week is over, the first class of the next one is as near', async ({ panelOf, sql }) => {
+test('at the end of the week, the first class of the next week is as close', async ({ panelOf, sql }) => {
   const next = studioMoment(addDays(weekStartOf(), 7), '08:30')
   await sql`update studio_recurring_classes set active = false`
   await sql`delete from studio_slots where slot_start > now()`
@@ -87,12 +87,12 @@ test('when the week is over, the first class of the next one is as near', async 
   await expect(page.getByRole('dialog').getByText('אין מתאמנים משובצים')).toBeVisible()
 })
 
-test('a late answer never stands under the dates of another week', async ({ panelOf, sql }) => {
-  await begin(sql) // when no class is left in a week, the calendar also asks for the first one of the next
+test('a late answer never shows under the dates of another week', async ({ panelOf, sql }) => {
+  await begin(sql) // without a coming class this week, the calendar would also ask for the next week's first one
   const page = await panelOf('studio-owner')
   const answer = page.waitForResponse(/studio_bookings\/select/)
   await openStudio(page)
-  // Of all bookings since the studio opened it asks for those of the shown week.
+  // The request asks only for the bookings of the shown week, not for all since the studio opened.
   const [week] = await sql`select count(*)::int from studio_bookings b join studio_slots s on s.id = slot_id
     where b.status <> 'cancelled' and slot_start >= ${studioMoment(weekStartOf())}
       and slot_start < ${studioMoment(addDays(weekStartOf(), 7))}`
@@ -113,7 +113,7 @@ test('a late answer never stands under the dates of another week', async ({ pane
   expect(made!.count).toBe(made!.days)
 })
 
-test('a save that is answered late closes no class that was opened after it', async ({ panelOf }) => {
+test('a save that is answered late does not close a class opened after it', async ({ panelOf }) => {
   const page = await panelOf('studio-owner')
   await openStudio(page)
   await slots(page).nth(0).click()
@@ -133,7 +133,7 @@ test('a save that is answered late closes no class that was opened after it', as
   await expect(window).toHaveCount(1)
 })
 
-test('one question that fails hides no class: the calendar says what is missing, and an open class too', async ({
+test('a failed request hides no class, and the calendar and an open class say what is missing', async ({
   panelOf,
 }) => {
   const page = await panelOf('studio-owner')
@@ -158,7 +158,11 @@ test('one question that fails hides no class: the calendar says what is missing,
   expect(await slots(page).count()).toBeGreaterThanOrEqual(missing)
 })
 
-test('a browser in New York makes and shows the week of Tel Aviv', async ({ browser, panelOf, sql }) => {
+test('a browser in New York creates and shows the same week as one in Israel', async ({
+  browser,
+  panelOf,
+  sql,
+}) => {
   const here = await panelOf('studio-owner')
   const kept = await here.evaluate(() => ({ ...localStorage }))
   const context = await browser.newContext({ timezoneId: 'America/New_York' })
@@ -179,7 +183,7 @@ test('a browser in New York makes and shows the week of Tel Aviv', async ({ brow
   await context.close()
 })
 
-test('the desk: a type, the template, one more class, and a class that goes with its people named', async ({
+test('the owner adds a class type and a weekly class, and deleting a class names the people who booked it', async ({
   panelOf,
   sql,
 }) => {
@@ -207,7 +211,7 @@ test('the desk: a type, the template, one more class, and a class that goes with
   const yoga = slots(page).filter({ hasText: 'יוגה' })
   await expect(yoga).toHaveText(/20:15/)
 
-  // Somebody books it while it stands open, and is named before it goes.
+  // Somebody books the class while it is open, and must be named before it is deleted.
   await yoga.click()
   await expect(page.getByText('אין מתאמנים משובצים')).toBeVisible()
   await sql`insert into studio_bookings (slot_id, owner_email, client_email, punched)
@@ -228,7 +232,7 @@ test('the desk: a type, the template, one more class, and a class that goes with
   await expect(yoga).toHaveCount(0)
 })
 
-test('the number on a card is told as a change, and who leaves the studio gives up his classes after a question', async ({
+test('a punch card’s new number is saved as a change, and leaving the studio asks before cancelling the booked classes', async ({
   panelOf,
   sql,
 }) => {
@@ -239,7 +243,7 @@ test('the number on a card is told as a change, and who leaves the studio gives 
   const card = page.getByLabel('אימונים בכרטיסייה')
   const shown = Number(await card.inputValue())
   await card.fill(String(shown + 10))
-  // Meanwhile a class is paid from it.
+  // In the meantime, a class is taken off the card.
   await sql`update clients set sessions_remaining = sessions_remaining - 1 where email = ${meital}`
   await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
   await notice(page, 'פרטים נשמרו ✓')
@@ -252,7 +256,7 @@ test('the number on a card is told as a change, and who leaves the studio gives 
   await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
   await expect(page.getByRole('dialog')).toContainText(`${places} שיעורים שהוא משובץ אליהם`)
   await page.getByRole('button', { name: 'הוצא', exact: true }).click()
-  // The notice of the first save may still be on the screen.
+  // The message of the first save may still be on the screen, so ask the database.
   const stored = () =>
     sql`select studio_owner_email as studio, sessions_remaining as sessions from clients where email = ${meital}`
   await expect.poll(stored).toEqual([{ studio: null, sessions: shown + 9 }])

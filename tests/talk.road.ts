@@ -1,4 +1,4 @@
-/** A coach and his trainee write to each other, on lines that lose answers and fall silent. */
+/** A coach and a trainee chat, on connections that lose answers and go silent. */
 import type { Page } from '@playwright/test'
 import { expect, hang, list, loseAnswer, openTrainee, test } from './road.ts'
 
@@ -16,7 +16,7 @@ async function write(page: Page, text: string): Promise<void> {
   await field.press('Enter')
 }
 
-test('each line shows at the other one; what nobody has looked at stays marked', async ({
+test('messages appear on the other side, and stay marked until somebody has seen them', async ({
   panel,
   pageOf,
 }) => {
@@ -36,7 +36,7 @@ test('each line shows at the other one; what nobody has looked at stays marked',
   await expect(bubble(uri, 'מצוין, ממשיכים')).toBeVisible()
 })
 
-test('a message whose answer got lost stands once; its text waits in the field, through another card and back', async ({
+test('a message whose answer got lost is stored once, and its text waits in the field while another card is open', async ({
   panel,
   sql,
 }) => {
@@ -59,7 +59,7 @@ test('a message whose answer got lost stands once; its text waits in the field, 
   ])
 })
 
-test('what is written before the line for new rows stands shows as soon as it does', async ({
+test('a message written before the realtime connection opens appears as soon as it does', async ({
   pageOf,
   sql,
 }) => {
@@ -73,7 +73,7 @@ test('what is written before the line for new rows stands shows as soon as it do
   await expect(bubble(uri, 'נכתב בדיוק אז')).toBeInViewport()
 })
 
-test('what is written to the group counts until its tab has shown it', async ({ panel, pageOf }) => {
+test('a group message counts as unread until its tab has shown it', async ({ panel, pageOf }) => {
   const uri = await pageOf('trainee')
   await uri.goto('/dashboard/')
   await chatOf(uri)
@@ -81,14 +81,14 @@ test('what is written to the group counts until its tab has shown it', async ({ 
   await expect(panel.getByRole('log', { name: 'הקבוצה שלי' }).getByRole('article').first()).toBeVisible()
   await write(panel, 'מחר בפארק')
   const tab = uri.getByRole('tab', { name: 'הקבוצה' })
-  await expect(tab).toContainText(/\d/) // more than one, if somebody else has written meanwhile
+  await expect(tab).toContainText(/\d/) // more than one, if somebody else has written too
   await tab.click()
   await expect(bubble(uri, 'מחר בפארק')).toBeInViewport()
   await expect(tab).not.toContainText(/\d/)
   await expect(uri.locator('#chat-button')).toHaveText('הודעה למאמן💬')
 })
 
-test('a name that is chosen with the keyboard joins the line, and sends nothing', async ({ panel }) => {
+test('a name chosen with the keyboard joins the message, and nothing is sent', async ({ panel }) => {
   await panel.getByRole('button', { name: 'קבוצה' }).first().click()
   const field = panel.getByPlaceholder('הודעה לכל הקבוצה...')
   const names = panel.getByRole('listbox')
@@ -100,10 +100,10 @@ test('a name that is chosen with the keyboard joins the line, and sends nothing'
   await expect(names).toBeVisible()
   await field.press('Escape')
   await expect(names).toHaveCount(0)
-  await expect(field).toHaveValue(/^@.+ @$/) // still here, and not sent
+  await expect(field).toHaveValue(/^@.+ @$/) // still in the field, and not sent
 })
 
-test('a deputy writes to the group of his senior in his own name', async ({ panelOf, sql }) => {
+test('a deputy writes to their senior’s group in their own name', async ({ panelOf, sql }) => {
   const panel = await panelOf('deputy')
   await panel.getByRole('button', { name: 'קבוצה' }).first().click()
   await expect(panel.getByRole('log', { name: 'הקבוצה שלי' }).getByRole('article').first()).toBeVisible()
@@ -113,7 +113,7 @@ test('a deputy writes to the group of his senior in his own name', async ({ pane
   expect(row).toEqual({ coach_email: 'roni@example.test', sender_email: 'yael@example.test' })
 })
 
-test('what was written while the app was closed counts until it was seen, also when it is read late', async ({
+test('a message written while the app was closed counts until it is seen, even if messages load late', async ({
   pageOf,
   sql,
 }) => {
@@ -140,7 +140,7 @@ test('what was written while the app was closed counts until it was seen, also w
   await expect(button).toHaveText('הודעה למאמן💬')
 })
 
-test('who reads back keeps his place and is told of new lines; what was written without a line comes', async ({
+test('reading older messages keeps the scroll position and announces new ones, and those missed offline arrive later', async ({
   pageOf,
   panel,
 }) => {

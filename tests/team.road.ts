@@ -1,4 +1,4 @@
-/** A senior coach and his deputies: what they propose, whom they see, and what they share. */
+/** A senior coach and the deputies: proposals, shared trainees, and shared payments. */
 import type { Page } from '@playwright/test'
 import { expect, loseAnswer, notice, openTrainee, secondTab, test, unfold } from './road.ts'
 
@@ -7,7 +7,7 @@ const way = (panel: Page, name: string) =>
 
 const deputy = 'yael@example.test'
 
-test('two panels approve one proposal at once: it is decided once, and one older plan is archived', async ({
+test('a proposal approved in two panels at once is applied once, and the old plan is archived once', async ({
   panel,
   sql,
 }) => {
@@ -38,7 +38,7 @@ test('two panels approve one proposal at once: it is decided once, and one older
   expect(JSON.stringify(after.active)).toContain('היפ טראסט')
 })
 
-test('a change that was proposed meanwhile is in sight when the senior comes back to his panel', async ({
+test('a proposal made in the meantime shows when the senior coach returns to the panel', async ({
   panel,
   sql,
 }) => {
@@ -50,7 +50,7 @@ test('a change that was proposed meanwhile is in sight when the senior comes bac
   await expect(waiting).toContainText('3')
 })
 
-test('a settlement whose answer got lost is recorded once, and both sides read the same balance', async ({
+test('a settlement whose answer got lost is recorded once, and both sides see the same balance', async ({
   panel,
   panelOf,
   sql,
@@ -73,7 +73,7 @@ test('a settlement whose answer got lost is recorded once, and both sides read t
   await expect(hers.getByRole('dialog').getByText('מאוזן')).toBeVisible()
 })
 
-test('a deputy gets a trainee with a share, and loses both when another treats him', async ({
+test('a deputy gets a trainee with a share of the payments, and loses both when removed', async ({
   panel,
   sql,
 }) => {
@@ -107,7 +107,7 @@ test('a deputy gets a trainee with a share, and loses both when another treats h
   expect(await split()).toEqual({ pct: 0, active: false })
 })
 
-test('who has an account of his own is asked to be a deputy, and nobody sets his password', async ({
+test('a person who has an account is asked to become a deputy, and the coach can’t set their password', async ({
   panel,
 }) => {
   await way(panel, 'סגנים')

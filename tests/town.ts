@@ -1,6 +1,6 @@
 /**
- * A whole copy of the system: a database with the example's people, and the server with the built pages. The
- * roads in a real browser start from it, and so does `commands/try.ts`.
+ * A whole copy of the system: a database with the example's people, and the server with the built pages. The end-to-end
+ * tests and `commands/try.ts` use it.
  */
 import { cp, mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -13,7 +13,7 @@ import { readSettings, type Settings } from '../backend/settings.ts'
 import { fillLibraries } from '../commands/libraries.ts'
 import { type ExampleAccount, fillExample } from '../example/example.ts'
 
-/** What a server runs on, and what is left of it when it stops. */
+/** What a server runs on, and what is left when it stops. */
 interface Installation {
   database: TemporaryDatabase
   /** Accounts, secrets, mail and files. */
@@ -23,7 +23,7 @@ interface Installation {
 export interface Town extends Server {
   settings: Settings
   accounts: ExampleAccount[]
-  /** The account of the first person with this role. */
+  /** Returns the account of the first person with this role. */
   account(role: string): ExampleAccount
 }
 
@@ -32,7 +32,7 @@ const newFolder = () => mkdtemp(join(tmpdir(), 'town-'))
 const settingsOf = ({ database, folder }: Installation) =>
   readSettings({ DATA_DIR: folder, DATABASE_URL: database.url })
 
-/** Without a `server` the database is on one of its own, or on the one in DATABASE_URL. */
+/** Without `server`, the database gets a server of its own, or uses the one in DATABASE_URL. */
 export async function install(folder?: string, server?: string): Promise<Installation> {
   const installation = {
     database: await temporaryDatabase('town', server ? { server, name: 'template1' } : undefined),
@@ -46,15 +46,15 @@ export async function install(folder?: string, server?: string): Promise<Install
   return installation
 }
 
-/** What names an installation to another process. */
+/** Identifies an installation for another process. */
 export interface Original {
   database: Pick<TemporaryDatabase, 'server' | 'name'>
   folder: string
-  /** On which the example was filled, "YYYY-MM-DD". */
+  /** The day on which the example was filled, "YYYY-MM-DD". */
   day: string
 }
 
-/** Much quicker than another `install`; nobody may be connected to the first one meanwhile. */
+/** Copies an installation, much faster than `install`. Nobody may be connected to the original at that time. */
 export async function copyOf({ database, folder }: Omit<Original, 'day'>): Promise<Installation> {
   const copy = { database: await temporaryDatabase('town', database), folder: await newFolder() }
   await cp(folder, copy.folder, { recursive: true })

@@ -1,4 +1,4 @@
-/** The trainee's app, from its start to each of the screens on which that can end. */
+/** The trainee's app, and every screen that its start can lead to. */
 import type { Page, Request } from '@playwright/test'
 import { connect } from '../backend/client/client.ts'
 import { todayStr } from '../domain/calendar.ts'
@@ -7,16 +7,16 @@ import { expect, hang, notice, test } from './road.ts'
 
 const home = (page: Page) => page.locator('#home-launcher')
 const renewCard = (page: Page) => page.locator('#hl-renew')
-/** Browsers that are driven are never hidden. */
+/** Simulates the return to the app, because a browser controlled by tests is never hidden. */
 const comeBack = (page: Page) => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
 
-/** How the server answers questions about a table, until told otherwise. */
+/** Makes the server refuse queries on a table. */
 const refuse = (page: Page, table: string, status: number, code: string) =>
   page.route(`**/rest/v1/${table}/select`, (route) =>
     route.fulfill({ status, json: { code, message: 'canceling statement' } }),
   )
 
-test('a trainee finds his plan, and Back leads home', async ({ pageOf }) => {
+test('a trainee finds their plan, and Back leads home', async ({ pageOf }) => {
   const page = await pageOf('trainee')
   await page.goto('/dashboard/')
   await expect(renewCard(page)).toContainText(/\d+ ימים/)
@@ -37,8 +37,8 @@ test('the days left are the same on both cards, and every button of the home scr
   const ways = home(page).locator('nav button, footer button')
   const names = await ways.allInnerTexts()
   expect(names.length).toBeGreaterThan(6)
-  for (const [place, name] of names.entries()) {
-    await ways.nth(place).click()
+  for (const [index, name] of names.entries()) {
+    await ways.nth(index).click()
     const arrived = page.locator('#detail-view section, dialog[open]').first()
     await expect(arrived, name).toBeVisible()
     if (await page.locator('#timer-card').isVisible())
@@ -47,7 +47,7 @@ test('the days left are the same on both cards, and every button of the home scr
   }
 })
 
-test('a card that fails leaves the others standing', async ({ pageOf }) => {
+test('a card that fails does not affect the others', async ({ pageOf }) => {
   const page = await pageOf('trainee')
   const failures: Error[] = []
   page.on('console', (said) => said.type() === 'error' && failures.push(new Error(said.text())))
@@ -77,7 +77,7 @@ test('a trainee with a thousand logs causes no more requests than one with a few
     page.on('requestfinished', (request) => open.delete(request))
     await page.goto('/dashboard/')
     await expect(page.locator('#home-launcher')).toBeVisible()
-    // All is there when nothing is on its way and two seconds bring nothing new.
+    // Everything has loaded when no request is open and two seconds bring no new one.
     await expect(async () => {
       const before = count
       await page.waitForTimeout(2000)
@@ -94,7 +94,7 @@ test('a trainee with a thousand logs causes no more requests than one with a few
   expect(await questions()).toBeLessThanOrEqual(before)
 })
 
-test('a coach who trains changes over to his panel and back', async ({ pageOf }) => {
+test('a coach who also trains can switch to their panel and back', async ({ pageOf }) => {
   const page = await pageOf('coach-trainee')
   await page.goto('/dashboard/')
   await page.getByRole('link', { name: 'מצב מאמן' }).click()
@@ -104,7 +104,7 @@ test('a coach who trains changes over to his panel and back', async ({ pageOf })
   await expect(home(page)).toBeVisible()
 })
 
-test('what could not be read is said to be missing, and comes by itself when the line is back', async ({
+test('data that failed to load is named as missing, and loads by itself once the connection is back', async ({
   pageOf,
 }) => {
   const page = await pageOf('trainee')
@@ -118,7 +118,7 @@ test('what could not be read is said to be missing, and comes by itself when the
   await expect(page.getByText('יום א׳ — חזה ויד אחורית')).toBeVisible()
 })
 
-test('a question that hangs holds up neither the start nor the other screens, and is answered after all', async ({
+test('a hanging request delays neither the start nor other screens, and is answered later', async ({
   pageOf,
 }) => {
   const page = await pageOf('trainee')
@@ -136,7 +136,7 @@ test('a question that hangs holds up neither the start nor the other screens, an
   await expect(page.getByText('יום א׳ — חזה ויד אחורית')).toBeVisible()
 })
 
-test('a row that could not be read is never taken for none', async ({ pageOf }) => {
+test('a row that failed to load is never taken for a missing one', async ({ pageOf }) => {
   const page = await pageOf('trainee')
   await refuse(page, 'clients', 500, '57014')
   await page.goto('/dashboard/')
@@ -152,7 +152,7 @@ test('a row that could not be read is never taken for none', async ({ pageOf }) 
   await page.waitForURL('/login/')
 })
 
-test('who comes back to the app finds what his coach has just saved, and a workout goes on undisturbed', async ({
+test('returning to the app shows what the coach has just saved, and does not disturb a workout', async ({
   pageOf,
   sql,
 }) => {
@@ -166,7 +166,7 @@ test('who comes back to the app finds what his coach has just saved, and a worko
     .fill('61')
   const active = [{ day: 'יום חדש', muscles: [], exercises: [] }]
   await sql`update training_plans set plan = ${sql.json({ active, archive: [] })} where client_email = 'uri@example.test'`
-  // The app counts the days left in universal time, and so does the database.
+  // The app counts the days left in UTC, and so does the database.
   await sql`update clients set coaching_end = current_date + 300 where email = 'uri@example.test'`
   await comeBack(page)
   await expect(page.getByText('יום חדש')).toBeAttached()
@@ -176,7 +176,7 @@ test('who comes back to the app finds what his coach has just saved, and a worko
   await expect(page.locator('#timer-card')).toContainText('300')
 })
 
-test('a trainee who waits for his coach is let in when he looks again', async ({ pageOf, sql }) => {
+test('a trainee who waits for a coach is let in on returning to the app', async ({ pageOf, sql }) => {
   await sql`update clients set email = 'later@example.test' where email = 'uri@example.test'`
   const page = await pageOf('trainee')
   await page.goto('/dashboard/')
@@ -186,7 +186,9 @@ test('a trainee who waits for his coach is let in when he looks again', async ({
   await expect(home(page)).toBeVisible()
 })
 
-test('a coach without a trainee row waits for a coach, with the way to his panel', async ({ pageOf }) => {
+test('a coach without a trainee row is told to wait for a coach, and has a link to their panel', async ({
+  pageOf,
+}) => {
   const page = await pageOf('senior')
   await page.goto('/dashboard/')
   await expect(page.getByText('ממתין לאישור מאמן — צור קשר עם המאמן שלך')).toBeVisible()
@@ -194,10 +196,7 @@ test('a coach without a trainee row waits for a coach, with the way to his panel
   await page.waitForURL('/coach/')
 })
 
-test('a trainee whom a coach asked to be his deputy is offered the way to the panel', async ({
-  pageOf,
-  sql,
-}) => {
+test('a trainee whom a coach asked to be a deputy gets a link to the panel', async ({ pageOf, sql }) => {
   await sql`insert into coach_deputies (senior_email, deputy_email, agreed_at)
     values ('galit@example.test', 'uri@example.test', null)`
   const page = await pageOf('trainee')
@@ -207,12 +206,12 @@ test('a trainee whom a coach asked to be his deputy is offered the way to the pa
   await page.waitForURL('/coach/')
 })
 
-test('who is not signed in comes to the sign-in page', async ({ page }) => {
+test('a visitor who is not signed in is sent to the sign-in page', async ({ page }) => {
   await page.goto('/dashboard/')
   await page.waitForURL('/login/')
 })
 
-test('who ends his freeze keeps the renewal that was made since he opened the app', async ({
+test('ending a freeze keeps a renewal that was made since the trainee opened the app', async ({
   pageOf,
   sql,
 }) => {
@@ -238,7 +237,9 @@ test('who ends his freeze keeps the renewal that was made since he opened the ap
     .toEqual([{ content: '☀️ הפשרתי את הליווי — חזרתי לפעילות מלאה 💪' }])
 })
 
-test('after his last day the plan is covered, for fingers and keys', async ({ pageOf }) => {
+test('after the trainee’s last day the plan is locked, for touch and for the keyboard', async ({
+  pageOf,
+}) => {
   const page = await pageOf('ended')
   await page.goto('/dashboard/')
   await expect(renewCard(page)).toContainText('הליווי הסתיים')
@@ -256,17 +257,14 @@ test('after his last day the plan is covered, for fingers and keys', async ({ pa
   await expect(page.locator('#timer-card')).toContainText('הליווי הסתיים')
 })
 
-test('while his coach awaits approval, a trainee is told so', async ({ pageOf }) => {
+test('a trainee whose coach waits for approval is told so', async ({ pageOf }) => {
   const page = await pageOf('coach-pending')
   await page.goto('/dashboard/')
   await expect(renewCard(page)).toContainText('הליווי מוקפא עד להודעה חדשה')
   await expect(renewCard(page)).toContainText('חשבון המאמן ממתין לאישור')
 })
 
-test('a page that stays open over midnight shows the plan that was changed in the evening', async ({
-  pageOf,
-  sql,
-}) => {
+test('a page left open overnight shows the plan that was changed in the evening', async ({ pageOf, sql }) => {
   const page = await pageOf('trainee')
   await page.clock.install()
   await page.goto('/dashboard/')
@@ -279,7 +277,7 @@ test('a page that stays open over midnight shows the plan that was changed in th
   await expect(page.getByText('יום חדש')).toBeVisible()
 })
 
-test('whose address his coach corrects goes on under the new one, with what his device keeps', async ({
+test('a trainee whose address is corrected by the coach goes on under the new one, with the data on their device', async ({
   pageOf,
   town,
 }) => {
@@ -300,7 +298,7 @@ test('whose address his coach corrects goes on under the new one, with what his 
   )
 })
 
-test('who signs out leaves no notices to the next person, and keeps those of his other device', async ({
+test('signing out ends the notices on this device, and keeps those on another one', async ({
   pageOf,
   sql,
 }) => {
@@ -317,7 +315,7 @@ test('who signs out leaves no notices to the next person, and keeps those of his
   }
 })
 
-test('at most 120 KB of script come before the home screen', async ({ pageOf }) => {
+test('at most 120 KB of script load before the home screen', async ({ pageOf }) => {
   const page = await pageOf('trainee')
   await page.addInitScript(() => {
     const watch = new MutationObserver(() => {

@@ -1,4 +1,4 @@
-/** A coach builds training plans with his hands, on a phone and on a desk. */
+/** A coach builds training plans by hand, on a phone and on a desk. */
 import type { Locator, Page } from '@playwright/test'
 import {
   expect,
@@ -17,7 +17,7 @@ import {
 
 const press = (place: Locator, name: string) => place.getByRole('button', { name }).first().click()
 
-/** What is done more rarely stands in a menu; on a phone also what a desk has room for beside the name. */
+/** Presses a button, or the menu entry if there is no such button. A phone has more of them in the menu. */
 async function choose(place: Locator, name: string) {
   const button = place.getByRole('button', { name }).first()
   if (await button.isVisible()) return button.click()
@@ -34,7 +34,7 @@ async function addExercise(place: Locator, name: string): Promise<Locator> {
   return added
 }
 
-/** What the lines say of each day, when none is open. */
+/** Returns each day's text, with all exercises closed. */
 async function written(plan: Locator) {
   const open = plan.getByRole('button', { name: 'סגור את התרגיל' })
   if (await open.isVisible()) await open.click()
@@ -45,7 +45,7 @@ for (const [name, screen] of Object.entries(screens)) {
   test.describe(`on a ${name}`, () => {
     test.use(screen)
 
-    test('a plan of three days is built, found again as it was, archived and brought back', async ({
+    test('a plan of three days is built, found unchanged after a reload, archived and restored', async ({
       panel,
       sql,
     }) => {
@@ -58,7 +58,7 @@ for (const [name, screen] of Object.entries(screens)) {
       await press(chest, 'חזה')
       await chest.getByLabel('שם יום').click()
 
-      // Enter goes on from field to field, as in a sheet, and to the next exercise.
+      // Enter moves from field to field, as in a spreadsheet, and on to the next exercise.
       const bench = chest.getByRole('article').first()
       await panel.keyboard.press('Enter')
       await panel.keyboard.press('Enter')
@@ -77,7 +77,7 @@ for (const [name, screen] of Object.entries(screens)) {
       await choose(bench, 'הדגמה')
       await panel.getByRole('dialog').getByRole('button', { name: 'היפ טראסט עם מוט' }).click()
 
-      // One is open at a time: the one before it is a line again.
+      // Only one exercise is open at a time. The previous one is a line again.
       const fly = await addExercise(chest, 'פרפר חזה במכונה (פק דק)')
       await expect(bench).toContainText('4×8-12')
       await fly.getByLabel('סט 3: סוג').selectOption('דרופ')
@@ -89,7 +89,7 @@ for (const [name, screen] of Object.entries(screens)) {
       const open = (exercise: Locator) => exercise.locator('.line[aria-expanded="false"]').click()
       await open(bench)
       await choose(bench, 'חבר לתרגיל הבא')
-      // From the last set Enter walks on into the next exercise, which opens for it.
+      // From the last set, Enter moves on to the next exercise and opens it.
       await bench.getByLabel('סט 5: חזרות עד').press('Enter')
       await expect(fly.getByLabel('שם תרגיל')).toBeFocused()
       await choose(fly, 'חבר לתרגיל הבא')
@@ -141,7 +141,7 @@ for (const [name, screen] of Object.entries(screens)) {
   })
 }
 
-test('a plan that could not be read is not wiped by a save', async ({ panel }) => {
+test('a plan that failed to load can’t be overwritten by a save', async ({ panel }) => {
   await panel.route(/training_plans/, (route) => route.abort())
   await openTrainee(panel, 'אורי כהן')
   const plan = await openPlan(panel)
@@ -154,7 +154,7 @@ test('a plan that could not be read is not wiped by a save', async ({ panel }) =
 
 const NOAM = 'noam@example.test'
 
-test('a plan that was changed in another tab is not overwritten unasked', async ({ panel, sql }) => {
+test('a plan changed in another tab is not overwritten without asking', async ({ panel, sql }) => {
   const days = async () =>
     (
       await sql`select jsonb_path_query_array(plan, '$.active[*].day') as days from training_plans where client_email = ${NOAM}`
@@ -182,7 +182,7 @@ test('a plan that was changed in another tab is not overwritten unasked', async 
   await expect(plan).not.toContainText('מהמחשב')
   expect(await days()).toEqual([...before, 'מהטלפון'])
 
-  // What was written here is not lost by that, and goes over the other one only now.
+  // This tab's version is not lost, and replaces the other one only now.
   await panel.getByRole('button', { name: 'החזר את הגרסה שלי' }).click()
   await press(plan, 'שמור תוכנית')
   await isSaved(plan)
@@ -194,7 +194,7 @@ test('a plan that was changed in another tab is not overwritten unasked', async 
   expect(await days()).toEqual([...before, 'מהטלפון', 'שוב מהטלפון'])
 })
 
-test('a plan whose save was not answered is not taken for somebody else’s by the next save', async ({
+test('a plan whose save got no answer is not taken for somebody else’s by the next save', async ({
   panel,
   sql,
 }) => {
@@ -214,7 +214,7 @@ test('a plan whose save was not answered is not taken for somebody else’s by t
   expect(row!.day).toBe('יום בבריכה הגדולה')
 })
 
-test('a card that is reopened while its plan is being saved shows the saved one', async ({ panel }) => {
+test('a card reopened while its plan is being saved shows the saved plan', async ({ panel }) => {
   await openTrainee(panel, 'נועם פרץ')
   const plan = await openPlan(panel)
   const store = await hang(panel, 'training_plans/update')
@@ -228,13 +228,13 @@ test('a card that is reopened while its plan is being saved shows the saved one'
   store()
   await expect(plan).toContainText('יום חדש')
 
-  // And the next save does not take it for somebody else's.
+  // The next save doesn't take it for somebody else's.
   await press(plan, 'הוסף יום')
   await press(plan, 'שמור תוכנית')
   await expect(plan).not.toContainText('יש שינויים שלא נשמרו')
 })
 
-test('a plan that was not saved is offered after a reload, until another one is stored', async ({
+test('an unsaved plan is offered again after a reload, until another one is stored', async ({
   panel,
   sql,
 }) => {
@@ -255,7 +255,7 @@ test('a plan that was not saved is offered after a reload, until another one is 
   await expect(plan.getByRole('button', { name: 'המשך ממנה' })).toHaveCount(0)
 })
 
-test('a deputy proposes, and the plan itself stays', async ({ panelOf, sql }) => {
+test('a deputy’s changes become a proposal, and the plan stays as it is', async ({ panelOf, sql }) => {
   const planOf = async () =>
     (await sql`select plan::text from training_plans where client_email = 'uri@example.test'`)[0]!.plan
   const before = await planOf()

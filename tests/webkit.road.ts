@@ -49,7 +49,7 @@ test.describe('on an iPhone', () => {
     await expect.poll(eaten).toHaveLength(4)
   })
 
-  test('a trainee ticks a set, and is asked before he leaves the workout', async ({ safari }) => {
+  test('a trainee ticks a set, and is asked before leaving the workout', async ({ safari }) => {
     const page = await safari.open('trainee', '/dashboard/')
     for (const name of ['תוכנית האימונים שלי', '▶ החל אימון', 'סט 1 בוצע', 'יציאה מהאימון'])
       await page.press(name)
@@ -59,7 +59,8 @@ test.describe('on an iPhone', () => {
   })
 
   test('a weight is saved, and the notice of it leaves the page in view', async ({ safari, sql }) => {
-    await sql`delete from progress_entries where client_email = 'ido@example.test'` // on some weekdays the example has his weight already
+    // On some weekdays, the example already has today's weight.
+    await sql`delete from progress_entries where client_email = 'ido@example.test'`
     const page = await safari.open('on-cycle', '/dashboard/')
     await page.press('שקילה יומית')
     await page.type('משקל היום', `94.7${ENTER}`)

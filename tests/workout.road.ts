@@ -12,7 +12,7 @@ const tick = (page: Page, row: number) => rows(page).nth(row).getByRole('button'
 const finish = (page: Page) => page.getByRole('button', { name: '✓ סיים ושלח' }).click()
 const report = (page: Page) => page.getByRole('dialog', { name: 'דוח אימון' })
 
-/** His app, with the plan open. */
+/** Opens the trainee's app and plan. */
 async function openPlan(page: Page): Promise<void> {
   await page.goto('/dashboard/')
   await page.getByRole('button', { name: 'תוכנית האימונים שלי' }).click()
@@ -28,7 +28,7 @@ async function fill(page: Page, row: number, weight: string, reps: string): Prom
 
 const plan = (exercises: object[]) => ({ active: [{ day: 'רגליים', est_min: 45, exercises }], archive: [] })
 
-test('without a line a workout is done, ended and kept, and sends itself once the line is back', async ({
+test('a workout finished without a connection is kept, and sent by itself once the connection is back', async ({
   pageOf,
   sql,
 }) => {
@@ -76,7 +76,7 @@ test('without a line a workout is done, ended and kept, and sends itself once th
   ])
 })
 
-test('a tab that is closed right after a key leaves a workout to go on with', async ({ pageOf }) => {
+test('a tab closed right after a key press leaves a workout that can be continued', async ({ pageOf }) => {
   const page = await pageOf('trainee')
   await openPlan(page)
   await start(page)
@@ -98,7 +98,7 @@ test('a tab that is closed right after a key leaves a workout to go on with', as
   )
 })
 
-test('a log whose answer got lost is there once, with one notice and its records', async ({
+test('a log whose answer got lost is stored once, with one notice and its records', async ({
   pageOf,
   sql,
 }) => {
@@ -138,7 +138,7 @@ test('a log whose answer got lost is there once, with one notice and its records
   expect((await download).suggestedFilename()).toBe('workout-summary.png')
 })
 
-test('a workout during which the coach corrects the address stands under the new one', async ({
+test('a workout is stored under the new address if the coach corrects it in the meantime', async ({
   pageOf,
   sql,
   town,
@@ -155,7 +155,7 @@ test('a workout during which the coach corrects the address stands under the new
 
   await finish(page)
   await expect(report(page)).toBeVisible()
-  // Nothing that he has ever lifted more of is a record: his history came along.
+  // The weight is no record, because the trainee's history has moved to the new address.
   const [log] = await sql`select client_email from workout_logs order by id desc limit 1`
   expect(log).toEqual({ client_email: 'uri.cohen@example.test' })
   await expect
@@ -168,7 +168,7 @@ test('a workout during which the coach corrects the address stands under the new
   ).toEqual([])
 })
 
-test('while a film is on its way, his coach has heard already, and the next workout is left alone', async ({
+test('the coach is notified while a video is still uploading, and the next workout is left alone', async ({
   pageOf,
   sql,
 }) => {
@@ -204,7 +204,7 @@ test('while a film is on its way, his coach has heard already, and the next work
   expect(JSON.parse(kept!).dayName).toBe('יום ב׳ — גב ויד קדמית')
 })
 
-test('two tabs show one workout, and what one has finished the other does not keep', async ({ pageOf }) => {
+test('two tabs show one workout, and finishing it in one ends it in the other', async ({ pageOf }) => {
   const page = await pageOf('trainee')
   await openPlan(page)
   await start(page)
@@ -222,7 +222,7 @@ test('two tabs show one workout, and what one has finished the other does not ke
   ).toEqual([])
 })
 
-test('the end of a workout brings along nothing of the coach’s panel', async ({ pageOf }) => {
+test('the end of a workout loads no code of the coach’s panel', async ({ pageOf }) => {
   const page = await pageOf('trainee')
   await openPlan(page)
   await start(page)
@@ -233,7 +233,7 @@ test('the end of a workout brings along nothing of the coach’s panel', async (
   expect(files.filter((name) => /\/assets\/panel-(?!lent-)/.test(name))).toEqual([])
 })
 
-test('a workout that ended without a line goes out after the phone was restarted, and stands in no other’s way', async ({
+test('a workout finished offline is sent after the app restarts, and does not disturb the next one', async ({
   pageOf,
   sql,
 }) => {
@@ -285,7 +285,7 @@ test('a workout that ended without a line goes out after the phone was restarted
   expect(await restarted.evaluate((key) => localStorage.getItem(key), key)).toBeNull()
 })
 
-test('a set that is ticked while the workout is being saved is in its log, and two tabs tell the coach once', async ({
+test('a set ticked while the workout is being saved is in its log, and two tabs notify the coach once', async ({
   pageOf,
   sql,
 }) => {
@@ -313,14 +313,14 @@ test('a set that is ticked while the workout is being saved is in its log, and t
   expect(told).toHaveLength(1)
 })
 
-test('on a phone the lowest tick in sight takes the tap', async ({ pageOf }) => {
+test('on a phone, the lowest visible tick takes the tap', async ({ pageOf }) => {
   const page = await pageOf('trainee')
   const phone = await page.context().newCDPSession(page)
   await phone.send('Emulation.setTouchEmulationEnabled', { enabled: true })
   await openPlan(page)
   await start(page)
   const lowest = rows(page).nth(8).getByRole('button', { name: /בוצע/ })
-  await lowest.click({ trial: true }) // a window that has just opened takes no press yet
+  await lowest.click({ trial: true }) // wait, because a window that has just opened ignores presses
   await lowest.evaluate((tick) => {
     const list = tick.closest('.exercises')!
     list.scrollTop += tick.getBoundingClientRect().bottom - list.getBoundingClientRect().bottom
@@ -330,7 +330,7 @@ test('on a phone the lowest tick in sight takes the tap', async ({ pageOf }) => 
   await expect(lowest).toHaveAttribute('aria-pressed', 'true')
 })
 
-test('among twelve exercises, typing and ticking touch one row, and keep focus, caret and place', async ({
+test('with twelve exercises, typing and ticking change one row, and keep the focus, caret and scroll position', async ({
   pageOf,
   sql,
 }) => {
