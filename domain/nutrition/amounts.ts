@@ -26,12 +26,12 @@ export function recalcItemMacros(item: MealItem, food: Food | null, units: reado
   const unit = unitOf(item, units)
   const count = item._qty || 1
   const grams = count * unit.grams
-  const weight = Math.round(grams)
+  const weight = unit.name === GRAM.name ? '' : ` (${Math.round(grams)}g)`
   return {
     ...item,
     ...valuesIn(food, grams),
     calories: tenths(scaled(food.calories, grams)),
-    quantity: unit.name === GRAM.name ? `${weight} גרם` : `${count} ${unit.name} (${weight}g)`,
+    quantity: `${count} ${unit.name}${weight}`,
   }
 }
 

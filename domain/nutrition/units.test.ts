@@ -58,7 +58,9 @@ test.each([
 test.each([
   ['150 גרם', '150 גרם', 150],
   ['1,500 גרם', '1500 גרם', 1500],
+  ['1,5 גרם', '1.5 גרם', 1.5],
   ['1,5 כף', '1.5 כף', null],
+  ['1/3 כף', '0.333 כף', null],
   ['2 כפות (40 גרם)', '2 כף', 40],
   ['1.5 כפית (8g)', '1.5 כפית', 8],
   ['2 כפות של טחינה', '2 כף', null],
@@ -122,6 +124,7 @@ test('a typed amount uses the chosen unit and updates text and values', () => {
   })
   expect(onQuantityInput(spoons, '3 חופנים', tahini, units)).toEqual({ ...spoons, quantity: '3 חופנים' })
   expect(onQuantityInput(item, '150', tahini, units)).toMatchObject({ quantity: '150 גרם', _unit: 'גרם' })
+  expect(onQuantityInput(item, '1.5', tahini, units)).toMatchObject({ quantity: '1.5 גרם', calories: 9.6 })
   expect(onQuantityInput(spoons, 'קצת', tahini, units)).toEqual({ ...spoons, quantity: 'קצת' })
   expect(onQuantityInput(item, '150 גר', null, units)).toMatchObject({ quantity: '150 גר', calories: 0 })
   expect(setItemQty(spoons, 0, tahini, units).quantity).toBe('1 כף (15g)')

@@ -199,8 +199,15 @@ const IN_DIGITS: [written: RegExp, digits: string][] = [
 function inDigits(text: string): string {
   const written = IN_DIGITS.reduce((said, [from, to]) => said.replace(from, to), _normFood(text)).trim()
   if (written && !/\d/.test(written)) return `1 ${written}`
-  return written.replace(/(?:(\d+) )?(\d+)\/([1-9]\d*)/, (_, whole = 0, part, of) => `${+whole + part / of}`)
+  return written.replace(
+    /(?:(\d+) )?(\d+)\/([1-9]\d*)/,
+    (_, whole = 0, part, of) => `${Math.round((+whole + part / of) * 1000) / 1000}`,
+  )
 }
+
+/** "1,500" is fifteen hundred, "1,5" is one and a half. */
+const numberOf = (digits: string): number =>
+  Number.parseFloat(digits.replace(/\s|,(?=\d{3}(?!\d))/g, '').replace(',', '.'))
 
 /** Units that mean one piece of a food, such as an egg, a slice of bread or a steak. */
 const PIECE = /^(יחידה|חתיכה|בינוני|פרוסה|סטייק|פילה|דג|קובייה)/
@@ -211,7 +218,7 @@ const PIECE = /^(יחידה|חתיכה|בינוני|פרוסה|סטייק|פיל
  */
 export function typedAmount(text: string, units: readonly Unit[], food: string): TypedAmount | null {
   const [, number = '', words = ''] = /(\d[\d.,]*|\.\d+)([^(]*)/.exec(inDigits(text)) ?? []
-  const count = Number.parseFloat(number.replace(/,(?=\d{3}(?!\d))/g, '').replace(',', '.'))
+  const count = numberOf(number)
   const word = words.trim()
   if (!(count > 0)) return null
   if (!word) return { count, unit: null }
@@ -240,5 +247,5 @@ export function gramsNamed(quantity: string): number | null {
   const inBrackets = /\(([^)]*)\)/.exec(quantity)?.[1] ?? ''
   const [, number] =
     GRAMS.exec(inBrackets) ?? BARE.exec(inBrackets) ?? GRAMS.exec(quantity) ?? BARE.exec(quantity) ?? []
-  return Number(number?.replace(/[,\s]/g, '')) || null
+  return numberOf(number ?? '') || null
 }

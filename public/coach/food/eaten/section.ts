@@ -75,7 +75,7 @@ const meal = ({ title, rows }: EatenMeal<Food>) => html`
   <dt><bdi>${title}</bdi> <small class="num">${calories(rows)}</small></dt>
   <dd>${rows.map(
     ({ food_name, grams }, index) =>
-      html`${index ? ' · ' : nothing}<bdi>${food_name}</bdi>${grams && grams >= WEIGHS ? html` ${number(Math.round(grams))}\u00a0ג׳` : nothing}`,
+      html`${index ? ' · ' : nothing}<bdi>${food_name}</bdi>${grams && grams >= WEIGHS ? html` ${number(grams)}\u00a0ג׳` : nothing}`,
   )}</dd>`
 
 const sum = (rows: readonly Food[]): Values =>

@@ -47,7 +47,7 @@ const mealCard = ({ title, fromMenu, rows }: EatenMeal<FoodRow>): TemplateResult
   nbdCard(
     rows.map((row) => ({
       name: row.food_name,
-      quantity: row.grams > 0 ? `${number(Math.round(row.grams))} גרם` : '',
+      quantity: row.grams > 0 ? `${number(row.grams)} גרם` : '',
       ...macroSum([row]),
       row,
     })),

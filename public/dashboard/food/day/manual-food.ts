@@ -102,7 +102,7 @@ function preview(): unknown {
 async function addManualFood(today: Today): Promise<void> {
   const sent = typed.manual
   const name = sent.name.trim()
-  const grams = typed.manualMode === 'per100' ? Math.round(factor() * 100) : 0
+  const grams = typed.manualMode === 'per100' ? (sent.amount ?? 0) : 0
   if (!name) return ask('name', 'הזן שם מאכל')
   if (!factor()) return ask('amount', 'הזן כמות בגרמים')
   const values = eaten()

@@ -40,10 +40,10 @@ test('the logged grams are the weight in the quantity, else its leading number, 
 })
 
 test('a replacement has the weight of the item, or 100 grams if the item is counted in pieces', () => {
-  const grams = ['175 גרם', '20', '2', '1 כף (10 גרם)', '2 ביצים', 'חופן', ''].map((quantity) =>
+  const grams = ['175 גרם', '1.5 גרם', '20', '2', '1 כף (10 גרם)', '2 ביצים', 'חופן', ''].map((quantity) =>
     altGrams(item('', quantity)),
   )
-  expect(grams).toEqual([175, 20, 100, 10, 100, 100, 100])
+  expect(grams).toEqual([175, 1.5, 20, 100, 10, 100, 100, 100])
 })
 
 test('a meal counts as eaten when a row has exactly its name, and is marked as unsaved until that row is stored', () => {

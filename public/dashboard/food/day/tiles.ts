@@ -89,11 +89,10 @@ export function tileOf(
 }
 
 const leadingNumber = (quantity: string): number =>
-  Math.round(Number.parseFloat(/^\s*(\d+(\.\d+)?)/.exec(quantity)?.[1] ?? '0'))
+  Number.parseFloat(/^\s*(\d+(\.\d+)?)/.exec(quantity)?.[1] ?? '0')
 
 /** Returns the weight given in a quantity, as in "2 כוסות (240 גרם)", or 0. A bare number may count pieces. */
-const saidWeight = (quantity: string): number =>
-  /\d\s*$/.test(quantity) ? 0 : Math.round(gramsNamed(quantity) ?? 0)
+const saidWeight = (quantity: string): number => (/\d\s*$/.test(quantity) ? 0 : (gramsNamed(quantity) ?? 0))
 
 /** Returns the weight for a food that replaces the item. A small number counts pieces, so the weight is then 100 g. */
 export function altGrams({ quantity }: MealItem): number {
