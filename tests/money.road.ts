@@ -313,9 +313,29 @@ test('nothing is written while the data has not loaded, and two devices create o
   await sql`update client_packages set amount_paid = 300 where client_email = 'gal@example.test'`
   await unfold(other, 'ערוך חבילה')
   await other.getByLabel('הערות').last().fill('שילם מראש')
+  // A slow phone may render only after the second of two changes.
+  await other.locator('.package-fields').evaluate((fields) => {
+    for (const [field, value] of [
+      ['select', '3'],
+      ['.date input', '1.2.27'],
+    ] as const) {
+      const input = fields.querySelector<HTMLInputElement>(field)!
+      input.value = value
+      input.dispatchEvent(new Event('change'))
+    }
+  })
   await other.getByRole('button', { name: 'עדכן חבילה' }).click()
   await notice(other, '✓ חבילה נשמרה!')
-  const rows = await sql`select amount_total, amount_paid, sessions_used, notes
+  const rows = await sql`select amount_total, amount_paid, sessions_used, notes, plan_months, end_date::text
     from client_packages where client_email = 'gal@example.test'`
-  expect([...rows]).toEqual([{ amount_total: 900, amount_paid: 300, sessions_used: 2, notes: 'שילם מראש' }])
+  expect([...rows]).toEqual([
+    {
+      amount_total: 900,
+      amount_paid: 300,
+      sessions_used: 2,
+      notes: 'שילם מראש',
+      plan_months: 3,
+      end_date: '2027-05-01',
+    },
+  ])
 })

@@ -216,9 +216,12 @@ function stepper(field: NumberField, step: number): TemplateResult {
   const button = (by: number, word: string, icon: TemplateResult) => html`
     <button
       type="button" class="button icon" aria-label=${`${word}: ${field.label}`} ?disabled=${field.disabled}
-      @click=${() => {
-        const moved = Math.round(((field.value ?? 0) + by) * 1000) / 1000
+      @click=${({ currentTarget }: Event) => {
+        // A second press may come before the first one is rendered, so the current value is in the input.
+        const input = (currentTarget as Element).parentElement!.querySelector('input')!
+        const moved = Math.round(((readerOf(field)(input.value) || 0) + by) * 1000) / 1000
         const value = Math.max(field.min ?? -Infinity, Math.min(field.max ?? Infinity, moved))
+        input.value = String(value)
         field.input?.(value)
         field.change?.(value)
       }}

@@ -21,6 +21,7 @@ import { dateField, numberField, selectField, textArea, textField } from '../../
 import { fold } from '../../../ui/fold.ts'
 import { closeIcon, plusIcon } from '../../../ui/icons.ts'
 import { readNumber } from '../../../ui/numbers.ts'
+import type { Change } from '../../../ui/records.ts'
 import { recordOf, type Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
@@ -115,7 +116,7 @@ function view(card: Card, stored: Cycle | null): TemplateResult {
           value: typed.details,
           input: (details) => type({ details }),
         })}
-        ${typed.status === 'natural' ? nothing : compoundRows(typed.compounds, isLocked, (compounds) => type({ compounds }))}
+        ${typed.status === 'natural' ? nothing : compoundRows(typed.compounds, isLocked, (change) => type({ compounds: change(form.typed.compounds) }))}
       </fieldset>
       ${
         isLocked
@@ -133,24 +134,24 @@ function view(card: Card, stored: Cycle | null): TemplateResult {
 function compoundRows(
   compounds: readonly Compound[],
   isLocked: boolean,
-  type: (compounds: Compound[]) => void,
+  change: (next: Change<Compound[]>) => void,
 ): TemplateResult {
   const row = (compound: Compound, index: number) => {
-    const change = (part: Partial<Compound>) => type(compounds.with(index, { ...compound, ...part }))
+    const type = (part: Partial<Compound>) => change((now) => now.with(index, { ...now[index]!, ...part }))
     const injections = readNumber(compound.inj_per_week)
     return html`
       <li>
-        ${textField({ label: 'שם החומר', placeholder: 'טסטוסטרון E...', value: compound.name, input: (name) => change({ name }) })}
-        ${textField({ label: 'מינון', placeholder: '250mg', value: compound.dose, input: (dose) => change({ dose }) })}
+        ${textField({ label: 'שם החומר', placeholder: 'טסטוסטרון E...', value: compound.name, input: (name) => type({ name }) })}
+        ${textField({ label: 'מינון', placeholder: '250mg', value: compound.dose, input: (dose) => type({ dose }) })}
         ${numberField({
           label: 'זריקות/שבוע',
           placeholder: '2',
           value: Number.isNaN(injections) ? null : injections,
-          input: (count) => change({ inj_per_week: String(count ?? '') }),
+          input: (count) => type({ inj_per_week: String(count ?? '') }),
         })}
         ${
           compounds.length > 1 && !isLocked
-            ? html`<button type="button" class="button bare icon" title="הסר" aria-label="הסר" @click=${() => type(compounds.toSpliced(index, 1))}>${closeIcon}</button>`
+            ? html`<button type="button" class="button bare icon" title="הסר" aria-label="הסר" @click=${() => change((now) => now.toSpliced(index, 1))}>${closeIcon}</button>`
             : nothing
         }
       </li>`
@@ -163,7 +164,7 @@ function compoundRows(
           ? nothing
           : html`
         <button
-          type="button" class="button" aria-label="＋ הוסף חומר" @click=${() => type([...compounds, noCompound])}
+          type="button" class="button" aria-label="＋ הוסף חומר" @click=${() => change((now) => [...now, noCompound])}
         >${plusIcon} הוסף חומר</button>`
       }
     </div>

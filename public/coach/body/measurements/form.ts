@@ -52,14 +52,14 @@ export const girthInputs = (
   { trainee }: Card,
   girths: Girths,
   label: (name: string) => string,
-  type: (girths: Girths) => void,
+  type: (change: Girths) => void,
 ): TemplateResult => html`
   <div class="measured-girths">${getMeasCols(trainee).map(([girth, name]) =>
     numberField({
       label: label(name),
       placeholder: '—',
       value: girths[girth] ?? null,
-      input: (value) => type({ ...girths, [girth]: value }),
+      input: (value) => type({ [girth]: value }),
     }),
   )}</div>`
 
@@ -75,7 +75,7 @@ function view(form: Form): TemplateResult {
         form.card,
         form.girths,
         (name) => `${name} (ס"מ)`,
-        (girths) => type({ girths }),
+        (change) => type({ girths: { ...form.girths, ...change } }),
       )}
       ${textField({
         label: 'הערות',

@@ -93,7 +93,7 @@ export function entryForm(card: Card): TemplateResult {
           card,
           typed.girths,
           (name) => name,
-          (girths) => type({ girths }),
+          (change) => type({ girths: { ...typedIn(form).girths, ...change } }),
         )}`
           : nothing
       }

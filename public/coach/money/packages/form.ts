@@ -46,10 +46,16 @@ function stored(bought: Package | null): Fields {
   }
 }
 
-const changesOf = (card: Card, bought: Package | null): Partial<Fields> => {
-  const now = stored(bought)
-  return changedFields(FIELDS, now, whole({ ...now, ...typedOn(card).fields }))
-}
+const boughtBy = (card: Card): Package | null => money.of(card)?.package ?? null
+
+/**
+ * Returns the form's current values. Event handlers must ask for them: what was rendered may be a frame old, and then
+ * lack the length that was chosen just before the start date.
+ */
+const valuesOf = (card: Card): Fields => ({ ...stored(boughtBy(card)), ...typedOn(card).fields })
+
+const changesOf = (card: Card): Partial<Fields> =>
+  changedFields(FIELDS, stored(boughtBy(card)), whole(valuesOf(card)))
 
 /** Of numbers only the whole part counts. */
 const whole = (typed: Fields): Fields => ({
@@ -60,16 +66,14 @@ const whole = (typed: Fields): Fields => ({
 })
 
 watchUnsaved({
-  isUnsaved() {
-    const read = cardIsOpen() ? money.of(openCard()) : undefined
-    return !!read && Object.keys(changesOf(openCard(), read.package)).length > 0
-  },
+  isUnsaved: () => cardIsOpen() && !!money.of(openCard()) && Object.keys(changesOf(openCard())).length > 0,
 })
 
-export function packageForm(card: Card, bought: Package | null): TemplateResult {
-  const typed = typedOn(card)
-  const values = { ...stored(bought), ...typed.fields }
+export function packageForm(card: Card): TemplateResult {
+  const bought = boughtBy(card)
+  const values = valuesOf(card)
   const type = (change: Partial<Fields>) => {
+    const typed = typedOn(card)
     typed.fields = { ...typed.fields, ...change }
     changed()
   }
@@ -90,7 +94,7 @@ export function packageForm(card: Card, bought: Package | null): TemplateResult 
       input: (value) => type({ [field]: value }),
     })
   return html`
-    <form class="stack" novalidate @submit=${press(() => saveClientPackage(card, bought))}>
+    <form class="stack" novalidate @submit=${press(() => saveClientPackage(card))}>
       <div class="grid package-fields">
         ${selectField({
           label: 'מסלול (חודשים)',
@@ -104,7 +108,7 @@ export function packageForm(card: Card, bought: Package | null): TemplateResult 
           change: (start) =>
             type({
               start_date: start || null,
-              ...(start ? { end_date: packageEnd(start, values.plan_months ?? 1) } : {}),
+              ...(start ? { end_date: packageEnd(start, valuesOf(card).plan_months ?? 1) } : {}),
             }),
         })}
         ${dateField({
@@ -153,13 +157,14 @@ const lengths = (stored: number): readonly (readonly [number, string])[] =>
     ? PACKAGE_MONTHS
     : [...PACKAGE_MONTHS, [stored, `${stored} חודשים`]]
 
-async function saveClientPackage(card: Card, bought: Package | null): Promise<void> {
+async function saveClientPackage(card: Card): Promise<void> {
   if (!requireEdit()) return
+  const bought = boughtBy(card)
   const typed = typedOn(card)
   const { fields } = typed
-  const row = whole({ ...stored(bought), ...fields })
+  const row = whole(valuesOf(card))
   if (!row.start_date || !row.end_date) return toast('חסרים תאריכים', 'err')
-  const change = changesOf(card, bought)
+  const change = changesOf(card)
   if (bought && !Object.keys(change).length) return toast('✓ חבילה נשמרה!')
   const answer = await (bought
     ? storeRow('client_packages', { id: bought.id }, change, { follows: bought })

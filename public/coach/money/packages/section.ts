@@ -36,7 +36,7 @@ export const packageSection: Section<Card> = {
 
 const noPackage = (card: Card) => html`
   <p class="quiet">אין חבילה פעילה</p>
-  ${mayEdit() ? packageForm(card, null) : nothing}`
+  ${mayEdit() ? packageForm(card) : nothing}`
 
 function packageCard(card: Card, bought: Package): TemplateResult {
   const total = bought.sessions_total ?? 0
@@ -70,7 +70,7 @@ function packageCard(card: Card, bought: Package): TemplateResult {
             title: 'ערוך חבילה',
             level: 3,
             summary: `${bought.plan_months === 1 ? 'חודש אחד' : `${bought.plan_months ?? '—'} חודשים`} · ${shekels(price)}`,
-            body: () => packageForm(card, bought),
+            body: () => packageForm(card),
           })
         : nothing
     }`
