@@ -1,4 +1,4 @@
-/** Does he train in a studio, and so have a punch card? */
+/** Returns whether the trainee belongs to a studio, and so has a punch card. */
 import { app } from '../state.ts'
 
 export const inStudio = (): boolean => {

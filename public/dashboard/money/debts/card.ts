@@ -1,4 +1,4 @@
-/** What he owes his coach, how it came about, and "I have paid". */
+/** Shows what the trainee owes the coach, the payments and charges behind it, and a button to report a payment. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { debtStatusColor, debtStatusLabel, getDebtInfo, openDebt } from '../../../../domain/debts.ts'
 import { movement } from '../../../shared/money/movement.ts'
@@ -46,7 +46,7 @@ const paidButton = (look = ''): TemplateResult =>
 
 const IN_SIGHT = 5
 
-/** What his coach rejected counts nowhere, and is not told here. */
+/** Leaves out rejected payment reports: they don't count towards the balance. */
 function account(rows: Rows, balance: number): TemplateResult {
   const told = rows.filter(({ status }) => status !== 'rejected')
   const { shown, more } = firstFew(

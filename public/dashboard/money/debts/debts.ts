@@ -1,4 +1,4 @@
-/** His account with his coach, with every coach that he had: movements, newest first. */
+/** The trainee's payments and charges, newest first. They include those with former coaches. */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { getDebtInfo, openDebt } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
@@ -9,7 +9,7 @@ import { toast } from '../../../ui/toast.ts'
 import { whoAnswers } from '../../app/coaching/coach.ts'
 import { type App, app, asHim } from '../../state.ts'
 
-/** One for the open app: on a new day yesterday's stands until the new one is read. */
+/** Kept for the whole app, not per day: on a new day, yesterday's data stays until the new data has loaded. */
 const read = reading((_: App) =>
   asHim((email) =>
     sb
@@ -21,7 +21,7 @@ const read = reading((_: App) =>
   ),
 )
 
-/** Also looks now and then while the coach has a reported payment to approve. */
+/** Loads the account. While a reported payment awaits the coach's approval, it loads again every half minute. */
 export async function loadDebtCard(): Promise<void> {
   clearTimeout(timer)
   const rows = await read.load(app)
@@ -36,7 +36,7 @@ let timer: ReturnType<typeof setTimeout> | undefined
 type Row = Tables['client_debt_transactions']['row']
 const isWaiting = ({ status }: Row): boolean => status === 'pending'
 
-/** Says once that a payment was approved, also when that happened while the app was closed. */
+/** Tells the trainee once when a payment was approved, even if that happened while the app was closed. */
 function tellApproved(rows: readonly Row[]): void {
   const key = `zv_claims_${app.currentEmail}`
   const waited = remembered(key)?.split(',') ?? []
@@ -53,23 +53,23 @@ function tellApproved(rows: readonly Row[]): void {
 }
 
 export const debts = {
-  /** Ends once they are known, or could not be read. */
+  /** Resolves when the account has loaded or failed to load. */
   known: () => read.answer(app),
   rows: () => read.of(app),
   failure: () => read.failure(app),
-  /** While there are none: they are on their way, or could not be read. */
+  /** Renders the loading state, or the error with a retry, while there is no data. */
   missing: () => read.view(app, 'המצב הכספי לא נטען', () => null),
-  /** What he owes; null until it is known. */
+  /** What the trainee owes, or null until the account has loaded. */
   balance(): number | null {
     const rows = read.of(app)
     return rows ? getDebtInfo(rows).balance : null
   },
-  /** What the trainee owes a former coach. The present coach can't approve a payment of it. */
+  /** What the trainee owes former coaches. The current coach can't approve payments for it. */
   former(): number {
     const present = app.clientData?.coach_email
     const rows = (read.of(app) ?? []).filter(({ coach_email }) => coach_email !== present)
     return openDebt(getDebtInfo(rows).balance)
   },
-  /** He has an account, or may have one: there is something to show. */
+  /** True unless the account is known to be empty. */
   isThere: (): boolean => read.of(app)?.length !== 0,
 }

@@ -1,4 +1,4 @@
-/** On the home screen: what he owes, and the way to pay it. */
+/** Shows on the home screen what the trainee owes, with a link to the details and payment. */
 import { html } from 'lit-html'
 import { money } from '../../../ui/numbers.ts'
 import { goDebts } from '../../go.ts'

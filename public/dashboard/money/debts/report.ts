@@ -1,4 +1,4 @@
-/** He tells his coach that he has paid. It counts once the coach has approved it. */
+/** Lets the trainee report a payment. It counts once the coach has approved it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { NewRow } from '../../../../backend/client/client.ts'
 import { todayStr } from '../../../../domain/calendar.ts'
@@ -27,7 +27,7 @@ interface Claim {
   sheet?: Dialog
 }
 
-/** How he paid last stays chosen. */
+/** The payment method. The last one stays chosen. */
 let method: string = CLAIM_METHODS[0]
 
 export function openPaidModal(): void {
@@ -74,13 +74,16 @@ const form = (claim: Claim): TemplateResult => html`
     </footer>
   </form>`
 
-/** Says who settles a debt to a former coach. */
+/** Tells the trainee how to pay a debt to a former coach. */
 export const formerDebt = (): TemplateResult | typeof nothing =>
   debts.former()
     ? html`<p class="quiet">${money(debts.former())} מהחוב הם למאמן קודם: משלמים ישירות לו, והוא רושם את התשלום.</p>`
     : nothing
 
-/** The same claim after an answer that got lost is the same row, also from a window that was opened again. */
+/**
+ * Prevents duplicates: sent again after a lost answer, the same report is the same row, even if the dialog was
+ * reopened.
+ */
 const send = sendOnce()
 
 async function submitPaidClaim(claim: Claim): Promise<void> {
@@ -127,7 +130,7 @@ async function submitPaidClaim(claim: Claim): Promise<void> {
   toast(`✓ הדיווח נשלח ${whoAnswers().to} לאישור`)
 }
 
-/** In the bell of his coach. Nothing waits for it, and nobody is told what is refused. */
+/** Notifies the coach in the app. Runs in the background, and a refusal shows no error. */
 async function tellCoach(notice: NewRow<'coach_notifications'>): Promise<void> {
   const { error } = await sb.from('coach_notifications').insert(notice)
   if (error && isPassing(error)) whenLineIsBack(() => tellCoach(notice))

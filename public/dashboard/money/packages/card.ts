@@ -1,4 +1,6 @@
-/** What he bought from his coach: what is paid, how many meetings are left, and when it ends. */
+/**
+ * Shows the package that the trainee bought from the coach: what is paid, how many meetings are left, and when it ends.
+ */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { meetingsLeft, owed, pkgStatusLabel } from '../../../../domain/packages.ts'
 import { leads } from '../../../ui/leads.ts'
@@ -38,5 +40,5 @@ function view(): TemplateResult | typeof nothing | null {
   })
 }
 
-/** 05.03.2026 */
+/** For example 05.03.2026. */
 const endDay = (day: string): string => day.slice(0, 10).split('-').reverse().join('.')

@@ -1,4 +1,4 @@
-/** A friend who comes along: both get something, if the coach has promised it. */
+/** Lets the trainee invite a friend with a personal code. Both get what the coach has promised. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { chatLink } from '../../../../domain/phone.ts'
 import { traineeCode } from '../../../../domain/referrals.ts'

@@ -1,8 +1,8 @@
-/** When the offers to renew are in sight: once his coaching has ended, and whenever he asks for them. */
+/** Decides when the renewal offers are shown: after the coaching has ended, and whenever the trainee asks for them. */
 import { contentIsLocked, mayRenew } from '../../app/coaching/period.ts'
 import { goDetail } from '../../go.ts'
 
-/** Each showing reads the offers anew. */
+/** A new object for each request, so that the offers load again. */
 let asked: object | null = null
 const ended = {}
 

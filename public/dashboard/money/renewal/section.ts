@@ -1,4 +1,4 @@
-/** What his coach offers to those who renew. A choice reaches him as a request, and opens a chat about it. */
+/** Shows the coach's renewal offers. Choosing one sends the coach a request, and opens a chat about it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { offersFor, periodLabel, type SalePlan } from '../../../../domain/sale-plans.ts'
@@ -27,7 +27,7 @@ const coach = reading((_showing: object) =>
     .maybeOne(),
 )
 
-/** Offers that were asked for: by length and price, whatever else changes in them. */
+/** The requested offers, identified by length and price. Their other details may change. */
 const sent = new Set<string>()
 const once = sendOnce()
 const keyOf = ({ months, price }: SalePlan): string => `${months} ${price}`
@@ -49,7 +49,7 @@ export const renewalSection: Place = {
   },
 }
 
-/** Nobody coaches those who build for themselves: the platform's owner answers their choice. */
+/** For self-serve trainees, who have no coach: the platform's owner answers their request. */
 function ownTrack(): TemplateResult {
   const trainee = app.clientData!
   return html`
@@ -82,7 +82,7 @@ function offer(plan: SalePlan, phone: string | null | undefined): TemplateResult
     </li>`
 }
 
-/** The chat opens in the press itself: a window that waited for an answer would be blocked. */
+/** Opens the chat before the request: browsers block a window that opens later than the press. */
 async function selectRenewalPlan(plan: SalePlan, phone: string | null | undefined): Promise<void> {
   const { months, price } = plan
   const name = ownName()

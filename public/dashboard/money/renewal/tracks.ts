@@ -1,4 +1,7 @@
-/** A track without a coach, for those who had one or whose request lapsed. The choice waits among the owner's requests. */
+/**
+ * Lets people request a self-serve track, after an earlier track has ended or a request has expired. The platform's
+ * owner answers the request.
+ */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { flPlan, flTermsVersion } from '../../../../domain/self-serve.ts'
 import { sb } from '../../../backend.ts'
@@ -8,10 +11,10 @@ import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import type { Trainee } from '../../state.ts'
 
-/** Kept apart from the row, which is read again while the trainee chooses. */
+/** Kept apart from the trainee's row, because that may reload while the trainee chooses. */
 const draft = { chosen: null as ChosenTrack | null, mistake: null as string | null }
 
-/** `took`: the trainee's row once the choice is stored. */
+/** `took` is called with the trainee's new row when the request is stored. */
 export function tracks(trainee: Trainee, took: (trainee: Trainee) => void): TemplateResult {
   const chosen = draft.chosen ?? { plan: flPlan(trainee.freelancer_plan).key, agrees: false }
   const type = (change: Partial<ChosenTrack>) => {

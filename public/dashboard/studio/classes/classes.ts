@@ -1,4 +1,4 @@
-/** The studio's classes of the coming fortnight, his places in them, and his punch card. */
+/** Loads the studio's classes of the next two weeks, the trainee's bookings, and the punch card. */
 import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import { studioDay, studioMoment } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
@@ -19,39 +19,44 @@ export type Slot = Pick<
   | 'visible'
 >
 
-/** A place of his. */
+/** One of the trainee's bookings. */
 export interface Booking extends Pick<Tables['studio_bookings']['row'], 'id' | 'punched' | 'workout'> {
   slot: Slot
 }
 
 export interface Classes {
-  /** Open to book, in their order. */
+  /** Classes that trainees can book, by start time. */
   slots: Slot[]
-  /** His places in classes that take a workout, or have not begun: in their order. */
+  /** The trainee's bookings that are still unpunched or haven't started, by start time. */
   mine: Booking[]
   types: Pick<Tables['studio_class_types']['row'], 'id' | 'name' | 'color'>[]
-  /** Who was let to teach a class that has no coach of its own. */
+  /** The coaches who were approved for classes without a coach of their own. */
   teachers: { slot_id: number; coach_email: string }[]
-  /** Classes for which he waits. */
+  /** The ids of the classes whose waiting list the trainee is on. */
   waiting: number[]
 }
 
 const HOUR = 3_600_000
 const FORTNIGHT = 14 * 24 * HOUR
-/** So long after its start a class is still punched. */
+/** How long after its start a class can still be punched, in ms. */
 const PUNCHED_LATE = 3 * HOUR
 
 export const classes = reading((_today: Today) => asHim(askClasses))
 
-/** Others have booked and cancelled meanwhile. What was never looked at loads by itself. */
+/**
+ * Reloads the classes, because others may have booked or cancelled. If they were never shown, they load when they are.
+ */
 export const readClassesAgain = (today: Today): unknown => classes.of(today) && classes.load(today)
 
-/** Each of them takes one workout off his card sooner or later. */
+/** Counts the bookings that will still take a workout off the punch card. */
 export const toBePunched = ({ mine }: Classes): number =>
   mine.filter(({ punched, slot }) => !punched && Date.parse(slot.slot_start) > Date.now() - PUNCHED_LATE)
     .length
 
-/** Without a workout to spare, nobody is moved up from a waiting list. */
+/**
+ * Returns whether the punch card has a workout left for another class. Without one, the trainee isn't moved up from a
+ * waiting list.
+ */
 export const hasFreeWorkout = (read: Classes): boolean =>
   (app.clientData?.sessions_remaining ?? 0) > toBePunched(read)
 
@@ -76,7 +81,7 @@ async function askClasses(email: string): Promise<Answer<Classes> | Incomplete<C
       .eq('client_email', email)
       .eq('owner_email', studio)
       .neq('status', 'cancelled')
-      // The newest: so many places nobody has at once, and after years the rest are long over.
+      // The newest 200 are enough: nobody has more bookings at a time, and older ones are over.
       .order('id', 'desc')
       .limit(200),
     sb.from('clients').select('sessions_remaining,frozen_until').eq('email', email).one(),
@@ -91,7 +96,8 @@ async function askClasses(email: string): Promise<Answer<Classes> | Incomplete<C
   const [beyond, taught] = await askRest(slots.data, bookings.data, from)
   const teachers = part('שמות המאמנים', taught) ?? []
 
-  // The page may be open for hours: its punch card follows, unless he has just lifted his freeze himself.
+  // Updates the punch card, because the page may have been open for hours. Skipped if the trainee has ended a freeze
+  // during the request, because the answer may be older.
   if (card && app.clientData?.frozen_until === frozen) changeOwnTrainee(card)
   const slotOf = new Map(
     [...slots.data, ...(part('שיעורים קודמים', beyond) ?? [])].map((slot) => [slot.id, slot]),
@@ -111,7 +117,9 @@ async function askClasses(email: string): Promise<Answer<Classes> | Incomplete<C
   })
 }
 
-/** What his card still pays for outside the fortnight, and who teaches where no coach was set. Mostly nothing. */
+/**
+ * Loads unpunched classes outside the two weeks, and the teachers of classes without a coach. Usually there are none.
+ */
 function askRest(
   slots: readonly Slot[],
   bookings: readonly { slot_id: number; punched: boolean }[],

@@ -1,6 +1,6 @@
 /**
- * Taking a place, waiting for one, and giving it back. The database decides, for another may press at the same moment;
- * whatever it says, the card is read anew.
+ * Books and cancels places in classes, and joins and leaves waiting lists. Another trainee may press at the same
+ * moment, so the database decides. After each answer, even an error, the classes reload.
  */
 import type { Failure } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
@@ -19,7 +19,7 @@ export async function studioBook(today: Today, slot: Slot, coach: string | null)
     .insert({ ...placeIn(slot), coach_email: coach })
     .returning('id')
   await show(today)
-  // An answer that got lost says nothing of the place.
+  // After a lost answer, the place may be booked.
   const hasPlace = () => classes.of(today)?.mine.some((booking) => booking.slot.id === slot.id)
   if (error && !(isPassing(error) && hasPlace()))
     return toast(words(error, 'כבר שובצת לשעה', 'שגיאה בשיבוץ'), 'err', { seconds: 4 })
@@ -62,7 +62,10 @@ const NOT_PUNCHED = {
   done: 'בוטל · לא נגרע מהכרטיסייה ✓',
 }
 
-/** What it costs is asked of the booking as it is now: the punch may have come since the card was read. */
+/**
+ * Cancels a booking. Loads it first, because it may have been punched since the page loaded, and then the workout isn't
+ * refunded.
+ */
 export async function studioCancel(today: Today, booking: Booking): Promise<void> {
   const { id } = booking
   const his = sb.from('studio_bookings').select('status,punched').eq('id', id)
@@ -86,7 +89,7 @@ export async function studioCancel(today: Today, booking: Booking): Promise<void
     toast(words(error, '', 'שגיאה'), 'err')
     return show(today)
   }
-  // Punched while he was reading: it costs something else now, and he is asked again.
+  // It was punched while the question was open, so the workout is now lost: ask again.
   if (!isLost && !data?.length) return studioCancel(today, booking)
   toast(cost.done, 'ok', { seconds: 4 })
   classes.change(today, (read) => ({ ...read, mine: read.mine.filter((place) => place.id !== id) }))
@@ -105,11 +108,14 @@ const placeIn = ({ id, owner_email }: Slot) => ({
   client_email: app.currentEmail,
 })
 
-/** What the database refuses in Hebrew is said in its own words. */
+/** Hebrew messages from the database are meant for users, so they are shown as they are. */
 const words = (error: Failure, known: string, other: string): string =>
   isThereAlready(error) ? known : /[א-ת]/.test(error.message) ? error.message : other
 
-/** His places stand above the days: one more or less of them leaves the days under his thumb. */
+/**
+ * Reloads the classes. The trainee's bookings are above the days, so a new or removed one must not move the days under
+ * a thumb.
+ */
 async function show(today: Today): Promise<void> {
   await classes.load(today)
   if (scrollY > 0) inPlace('#studio-section .day-strip')

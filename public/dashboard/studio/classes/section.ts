@@ -1,4 +1,4 @@
-/** His punch card and the studio's classes: his own places first, then one day at a time. */
+/** The trainee's punch card and the studio's classes: the trainee's own bookings first, then one day at a time. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { localPart } from '../../../../domain/address.ts'
@@ -52,12 +52,12 @@ const reportInjury = opens(async () => {
 const balance = (): number => app.clientData?.sessions_remaining ?? 0
 const isOnIce = (): boolean => isFrozen(app.clientData?.frozen_until, studioDay())
 
-/** More of them than this say no more than their number. */
+/** The largest number of tickets to draw. Above it, only the number is shown. */
 const MOST_TICKETS = 12
 
 /**
- * One ticket for each workout left, full where it has a class: so one sees why no more can be booked. What is left is
- * known before the classes are.
+ * Draws a ticket for each workout left, filled if it has a class, to show why no more classes can be booked. The number
+ * of workouts is known before the classes have loaded.
  */
 function card(read: Classes | undefined): unknown {
   const left = balance()
@@ -82,7 +82,7 @@ function card(read: Classes | undefined): unknown {
     }`
 }
 
-/** From this morning on; with last night's class he is done. */
+/** Lists the trainee's bookings from today on. Earlier classes are over, even if they are still unpunched. */
 const mine = (today: Today, read: Classes): unknown => {
   const places = read.mine.filter(({ slot }) => studioDay(slot.slot_start) >= studioDay())
   return places.length
@@ -114,7 +114,7 @@ function place(today: Today, read: Classes, booking: Booking): TemplateResult {
 }
 
 const FORTNIGHT = 14
-/** The day that he looks at. Null: there is nothing to book yet. */
+/** The chosen day. Null while there is nothing to book. */
 const shownOf = recordOf((_today: Today) => ({ day: null as string | null }))
 
 function timetable(today: Today, read: Classes): unknown {
@@ -157,7 +157,7 @@ function timetable(today: Today, read: Classes): unknown {
     </div>`
 }
 
-/** On a phone the second week lies beyond the strip's edge. */
+/** Scrolls the chosen day into the middle: on a phone, the second week is outside the strip. */
 function showChosenDay(): void {
   const strip = document.querySelector('#studio-section .day-strip')
   const day = strip?.querySelector('[aria-pressed="true"]')
@@ -169,7 +169,10 @@ function showChosenDay(): void {
   strip.scrollLeft += middleOf(day) - middleOf(strip)
 }
 
-/** A quiet dot: there are classes to come. A green one: the trainee has a place in one of them, or waits for one. */
+/**
+ * Marks the days. A grey dot: there are classes to come. A green one: the trainee has booked one of them, or is on its
+ * waiting list.
+ */
 function marksOf({ slots, mine, waiting }: Classes): (day: string) => 'quiet' | 'good' | undefined {
   const daysOf = (some: readonly Slot[]) => new Set(some.map(({ slot_start }) => studioDay(slot_start)))
   const classes = daysOf(slots.filter(({ slot_start }) => !hasBegun(slot_start)))
@@ -206,7 +209,7 @@ function coach(read: Classes, slot: Slot): unknown {
   return email ? html`👤 <bdi>${localPart(email)}</bdi>` : 'מאמן טרם נקבע'
 }
 
-/** ה׳ 24.12 */
+/** For example ה׳ 24.12. */
 const when = ({ slot_start }: Slot): string => {
   const day = studioDay(slot_start)
   return `${weekdayLetter(day)} ${dayMonth(day)}`

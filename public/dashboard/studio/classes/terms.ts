@@ -1,4 +1,4 @@
-/** What a workout of the punch card is, and when it is gone. */
+/** Explains when a workout is taken off the punch card, and when it is refunded. */
 import { html } from 'lit-html'
 import { openSheet } from '../../../ui/sheet.ts'
 

@@ -1,4 +1,4 @@
-/** What his studio sells. He asks for a package; the studio's owner approves it. */
+/** Lists the packages that the studio sells. The trainee requests one, and the studio's owner approves it. */
 import { html, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { packageSize } from '../../../../domain/studio/packages.ts'
@@ -32,7 +32,7 @@ const catalog = reading(async (_opening: object) => {
   ])
   if (packages.error) return packages
   const { part, gathered } = parts()
-  // Whoever asks again for one that waits is told so by the database.
+  // Without this list, the database still refuses a second request for the same package.
   return gathered({ packages: packages.data, asked: part('הבקשות ששלחת', asked) ?? [] })
 })
 
@@ -82,7 +82,7 @@ async function requestPkg(opening: object, sheet: Dialog, { id, name }: Package)
   if (error) {
     const why = /[א-ת]/.test(error.message) ? `: ${error.message}` : ''
     toast(`שגיאה בשליחת הבקשה${why}`, 'err', { seconds: 4 })
-    // It may have been asked for on another device, or left the catalogue.
+    // It may have been requested on another device, or removed from the catalogue.
     return void catalog.load(opening)
   }
   catalog.change(opening, (read) => ({ ...read, asked: [...read.asked, { name }] }))

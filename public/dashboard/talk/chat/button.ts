@@ -1,4 +1,4 @@
-/** The ways to the chat: in the top bar on every screen, and wherever a word with the coach is the next step. */
+/** Buttons that open the chat: in the top bar of every screen, and wherever writing to the coach is the next step. */
 import { html, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
 import { countMark } from '../../../ui/nav.ts'
@@ -20,6 +20,6 @@ export const chatButton = (): TemplateResult => html`
     <span class="unseen">${words()}</span><span aria-hidden="true">💬</span>${countMark(unreadMessages())}
   </button>`
 
-/** On the home screen, in words, where the tiles would leave a hole. */
+/** On the home screen, a tile that fills the gap after an odd number of tiles. */
 export const chatTile = (): TemplateResult => html`
   <button class="door" @click=${press(openChat)}><span class="emblem" aria-hidden="true">💬</span>${words()}</button>`

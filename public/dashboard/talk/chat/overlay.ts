@@ -1,4 +1,4 @@
-/** The trainee talks with his coach, and with all who train with him. */
+/** The trainee's chat with the coach, and with the coach's group of trainees. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { boardCard, bubble, sender } from '../../../shared/chat/bubble.ts'
 import { composer } from '../../../shared/chat/composer.ts'
@@ -87,14 +87,14 @@ function body(): unknown {
   ]
 }
 
-/** The league is no conversation: it opens above them. */
+/** Switches between the conversations. The league isn't one of them: it opens in its own dialog above. */
 function switchChatTab(tab: ChatTab | 'league'): void {
   if (tab === 'league') openLeague({ isTrainee: true })
   else activeChatTab = tab
   changed()
 }
 
-/** In the private one the coach's, a deputy's and automatic lines look alike. */
+/** Renders a message. In the private chat, messages from the coach, a deputy and the automatic reply look the same. */
 function line(row: Message, { me }: Thread, tab: ChatTab): TemplateResult {
   if (isBoard(row)) return boardCard(row)
   const mine = row.sender_email === me

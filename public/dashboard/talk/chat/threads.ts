@@ -1,4 +1,4 @@
-/** The trainee's two conversations: with his coach, and in his coach's group. They live as long as the app is open. */
+/** The trainee's two conversations: with the coach, and in the coach's group. They are kept while the app is open. */
 import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import type { Message } from '../../../shared/chat/message.ts'
@@ -17,13 +17,13 @@ import { notifyNewMsg } from '../notices/local-notice.ts'
 export type ChatTab = 'private' | 'group'
 type Threads = Readonly<Record<ChatTab, Thread>>
 
-/** Above the page, once it has been opened. */
+/** The chat's dialog, once it has been opened. */
 export const chatWindow = { open: null as Dialog | null }
 
-/** Who gets another coach has other conversations. */
+/** By the coach's email: a trainee who changes coaches gets new conversations. */
 const byCoach = new Map<string, Threads>()
 
-/** Null without a coach: nothing is read then, and nothing can be sent. */
+/** Returns null without a coach. Then no messages are loaded, and none can be sent. */
 export function chats(): Threads | null {
   const coach = app.clientData?.coach_email
   if (!coach) return null
@@ -54,16 +54,19 @@ const groupThread = (coach: string): Thread => ({
   ...groupRows(coach, 100, () => ({ sender_email: app.currentEmail, sender_name: ownName() })),
 })
 
-/** On a new device, everything since the trainee's last visit is new. A first visit counts from the day they were added. */
+/**
+ * Decides which messages count as new. On a new device, these are all since the trainee's last visit, or since they
+ * were added if they have never visited.
+ */
 const keptFor = (tab: ChatTab, coach: string): Thread['kept'] => {
   const { last_seen, created_at } = app.clientData!
   return { key: `zv_chatseen_${tab}_${coach}_${app.currentEmail}`, before: last_seen ?? created_at }
 }
 
-/** Under which address new rows are heard. His coach may correct it. */
+/** The email under which the app listens for new messages. The coach may correct it. */
 const listening = recordOf((_threads: Threads) => ({ as: '', leave: [] as (() => void)[] }))
 
-/** At the start, and on each new day. */
+/** Loads the messages and listens for new ones. Runs at the start and on each new day. */
 export async function loadMessages(): Promise<void> {
   const threads = chats()
   if (!threads) return
@@ -72,7 +75,7 @@ export async function loadMessages(): Promise<void> {
   const former = line.leave
   line.as = app.currentEmail
   const coach = app.clientData!.coach_email!
-  // Others may write to him as well: the owner of his studio, a former coach.
+  // Others may write to the trainee too, such as the studio's owner or a former coach.
   const own = sb.listen(
     `prv-${app.currentEmail}`,
     'messages',
@@ -110,14 +113,14 @@ export async function refreshChatMessages(): Promise<void> {
   if (threads) await Promise.all(Object.values(threads).map(readAgain))
 }
 
-/** The home screen shows meetings too: it follows when one was changed while nothing could be heard. */
+/** Reloads a conversation. If a new message is about a meeting, the meetings on the home screen reload too. */
 async function readAgain(thread: Thread): Promise<void> {
   const newest = messages.of(thread)?.at(-1)?.id
   const rows = await messages.load(thread)
   if (newest && rows?.some(({ id, content }) => id > newest && tellsOfMeeting(content))) void initTrainee()
 }
 
-/** What waits in one of them, or in both. */
+/** Counts the unread messages of one conversation, or of both. */
 export function unreadMessages(tab?: ChatTab): number {
   const threads = chats()
   if (!threads) return 0

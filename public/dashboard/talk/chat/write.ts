@@ -1,4 +1,7 @@
-/** Lines that the app itself writes to his coach: he sent his check-in, he is back, a set to look at. */
+/**
+ * Sends the coach a message that the app writes for the trainee, for instance about a sent check-in, an ended freeze,
+ * or a video of a set.
+ */
 import type { NewRow } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { app } from '../../state.ts'

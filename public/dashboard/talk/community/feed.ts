@@ -1,4 +1,4 @@
-/** The community of his coach, without those whom he has blocked. */
+/** Loads the posts of the coach's community, without those of people whom the trainee has blocked. */
 import { sb } from '../../../backend.ts'
 import { isThereAlready } from '../../../rows/answers.ts'
 import { parts, reading } from '../../../rows/reading.ts'
@@ -9,7 +9,7 @@ import { app, asHim } from '../../state.ts'
 
 const NEWEST = 40
 
-/** One record for the whole app: a post is no matter of one day. Until his blocks are read nobody counts as blocked. */
+/** Kept for the whole app, not per day. If the list of blocked people fails to load, nobody counts as blocked. */
 export const feed = reading((_app: typeof app) =>
   asHim(async (me) => {
     const [posts, blocks] = await Promise.all([
@@ -28,10 +28,10 @@ export const feed = reading((_app: typeof app) =>
 
 export const loadFeed = () => feed.load(app)
 
-/** He comes back to it: others have written meanwhile. */
+/** Call when the trainee returns to the community: others may have posted. */
 export const readFeedAgain = (): unknown => feed.of(app) && loadFeed()
 
-/** It changes at once, and goes back when it was refused. */
+/** Adds or removes a like. It shows at once, and is undone if the request fails. */
 export async function toggleLike({ id, likedBy }: Post): Promise<void> {
   const me = app.currentEmail
   const isLiked = !likedBy.includes(me)

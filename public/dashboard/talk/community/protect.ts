@@ -1,4 +1,4 @@
-/** What protects people from each other: reports, and blocks that can be lifted. */
+/** Lets trainees report posts, block people, and unblock them. */
 import { html, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
@@ -24,7 +24,7 @@ const REPORT_REASONS = [
   'אחר',
 ]
 
-/** Whose post it is and in which community follows from the post itself. */
+/** Reports a post. The report doesn't repeat the author and the community, because the post has them. */
 export async function reportPost(post: Post): Promise<void> {
   const reason = await askReason()
   if (!reason) return
@@ -47,8 +47,8 @@ async function askReason(): Promise<string | null> {
     { title: 'דיווח על פוסט — מה הבעיה?' },
     html`
       <ol class="list report-reasons">${REPORT_REASONS.map(
-        (reason, place) => html`
-        <li><button class="item" @click=${choose(reason)}><span class="num quiet" aria-hidden="true">${place + 1}</span>${reason}</button></li>`,
+        (reason, index) => html`
+        <li><button class="item" @click=${choose(reason)}><span class="num quiet" aria-hidden="true">${index + 1}</span>${reason}</button></li>`,
       )}</ol>
       <button class="button tall wide" @click=${choose(null)}>ביטול</button>`,
   )
@@ -71,7 +71,7 @@ async function block(post: Post): Promise<void> {
 
 interface Blocked {
   email: string
-  /** Under which he wrote last. */
+  /** The name on the person's latest post. */
   name?: string | null
 }
 

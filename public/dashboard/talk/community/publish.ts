@@ -1,4 +1,4 @@
-/** What he writes for the community. It stays until it stands there. */
+/** The trainee's new post for the community. The draft stays until the post is stored. */
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { sendOnce } from '../../../rows/once.ts'
@@ -12,7 +12,7 @@ import { feed } from './feed.ts'
 
 interface Photo {
   file: File
-  /** Where it lies, once it is uploaded: a second try uploads nothing. */
+  /** The photo's address once it is uploaded, so that a retry doesn't upload it again. */
   url: string | null
 }
 
@@ -36,7 +36,10 @@ export function holdPhoto(photo: Photo | null): void {
 
 const once = sendOnce()
 
-/** A text goes out without a photo that could not be uploaded, and he hears of it; a photo alone waits for the next try. */
+/**
+ * Publishes the post. If the photo can't be uploaded, a text is published without it, and the trainee is told. A photo
+ * without text waits for the next try.
+ */
 export async function submitPost(): Promise<void> {
   if (await coachFreezeBlockedAsync()) return
   const { text, photo } = draft
@@ -61,7 +64,7 @@ export async function submitPost(): Promise<void> {
   )
   if (refusal(answer, '') !== null) return toast('שגיאה בפרסום', 'err')
   const post = { ...answer.data![0]!, likedBy: [] }
-  if (draft.text.startsWith(text)) draft.text = draft.text.slice(text.length) // he may have typed on
+  if (draft.text.startsWith(text)) draft.text = draft.text.slice(text.length) // the trainee may have typed more
   if (draft.photo === photo) draft.photo = null
   draft.isOpen = !!draft.text || !!draft.photo
   feed.change(app, (posts) => [post, ...posts.filter(({ id }) => id !== post.id)])

@@ -1,4 +1,4 @@
-/** The community of all who train with his coach: what they write, and a place to write to them. */
+/** The community of all trainees of the same coach: a form for a new post, and the posts. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { postView } from '../../../shared/community/post.ts'
@@ -25,7 +25,7 @@ const TITLE = 'קהילת המתאמנים'
 const HINT = 'שתף עדכון, ניצחון או שאלה עם הקהילה...'
 const FIRST = 10
 
-/** Among his workouts it is a line; the way to the community leads to all of it. */
+/** On the workouts tab it is a line that opens. The community's own screen shows all of it. */
 export const communityCard: Place = {
   id: 'community-card',
   load: loadFeed,

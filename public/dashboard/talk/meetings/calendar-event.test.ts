@@ -15,7 +15,7 @@ const meeting = {
   topic: 'ניתוח, התקדמות;\rובדיקת גוף',
 } as Meeting
 
-test('a calendar file carries Hebrew topics with commas and line breaks, and the hour in world time', () => {
+test('a calendar file escapes commas and line breaks in Hebrew topics, and gives times in UTC', () => {
   const lines = icsOf(meeting, 'coaching.example', Date.UTC(2026, 11, 25, 9)).split('\r\n')
   expect(lines).toEqual(
     expect.arrayContaining([
@@ -30,7 +30,7 @@ test('a calendar file carries Hebrew topics with commas and line breaks, and the
   expect(lines.filter((line) => line.startsWith('TRIGGER'))).toEqual(['TRIGGER:-P1D', 'TRIGGER:-PT1H'])
 })
 
-test('each kind stands in the calendar with its place', () => {
+test('each kind of meeting has its location in the calendar', () => {
   const placeOf = (kind: string, location: string | null) => {
     const event = meetingEvent({ ...meeting, kind, location })
     return [event.location, event.url]
@@ -43,7 +43,7 @@ test('each kind stands in the calendar with its place', () => {
 })
 
 test.each([
-  [5, '2026-12-25'], // today, however late it is
+  [5, '2026-12-25'], // today, even if it is past nine
   [0, '2026-12-27'],
   [4, '2026-12-31'],
 ])('the weekly update of day %i begins on %s at nine', (checkin_day, date) => {

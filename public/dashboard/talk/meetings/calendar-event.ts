@@ -1,4 +1,4 @@
-/** How each thing stands in a calendar: a meeting, a class of the studio, the weekly update. */
+/** Creates the calendar events for meetings, studio classes and the weekly update. */
 import type { Tables } from '../../../../backend/client/client.ts'
 import type { CalendarEvent } from '../../../device/app-shell.ts'
 import { endOf, isLink, kindOf, type Meeting, startOf } from '../../../shared/meetings/meeting.ts'
@@ -47,7 +47,10 @@ export function classEvent(
   }
 }
 
-/** Sunday is 0. On the day itself it stands at nine, however late it is. */
+/**
+ * Creates the weekly event at nine o'clock. `checkin_day`: 0 is Sunday. On the day itself, the event starts today, even
+ * after nine.
+ */
 export function checkinEvent(
   { checkin_day }: Pick<Trainee, 'checkin_day'>,
   now = new Date(),

@@ -1,4 +1,4 @@
-/** A meeting as a calendar file: for browsers, which reach no calendar. */
+/** Downloads a meeting as a calendar file, because browsers can't write to a calendar. */
 import { endOf, isLink, kindOf, type Meeting, startOf } from '../../../shared/meetings/meeting.ts'
 import { saveFile } from '../../../ui/save-file.ts'
 import { whoAnswers } from '../../app/coaching/coach.ts'
@@ -42,8 +42,11 @@ export function icsOf(meeting: Meeting, domain: string, now: number): string {
   ].join('\r\n')
 }
 
-/** 20261225T183000Z */
+/** For example 20261225T183000Z. */
 const utc = (moment: number): string => new Date(moment).toISOString().replace(/[-:]|\.\d+/g, '')
 
-/** A lone carriage return ends a line too: what follows it would be read as a property of the event. */
+/**
+ * Escapes a text. A lone carriage return also ends a line, and what follows would be read as another property of the
+ * event.
+ */
 const text = (value: string): string => value.replace(/[\\,;]/g, '\\$&').replace(/\r\n?|\n/g, '\\n')

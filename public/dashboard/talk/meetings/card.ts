@@ -1,4 +1,7 @@
-/** Meetings on the home screen: when, how to get there, and into the trainee's own calendar. */
+/**
+ * Shows the next meetings on the home screen: when they are, how to join, and a button that adds them to the trainee's
+ * calendar.
+ */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { deviceCalendar } from '../../../device/app-shell.ts'
 import { within } from '../../../device/line.ts'
@@ -41,10 +44,10 @@ function row(meeting: Meeting): TemplateResult {
     </li>`
 }
 
-/** In seconds. */
+/** How long to wait for the current meeting, in seconds. */
 const PATIENCE = 3
 
-/** Reads the meeting again first: the coach can move one without writing so in the chat. */
+/** Adds a meeting to the calendar. Reloads it first, because the coach can move one without a message in the chat. */
 async function addToCalendar({ id }: Meeting): Promise<void> {
   await within(PATIENCE, meetings.load(app))
   const current = comingMeetings()?.find((meeting) => meeting.id === id)
@@ -52,7 +55,7 @@ async function addToCalendar({ id }: Meeting): Promise<void> {
   else toast('הפגישה הזאת בוטלה')
 }
 
-/** Joining, calling or finding the way; nothing where no place was given. */
+/** Renders a link to join, call or navigate. Nothing without a location. */
 function actionFor({ kind, location }: Meeting): TemplateResult | typeof nothing {
   const outside = (address: string, text: string) =>
     html`<a class="button small" href=${address} target="_blank" rel="noopener">${text}</a>`
@@ -73,7 +76,10 @@ function calendarRow(): TemplateResult {
     : html`<p class="tone bad">הגישה ליומן בוטלה. אפשר להחזיר אותה ב<b>הגדרות ← Zorvane ← יומנים</b>.</p>`
 }
 
-/** Without a meeting there is still something for the calendar, inside the phone app. */
+/**
+ * Offers to sync the phone's calendar when there are no meetings: the weekly update and studio classes go there too.
+ * Only inside the phone app.
+ */
 function offer(): View {
   const { checkin_day, studio_owner_email } = app.clientData ?? {}
   const hasDay = checkin_day != null

@@ -1,11 +1,11 @@
-/** All that stands in the trainee's calendar now: meetings, the studio's classes, and his weekly update. */
+/** Collects everything that belongs in the trainee's calendar: meetings, studio classes, and the weekly update. */
 import { sb } from '../../../backend.ts'
 import type { CalendarEvent } from '../../../device/app-shell.ts'
 import { app, type Trainee } from '../../state.ts'
 import { checkinEvent, classEvent, meetingEvent } from './calendar-event.ts'
 import { comingMeetings, meetings } from './meetings.ts'
 
-/** Null when anything is missing: from half a list, the calendar would lose real events. */
+/** Returns null when anything failed to load: with an incomplete list, the calendar would lose real events. */
 export async function collectEvents(): Promise<CalendarEvent[] | null> {
   const trainee = app.clientData
   if (!trainee) return null

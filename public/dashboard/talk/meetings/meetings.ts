@@ -1,12 +1,12 @@
-/** The trainee's coming meetings with his coach. */
+/** Loads the trainee's next meetings with the coach. */
 import { reading } from '../../../rows/reading.ts'
 import { endOf, type Meeting } from '../../../shared/meetings/meeting.ts'
 import { ownMeetings } from '../../first.ts'
 import { app, asHim } from '../../state.ts'
 
-/** One record for the whole app: they go on over midnight. */
+/** Kept for the whole app, not per day, because meetings may continue past midnight. */
 export const meetings = reading((_app: typeof app) => asHim(ownMeetings))
 
-/** Undefined while they are not known. */
+/** The meetings that aren't over. Undefined until they have loaded. */
 export const comingMeetings = (): Meeting[] | undefined =>
   meetings.of(app)?.filter((meeting) => endOf(meeting) > Date.now())

@@ -1,4 +1,6 @@
-/** Inside the phone app the device's own calendar follows: meetings, classes and the weekly update, with reminders. */
+/**
+ * Syncs meetings, classes and the weekly update to the phone's own calendar, with reminders. Only inside the phone app.
+ */
 import { deviceCalendar } from '../../../device/app-shell.ts'
 import { remember, remembered } from '../../../device/memory.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -14,7 +16,7 @@ const OFTEN = 60_000
 export const calendar = {
   isOn: () => remembered(ON) === '1',
   isDismissed: () => remembered(DISMISSED) === '1',
-  /** The device lets us: as it answered last. */
+  /** Whether the device allows access to the calendar, according to its last answer. */
   isGranted: false,
 }
 
@@ -22,7 +24,10 @@ let lastSync = 0
 let running: Promise<boolean | null> | null = null
 let isWantedAgain = false
 
-/** At the start, and when the app is looked at again: what the coach has set meanwhile comes by itself. */
+/**
+ * Loads the meetings and syncs the calendar. Runs at the start and when the trainee returns to the app, so that the
+ * coach's changes arrive without a press.
+ */
 export async function initTrainee(): Promise<void> {
   if (!app.currentEmail) return
   await Promise.all([meetings.load(app), askStatus()])
@@ -40,7 +45,10 @@ async function askStatus(): Promise<boolean> {
   return calendar.isGranted
 }
 
-/** One at a time; whoever asks meanwhile is served by exactly one more. Null: nothing was brought in line. */
+/**
+ * Runs one sync at a time. Calls made during a sync return null and share one follow-up run. Null also means that
+ * nothing was synced.
+ */
 export function syncCalendar(): Promise<boolean | null> {
   if (running) {
     isWantedAgain = true
@@ -61,7 +69,7 @@ async function sync(): Promise<boolean | null> {
   const device = deviceCalendar()
   if (!device || !calendar.isOn() || !(await askStatus())) return null
   const events = await collectEvents()
-  if (!events || !calendar.isOn()) return null // he has switched it off meanwhile
+  if (!events || !calendar.isOn()) return null // the trainee may have switched it off in the meantime
   const isDone = await device.sync(events)
   lastSync = Date.now()
   if (!calendar.isOn()) await device.clear()

@@ -1,11 +1,13 @@
-/** Why no notices come: what this browser has of all that they need, for whoever helps him. */
+/**
+ * Shows which requirements for push notifications this browser meets, for a trainee who gets none and asks for support.
+ */
 import { within } from '../../../device/line.ts'
 import { browserPush } from '../../../shared/push/browser-push.ts'
 import { notices } from '../../../shared/push/register.ts'
 import { tell } from '../../../ui/ask.ts'
 
 export async function runNotifDiagnostics(): Promise<void> {
-  const { standalone } = navigator as { standalone?: boolean } // of some phones' browsers
+  const { standalone } = navigator as { standalone?: boolean } // exists only in some phones' browsers
   const isInstalled = matchMedia('(display-mode: standalone)').matches || !!standalone
   const hasNotices = 'Notification' in window
   const lines = [
@@ -23,7 +25,7 @@ export async function runNotifDiagnostics(): Promise<void> {
   await tell(['בדיקת מצב התראות', ...lines.filter(Boolean)].join('\n'))
 }
 
-/** An address among Hebrew words keeps its own order. */
+/** Keeps a left-to-right address intact within Hebrew text. */
 const apart = (address: string): string => `\u2066${address}\u2069`
 
 const isThere = (isIt: boolean): string => (isIt ? 'יש' : 'אין')
@@ -38,7 +40,10 @@ async function subscription(): Promise<string[]> {
   }
 }
 
-/** A browser's whole subscription is what it takes to write to it: a picture of this window must not hold that. */
+/**
+ * Shortens a subscription's id. A browser's complete subscription would let anybody send to it, so it must not appear
+ * in a screenshot.
+ */
 function endOf(id: string): string {
   if (!id.startsWith('{')) return id
   return `…${(JSON.parse(id) as { endpoint: string }).endpoint.slice(-12)}`

@@ -1,12 +1,12 @@
 /**
- * An app that is open, but not looked at, tells of a new message itself. It goes through the service worker: phones show
- * no other notices, and the worker also knows what a push has told already.
+ * Shows a notification about a new message while the app is open in the background. It goes through the service worker:
+ * phones show no others, and the worker knows which messages a push notification has announced already.
  */
 import { isTurnedOff } from './switch.ts'
 
 const LONGEST = 80
 
-/** A press on it does what `go` wishes. */
+/** `go`: what a press on the notification opens, by its name in `wishes`. */
 export async function notifyNewMsg(title: string, body: string, go: string): Promise<void> {
   if (globalThis.Notification?.permission !== 'granted' || isTurnedOff()) return
   const worker = (await navigator.serviceWorker?.getRegistration())?.active

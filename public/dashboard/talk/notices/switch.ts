@@ -1,4 +1,4 @@
-/** On top of every tab: the trainee himself decides whether this device rings when his coach writes. */
+/** The switch at the top of every tab that turns push notifications on or off for this device. */
 import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { inAppShell } from '../../../device/app-shell.ts'
@@ -14,9 +14,12 @@ import { app } from '../../state.ts'
 import './switch.css'
 import { hasCoach, whoAnswers } from '../../app/coaching/coach.ts'
 
-/** "1" or "0": how the switch stood last. The next start shows it so until it knows better. */
+/** The key for the switch's last state, "1" or "0". The next start shows it until the real state is known. */
 const STATE = 'notif_state'
-/** He turned them off himself, in this browser: they stay off until he turns them on. */
+/**
+ * The key that remembers that the trainee turned notifications off in this browser. They stay off until the trainee
+ * turns them on.
+ */
 const offKey = () => `notif_off_${app.currentEmail}`
 
 export const isTurnedOff = (): boolean => remembered(offKey()) !== null
@@ -68,14 +71,16 @@ const saveNotifState = (): void => {
   if (notices.push) remember(STATE, notices.isOn ? '1' : '0')
 }
 
-/** At the start: registers this device, unless he has turned it off, and knows from then on how it stands. */
+/**
+ * Runs at the start. Registers this device, unless the trainee has turned notifications off, and remembers the state.
+ */
 export async function checkNotifBanner(): Promise<void> {
   await initOneSignal({ isOff: isTurnedOff() })
   saveNotifState()
 }
 
 async function onNotifToggle(on: boolean): Promise<void> {
-  // Begun before anything else: the browser asks for permission in the press alone.
+  // Must come first: browsers ask for permission only in direct response to a press.
   const work = on ? enableNotifications() : disableNotifications()
   isChanging = true
   changed()

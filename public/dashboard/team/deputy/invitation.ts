@@ -1,4 +1,7 @@
-/** A coach asked the trainee to be his deputy. Nothing changes until the trainee has been in the coach panel. */
+/**
+ * Shows that a coach has invited the trainee to be a deputy. Nothing changes until the trainee has opened the coach
+ * panel.
+ */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'

@@ -1,4 +1,4 @@
-/** What a trainee without a coach asks the AI for, and what was said about it. */
+/** What a self-serve trainee asks the AI for, and the last message about it. */
 import { type Told, tellIn } from '../../../shared/ai/request-box.ts'
 import { newPlanRequest, type PlanRequest } from '../../../shared/plan-builder/build.ts'
 import { app } from '../../state.ts'
@@ -9,13 +9,13 @@ export type Goal = keyof typeof GOALS
 export const isGoal = (goal: string | null | undefined): goal is Goal => !!goal && Object.hasOwn(GOALS, goal)
 export const profileGoal = (): string => app.clientData?.goal ?? ''
 
-/** As long as the page is open. */
+/** Kept while the page is open. */
 export interface Bench {
-  /** For a plan. Its words go along with a menu, too. */
+  /** The request for a plan. Its free text is also used for a menu. */
   request: PlanRequest
-  /** Of the next menu; the profile stays as it is. */
+  /** The goal for the next menu. It doesn't change the profile. */
   goal: Goal | null
-  /** What was told last is a plan that the trainee can look at. */
+  /** The last message is about a new plan, so a button leads to that plan. */
   hasPlan: boolean
 }
 

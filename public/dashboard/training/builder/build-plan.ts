@@ -1,4 +1,4 @@
-/** The AI builds the trainee's own plan, which is stored at once. */
+/** Lets the AI build a self-serve trainee's plan, and stores it at once. */
 import { baseLibrary } from '../../../../domain/training/exercise-library.ts'
 import type { Day } from '../../../../domain/training/plan.ts'
 import { lineIsBack } from '../../../device/line.ts'
@@ -11,7 +11,7 @@ import { plan } from '../../read.ts'
 import { app } from '../../state.ts'
 import { type Bench, tell } from './bench.ts'
 
-/** What the AI is told about the trainee besides what was picked. */
+/** Describes the trainee to the AI, in addition to the chosen options. */
 function facts(): string {
   const { gender, age, height, current_weight, activity_level } = app.clientData!
   return [
@@ -57,7 +57,7 @@ export async function flBuildPlan(bench: Bench): Promise<void> {
   bench.hasPlan = true
 }
 
-/** False: the trainee has seen that there is another plan by now, and keeps that one. */
+/** Returns false if another plan was stored in the meantime, and the trainee keeps that one. */
 async function store(
   bench: Bench,
   document: StoredPlan<'training_plans'>,
@@ -66,7 +66,8 @@ async function store(
 ): Promise<boolean> {
   const save = () => document.save({ plan: days, charges: idsOf([charge]) })
   let saved = await save()
-  // No button saves it again: it waits for the connection. What was stored without an answer is found then.
+  // There is no button to save it again, so it retries when the connection is back. If the first save was stored
+  // without an answer, the retry finds that out.
   while (saved.how === 'failed' && saved.error?.status === 0) {
     tell(bench, 'התוכנית מוכנה, ואין חיבור — היא תישמר כשהחיבור יחזור. השאר את האפליקציה פתוחה', 'warn')
     await lineIsBack()

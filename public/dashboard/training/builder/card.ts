@@ -1,4 +1,7 @@
-/** A trainee without a coach has a plan built here, and a menu in the editor; both are paid from their own credits. */
+/**
+ * The self-serve builder for trainees without a coach. The AI builds a plan here, and a menu in the editor. Trainees
+ * pay for both with their own credits.
+ */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { MENU_COST, PLAN_COST } from '../../../../domain/credits.ts'
 import { FL_PACK, flTermsVersion } from '../../../../domain/self-serve.ts'
@@ -28,7 +31,7 @@ import { openRecommended } from './recommended.ts'
 
 const GOAL_HE: Readonly<Record<string, string>> = { cut: 'חיטוב', mass: 'מסה', recomp: 'ריקומפוזיציה' }
 
-/** Called once, when the card is first shown. Returns its view. */
+/** Call once, when the card is first shown. Returns its view. */
 export function openWorkbench(): () => TemplateResult {
   const bench = newBench()
   payWithWords({
@@ -92,7 +95,7 @@ function builderCard(bench: Bench): TemplateResult {
     </div>`
 }
 
-/** What a plan and a menu are made to measure by. */
+/** The profile fields that the AI needs for a plan and a menu. */
 const BUILT_FOR = [
   ['gender', 'מין'],
   ['age', 'גיל'],
@@ -115,7 +118,7 @@ function goalHint(goal: Goal | null): TemplateResult {
     : html`<small class="quiet">התפריט ייבנה ל${GOAL_HE[goal]}</small>`
 }
 
-/** For accounts that are older than the terms. */
+/** For accounts created before the terms existed. */
 const terms = (bench: Bench): TemplateResult => html`
   <div class="row wrap">
     <p class="grow">📄 נשאר לאשר את <a href=${`/freelancer-terms/?plan=${app.clientData?.freelancer_plan ?? ''}`} target="_blank">תקנון המסלול העצמאי</a></p>
@@ -130,13 +133,19 @@ async function signWaiver(bench: Bench): Promise<void> {
   tell(bench, 'התקנון אושר ✓', 'ok')
 }
 
-/** Leaving the page would end a build that is paid for. */
+/**
+ * Returns whether a build is running, and tells the trainee so: leaving the page would end a build that is already paid
+ * for.
+ */
 function staysForBuild(): boolean {
   if (runsBuilds()) toast('התוכנית עוד נבנית — אפשר לעבור לעורך כשתהיה מוכנה', 'info')
   return runsBuilds()
 }
 
-/** Hands over to the editor, which builds the menu. The mark on the device lets it begin at once: a link alone does not. */
+/**
+ * Opens the editor, which builds the menu. The mark on the device lets it start at once: without it, a link only fills
+ * in the request and spends no credits.
+ */
 async function flBuildNutrition(bench: Bench): Promise<void> {
   const { goal, request } = bench
   if (!goal) return tell(bench, 'בחר מטרה לתפריט', 'err')

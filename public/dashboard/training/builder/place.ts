@@ -1,4 +1,4 @@
-/** Whoever trains without a coach builds for himself: his workbench heads the home screen. */
+/** Shows the self-serve builder at the top of the home screen, for trainees without a coach. */
 import { html } from 'lit-html'
 import { later } from '../../../ui/later.ts'
 import { buildsForHimself } from '../../app/coaching/coach.ts'
@@ -10,12 +10,12 @@ const card = later(async () => (await import('./card.ts')).openWorkbench())
 
 export const selfBuilder: Place = {
   id: 'fl-builder',
-  // After the track's end the AI answers nobody, and the plan is locked.
+  // After the track has ended, the AI refuses requests and the plan is locked.
   view: () =>
     buildsForHimself() && !contentIsLocked()
       ? html`<section id="fl-builder" class="card">${card()}</section>`
       : null,
 }
 
-/** From where his plan or his menu is missing. */
+/** The button shown in place of a missing plan or menu. */
 export const toWorkbench = { label: '⚡ בנה לעצמך', run: goHomeScreen }

@@ -1,4 +1,4 @@
-/** Coaches whom the platform's owner recommends to those who train alone. */
+/** Lists the coaches whom the platform's owner recommends to self-serve trainees. */
 import { html, nothing } from 'lit-html'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'

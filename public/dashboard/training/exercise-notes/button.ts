@@ -1,11 +1,11 @@
-/** The way into the journal of an exercise, with a mark where he has a target, or any note. */
+/** The button that opens the journal of an exercise. A mark shows that there is an open target, or any note. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
 import { openExerciseNotes } from './journal.ts'
 import { hasNotes, openTargets } from './marks.ts'
 import './button.css'
 
-/** `context`: a ready text for a new note. */
+/** `context`: a suggested text for a new note. */
 export function exNoteBtn(name: string, context = ''): TemplateResult {
   const mark = openTargets(name).length ? 'יש יעד לפעם הבאה' : hasNotes(name) ? 'יש הערות' : ''
   const title = 'יומן הערות אישי'

@@ -1,4 +1,4 @@
-/** Writing by voice: one press takes one phrase. Not every browser can do it, and its types know nothing of it. */
+/** Dictation: each press records one phrase. Not every browser supports it, and TypeScript has no types for it. */
 interface Recogniser {
   lang: string
   interimResults: boolean
@@ -21,7 +21,7 @@ const { SpeechRecognition, webkitSpeechRecognition } = globalThis as {
   webkitSpeechRecognition?: new () => Recogniser
 }
 
-/** Returns what ends it early; null where the browser knows no speech. */
+/** Starts listening. Returns a function that stops it early, or null if the browser doesn't support dictation. */
 export function dictate({ heard, failed, ended }: Listener): (() => void) | null {
   const Speech = SpeechRecognition ?? webkitSpeechRecognition
   if (!Speech) return null

@@ -1,4 +1,4 @@
-/** What the live workout shows of his journal: the way into it, and the targets that he has set himself. */
+/** The parts of the journal in the live workout: the button that opens it, and the trainee's open targets. */
 import { html, type TemplateResult } from 'lit-html'
 import type { SessionExercise, SessionSet } from '../../../../domain/training/workout-session.ts'
 import { press } from '../../../ui/button.ts'
@@ -8,7 +8,7 @@ import { forgetTarget, openTargets } from './marks.ts'
 import { changeNote } from './rows.ts'
 import './in-workout.css'
 
-/** It offers the last set that he entered as a ready text. */
+/** Suggests the last entered set as the text of a new note. */
 export const notesButton = ({ name, sets }: SessionExercise): TemplateResult =>
   exNoteBtn(name, lastEntered(sets))
 

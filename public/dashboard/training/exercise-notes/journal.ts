@@ -1,6 +1,6 @@
 /**
- * The trainee's journal of one exercise: notes, targets for the next time, and pains. They stay for later workouts,
- * and his coach reads and answers them.
+ * The trainee's journal of one exercise: notes, targets for the next time, and pain. It is kept for later workouts. The
+ * coach can read and answer the notes.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
@@ -27,15 +27,15 @@ type Kind = 'note' | 'target' | 'pain'
 interface Journal {
   name: string
   key: string
-  /** The last set that he entered, ready to be written down. */
+  /** The last entered set, offered as a text. */
   context: string
-  /** The next note. */
+  /** The text of the new note. */
   text: string
   kind: Kind
-  /** Before he has chosen a kind, the field gives an example. */
+  /** The field's placeholder: an example, until a kind is chosen. */
   hint: string
   isAdding: boolean
-  /** A note that he is changing. */
+  /** The note that is being edited. */
   edited: { id: number; text: string } | null
   endDictation: (() => void) | null
   sheet?: Dialog
@@ -83,7 +83,7 @@ function isWriting(journal: Journal): boolean {
   return !!text.trim() || (!!edited && edited.text.trim() !== stored)
 }
 
-/** After each change: the list, and the marks on the exercises. */
+/** Call after each change. Reloads the list, and the marks on the exercises. */
 async function reload(journal: Journal): Promise<void> {
   void loadExNoteKeys()
   await notes.load(journal)
@@ -209,7 +209,7 @@ async function addExerciseNote(journal: Journal): Promise<void> {
   changed()
   const isAdded = await addNote({ exercise_key: key, exercise_name: name, note, kind })
   journal.isAdding = false
-  // What he typed meanwhile is the next one.
+  // Text typed during the request belongs to the next note.
   if (isAdded && journal.text === text) journal.text = ''
   changed()
   if (!isAdded) return

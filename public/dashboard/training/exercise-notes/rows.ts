@@ -1,4 +1,4 @@
-/** His notes as they are stored. Each change touches his own rows alone, and is done when a row came back. */
+/** Loads and changes the trainee's own exercise notes. A change counts as stored only when its row comes back. */
 import type { Answer, NewRow, Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
@@ -7,7 +7,7 @@ import { app } from '../../state.ts'
 
 export type Note = Tables['exercise_notes']['row']
 
-/** False: it was not stored, and he was told why. */
+/** Returns false if nothing was stored, and tells the trainee why. */
 const stored = async (work: PromiseLike<Answer<unknown>>): Promise<boolean> =>
   succeeded(await work, 'ההערה כבר לא קיימת')
 

@@ -1,4 +1,4 @@
-/** How an exercise is done: its film, or pictures of its start and end, and what to mind. */
+/** Shows how to do an exercise: a video, or pictures of its start and end, and cues. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { exerciseById } from '../../../../domain/training/exercise-match.ts'
 import type { TraineeExercise } from '../../../../domain/training/trainee-library.ts'
@@ -19,7 +19,7 @@ export const demoButton = (exercise: SessionExercise): TemplateResult => html`
 
 function openDemo(exercise: Shown): void {
   void loadExerciseDB()
-  /** Films that did not load: without a line they can't. */
+  /** Videos that failed to load, for instance offline. */
   const broken = new Set<string>()
   const sheet = openSheet({ title: exercise.name }, () => view(exercise, broken))
   void sheet.closed.then(endFilm)

@@ -1,6 +1,6 @@
 /**
- * The exercise library of the trainee's app. It comes right after the home screen, for he may swap an exercise where
- * there is no line. What did not come is read again whenever somebody needs it.
+ * The exercise library of the trainee's app. It loads right after the home screen, because the trainee may need to swap
+ * an exercise offline. Parts that failed to load are requested again when they are needed.
  */
 import type { CustomExerciseRow, ExerciseFileRecord } from '../../../../domain/training/exercise-library.ts'
 import {
@@ -22,10 +22,10 @@ const libraryOf = memoized(
     traineeLibrary(records, added),
 )
 
-/** Replaced as a whole when more of it has come. */
+/** Returns a new object whenever more of the library has loaded. */
 export const exerciseDB = (): TraineeLibrary => libraryOf(file.of(app), additions.of(app))
 
-/** On its way, not loaded, or what `show` makes of it. */
+/** Renders the loading state, the error with a retry, or what `show` returns. */
 export const withExercises = (show: () => unknown): unknown => file.view(app, 'מאגר התרגילים לא נטען', show)
 
 export const findExercise = (name: string | null | undefined): TraineeExercise | undefined =>
@@ -33,7 +33,7 @@ export const findExercise = (name: string | null | undefined): TraineeExercise |
 
 let loading: Promise<unknown> | null = null
 
-/** Whoever needs it while it is on its way waits for the same. */
+/** Loads the missing parts. Calls made during a load share it. */
 export function loadExerciseDB(): Promise<unknown> {
   loading ??= Promise.all([file, additions].map((part) => part.of(app) || part.load(app))).finally(() => {
     loading = null

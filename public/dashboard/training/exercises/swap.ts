@@ -1,4 +1,7 @@
-/** The machine is taken: another exercise for the same muscles, for this workout alone. */
+/**
+ * Replaces an exercise with another one for the same muscles, for instance when the machine is taken. It applies only
+ * to the current workout.
+ */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { type SwapChoice, swapChoices } from '../../../../domain/training/trainee-library.ts'
 import { type SessionExercise, swapExercise } from '../../../../domain/training/workout-session.ts'
@@ -13,24 +16,24 @@ import { changeExercise, live, persistWorkout, trainedBefore } from '../workout/
 import { exerciseDB, loadExerciseDB, withExercises } from './library.ts'
 
 interface Swap {
-  /** Of the exercise in the day. */
-  place: number
+  /** The exercise's index in the workout. */
+  index: number
   name: string
   search: string
   sheet?: Dialog
 }
 
-export const swapButton = ({ name }: SessionExercise, place: number): TemplateResult => html`
-  <button class="button" @click=${press(() => openSwapModal(name, place))}>🔄 החלפה</button>`
+export const swapButton = ({ name }: SessionExercise, index: number): TemplateResult => html`
+  <button class="button" @click=${press(() => openSwapModal(name, index))}>🔄 החלפה</button>`
 
-function openSwapModal(name: string, place: number): void {
-  const swap: Swap = { place, name, search: '' }
+function openSwapModal(name: string, index: number): void {
+  const swap: Swap = { index, name, search: '' }
   void loadExerciseDB()
   swap.sheet = openSheet(
     { title: '🔄 החלף תרגיל', note: html`במקום <bdi>${name}</bdi>`, place: 'side' },
     () => view(swap),
   )
-  // An ended workout may go out by itself meanwhile.
+  // Closes together with the workout: a finished one may be sent automatically while this dialog is open.
   void live.screen?.closed.then(() => swap.sheet?.close())
 }
 
@@ -66,10 +69,10 @@ function choiceRow({ exercise, shared }: SwapChoice, swap: Swap): TemplateResult
     </button></li>`
 }
 
-function swapSessionExercise(chosen: { id: number; name: string }, { place, sheet }: Swap): void {
+function swapSessionExercise(chosen: { id: number; name: string }, { index, sheet }: Swap): void {
   const { workout } = live
   if (workout) {
-    changeExercise(place, (old) => swapExercise(old, chosen, workout.session.dayName, trainedBefore()))
+    changeExercise(index, (old) => swapExercise(old, chosen, workout.session.dayName, trainedBefore()))
     persistWorkout()
   }
   void sheet?.close()

@@ -1,4 +1,7 @@
-/** Above his workouts: one of his days has grown weaker, and a lighter week may be due. In one he lifts less on purpose. */
+/**
+ * Suggests a lighter week when the volume of a plan day keeps falling. Hidden during a lighter week, when the trainee
+ * lifts less on purpose.
+ */
 import { html, nothing } from 'lit-html'
 import { deloadState } from '../../../../domain/training/cycle-weeks.ts'
 import { fold } from '../../../ui/fold.ts'
@@ -20,7 +23,7 @@ export const deloadBanner: Place = {
           id: 'deload-banner',
           icon: '🔋',
           title: html`<b>אולי הגיע הזמן לשבוע הקלה (Deload)</b>`,
-          level: 2, // a warning, not a section: its name leads while it is closed
+          level: 2, // a warning, not a section: without a level, its closed title would look quiet
           body: () => html`
             <p>
               הנפח ב"<bdi>${decline.day}</bdi>" ירד ${decline.drop}% ב-3 האימונים האחרונים — סימן אפשרי לעייפות מצטברת. שקול/י

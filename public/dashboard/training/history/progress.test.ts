@@ -6,7 +6,7 @@ const lift = (name: string, ...sets: [weight: string, reps: string][]) => ({
   sets: sets.map(([weight, reps]) => ({ weight, reps })),
 })
 
-test('an exercise has a curve from its second workout on; names that differ are two exercises', () => {
+test('an exercise has a curve from its second workout on; different names are different exercises', () => {
   const logs = [
     {
       log_date: '2026-12-20',
@@ -39,9 +39,9 @@ test('an exercise has a curve from its second workout on; names that differ are 
   ])
 })
 
-test('of two workouts on one day the later one tells how strong he is now', () => {
-  const logs = ['120', '100', '80'].map((weight, place) => ({
-    log_date: place < 2 ? '2026-12-20' : '2026-12-13',
+test('of two workouts on the same day, the later one comes last in the curve', () => {
+  const logs = ['120', '100', '80'].map((weight, index) => ({
+    log_date: index < 2 ? '2026-12-20' : '2026-12-13',
     exercises: [lift('סקוואט', [weight, '1'])],
   }))
   expect(
@@ -51,7 +51,7 @@ test('of two workouts on one day the later one tells how strong he is now', () =
   ).toEqual([83, 103, 124])
 })
 
-test('a lighter week is suggested when a day fell twice in a row, by eight percent in all', () => {
+test('a lighter week is suggested when the volume of a day fell twice in a row, by at least eight percent in total', () => {
   const day = (day_name: string, ...volumes: number[]) =>
     volumes.map((total_volume) => ({ day_name, total_volume, exercises: [lift('סקוואט', ['10', '5'])] }))
   const cases: [logs: ReturnType<typeof day>, found: ReturnType<typeof detectDeload>][] = [
@@ -60,7 +60,7 @@ test('a lighter week is suggested when a day fell twice in a row, by eight perce
     [day('א', 9500, 9000, 10_000), null],
     [day('א', 9000, 9500), null],
     [day('א', 9000, 9500, 10_000, 1), { day: 'א', drop: 10 }],
-    [day('א', 0, 60, 100), { day: 'א', drop: 50 }], // its sets come to 50
+    [day('א', 0, 60, 100), { day: 'א', drop: 50 }], // without a stored volume, its sets add up to 50
     [[...day('א', 9000, 9500, 10_000), ...day('ב', 800, 900, 1000)], { day: 'ב', drop: 20 }],
     [[...day('ב', 900, 950, 1000), ...day('א', 9000, 9500, 10_000)], { day: 'ב', drop: 10 }],
   ]

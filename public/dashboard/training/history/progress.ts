@@ -1,4 +1,4 @@
-/** What his workouts tell when they are put side by side: strength over time, and a day that grows weaker. */
+/** Compares workouts over time: the strength curve of an exercise, and a plan day whose volume keeps falling. */
 import { readExercises } from '../../../../domain/training/logged-set.ts'
 import { calc1RM } from '../../../../domain/training/one-rep-max.ts'
 import { volumeOf } from '../../../../domain/training/volume.ts'
@@ -10,13 +10,13 @@ interface Logged {
 
 export interface Point {
   date: string
-  /** Estimated kilograms for one repetition, whole. */
+  /** The estimated one-rep maximum in kg, rounded. */
   value: number
 }
 
 /**
- * By the name as it was logged, the best of each workout. Only what was trained at least twice, the most frequent
- * first. `logs` are his newest, newest first.
+ * Returns the best value of each workout, by the exercise's logged name. Includes only exercises from at least two
+ * workouts, the most frequent first. `logs` must be sorted newest first.
  */
 export function strengthSeries(logs: readonly Logged[]): Map<string, Point[]> {
   const series = new Map<string, Point[]>()
@@ -35,14 +35,17 @@ export function strengthSeries(logs: readonly Logged[]): Map<string, Point[]> {
 
 interface Decline {
   day: string
-  /** Percent, from the first of the three workouts to the last. */
+  /** The drop in percent, from the first of the three workouts to the last. */
   drop: number
 }
 
-/** The least drop that is worth a word. */
+/** The smallest drop to report, in percent. */
 const LEAST_DROP = 8
 
-/** The day of his plan whose volume fell the most, from each of its last three workouts to the next. */
+/**
+ * Returns the plan day whose volume fell the most, among those where it fell from each of the last three workouts to
+ * the next.
+ */
 export function detectDeload(
   logs: readonly { day_name: string | null; total_volume: number | null; exercises: unknown }[],
 ): Decline | null {

@@ -1,4 +1,4 @@
-/** The history tab: his strength over time, and the journal of his newest workouts. */
+/** The history tab: the trainee's strength over time, and a journal of the newest workouts. */
 import { html, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { sb } from '../../../backend.ts'
@@ -19,7 +19,7 @@ import { strengthChart } from './strength.ts'
 export const historySection: Place = { id: 'history-section', view }
 
 const IN_SIGHT = 10
-/** The workouts that he has opened. */
+/** The ids of the workouts that are open in the list. */
 const open = new Set<number>()
 
 function view(): TemplateResult {
@@ -63,7 +63,7 @@ function toggle(id: number): void {
   changed()
 }
 
-/** What was deleted is gone at once; reading again brings the one that was the thirty-first. */
+/** Deletes a log. It disappears at once, and the reload then adds the next older workout to the list. */
 async function deleteLog(id: number): Promise<void> {
   if (!(await ask('למחוק תיעוד זה?', { yes: 'מחק', danger: true }))) return
   const answer = await sb.from('workout_logs').delete().eq('id', id).returning('id')

@@ -1,4 +1,4 @@
-/** How strong he has become: the estimated maximum of one exercise, workout by workout. */
+/** Shows the trainee's strength over time: the estimated one-rep maximum of one exercise, workout by workout. */
 import { html, nothing, svg, type TemplateResult } from 'lit-html'
 import { dayAndMonth } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -7,7 +7,7 @@ import { workoutLogs } from '../../read.ts'
 import { type Point, strengthSeries } from './progress.ts'
 import './history.css'
 
-/** What he looks at, as long as it is offered. */
+/** The chosen exercise. Ignored while it has no curve. */
 let strengthEx: string | null = null
 
 export function strengthChart(): TemplateResult {

@@ -1,4 +1,4 @@
-/** His training plan, day by day, as his coach wrote it. */
+/** The trainee's training plan, day by day. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { dayTitle, type StoredDay, type StoredExercise } from '../../../../domain/training/plan.ts'
 import { setTypeOf } from '../../../../domain/training/sets.ts'
@@ -37,12 +37,12 @@ const week = (days: readonly StoredDay[]): TemplateResult =>
       ? empty({ icon: '🏋️', text: 'עוד אין לך תוכנית אימונים', action: toWorkbench })
       : empty({ icon: '🏋️', text: 'תוכנית אימונים תתווסף בקרוב 💪' })
 
-const dayLine = (day: StoredDay, place: number) =>
+const dayLine = (day: StoredDay, index: number) =>
   fold({
-    id: `plan-day-${place}`,
+    id: `plan-day-${index}`,
     title: html`${dayTitle(day)}<small class="quiet">${day.muscles?.join(' · ')}</small>`,
     level: 3,
-    action: html`<button class="button" @click=${press(() => startWorkout(place))}>▶ החל אימון</button>`,
+    action: html`<button class="button" @click=${press(() => startWorkout(index))}>▶ החל אימון</button>`,
     body: () => html`<ul class="list">${day.exercises?.map(exerciseView)}</ul>`,
   })
 
@@ -61,10 +61,10 @@ function exerciseView(exercise: StoredExercise): TemplateResult {
     </li>`
 }
 
-/** `restTime`: of old plans. */
+/** Only old plans have `restTime`. */
 type Stored = StoredExercise & { restTime?: number }
 
-/** Set by set, then the rest between them and how they are done. */
+/** Lists the sets, then the rest between them and the technique. */
 function breakdown({ sets, rest_time, restTime, technique }: Stored): unknown {
   const rest = rest_time || restTime
   const how = TECHNIQUES[technique ?? '']

@@ -19,4 +19,4 @@ test.each([
   ['עד כשל', 0],
   [3, 3],
   [null, 0],
-])('sets stored as %j count %i in the week', (sets, count) => expect(setCount(sets)).toBe(count))
+])('sets stored as %j count as %i', (sets, count) => expect(setCount(sets)).toBe(count))

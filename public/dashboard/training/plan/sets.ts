@@ -1,11 +1,11 @@
-/** An exercise's sets in words. They are shown as they are stored, in whichever form that was. */
+/** Describes an exercise's sets in words. Plans store them in several formats. */
 import type { StoredDay, StoredExercise } from '../../../../domain/training/plan.ts'
 import { type SetRecord, secondsOf, setTypeOf } from '../../../../domain/training/sets.ts'
 
-/** `reps`: of old plans. */
+/** Only old plans have `reps`. */
 type PlanSet = SetRecord & { reps?: number | string | null }
 
-/** All of them count, warm-ups too. Of a text it is the first number: "4x8-12" is 4. */
+/** Counts all sets, including warm-ups. In a text, the first number counts: "4x8-12" has 4 sets. */
 export function setCount(sets: StoredExercise['sets']): number {
   if (Array.isArray(sets)) return sets.length
   return typeof sets === 'number' ? sets : Number(/\d+/.exec(sets ?? '')?.[0] ?? 0)
@@ -13,7 +13,7 @@ export function setCount(sets: StoredExercise['sets']): number {
 
 export type PlanExercise = StoredExercise & { muscle_group?: string | null }
 
-/** The sets of each muscle group, in the order in which the plan comes to them. */
+/** Returns the number of sets for each muscle group, in the order in which the plan uses the groups. */
 export function weeklyMuscleSets(
   days: readonly StoredDay[],
   groupOf: (exercise: PlanExercise) => string,
@@ -34,7 +34,7 @@ const LABELS: Readonly<Record<string, string>> = {
   timed: 'זמן',
 }
 
-/** A type that nobody knows shows its own name. */
+/** An unknown type shows its own name. */
 export const setLabel = (set: PlanSet): string => LABELS[setTypeOf(set)] ?? setTypeOf(set)
 
 /** "8–12 חז׳ · 60 ק"ג" */

@@ -1,4 +1,4 @@
-/** The coach's techniques, explained to whoever has to do them. */
+/** Explains the techniques that coaches choose to the trainees who do them. */
 export const TECHNIQUES: Readonly<Record<string, { name: string; text: string }>> = {
   myo_reps: {
     name: 'מיו-רפס',

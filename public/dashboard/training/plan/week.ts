@@ -1,4 +1,4 @@
-/** How many sets each muscle group gets in a week of his plan, in which every day counts once. */
+/** Shows how many sets each muscle group gets in a week, if every day of the plan is trained once. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { StoredDay } from '../../../../domain/training/plan.ts'
 import { fold } from '../../../ui/fold.ts'
@@ -7,7 +7,7 @@ import { bar } from '../../../ui/progress.ts'
 import { findExercise } from '../exercises/library.ts'
 import { type PlanExercise, weeklyMuscleSets } from './sets.ts'
 
-/** `muscle_group`: of plans that tell it themselves. The library may still be on its way. */
+/** Some plans name the muscle group themselves. The library may not have loaded yet. */
 const groupOf = ({ muscle_group, name }: PlanExercise): string =>
   muscle_group || findExercise(name)?.muscle_group || 'אחר'
 

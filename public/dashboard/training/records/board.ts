@@ -1,7 +1,7 @@
 /**
- * The records tab: who is strongest in his team and among everybody, where he stands himself, and the day's steps.
- * What was read stays until he has logged another workout, or until the next day; a failed read is tried again each
- * time that he comes.
+ * The records tab: the strongest trainees in the team and on the whole platform, the trainee's own rank, and today's
+ * steps. The data is kept until the trainee logs another workout, or until the next day. After a failure, it loads
+ * again each time the tab opens.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
@@ -45,7 +45,9 @@ const records: Chosen & { recScope: Scope } = {
   recExercise: 'לחיצת חזה בשכיבה עם מוט',
 }
 
-/** What is read together. Another one follows on the next day, and when he has logged a workout. */
+/**
+ * Stands for data that loads together. A new one starts on the next day, and after the trainee has logged a workout.
+ */
 interface Opening {
   readonly day: string
 }
@@ -67,12 +69,12 @@ const steps = reading(async ({ day }: Opening) =>
   ),
 )
 
-/** Read when he turns to them. */
+/** Loaded when the trainee first opens the records of the whole platform. */
 const everybody = reading(
   (_: Opening) => sb.rpc('record_holders', { p_board: 'all' }) as Promise<Answer<HeldSet[]>>,
 )
 
-/** His place among them in an exercise, asked for when it is first shown: the podium tells only the first three. */
+/** Asks for the trainee's rank in an exercise, when it is first shown. The podium lists only the first three. */
 interface Question {
   p_exercises: string[]
   p_board: 'team' | 'all'
@@ -170,7 +172,7 @@ export async function openRecords({ date }: Today): Promise<void> {
   await Promise.all([boards.load(opening), steps.load(opening)])
 }
 
-/** He has logged a workout: what stood here may be beaten. */
+/** Call when the trainee has logged a workout: it may have beaten the loaded records. */
 export function forgetRecords(): void {
   const { day } = opening
   opening = { day: '' }

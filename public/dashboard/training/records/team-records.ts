@@ -1,4 +1,4 @@
-/** A record that beats the whole team's best is told in its group chat. */
+/** Announces a record in the team's group chat if it beats the best of the whole team. */
 import { shownName } from '../../../../domain/address.ts'
 import { type MatesRecord, teamRecords } from '../../../../domain/training/team-records.ts'
 import { sb } from '../../../backend.ts'
@@ -9,8 +9,8 @@ import type { LoggedWorkout } from '../workout/save.ts'
 import { whoTrains } from '../workout/who-trains.ts'
 
 /**
- * The new workout is among the best sets already: of these only the others' count, and his own come from before it.
- * What can't be read is no reason to announce anything.
+ * The stored best sets already include the new workout. So only the other trainees' sets are taken from them, and the
+ * trainee's own from `earlier`. If anything fails to load, nothing is announced.
  */
 export async function checkAndPostTeamRecords({ records, log, earlier }: LoggedWorkout): Promise<void> {
   if (!records.length || !earlier) return

@@ -1,4 +1,4 @@
-/** The moment after a workout: all that he lifted in one number, and what there is to say of it. */
+/** The report after a workout: the total volume as one large number, and a comment on it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { type Pace, paceText } from '../../../../domain/training/volume.ts'
 import { wordmark } from '../../../brand/wordmark.ts'
@@ -13,9 +13,9 @@ import { comparedWith, getVolMilestone, motivation } from './words.ts'
 import './report.css'
 
 interface Reported {
-  /** Kilograms. */
+  /** In kg. */
   vol: number
-  /** Of the last workout of this day of the plan; 0 without one. */
+  /** The volume of the last workout of the same plan day, or 0 without one. */
   previous: number
   totalSets: number
   exCount: number
@@ -27,9 +27,9 @@ interface Reported {
 interface Report {
   summary: WorkoutSummary
   pace: Pace | null
-  /** Said to the trainee in gold, if anything. */
+  /** An encouraging sentence, or empty. */
   line: string
-  /** How far the number has been counted up. */
+  /** The number shown at this moment, while it counts up to the volume. */
   counted: number
   isSharing: boolean
   close(): unknown
@@ -48,7 +48,7 @@ export function showVolumeModal({ previous, pace, ...workout }: Reported): void 
   setTimeout(animateCounter, 200, workout.vol, 1800, show)
 }
 
-/** Quick at first, then slower. Who wants no motion sees the number at once. */
+/** Counts up, at first quickly, then slower. If the user prefers reduced motion, the final number shows at once. */
 function animateCounter(to: number, duration: number, show: (counted: number) => void): void {
   const start = performance.now()
   const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches

@@ -7,7 +7,7 @@ test.each([
   [400, '🐄'],
   [40_000, '🐋'],
   [90_000, '🐋'],
-])('%i kg are like %s', (vol, emoji) => {
+])('a volume of %i kg is compared to %s', (vol, emoji) => {
   expect(getVolMilestone(vol).emoji).toBe(emoji)
 })
 
@@ -18,8 +18,8 @@ test.each([
   [1000, 1000, 'same', 0, 'יציבות זו כוח — שמור על הקצב'],
   [1000, 500, 'down', 50, 'יום פחות? קורה לאלופים 💪 הבא שלך'],
   [0, 500, 'first', 0, 'התחלה מצוינת! מכאן רק עולים 🚀'],
-  [1000, 0, null, 0, ''], // ticked without numbers
-] as const)('after %i kg, %i are %s by %i percent', (previous, vol, vsDir, vsPct, line) => {
+  [1000, 0, null, 0, ''], // the sets were ticked off without numbers
+] as const)('after %i kg, %i kg count as %s by %i percent', (previous, vol, vsDir, vsPct, line) => {
   const change = comparedWith(previous, vol)
   expect(change).toEqual({ vsDir, vsPct })
   expect(motivation(change, 0)).toBe(line)

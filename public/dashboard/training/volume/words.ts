@@ -1,8 +1,8 @@
-/** What the report says of a workout's volume: what it is like, and how it compares with the last one. */
+/** The report's texts about the volume of a workout: what weighs as much, and how it compares with the last one. */
 import type { WorkoutSummary } from '../../app/stories/workout-picture.ts'
 
 interface Milestone {
-  /** From so many kilograms on. */
+  /** The lowest volume for this text, in kg. */
   from: number
   emoji: string
   text: string
@@ -25,8 +25,8 @@ const VOL_MILESTONES: readonly Milestone[] = [
 export const getVolMilestone = (vol: number): Milestone => VOL_MILESTONES.findLast(({ from }) => from <= vol)!
 
 /**
- * `vsPct`: the size of the change in whole percent. Without a volume before, this is the first one. A workout whose sets
- * were only ticked has no volume, and is no worse than the last one.
+ * Compares a volume with the last one. `vsPct` is the size of the change in whole percent. Without an earlier volume,
+ * the result is `first`. A workout whose sets were only ticked off has no volume, and isn't compared.
  */
 export function comparedWith(previous: number, vol: number): Pick<WorkoutSummary, 'vsDir' | 'vsPct'> {
   if (!(previous > 0)) return { vsDir: 'first', vsPct: 0 }
@@ -71,7 +71,7 @@ const MOTIVATION = {
   ],
 } as const
 
-/** One of the lines for such a change, each with the same chance; empty without a comparison. */
+/** Returns a random sentence that fits the change, or an empty text without a comparison. */
 export function motivation(
   { vsDir, vsPct }: Pick<WorkoutSummary, 'vsDir' | 'vsPct'>,
   chance = Math.random(),

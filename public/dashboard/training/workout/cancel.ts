@@ -1,4 +1,4 @@
-/** Asked before a kept workout goes: by his own wish, or because he starts another one. */
+/** Asks before a kept workout is deleted, because the trainee cancels it or starts another one. */
 import { ask } from '../../../ui/ask.ts'
 
 export const mayCancel = (): Promise<boolean> =>

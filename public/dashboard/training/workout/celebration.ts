@@ -1,4 +1,4 @@
-/** Personal records deserve a moment of their own. */
+/** Celebrates new personal records on the whole screen. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { chatLink } from '../../../../domain/phone.ts'
 import {

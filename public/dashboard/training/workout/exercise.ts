@@ -1,4 +1,4 @@
-/** An exercise of the open workout, with all that one needs to know for it, and its sets. */
+/** Renders one exercise of the open workout: its buttons, instructions and sets. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { coachSetLabel } from '../../../../domain/training/sets.ts'
 import { fmtRest } from '../../../../domain/training/times.ts'
@@ -13,7 +13,7 @@ import { live } from './live.ts'
 import { exerciseButtons, exerciseTargets } from './places.ts'
 import { setRow } from './set-row.ts'
 
-/** `turns`: when each of its sets is done. */
+/** `turns`: the position of each set in the order of the whole workout. */
 export function exerciseView(
   exercise: SessionExercise,
   place: number,

@@ -1,4 +1,4 @@
-/** Films of single sets, for his coach to look at. The phone may have kept them nowhere else. */
+/** Sends videos of single sets to the coach. The phone may have no other copy of them. */
 import { fileStamp, storageWho } from '../../../../domain/storage-folder.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
@@ -28,17 +28,17 @@ export function attachSetVideo(place: number, film: File): void {
 
 interface Film {
   file: File
-  /** Of its exercise in the day. */
+  /** The exercise's index in the workout. */
   place: number
   exercise: string
   dayName: string
-  /** Of its message: one whose answer got lost is not written twice. */
+  /** The key of its chat message, so that a retry after a lost answer doesn't send it twice. */
   entry?: string
 }
 
 /**
- * One after the other. Those that could not be sent are offered for another try, and the rest go on. Who has no
- * coach sends none.
+ * Uploads the videos one after another. Failed ones don't stop the others, and are offered for a retry. Trainees
+ * without a coach send none.
  */
 export async function uploadSetVideos(films: readonly Film[]): Promise<void> {
   const coach = films.length ? await whoTrains() : null
@@ -65,7 +65,7 @@ const NO_LINE = 'אין חיבור לשרת'
 
 const say = (text: string, kind?: 'err') => toast(text, kind, { seconds: 4 })
 
-/** Null: his coach has it. */
+/** Returns null when the coach has received the video, or the reason why not. */
 async function send(film: Film, coach_email: string): Promise<string | null> {
   const { file, place, exercise, dayName } = film
   film.entry ??= newEntry()

@@ -1,7 +1,7 @@
 /**
- * The end of a workout: its log is stored, his coach hears of it and gets the films, and he sees what he did. What ends
- * without a line has a place of its own on the device and goes out by itself, from whatever screen and at each start.
- * Day and minutes are those of the first press on "finish".
+ * Finishes a workout: stores its log, notifies the coach, uploads the videos and shows the report. A workout that is
+ * finished offline is kept on the device, and sent automatically when the connection is back or the app starts. Its
+ * date and duration are those of the first press on "finish".
  */
 import { loggedExercises, previousVolume, workoutsBefore } from '../../../../domain/training/workout-log.ts'
 import { whenLineIsBack } from '../../../device/line.ts'
@@ -24,15 +24,15 @@ export async function finishWorkout(): Promise<void> {
   changeSession((session) => ({ ...session, endedAt: session.endedAt ?? Date.now() }))
   persistWorkout()
   const why = await send(workout)
-  // What was refused is his again: it can be gone on with, or cancelled.
+  // A refused workout is open again: the trainee can continue or cancel it.
   if (why && !workout.waits) changeSession(({ endedAt, ...session }) => session)
   persistWorkout()
-  // Meanwhile the page may send it by itself.
+  // The message closes by itself if the workout is sent in the meantime.
   const kept = workout.waits ? `\n${WAITS}` : ''
   if (why) await tell(`שגיאה בשמירה: ${why}${kept}`, undefined, { until: live.screen?.closed })
 }
 
-/** One after the other, as they ended: a record is one against those before it. */
+/** Sends finished workouts in the order in which they ended, because records are compared with earlier workouts. */
 export async function sendFinished(): Promise<void> {
   for (const session of finishedWorkouts()) {
     const workout = workoutOf(session)
@@ -40,7 +40,7 @@ export async function sendFinished(): Promise<void> {
   }
 }
 
-/** Why it could not be stored. Null: it was, or it is on its way. */
+/** Returns why the workout couldn't be stored. Null if it was stored, or another tab or call is handling it. */
 async function send(workout: Workout): Promise<string | null> {
   if (workout.step !== 'open') return null
   workout.waits = false
@@ -64,10 +64,13 @@ function step(workout: Workout, now: Workout['step']): void {
 }
 
 const PATIENCE = 60_000
-/** By then a tab knows what another one has removed from the device. */
+/** How long it takes, in ms, until a tab sees what another one has removed from the device. */
 const HEARD = 100
 
-/** Two tabs may have the same workout to send: the second one waits, and finds it gone. Only who stored it tells. */
+/**
+ * Makes sure that only one tab sends a workout. A second tab waits, finds the workout gone, and gets null, so that only
+ * the first one reports the result.
+ */
 async function inTurn(workout: Workout): Promise<LoggedWorkout | NotSaved | null> {
   if (!navigator.locks) return store(workout)
   const wasKept = !!keptOf(workout.session)
@@ -82,7 +85,7 @@ async function inTurn(workout: Workout): Promise<LoggedWorkout | NotSaved | null
   })
 }
 
-/** Once more when he has done another set meanwhile. */
+/** Stores the log. Stores it again if the trainee has changed a set in the meantime. */
 async function store(workout: Workout): Promise<LoggedWorkout | NotSaved> {
   for (;;) {
     const session = { ...workout.session, version: (workout.session.version ?? 0) + 1 }
@@ -119,7 +122,7 @@ async function showSent(workout: Workout, outcome: LoggedWorkout): Promise<void>
 }
 
 function showWhatHeDid({ log, minutes, pace, records, earlier }: LoggedWorkout): void {
-  // He has begun another one meanwhile: nothing may come between him and its sets.
+  // The trainee has started another workout, which nothing may cover.
   if (live.workout) return
   showVolumeModal({
     vol: log.total_volume,

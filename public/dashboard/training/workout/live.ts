@@ -1,6 +1,6 @@
 /**
- * The open workout and its changes. Its records are replaced, never changed in place, so what is being sent stays
- * as it was when "finish" was pressed.
+ * The open workout and its changes. A change replaces the session and never edits it in index, so a workout that is
+ * being sent stays as it was when "finish" was pressed.
  */
 import { deloadState } from '../../../../domain/training/cycle-weeks.ts'
 import type {
@@ -18,24 +18,29 @@ import { keep, keptOf } from './kept.ts'
 
 export interface Workout {
   session: WorkoutSession
-  /** One film of each exercise at most, by its place. The device keeps none of them. */
+  /** At most one video for each exercise, by the exercise's index. The device doesn't keep them. */
   films: ReadonlyMap<number, File>
-  /** `sent`: its log is stored. Its films may still be on their way, but nothing of it is kept any more. */
+  /** `sent`: its log is stored, and the device no longer keeps it. Its videos may still be uploading. */
   step: 'open' | 'saving' | 'sent'
-  /** It has ended, and goes out by itself when there is a line. */
+  /** It is finished, and will be sent automatically when there is a connection. */
   waits: boolean
 }
 
-/** `screen`: the window in which it is shown. */
+/** `screen`: the dialog that shows the workout. */
 export const live = { workout: null as Workout | null, screen: null as Dialog | null }
 
-/** Those of this page, by their first moment. Left for later, or waiting for a line, they still have their films. */
+/**
+ * The workouts of this page, by start time. Paused ones and those that wait for a connection keep their videos here.
+ */
 const known = new Map<number, Workout>()
 
-/** As the device has it: what is the same need not be written again. */
+/** The version that the device has, so that an unchanged workout isn't written again. */
 let kept: WorkoutSession | null = null
 
-/** The device may have it from another tab, but what is open here is newest here. */
+/**
+ * Returns the page's record of a workout, and updates it from the device, where another tab may have changed it. The
+ * open workout isn't updated: this page has its newest version.
+ */
 export function workoutOf(session: WorkoutSession): Workout {
   const { startTime } = session
   const workout = known.get(startTime) ?? { session, films: new Map(), step: 'open', waits: false }
@@ -44,17 +49,17 @@ export function workoutOf(session: WorkoutSession): Workout {
   return workout
 }
 
-/** Ended, and on this device until there is a line. */
+/** Finished workouts that wait for a connection. */
 export const waitingWorkouts = (): readonly Workout[] => [...known.values()].filter(({ waits }) => waits)
 
-/** Without a workout, a late tap does nothing. */
+/** Changes the open workout. Without one, a late tap does nothing. */
 export function changeSession(change: (session: WorkoutSession) => WorkoutSession): void {
   if (!live.workout) return
   live.workout.session = change(live.workout.session)
   changed()
 }
 
-/** What he did before, from which suggestions are worked out. */
+/** The data from which the app computes suggestions for a workout. */
 export const trainedBefore = (): TrainedBefore => ({
   logs: workoutLogs(),
   goal: cycle.of(app)?.goal,
@@ -62,25 +67,25 @@ export const trainedBefore = (): TrainedBefore => ({
 })
 
 /**
- * Whoever goes on after "finish" has not finished: the end is taken back. What comes while it is being saved still
- * belongs to it.
+ * Changes one exercise. A change after "finish" means that the workout goes on, so its end time is removed. Only a
+ * change during the save keeps it, because it is still saved with the workout.
  */
-export const changeExercise = (place: number, change: (exercise: SessionExercise) => SessionExercise): void =>
+export const changeExercise = (index: number, change: (exercise: SessionExercise) => SessionExercise): void =>
   changeSession(({ endedAt, ...session }) => ({
     ...session,
     ...(live.workout?.step === 'saving' && { endedAt }),
-    exercises: session.exercises.map((exercise, i) => (i === place ? change(exercise) : exercise)),
+    exercises: session.exercises.map((exercise, i) => (i === index ? change(exercise) : exercise)),
   }))
 
-export const changeSet = (place: number, number: number, change: Partial<SessionSet>): void =>
-  changeExercise(place, (exercise) => ({
+export const changeSet = (index: number, number: number, change: Partial<SessionSet>): void =>
+  changeExercise(index, (exercise) => ({
     ...exercise,
     sets: exercise.sets.map((set, i) => (i === number ? { ...set, ...change } : set)),
   }))
 
 let delay: ReturnType<typeof setTimeout> | undefined
 
-/** Half a second after the last key. */
+/** Keeps the workout half a second after the last keystroke. */
 export function persistWorkoutDebounced(): void {
   clearTimeout(delay)
   delay = setTimeout(persistWorkout, 500)
@@ -96,8 +101,9 @@ export function persistWorkout(): void {
 const isUnkept = (): boolean => live.workout?.session !== kept
 
 /**
- * Another tab has the same workout open, and has stored it. What is typed here goes first; else this tab shows what
- * that one has. False: it was finished or cancelled there, and ends here too.
+ * Call when another tab has changed the kept workouts. If both have the same one open, this tab shows the other's
+ * version, unless it has unsaved changes of its own. Returns false if the workout was finished or cancelled there, so
+ * it must close here too.
  */
 export function followOtherTab(): boolean {
   const { workout } = live

@@ -1,4 +1,4 @@
-/** A workout that was left, or that ended with its page, can be gone on with from wherever he is. */
+/** Offers to resume a workout that the trainee has left, or whose page was closed. Shown on every screen. */
 import { html, type TemplateResult } from 'lit-html'
 import { filledSets } from '../../../../domain/training/workout-session.ts'
 import { press } from '../../../ui/button.ts'
@@ -28,7 +28,7 @@ function view(): TemplateResult | null {
     </aside>`
 }
 
-/** Its code came right after the home screen. A page that is still starting may not have it yet. */
+/** The workout's code loads right after the home screen, so it may be missing while the page is still starting. */
 const resume = opens(
   async () => (await import('./open.ts')).resumeWorkout,
   'אין חיבור לשרת. האימון שמור במכשיר',

@@ -1,4 +1,4 @@
-/** Starts a workout, goes on with one that this device keeps, and leaves it for later. */
+/** Starts a workout, resumes the one that this device keeps, and leaves it for later. */
 import { filledSets, startSession, type WorkoutSession } from '../../../../domain/training/workout-session.ts'
 import { ask } from '../../../ui/ask.ts'
 import { openDialog } from '../../../ui/dialog.ts'
@@ -13,7 +13,7 @@ import { skipRest } from './rest.ts'
 import { roomToType } from './room-to-type.ts'
 import { leadToNextSet, sessionView } from './screen.ts'
 
-/** `index`: of the day in his plan. */
+/** `index`: the day's index in the plan. */
 export async function startWorkout(index: number): Promise<void> {
   const day = trainingPlanLocal()[index]
   if (coachFreezeBlocked() || !day) return
@@ -31,10 +31,12 @@ export function resumeWorkout(): void {
   }
   show({ ...session, restRemaining: 0 })
   void leadToNextSet()
-  persistWorkout() // another tab that has it open goes on with the same
+  persistWorkout() // so that another tab with this workout shows the same
 }
 
-/** So much is lost at most when a page ends without any sign. */
+/**
+ * How often the workout is saved on the device, in ms. At most this much is lost if the page closes without any event.
+ */
 const KEPT_EVERY = 15_000
 
 function show(session: WorkoutSession): void {
@@ -47,7 +49,7 @@ function show(session: WorkoutSession): void {
   void screen.closed.then(() => {
     clearInterval(clock)
     endTyping()
-    if (live.screen !== screen) return // he has begun the next one
+    if (live.screen !== screen) return // the trainee has started the next workout
     skipRest()
     live.workout = live.screen = null
     changed()
@@ -55,7 +57,10 @@ function show(session: WorkoutSession): void {
   changed()
 }
 
-/** Back, Escape and ✕ leave it for later. What has ended goes out by itself. */
+/**
+ * Asks before Back, Escape or ✕ leave the workout for later. A finished one closes without a question, because it is
+ * sent automatically.
+ */
 async function confirmCloseSession(): Promise<boolean> {
   const { workout, screen } = live
   const words = { yes: 'יציאה', no: 'המשך באימון' }

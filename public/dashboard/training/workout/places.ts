@@ -1,6 +1,6 @@
 /**
- * What other features add to the live workout. Each list is in the order of the screen, and names only what exists.
- * They import `live.ts` and never this file or the screen.
+ * Lists what other features add to the live workout. Each list has the order of the screen. These features may import
+ * `live.ts`, but never this file or the screen.
  */
 import type { SessionExercise } from '../../../../domain/training/workout-session.ts'
 import { exTargetBanner, notesButton } from '../exercise-notes/in-workout.ts'
@@ -10,18 +10,21 @@ import { forgetRecords } from '../records/board.ts'
 import { checkAndPostTeamRecords } from '../records/team-records.ts'
 import type { LoggedWorkout } from './save.ts'
 
-/** Drawn for an exercise of the open workout; `place` is its place in the day. */
-type ExercisePart = (exercise: SessionExercise, place: number) => unknown
+/** Renders a part of an exercise. `index`: the exercise's index in the workout. */
+type ExercisePart = (exercise: SessionExercise, index: number) => unknown
 
-/** Under its name, before the film for his coach: demo, swap, notes. They are `<button class="button">`. */
+/**
+ * Buttons below the exercise's name, before the video button: demo, swap, notes. Each must be a `<button
+ * class="button">`.
+ */
 export const exerciseButtons: readonly ExercisePart[] = [demoButton, swapButton, notesButton]
 
-/** Above the tip: the targets that he has set himself. */
+/** Above the tip: the trainee's open targets. */
 export const exerciseTargets: readonly ExercisePart[] = [exTargetBanner]
 
 /**
- * Hear of a workout once its log is stored, and before its films are sent: team records, the boards, the journal's
- * marks. Nothing waits for them. Without a history that was read there are no records.
+ * Called when a workout's log is stored, before its videos are uploaded: team records and the records tab. Nothing
+ * waits for them. If the earlier workouts failed to load, the workout has no records.
  */
 export const afterLog: readonly ((workout: LoggedWorkout) => unknown)[] = [
   checkAndPostTeamRecords,

@@ -1,4 +1,7 @@
-/** The rest after a set. It is counted from the time at which it ends, so a page that slept knows what is left. */
+/**
+ * The timer for the rest after a set. It stores the end time, so it is still right after the phone has suspended the
+ * page.
+ */
 import { changed } from '../../../ui/draw.ts'
 import { changeSession } from './live.ts'
 import { zvBeep } from './signals.ts'
@@ -8,7 +11,7 @@ export interface Rest {
   endsAt: number
 }
 
-/** `isOver`: it has just ended, and says so for a second. */
+/** `isOver`: the rest has just ended, which the screen shows for a second. */
 export const rest = { now: null as Rest | null, isOver: false }
 
 let timer: ReturnType<typeof setTimeout> | undefined

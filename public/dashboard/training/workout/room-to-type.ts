@@ -1,7 +1,7 @@
 /**
- * Some phones make the page smaller when the keyboard comes, and others lay it over the page. Either way the workout
- * ends above it, with the row in hand and the next one in sight. Only who types needs that room: a list that moved
- * for a button would slide it away from under the thumb.
+ * Fits the workout into the space above a phone's keyboard, with the current set and the next one in view. Some phones
+ * shrink the page for the keyboard, others cover it. The list scrolls only for typing: scrolled for a button, it would
+ * move away from under the thumb. Returns a function that ends this.
  */
 export function roomToType(): () => void {
   const seen = window.visualViewport
@@ -11,14 +11,14 @@ export function roomToType(): () => void {
   const showRow = () =>
     screen.querySelector('input:focus')?.closest('.set')?.scrollIntoView({ block: 'nearest' })
   const fit = () => {
-    if (seen.scale > 1.01) return // he has come closer with two fingers
+    if (seen.scale > 1.01) return // the trainee has zoomed in
     screen.style.setProperty('--seen', `${seen.height}px`)
     screen.style.setProperty('--above', `${seen.offsetTop}px`)
     showRow()
   }
   seen.addEventListener('resize', fit)
   seen.addEventListener('scroll', fit)
-  // Where there is no such keyboard, a field in sight stays where it is.
+  // Without an on-screen keyboard, a visible field needs no scrolling.
   if (matchMedia('(pointer: coarse)').matches) screen.addEventListener('focusin', showRow)
   return () => {
     seen.removeEventListener('resize', fit)

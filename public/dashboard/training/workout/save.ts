@@ -1,4 +1,4 @@
-/** Stores the log of an ended workout: once, under the address that the trainee has now. */
+/** Stores the log of a finished workout once, under the trainee's current email. */
 import type { Failure } from '../../../../backend/client/client.ts'
 import {
   type FinishedWorkout,
@@ -17,32 +17,32 @@ import { app } from '../../state.ts'
 
 /** A workout whose log is stored. */
 export interface LoggedWorkout extends FinishedWorkout {
-  /** Of its log. */
+  /** The id of its log. */
   id: number
-  /** None where the history could not be read: everything would be one. */
+  /** Empty if the earlier workouts failed to load: without them, every exercise would count as a record. */
   records: PersonalRecord[]
-  /** His newest workouts before this one, newest first; null when they could not be read. */
+  /** The trainee's newest workouts before this one, newest first. Null if they failed to load. */
   earlier: StoredWorkout[] | null
 }
 
 export interface NotSaved {
   why: string
-  /** The line, or the server, may be better later. */
+  /** A later try may succeed, because the connection or the server was the problem. */
   mayWorkLater: boolean
 }
 
-/** Saved means that the row came back. What was stored although its answer got lost is the same row again. */
+/** Counts as saved only when the row comes back. Safe to repeat after a lost answer: it updates the same row. */
 export async function saveWorkout(session: WorkoutSession): Promise<LoggedWorkout | NotSaved> {
   const finished = finishedWorkout(session)
   for (;;) {
-    // His coach may have corrected his address since the app opened; the session knows it once it is renewed.
+    // The coach may have corrected the trainee's email since the app opened. A renewed session has the new one.
     const renewed = await sb.auth.renew()
     if (renewed.error) return notSaved(renewed.error)
     const { email } = renewed.data
-    if (email !== app.currentEmail) return notSaved(null) // somebody else has signed in; the page is about to leave
+    if (email !== app.currentEmail) return notSaved(null) // somebody else has signed in, and this page is about to close
     const history = historyOf(email)
     const answer = await store(email, finished.log)
-    // Corrected at this very moment: what was read and written belongs to nobody any more.
+    // The email was corrected during the requests, so they used one that no longer exists.
     if (app.currentEmail !== email) continue
 
     if (answer.error) return notSaved(answer.error)
@@ -78,6 +78,6 @@ const NO_ANSWER = 'אין תשובה מהשרת'
 
 export const notSaved = (error: Failure | null | undefined): NotSaved => ({
   why: error?.message ?? NO_ANSWER,
-  // PGRST303: his new token is ahead of the server's clock.
+  // PGRST303: by the server's clock, the new token was issued in the future.
   mayWorkLater: !error || isPassing(error) || error.code === 'PGRST303',
 })

@@ -1,4 +1,4 @@
-/** The screen of the open workout: exercise after exercise, with the clock above and the rest at the foot. */
+/** Renders the open workout: the clock at the top, the exercises, and the rest timer at the bottom. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { supersetGroups } from '../../../../domain/training/supersets.ts'
@@ -25,7 +25,7 @@ import { type Rest, rest, secondsLeft, skipRest } from './rest.ts'
 import './screen.css'
 import { buildsForHimself, whoAnswers } from '../../app/coaching/coach.ts'
 
-/** So many exercises fill a screen. */
+/** The number of exercises that fill a screen. They render first, the others right after. */
 const IN_SIGHT = 2
 
 export function sessionView(): TemplateResult | typeof nothing {
@@ -53,7 +53,7 @@ export function sessionView(): TemplateResult | typeof nothing {
 
 const walk = walkFields({ fields: 'input', row: '.set' })
 
-/** Minutes and seconds since the start, against those that were planned; red once it is over them. */
+/** Shows the time since the start, and the planned time. It turns red when the planned time is over. */
 function sessionClock({ startTime, estMin }: WorkoutSession): TemplateResult {
   const seconds = Math.max(0, Math.floor((Date.now() - startTime) / 1000))
   const planned = estMin ? ` / ${estMin}:00` : ''
@@ -80,7 +80,7 @@ function group(exercises: SessionExercise[], start: number, turns: number[][]): 
     </section>`
 }
 
-/** When each set is done, counted through the day: the exercises of a superset take turns. */
+/** Numbers all sets in the order in which they are done. The exercises of a superset alternate. */
 function turnsOf(exercises: readonly SessionExercise[]): number[][] {
   const turns: number[][] = exercises.map(() => [])
   let turn = 0
@@ -95,8 +95,8 @@ function turnsOf(exercises: readonly SessionExercise[]): number[][] {
 }
 
 /**
- * What comes after the last one that he did, or else what he left out. Its set has the accent: the sheet finds it by
- * this number, so ticking a set changes no other row.
+ * Returns the number of the next set: the first open one after the last completed set, or else the first open one. The
+ * style sheet highlights the set by this number, so ticking a set changes no other row.
  */
 function nextTurn(exercises: readonly SessionExercise[], turns: number[][]): number {
   const all = exercises.flatMap(({ sets }, i) =>
@@ -108,7 +108,7 @@ function nextTurn(exercises: readonly SessionExercise[], turns: number[][]): num
   return open.length ? Math.min(...(after.length ? after : open)) : -1
 }
 
-/** Whoever comes back to a workout goes on where he was. */
+/** Scrolls to the next set when the trainee resumes a workout. */
 export async function leadToNextSet(): Promise<void> {
   const { workout, screen } = live
   if (!workout) return
@@ -126,7 +126,7 @@ export async function leadToNextSet(): Promise<void> {
 const setsOf = ({ exercises }: WorkoutSession): number =>
   exercises.reduce((sum, { sets }) => sum + sets.length, 0)
 
-/** Stands where the rest comes and goes, so that nothing moves with it. */
+/** Fills the space of the rest timer while there is no rest, so that nothing moves. */
 function progress({ session, waits }: Workout): TemplateResult {
   if (waits && session.endedAt) return html`<p class="slot-line" role="status">⏳ ${WAITS}</p>`
   const [done, all] = [filledSets(session), setsOf(session)]
@@ -136,7 +136,7 @@ function progress({ session, waits }: Workout): TemplateResult {
     </div>`
 }
 
-/** Each rest has a line of its own that runs out. */
+/** Keyed by the rest, so that each rest starts its own progress line. */
 const restBanner = (now: Rest) =>
   keyed(
     now,

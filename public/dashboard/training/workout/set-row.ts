@@ -1,4 +1,4 @@
-/** One set of the open workout: what he lifted, how often, and the button that ticks it off. */
+/** Renders one set of the open workout: the weight, the repetitions, and the button that ticks it off. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import type { SessionSet } from '../../../../domain/training/workout-session.ts'
@@ -11,12 +11,12 @@ import { startWorkTimer } from './work-timer.ts'
 
 interface Row {
   set: SessionSet
-  /** The places of its exercise, and of itself in that. */
+  /** The exercise's index in the workout. `number` is the set's index in the exercise. */
   place: number
   number: number
-  /** "3", or "3.5" of a drop set. */
+  /** "3", or "3.5" for a drop set. */
   label: string
-  /** When it is done: sets of a superset take turns. */
+  /** The set's position in the order of the whole workout. The sets of a superset alternate. */
   turn: number
 }
 
@@ -27,13 +27,13 @@ const TYPES: Readonly<Record<string, [label: string, tone: string]>> = {
   timed: ['זמן', 'good'],
 }
 
-/** Drawn anew only when this set has changed. */
+/** Renders again only when this set has changed. */
 export const setRow = (row: Row): unknown => guard([row.set, row.label], () => view(row))
 
 function view({ set, place, number, label, turn }: Row): TemplateResult {
   const [type, tone] = TYPES[set.set_type] ?? []
   const goal = goalOf(set)
-  // In a set that is done, last time's numbers would look like what the trainee has just done.
+  // In a completed set, last time's numbers would look like the new ones.
   const hint = (value: unknown) => (set.completed ? '—' : String(value || ''))
   const state = `${set.completed ? 'done' : ''} ${set.is_progression ? 'more' : ''} ${set.work_seconds ? 'timed' : ''}`
   return html`
@@ -76,6 +76,6 @@ function write(place: number, number: number, field: 'weight' | 'reps', typed: n
 const suggested = ({ suggested_kg: low, suggested_high: high }: SessionSet): string =>
   high > 0 && high !== low ? `${low}–${high}` : String(low)
 
-/** "8–12", or "10". Whoever works against the clock has none to reach. */
+/** Returns the target repetitions, such as "8–12" or "10". Timed sets have none. */
 const goalOf = ({ set_type, reps_min, reps_max }: SessionSet): string =>
   set_type === 'timed' ? '' : [...new Set([reps_min, reps_max])].filter((reps) => reps > 0).join('–')

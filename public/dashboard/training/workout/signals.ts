@@ -1,12 +1,14 @@
-/** A short tone and a vibration, for whoever looks elsewhere while a time runs out. */
+/** Signals the end of a timer with a short tone and a vibration. */
 let audio: AudioContext | null = null
 
-/** Devices allow sound only after a press, so the first ones prepare it. Without it, the signal is felt alone. */
+/**
+ * Prepares the sound. Call it on a press: devices allow sound only after one. Without sound, the signal only vibrates.
+ */
 export function zvAudioUnlock(): void {
   try {
     const { webkitAudioContext } = globalThis as { webkitAudioContext?: typeof AudioContext }
     audio ??= new (globalThis.AudioContext ?? webkitAudioContext)()
-    // An iPhone calls it "interrupted" after a phone call.
+    // Not only "suspended": after a phone call, an iPhone's state is "interrupted".
     if (audio.state !== 'running') audio.resume().catch(() => {})
   } catch {
     audio = null
@@ -18,11 +20,11 @@ export function zvBeep(count = 1): void {
   try {
     for (let i = 0; i < count; i++) if (audio) tone(audio, audio.currentTime + i * 0.26)
   } catch {
-    // It was felt.
+    // The vibration must do.
   }
 }
 
-/** Rises and falls softly: cut off, a tone clicks. */
+/** Fades the tone in and out: a tone that is cut off clicks. */
 function tone(audio: AudioContext, at: number): void {
   const [source, volume] = [audio.createOscillator(), audio.createGain()]
   source.frequency.value = 880

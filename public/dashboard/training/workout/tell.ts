@@ -1,4 +1,7 @@
-/** Who hears of a finished workout: his coach, by bell and phone, and the journals of the exercises with a record. */
+/**
+ * Reports a finished workout: to the coach, in the app and by push notification, and to the journals of exercises with
+ * a new record.
+ */
 import type { Answer } from '../../../../backend/client/client.ts'
 import { shownName } from '../../../../domain/address.ts'
 import { exerciseKey } from '../../../../domain/training/exercise-notes.ts'
@@ -14,8 +17,8 @@ import type { LoggedWorkout } from './save.ts'
 import { whoTrains } from './who-trains.ts'
 
 /**
- * Nothing waits for it, and nobody is told what is refused: the log stands. The keys follow from the workout: two
- * tabs that both took it for their own write the same rows.
+ * Runs in the background and shows no errors, because the log is already stored. The rows' keys are derived from the
+ * workout: if two tabs report the same one, its rows are stored only once.
  */
 export function tellOthers(workout: LoggedWorkout): void {
   void tellCoach(workout)
@@ -58,7 +61,10 @@ async function writeJournal({ records, log }: LoggedWorkout): Promise<void> {
   await loadExNoteKeys()
 }
 
-/** On a line that has only just come back it may take several tries. Rows with their key stand once all the same. */
+/**
+ * Retries until the rows are stored or refused: a connection that has just come back may fail again. The rows' keys
+ * prevent duplicates.
+ */
 async function delivered(send: () => PromiseLike<Answer<unknown>>): Promise<boolean> {
   for (;;) {
     const { error } = await send()

@@ -1,15 +1,15 @@
-/** A set is done, or not done after all. */
+/** Ticks a set off, or undoes that. */
 import { changeSet, live, persistWorkout } from './live.ts'
 import { startRest } from './rest.ts'
 import { zvAudioUnlock } from './signals.ts'
 
-/** Marking it done begins the rest. Taking that back leaves a rest alone: it may be another set's. */
-export function toggleSet(place: number, number: number): void {
-  const exercise = live.workout?.session.exercises[place]
+/** Completing a set starts the rest. Undoing that doesn't stop a rest, which may belong to another set. */
+export function toggleSet(index: number, number: number): void {
+  const exercise = live.workout?.session.exercises[index]
   if (!exercise) return
   zvAudioUnlock()
   const completed = !exercise.sets[number]!.completed
-  changeSet(place, number, { completed })
+  changeSet(index, number, { completed })
   if (completed && exercise.restTime > 0) startRest(exercise.restTime)
   persistWorkout()
 }

@@ -1,4 +1,7 @@
-/** A workout that ended without a line goes out by itself: at each start, and as soon as there is one. */
+/**
+ * Sends workouts that were finished offline: at each start, and as soon as there is a connection. Until then, the home
+ * screen lists them.
+ */
 import { html, type TemplateResult } from 'lit-html'
 import { whenLineIsBack } from '../../../device/line.ts'
 import { homeLine } from '../../home-line.ts'
@@ -15,7 +18,7 @@ function view(): TemplateResult | null {
   return homeLine({ id: 'hl-waiting', icon: '⏳', note })
 }
 
-/** Whatever else becomes of the start. */
+/** Independent of the rest of the start, which may fail. */
 export async function sendWaiting(): Promise<void> {
   if (!finishedWorkouts().length) return
   const code = await import('./finish.ts').catch(() => null)

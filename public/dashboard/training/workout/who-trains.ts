@@ -1,9 +1,12 @@
-/** The trainee and his coach, also where a resumed workout ends before his row was read, or after that failed. */
+/**
+ * Finds the trainee's name and coach. Also works when a resumed workout ends before the trainee's row has loaded, or
+ * after that has failed.
+ */
 import { sb } from '../../../backend.ts'
 import { loadRow } from '../../../rows/load-row.ts'
 import { app, type Trainee } from '../../state.ts'
 
-/** Null: it can't be read now. */
+/** Returns null if the row can't be loaded now. */
 export async function whoTrains(): Promise<Pick<Trainee, 'name' | 'coach_email' | 'client_type'> | null> {
   if (app.clientData) return app.clientData
   const own = () =>

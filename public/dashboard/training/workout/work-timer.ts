@@ -1,4 +1,4 @@
-/** A set against the clock: it counts down, signals, and asks how many repetitions there were. */
+/** The timer for a timed set: it counts down, signals the end, and asks for the number of repetitions. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { kilosOf } from '../../../../domain/training/logged-set.ts'
 import { coachSetLabel } from '../../../../domain/training/sets.ts'
@@ -13,27 +13,27 @@ import { toggleSet } from './toggle-set.ts'
 import './work-timer.css'
 
 interface WorkTimer {
-  /** Which set: the places of its exercise, and of itself in that. */
-  place: number
+  /** The exercise's index in the workout. `number` is the set's index in the exercise. */
+  index: number
   number: number
   title: string
   seconds: number
   endsAt: number
   isOver: boolean
   reps: number | null
-  /** Kilograms. He did the set with them, unless he says otherwise. */
+  /** In kg, suggested from the plan or the last workout. The trainee can correct it. */
   weight: number | null
   error: string
   dialog?: Dialog
 }
 
-export function startWorkTimer(place: number, number: number): void {
-  const exercise = live.workout?.session.exercises[place]
+export function startWorkTimer(index: number, number: number): void {
+  const exercise = live.workout?.session.exercises[index]
   const set = exercise?.sets[number]
   if (!set) return
   zvAudioUnlock()
   const timer: WorkTimer = {
-    place,
+    index,
     number,
     title: `${exercise.name} · סט ${coachSetLabel(exercise.sets, number)}`,
     seconds: set.work_seconds,
@@ -70,7 +70,7 @@ function tick(timer: WorkTimer): void {
 
 const draw = (timer: WorkTimer): void => timer.dialog?.draw(view(timer))
 
-/** The time ran out, or he stopped before. */
+/** Called when the time is over, or the trainee has stopped earlier. */
 function askReps(timer: WorkTimer): void {
   timer.isOver = true
   draw(timer)
@@ -80,20 +80,23 @@ function askReps(timer: WorkTimer): void {
 const focusReps = () => document.querySelector<HTMLElement>('.work-timer input')?.focus()
 
 function save(timer: WorkTimer): void {
-  const { place, number, reps, weight } = timer
+  const { index, number, reps, weight } = timer
   if (reps === null) {
     timer.error = 'צריך לרשום כמה חזרות יצאו לך'
     draw(timer)
     focusReps()
     return
   }
-  changeSet(place, number, { reps: String(reps), weight: weight === null ? '' : String(weight) })
+  changeSet(index, number, { reps: String(reps), weight: weight === null ? '' : String(weight) })
   void timer.dialog?.close()
-  if (live.workout?.session.exercises[place]?.sets[number]?.completed) persistWorkout()
-  else toggleSet(place, number)
+  if (live.workout?.session.exercises[index]?.sets[number]?.completed) persistWorkout()
+  else toggleSet(index, number)
 }
 
-/** The screen stays lit through the set. Browsers let it go when the page is hidden, so it is asked for again. */
+/**
+ * Keeps the screen on during the set. Browsers release the lock when the page is hidden, so it is requested again.
+ * Returns a function that ends this.
+ */
 function keepAwake(timer: WorkTimer): () => void {
   let lock: WakeLockSentinel | undefined
   let isEnded = false
@@ -158,5 +161,5 @@ const question = (timer: WorkTimer): TemplateResult => html`
     <button type="button" class="button bare wide" @click=${() => timer.dialog?.close()}>אמלא אחר כך</button>
   </form>`
 
-/** "45", and from a minute on "1:30". */
+/** Returns "45", or from a minute on "1:30". */
 const inShort = (seconds: number): string => (seconds < 60 ? String(seconds) : clock(seconds))
