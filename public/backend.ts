@@ -4,7 +4,9 @@ import { settings } from './settings.ts'
 
 export const sb = connect({ url: settings.backendUrl || location.origin, key: settings.key, mayReplace })
 
-/** He may have tapped a link that somebody sent him to read what he writes from then on. */
+/**
+ * Asks first, because somebody may have sent the link in order to read what is written in their account from then on.
+ */
 async function mayReplace(here: string, coming: string): Promise<boolean> {
   const { ask } = await import('./ui/ask.ts')
   const text = `להחליף חשבון במכשיר הזה?

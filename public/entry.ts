@@ -1,6 +1,6 @@
 /**
- * The entry shows nothing and hands over to the splash. A phone app's shell that knows no folders answers their
- * addresses with this page too; then it hands over to the page that was asked for.
+ * The entry page shows nothing and leads on to the splash. The phone app's shell may answer every address with this
+ * page. It then leads on to the page that was asked for.
  */
 const { pathname, search, hash } = location
 const isEntry = pathname === '/' || pathname.endsWith('.html')

@@ -1,9 +1,9 @@
-/** Guides name buttons and lines by the words that these bear. Whoever renames one finds here who tells of it. */
+/** Guides quote the labels of buttons and lines. If you rename one, this test finds the guides that mention it. */
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 
-/** Letters and digits alone: an icon stands beside its words, and a number among them. */
+/** Keeps only letters and digits, because icons and numbers stand between the words. */
 const wordsOf = (text: string): string =>
   ` ${text
     .replace(/&\w+;/g, ' ')
@@ -17,7 +17,7 @@ const files = ['coach', 'dashboard', 'login', 'shared', 'ui', '../domain'].flatM
     .filter((path) => path.endsWith('.ts') && !/\.test\.ts$|^app\/guide\/|^static-page\//.test(path))
     .map((path) => join(folder, path)),
 )
-/** A name that is only read aloud, or shown to a resting mouse, leads nobody to the button. */
+/** Names that are only read aloud or shown as tooltips help nobody to find a button. */
 const unseen = /(aria-label|title)="[^"]*"/g
 const screens = files.map((path) => wordsOf(read(path).replace(unseen, ' '))).join('\n')
 
@@ -26,7 +26,7 @@ test.each([
   'guide/chapters.ts',
   'guide/page.ts',
   'dashboard/app/guide/answers.ts',
-])('what %s names stands on a screen', (guide) => {
+])('every label in %s is shown on a screen', (guide) => {
   const named = [...read(guide).matchAll(/<b>(.*?)<\/b>/g)].map(([, name]) => name!)
   const missing = named.filter((name) => wordsOf(name).trim() && !screens.includes(wordsOf(name)))
   expect(missing).toEqual([])

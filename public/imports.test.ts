@@ -1,6 +1,6 @@
 /**
- * Arrows point one way: a page needs its features, never the other way round, and no page needs another. So one
- * can be read, changed or moved without all the others.
+ * Checks that imports go one way: a page imports its features, never the other way round, and no page imports another.
+ * Each part can then be read, changed or moved without all the others.
  */
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
@@ -14,7 +14,7 @@ const modules = ['public', 'domain', 'backend', 'functions']
   )
   .filter((path) => path.endsWith('.ts') && !path.endsWith('.test.ts'))
 
-/** What each module needs: for running, for its types, or later. */
+/** The modules that each module imports, including types and dynamic imports. */
 const needs = new Map(
   modules.map((path) => {
     const text = readFileSync(join(root, path), 'utf8')
@@ -28,7 +28,7 @@ const needs = new Map(
   }),
 )
 
-/** The first way from a module back to itself, if there is one. */
+/** Returns the first circle of imports, or an empty list. */
 function circle(): string[] {
   const done = new Set<string>()
   const follow = (module: string, way: string[]): string[] => {
@@ -48,7 +48,7 @@ function circle(): string[] {
   return []
 }
 
-test('no module needs itself, by whatever way', () => {
+test('no module imports itself, directly or through others', () => {
   expect(circle()).toEqual([])
 })
 
@@ -58,9 +58,9 @@ const isPage = (folder: string): boolean =>
 const placeOf = (path: string): string => path.split('/')[path.startsWith('public/') ? 1 : 0]!
 
 test.each([
-  ['a page needs no other page', (from: string, to: string) => isPage(to) && to !== from],
+  ['no page imports another page', (from: string, to: string) => isPage(to) && to !== from],
   [
-    'rules in domain need nothing but each other',
+    'modules in domain import only each other',
     (from: string, to: string) => from === 'domain' && to !== 'domain',
   ],
 ])('%s', (_rule, isWrong) => {

@@ -1,6 +1,6 @@
 /**
- * The style sheets of all features lie on one page. So each rule of a feature begins with an id, or with a class
- * that only this feature gives to what it draws. Under that name it may call things what it likes.
+ * All features of a page share its style sheets. So each rule of a feature must begin with an id, or with a class that
+ * only this feature's templates use. Below that, names are free.
  */
 import { readdirSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -12,17 +12,17 @@ const files = (page: string, ending: string) =>
     .map((path) => join(page, path))
     .map((path) => ({ path, text: readFileSync(join(import.meta.dirname, path), 'utf8') }))
 
-/** The classes that a module gives to what it draws. */
+/** Returns the classes that a module's templates use. */
 const given = (module: string): string[] =>
   [...module.matchAll(/\bclass=(?:"([^"]*)"|\$\{`([^`]*)`\})/g)].flatMap(([, plain, built]) =>
     (plain ?? built!).replace(/\$\{.*?\}/g, ' ').split(/\s+/),
   )
 
-/** What each rule begins with. A rule that is no part of another stands at the start of its line. */
+/** Returns the id or class that each top-level rule begins with. Nested rules are indented. */
 const begun = (sheet: string): string[] =>
   [...sheet.matchAll(/^[^\s@}/*].*[{,]$/gm)].map(([rule]) => rule.match(/[.#][\w-]+/)?.[0] ?? rule)
 
-test.each(['coach', 'dashboard', 'admin'])('no feature of %s styles what another one draws', (page) => {
+test.each(['coach', 'dashboard', 'admin'])('no feature of %s styles what another feature renders', (page) => {
   const modules = [...files(page, '.ts'), ...files('ui', '.ts')].map(({ path, text }) => ({
     feature: dirname(path),
     classes: given(text),
@@ -41,7 +41,7 @@ test.each(['coach', 'dashboard', 'admin'])('no feature of %s styles what another
   expect(foreign).toEqual([])
 })
 
-test('a window keeps its layout while it closes: open, it gets no more than its `display`', () => {
+test('a dialog keeps its layout while it closes: its open state sets nothing but `display`', () => {
   const jumping = files('.', '.css').flatMap(({ path, text }) =>
     [...text.matchAll(/\[open\] \{([^{}]*)/g)]
       .filter(([, rules]) => /^\s*(grid|flex|gap|align|justify|padding)/m.test(rules!))

@@ -1,22 +1,22 @@
-/** The settings that every page carries; the server, or the app build, writes them into the page's head. */
+/** The settings for pages. The server, or the build of the phone app, writes them into each page's head. */
 export interface PageSettings {
-  /** Address of the backend; empty when it serves this page itself. */
+  /** The backend's address. Empty if the backend serves this page itself. */
   backendUrl: string
   key: string
   adminEmail: string
-  /** International digits, for a click-to-chat link; may be empty. */
+  /** The phone number for links to a chat, as international digits. May be empty. */
   supportPhone: string
-  /** Address of a page on getting help; may be empty. */
+  /** The address of a help page. May be empty. */
   supportPage: string
-  /** The maker's handle on story pictures; may be empty. */
+  /** The platform's handle, shown on pictures for stories. May be empty. */
   zvTag: string
   siteUrl: string
-  /** The product's own site, where people read about it; may be empty. */
+  /** The product's own site. May be empty. */
   homePage: string
-  /** The chat bot that takes orders; may be empty. */
+  /** The name of the chat bot that takes orders. May be empty. */
   shopBot: string
   pushAppId: string
-  /** What a browser is told when it subscribes to notices: only this installation may send them. */
+  /** The public key for push subscriptions: only this installation can send notices to them. */
   webPushKey: string
 }
 

@@ -1,5 +1,5 @@
-// Keeps the files of a few library and font hosts, so that they open at once the next time. The system's own
-// pages and answers always come fresh: whatever goes anywhere else is left alone.
+// Caches files from a few library and font hosts, so that they load at once the next time. Requests to any other host
+// are left alone: the system's own pages and answers always come fresh.
 const CDN_CACHE = 'zv-cdn-v1'
 const CDN_HOSTS = ['cdn.jsdelivr.net', 'cdn.onesignal.com', 'fonts.googleapis.com', 'fonts.gstatic.com']
 
@@ -12,8 +12,8 @@ self.addEventListener('fetch', (event) => {
   if (method === 'GET' && CDN_HOSTS.includes(hostOf(url))) event.respondWith(fromCache(event.request))
 })
 
-// Notices: what a server function sent to this browser, each of which has to be shown, and what an open page heard by its
-// own line. The same message may come by both ways.
+// Shows notices. They come from a server function by push, and those must always be shown, or from an open page, which
+// hears of messages by its own connection. The same message may come both ways.
 self.addEventListener('push', (event) => {
   const { title, body, url } = event.data?.json() ?? {}
   event.waitUntil(inTurn(() => tell({ title: title || 'הודעה חדשה', body, url })))
@@ -29,13 +29,13 @@ self.addEventListener('notificationclick', (event) => {
   event.waitUntil(openPage(event.notification.data?.url))
 })
 
-// The browser's maker gave up the old subscription. The next page that opens registers the new one.
+// The browser's push service has replaced the subscription. The next page that opens registers the new one.
 self.addEventListener('pushsubscriptionchange', (event) => {
   const options = event.oldSubscription?.options
   if (options) event.waitUntil(self.registration.pushManager.subscribe(options))
 })
 
-// The newest notice of the chat takes the place of the one before it.
+// A chat's new notice replaces the one before it.
 const CHAT = 'ql-chat'
 const MINUTE = 60_000
 
@@ -58,17 +58,17 @@ async function tell({ title, body, url, tag }) {
     badge: '/icons/icon-192.png',
     data: { url: url ?? twin?.data.url, at: Date.now() },
     ...(tag && { tag, renotify: true }),
-    ...(twin?.tag && { tag: twin.tag }), // in its place, without another sound
+    ...(twin?.tag && { tag: twin.tag }), // replaces it, without another sound
   })
 }
 
-// A page tells the first 80 letters; to all, the coach writes under another title than in the group.
+// A page sends only the first 80 characters, and titles differ between the group and messages to all trainees.
 const isSame = (one, other) =>
   nameIn(one.title) === nameIn(other.title) && begin(one.body) === begin(other.body)
 const nameIn = (title) => title.replace(/^(👥|המאמן) /u, '')
 const begin = (text = '') => [...text].slice(0, 80).join('')
 
-// An open page comes to the front and is told what is wanted; else one opens that reads it in its address.
+// Brings an open page to the front and tells it what to show. If there is none, opens one with that in its address.
 async function openPage(url) {
   const wanted = url ? new URL(url, self.location.origin) : null
   const pages = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
@@ -78,7 +78,7 @@ async function openPage(url) {
       ? origin === wanted.origin && pathname === wanted.pathname
       : /^\/(coach|dashboard|admin)\//.test(pathname)
   })
-  if (!own) return self.clients.openWindow(wanted ? wanted.href : '/login/') // leads everybody to his own page
+  if (!own) return self.clients.openWindow(wanted ? wanted.href : '/login/') // leads everybody to their own page
   own.postMessage({ go: wanted?.searchParams.get('go') })
   return own.focus()
 }
@@ -96,7 +96,7 @@ async function fromCache(request) {
   const answer = await fetch(request).catch(() => Response.error())
   if (answer.ok || answer.type === 'opaque') {
     const copy = answer.clone()
-    cache.put(request, copy).catch(() => {}) // a full device: the next visit asks again
+    cache.put(request, copy).catch(() => {}) // if the device is full, the next visit loads the file again
   }
   return answer
 }

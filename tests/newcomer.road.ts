@@ -28,7 +28,7 @@ test('a visitor reads the terms without scripts, applies, is let in by mail, and
     await expect(page.getByRole('heading', { name: 'הבקשה התקבלה' })).toBeVisible()
   }
   await ask()
-  // Nobody answered the request, so he sends another.
+  // Nobody answered the request, so Gal sends another.
   await sql`update clients set freelancer_status = 'expired', pending_since = '2026-01-01' where email = 'gal@example.test'`
   await ask()
 

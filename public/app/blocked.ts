@@ -1,4 +1,6 @@
-/** Pages of sign-up, purchase and shop. They live on the web site only: the phone app leads nobody there. */
+/**
+ * Pages for sign-up, purchases and the shop. They exist only on the web site, and the phone app must not link to them.
+ */
 export const blocked = [
   'checkout',
   'coach-signup',
@@ -11,7 +13,7 @@ export const blocked = [
   'shop',
 ]
 
-/** Is this link's target one of them, however it is written: `/join/`, `join.html`, `/join/index.html?ref=1`? */
+/** Returns whether a link leads to one of these pages, in any form: `/join/`, `join.html`, `/join/index.html?ref=1`. */
 export function isBlocked(target: string): boolean {
   const path = target.replace(/[?#].*/s, '').replace(/(\/|(\/index)?\.html)$/, '')
   return blocked.includes(path.slice(path.lastIndexOf('/') + 1))

@@ -1,6 +1,6 @@
 /**
- * Stands in every page of the phone app: links to pages that live on the web site only are hidden and lead
- * nowhere, and no credits are sold. What opens the credit shop carries `data-credit-shop`, which hides it.
+ * Runs on every page of the phone app. Hides and disables links to pages that exist only on the web site, and prevents
+ * the sale of credits. Elements that open the credit shop are marked with `data-credit-shop`, which hides them.
  */
 import { isBlocked } from './blocked.ts'
 
@@ -13,7 +13,7 @@ function sweep(): void {
   }
 }
 
-/** Panels draw much of themselves after loading. However many changes come, one look follows. */
+/** Panels render much of themselves after loading. Many changes in a row cause a single check. */
 function sweepSoon(): void {
   if (waiting) return
   waiting = true
@@ -44,7 +44,7 @@ document.addEventListener(
 
 addEventListener('load', sweep)
 
-/** Pages open the credit shop by this name, whenever they bring it. Here it stays what it is. */
+/** Pages define this function to open the credit shop, sooner or later. In the app it can't be replaced. */
 Object.defineProperty(globalThis, 'openTokenShop', {
   get: () => () => alert('רכישת טוקנים אינה זמינה באפליקציה. פנה למנהל המערכת.'),
   set: () => {},

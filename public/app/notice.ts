@@ -1,4 +1,4 @@
-/** The way back from a page that the phone app does not have. */
+/** The button that leads back from a page the phone app doesn't have. */
 document.getElementById('back')!.onclick = () => {
   if (history.length > 1) history.back()
   else location.replace('/dashboard/')

@@ -1,4 +1,4 @@
-/** The calculator: what is asked, and what comes of it at each key press. Nothing leaves the page. */
+/** The calorie calculator. It shows the result after each key press, and sends nothing anywhere. */
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import {
   type Body,
@@ -27,7 +27,7 @@ const DAYS = ['א׳', 'ב׳', 'ג׳', 'ד׳', 'ה׳', 'ו׳', 'ש׳']
 
 const USUAL_MINUTES = 60
 
-/** As typed. */
+/** The answers, as typed. */
 const asked = {
   goal: null as Goal | null,
   sex: null as Sex | null,
@@ -41,7 +41,7 @@ const asked = {
   walk: '',
 }
 
-/** Both ends count. Null: nothing typed, or nothing that counts. */
+/** Returns the typed number if it is within the limits (inclusive), otherwise null. */
 function within(typed: string, least: number, most: number, whole = false): number | null {
   const value = readNumber(typed, whole)
   return value !== null && value >= least && value <= most ? value : null

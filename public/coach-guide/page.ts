@@ -1,7 +1,7 @@
-/** The page of the coaches' guide: its bar, the ways at its side, and the sections. */
+/** Renders the coaches' guide: the top bar, the sidebar, and the sections. */
 import { sections } from './sections.ts'
 
-/** The ways in groups. They follow what one looks for, not the order of the page. */
+/** The sidebar's links in groups. They are sorted by what a coach looks for, not in the order of the page. */
 const groups: readonly (readonly [title: string, ways: readonly (readonly [id: string, label: string])[]])[] =
   [
     [

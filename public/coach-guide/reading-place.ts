@@ -1,8 +1,8 @@
-/** The way to the section that is being read is lit. */
+/** Highlights the sidebar's link to the section that is being read. */
 
-/** A jump leaves so much room above a section, for the bar. */
+/** Pixels that a jump leaves above a section, for the top bar. */
 const ROOM = 80
-/** So far below the window's edge one reads. */
+/** A section counts as being read once its top is less than this many pixels below the bar. */
 const READ = 100
 
 const ways = [...document.querySelectorAll<HTMLAnchorElement>('.guide-ways a')].map((link) => ({
@@ -10,7 +10,7 @@ const ways = [...document.querySelectorAll<HTMLAnchorElement>('.guide-ways a')].
   section: document.getElementById(link.hash.slice(1)),
 }))
 
-/** Of the sections that have begun, the lowest on the page: their order there is not that of the ways. */
+/** Of the sections that have begun, highlights the lowest one. The sidebar's order differs from the page's. */
 function follow(): void {
   let place = Number.NEGATIVE_INFINITY
   let now = ways[0]

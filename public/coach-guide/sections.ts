@@ -1,4 +1,4 @@
-/** The coaches' guide, in the order of its page. Prices and shares are those that the system works with. */
+/** The coaches' guide, in the order of its page. Prices and shares come from the code that uses them. */
 import {
   AUTOPILOT_ACTIVATION,
   AUTOPILOT_RATE,
@@ -11,7 +11,7 @@ import { DELOAD_FACTORS } from '../../domain/training/cycle-weeks.ts'
 import { points, steps, table, tip, unfold } from '../shared/static-page/parts.ts'
 
 interface Section {
-  /** A link leads to it. */
+  /** For links to the section. */
   id?: string
   tag: string
   title: string

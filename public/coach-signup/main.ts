@@ -1,4 +1,6 @@
-/** A coach signs up: first his address, proved by a link in his mail, then who he is. Then he waits for the owner. */
+/**
+ * A coach signs up: confirms their address with a link sent by mail, fills in their details, and waits for approval.
+ */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../domain/address.ts'
 import { phoneDigits } from '../../domain/phone.ts'
@@ -14,7 +16,7 @@ type Step = 'arriving' | 'address' | 'mailed' | 'person'
 
 const page = {
   step: 'arriving' as Step,
-  /** Proved: he is signed in under it. */
+  /** The confirmed address, under which the coach is signed in. */
   me: '',
   email: '',
   name: '',
@@ -90,7 +92,7 @@ function person(): TemplateResult {
     </form>`
 }
 
-/** His panel tells him from there on that he waits for an answer. */
+/** Stores the coach as pending. From then on, the panel tells them that they are waiting. */
 async function signUp(): Promise<void> {
   const name = page.name.trim()
   if (!name) return show({ mistake: 'יש להזין שם' })
@@ -102,12 +104,12 @@ async function signUp(): Promise<void> {
     role: 'pending',
     referred_by_code: page.code.trim().toUpperCase() || null,
   })
-  // Stored by a press whose answer got lost, or long ago: either way the panel is where he goes on.
+  // The coach is already stored, by a press whose answer got lost or long ago. Either way, the panel comes next.
   if (!error || isThereAlready(error)) return location.assign('/coach/')
   show({ mistake: whyNot(error) })
 }
 
-// A link that is opened in this very tab changes only what stands behind the #.
+// A link opened in this tab changes only the part of the address after "#", which doesn't reload the page.
 addEventListener('hashchange', () => location.hash.includes('sb-link=') && location.reload())
 const cameByLink = location.hash.includes('sb-link=')
 
@@ -123,7 +125,7 @@ sb.auth.onChange(async (event, session) => {
   show({ step: 'person', me: email })
 })
 
-/** A link that the server could not be asked about still stands in the address. */
+/** If the server could not be asked about the link, the link is still in the address. */
 const tellOfLink = (): void =>
   show({
     mistake: location.hash.includes('sb-link=')

@@ -1,4 +1,4 @@
-/** Whoever reads this inside the phone app has it already: its installer for Android is not offered there. */
+/** Hides the offer to install the Android app from people who read this page in the app. */
 import { inAppShell } from '../device/app-shell.ts'
 
 if (inAppShell()) for (const part of document.querySelectorAll('[data-android]')) part.remove()

@@ -1,4 +1,4 @@
-/** What a trainee agrees to who is coached online. One of the terms is open at a time. */
+/** The terms of online coaching that a trainee agrees to. Only one of them is open at a time. */
 
 const TERMS: readonly (readonly [title: string, ...texts: string[]])[] = [
   [
@@ -79,8 +79,8 @@ export default `
   <section id="terms" class="stack">
     <h1>תקנון <span class="tone accent">אימון אונליין</span></h1>
     ${TERMS.map(
-      ([title, ...texts], place) =>
-        `<details class="unfold" name="terms"><summary>${place + 1}. ${title}</summary><div>${texts.map((text) => `<p>${text}</p>`).join('')}</div></details>`,
+      ([title, ...texts], index) =>
+        `<details class="unfold" name="terms"><summary>${index + 1}. ${title}</summary><div>${texts.map((text) => `<p>${text}</p>`).join('')}</div></details>`,
     ).join('\n    ')}
   </section>
 </main>`

@@ -1,4 +1,4 @@
-/** One exercise: its film, what it works, and what to mind. */
+/** Shows an exercise: its video, its muscles, and the cues. */
 import { html, nothing } from 'lit-html'
 import type { ShownExercise } from '../../domain/training/exercise-shelves.ts'
 import { safeVideoAddress } from '../../domain/training/video-address.ts'

@@ -1,4 +1,4 @@
-/** The exercise library: how each exercise is done, by muscle or by name. */
+/** The exercise library: shows how each exercise is done, found by muscle or by name. */
 import { html, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import {
@@ -73,7 +73,7 @@ const ways = (
     choose,
   })
 
-/** Pictures that did not load. */
+/** Addresses of pictures that failed to load. */
 const broken = new Set<string>()
 
 function miss(picture: string): void {

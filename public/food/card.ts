@@ -1,4 +1,4 @@
-/** One food: what an amount of it holds, and a way into one's own log. */
+/** Shows a food: the values of an amount, and a button that adds it to the trainee's log. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { todayStr } from '../../domain/calendar.ts'
 import { type LibraryFood, valuesIn } from '../../domain/nutrition/food-shelves.ts'
@@ -13,7 +13,7 @@ import { readNumber } from '../ui/numbers.ts'
 import { openSheet } from '../ui/sheet.ts'
 import { choice } from '../ui/tabs.ts'
 
-/** Each is the name of a group in the trainee's log. */
+/** These are also the names of the groups in the trainee's log. */
 const MEALS = ['ארוחת בוקר', 'ארוחת צהריים', 'ארוחת ערב', 'ארוחת ביניים', 'לפני אימון', 'אחרי אימון'] as const
 
 const MEASURES = [
@@ -30,7 +30,7 @@ interface Portion {
   typed: string
   measure: Measure | null
   meal: (typeof MEALS)[number]
-  /** Until an amount is chosen, nothing is said of it. */
+  /** The values in words are shown only once an amount was chosen. */
   isChosen: boolean
   isSending: boolean
   told: { text: string; kind: 'ok' | 'err' } | null
@@ -50,7 +50,7 @@ export function openFood(food: LibraryFood, shelf: string): void {
   openSheet({ title: food.name || food.english, note }, () => view(portion))
 }
 
-/** What is no number, or below 0, is none. */
+/** An invalid or negative number counts as 0. */
 const gramsOf = ({ typed }: Portion): number => Math.max(0, readNumber(typed) || 0)
 
 function view(portion: Portion): TemplateResult {
@@ -129,7 +129,7 @@ const say = (portion: Portion, text: string, kind: 'ok' | 'err'): void =>
 
 const once = sendOnce()
 
-/** Food, amount and meal are those of the press, whatever is typed until the answer comes. */
+/** Logs the food, amount and meal as they were at the press, whatever is typed until the answer comes. */
 async function addToLog(portion: Portion): Promise<void> {
   const { food, meal: meal_type } = portion
   const grams = gramsOf(portion)

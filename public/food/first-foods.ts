@@ -1,13 +1,13 @@
-/** What the library's page brings along: the foods that are in sight first. Nobody waits for the whole table. */
+/** The foods visible at first, which are part of the page, so that nobody waits for the whole table. */
 import { type LibraryFood, libraryFoods, SHELVES, type Shelf } from '../../domain/nutrition/food-shelves.ts'
 import table from '../data/food_all.json?raw'
 
 export interface FirstFoods {
-  /** By name: so many fill the largest screen. */
+  /** Sorted by name. Enough to fill the largest screen. */
   foods: LibraryFood[]
-  /** How many the whole table has. */
+  /** The number of foods in the whole table. */
   count: number
-  /** Those with any food on them, in the order of the page. */
+  /** The shelves that have foods, in the order of the page. */
   shelves: Shelf[]
 }
 

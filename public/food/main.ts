@@ -1,4 +1,4 @@
-/** The food library: what 100 grams of anything hold, by shelf or by name. */
+/** The food library: shows the values of 100 grams, found by shelf or by name. */
 import { html, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import {
@@ -23,7 +23,7 @@ const browsing = { shelf: null as Shelf | null, search: '' }
 
 const library = reading(async (_: typeof browsing) => made(await packaged(readFoodFile()), libraryFoods))
 
-/** More are not looked through: a longer word finds them. */
+/** Foods shown at most. A longer search text finds the others. */
 const MOST = 200
 
 const first: FirstFoods = JSON.parse(document.getElementById('first-foods')!.textContent!)
@@ -50,7 +50,7 @@ function content(): unknown {
     ${foods()}`
 }
 
-/** What he looks for is found in the whole table alone. */
+/** Until the whole table has loaded, only the first foods can be shown, and nothing can be searched. */
 function foods(): unknown {
   const { shelf, search } = browsing
   const all = library.of(browsing)
@@ -95,6 +95,6 @@ void openLibrary({
   name: 'מזון',
   subtitle: '1,389 מוצרים — ערכים לכל 100 גרם',
   content,
-  load: async () => void library.load(browsing), // the first foods are there
+  load: async () => void library.load(browsing), // don't wait: the first foods are shown already
   patience: 3,
 })

@@ -1,4 +1,4 @@
-/** A link names the plan, and the address follows the chosen tab. Back leaves the page. */
+/** A link can name the plan, and the address follows the chosen tab. Back leaves the page, not the tab. */
 const address = new URL(location.href)
 const tabs = [...document.querySelectorAll<HTMLInputElement>('input[name="plan"]')]
 

@@ -1,4 +1,4 @@
-/** The terms of all plans in one document. Which plan's first clause and stamp are shown follows from the chosen tab. */
+/** Renders the terms of all plans in one document. The chosen tab decides whose first clause and version are shown. */
 import { FL_DEFAULT_PLAN, FL_PLANS, flTerms, flTermsVersion } from '../../domain/self-serve.ts'
 
 const clause = ({ title, text }: { title: string; text: string }): string =>

@@ -1,4 +1,4 @@
-/** The chapters of the short guide: what one presses, step by step. */
+/** The chapters of the short guide, each with step-by-step instructions. */
 import { CREDIT_PACKS, MENU_COST, PLAN_COST } from '../../domain/credits.ts'
 import { number } from '../ui/numbers.ts'
 
@@ -13,9 +13,9 @@ interface Chapter {
   title: string
   note: string
   steps: readonly Step[]
-  /** What one must know, in a frame. */
+  /** An important note, shown in a frame. */
   alert?: string
-  /** Short facts, side by side. */
+  /** Short facts, shown side by side. */
   facts?: readonly (readonly [title: string, text: string])[]
 }
 

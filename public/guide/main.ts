@@ -1,7 +1,7 @@
-/** What the short guide does besides being read: it prints itself, and leads back to its top. */
+/** The buttons of the short guide: print, and back to the top. */
 import { registerServiceWorker } from '../device/service-worker.ts'
 
-/** Further down than this, the top is far. */
+/** Pixels scrolled before the button to the top appears. */
 const FAR = 400
 
 const printButton = document.getElementById('print')!
@@ -9,7 +9,7 @@ printButton.hidden = false
 printButton.onclick = () => print()
 
 const toTop = document.getElementById('to-top')!
-toTop.onclick = () => scrollTo({ top: 0 }) // smoothly, by the page's sheet
+toTop.onclick = () => scrollTo({ top: 0 }) // the style sheet makes it smooth
 addEventListener('scroll', () => toTop.toggleAttribute('hidden', scrollY <= FAR), { passive: true })
 
 void registerServiceWorker()

@@ -1,4 +1,4 @@
-/** The page of the short guide: what it holds, its chapters, and the way to somebody who helps. */
+/** Renders the short guide: contents, chapters, and a link to support. */
 import { MENU_COST, PLAN_COST } from '../../domain/credits.ts'
 import { steps, tip } from '../shared/static-page/parts.ts'
 import { chapters } from './chapters.ts'
@@ -33,12 +33,12 @@ export default `
   </div>
   <nav class="card contents" aria-labelledby="contents">
     <h2 id="contents">תוכן עניינים</h2>
-    <ol>${chapters.map(({ title }, place) => `<li><a href="#s${place + 1}"><span class="num">${place + 1}</span> ${title}</a></li>`).join('')}</ol>
+    <ol>${chapters.map(({ title }, index) => `<li><a href="#s${index + 1}"><span class="num">${index + 1}</span> ${title}</a></li>`).join('')}</ol>
   </nav>
   ${chapters
     .map(
-      (chapter, place) => `
-  <section id="s${place + 1}">
+      (chapter, index) => `
+  <section id="s${index + 1}">
     <header><span class="emblem">${chapter.icon}</span><div><h2>${chapter.title}</h2><p class="quiet">${chapter.note}</p></div></header>
     ${steps(
       ...chapter.steps.map(

@@ -1,4 +1,6 @@
-/** Asking for the track without a coach: a plan, its terms, and who one is. The platform's owner answers. */
+/**
+ * Applying for a plan without a coach: the plan, its terms, and the visitor's details. The platform's owner answers.
+ */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../domain/address.ts'
 import { phoneDigits } from '../../domain/phone.ts'

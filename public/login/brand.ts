@@ -1,4 +1,4 @@
-/** Paints the coach's branding over the product's own, before the first frame shows either. */
+/** Applies the coach's branding before the first frame, so that the product's own never shows. */
 import { cachedBrand } from '../brand/brand.ts'
 import { markOf } from '../brand/mark.ts'
 import { inkOn } from './ink.ts'

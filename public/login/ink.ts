@@ -1,4 +1,6 @@
-/** Letters on a brand's colour: near-black on a bright one, else white, as on whatever is no hexadecimal colour. */
+/**
+ * Returns the text colour for a background: near-black on a bright one, otherwise white. White if it is no hex colour.
+ */
 export function inkOn(colour: string): 'dark' | 'white' {
   const short = colour.replace(/^#/, '')
   const digits = short.length === 3 ? short.replace(/./g, '$&$&') : short

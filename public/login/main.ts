@@ -1,4 +1,4 @@
-/** The sign-in page: by password or by a link in the mail, then on to where the person belongs. */
+/** The sign-in page: by password or by a link sent by mail, then on to the page where the person belongs. */
 import { sb } from '../backend.ts'
 import { readAhead } from '../device/read-ahead.ts'
 import { registerServiceWorker } from '../device/service-worker.ts'
@@ -8,7 +8,7 @@ import { lastRoute, redirect } from './route.ts'
 import { type Mode, type SignIn, signIn } from './view.ts'
 
 const page: SignIn = {
-  mode: location.hash === '#link' ? 'magic' : 'password', // who has just signed up has no password
+  mode: location.hash === '#link' ? 'magic' : 'password', // people who have just signed up have no password
   stage: 'open',
   error: null,
   isRefused: false,
@@ -34,7 +34,7 @@ function setMode(mode: Mode): void {
   show(page.stage === 'open' ? { mode, error: null, done: null, isRefused: false } : {})
 }
 
-/** Enter, the button and a phone's "go" may all come at once, and while a request is under way. */
+/** Enter, the button and a phone's "go" key may all fire at once, also during a request. Only the first counts. */
 async function handleSubmit(): Promise<void> {
   if (page.stage !== 'open') return
   await (page.mode === 'password' ? loginWithPassword() : sendLink())
@@ -47,7 +47,7 @@ async function loginWithPassword(): Promise<void> {
   if (!email || !password) return show({ error: 'יש למלא אימייל וסיסמה' })
   show({ stage: 'busy', error: null, isRefused: false })
   const { error } = await sb.auth.signIn(email, password, page.remember)
-  // Whoever is in is already on his way: signing in has told the listener below.
+  // After a success there is nothing to do: the listener below is already leading the person on.
   if (error)
     show({ stage: 'open', error: whyNotIn(error, 'אימייל או סיסמה שגויים'), isRefused: isRefusal(error) })
 }
@@ -63,22 +63,24 @@ async function sendLink(): Promise<void> {
 
 const field = (name: string) => document.querySelector<HTMLInputElement>(`#entry [name=${name}]`)!
 
-/** Enter works anywhere on the page; on a link or a button it means that one, and a field's form hears its own. */
+/**
+ * Enter works anywhere on the page, except on links and buttons, which it presses, and in the form, which handles it.
+ */
 document.addEventListener('keydown', (event) => {
   const isElsewhere = !(event.target as Element).closest('a, button, form')
   if (event.key === 'Enter' && !event.repeat && isElsewhere) void handleSubmit()
 })
 
-// Coming back with the browser's Back, the page would stand where it was left: on its way.
+// The browser's Back would restore the page as it was left, already on its way out.
 addEventListener('pageshow', ({ persisted }) => persisted && location.reload())
 
-// A link that is opened in this very tab changes only what stands behind the #.
+// A link opened in this tab changes only the part of the address after "#", which doesn't reload the page.
 addEventListener('hashchange', () => location.hash.includes('sb-link=') && location.reload())
 
 const cameByLink = location.hash.includes('sb-link=')
 if (cameByLink) show({ stage: 'leaving' })
 
-/** Arriving by a link is told twice: as a sign-in, and as who was found when the page opened. */
+/** Who is being led on. A sign-in by link is reported twice: as a sign-in, and as the session found on opening. */
 let onHisWay: string | null = null
 
 sb.auth.onChange((event, session) => {
@@ -95,7 +97,7 @@ sb.auth.onChange((event, session) => {
   void readAhead(lastRoute())
 })
 
-/** A link that the server could not be asked about still stands in the address. */
+/** If the server could not be asked about the link, the link is still in the address. */
 function tellOfLink(): void {
   const isUnasked = location.hash.includes('sb-link=')
   if (isUnasked) show({ error: 'אין חיבור לאינטרנט. רענן את הדף כדי להיכנס עם הקישור.' })

@@ -1,4 +1,4 @@
-/** Where a person belongs once he has signed in. */
+/** Decides which page a person gets to after signing in. */
 import type { Answer } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
 import { within } from '../device/line.ts'
@@ -16,15 +16,16 @@ export async function redirect(email: string): Promise<void> {
   if (email === settings.adminEmail) return location.assign(OWNER_CONSOLE)
   const place = await within(ROUTE_TIMEOUT_MS / 1000, placeOf(email))
   if (!place) return location.assign(lastRoute())
-  // His session may turn out to be over only when it is used: then he signs in again, here.
+  // An expired session may show only when it is used. The person then signs in again on this page.
   if (!(await sb.auth.session())) return
   remember(ROUTE, place)
   location.assign(place)
 }
 
 /**
- * A coach who also trains with somebody opens his trainee app, unless he is at work as a deputy. Anybody may write him
- * down as a trainee: he is one once he has been in the app. Null: no way to tell.
+ * Returns the page for this person, or null if that is unknown. A coach who also trains with somebody gets the trainee
+ * app, unless they work as a deputy. Being listed as a trainee isn't enough, as any coach could do that: the person
+ * must have used the app.
  */
 async function placeOf(email: string): Promise<string | null> {
   const answers = await Promise.all([
@@ -38,10 +39,10 @@ async function placeOf(email: string): Promise<string | null> {
   return coach.data && isAtWork ? COACH_PANEL : TRAINEE_APP
 }
 
-/** A refusal counts as no row. Where no answer came at all, the last route is the better guess. */
+/** A refusal counts as no row. But if no answer came at all, the last route is the better guess. */
 const isUnanswered = ({ error }: Answer<unknown>): boolean => error?.status === 0
 
-/** The panel he was last led to; the trainee app when this device knows of none. */
+/** Returns the page that this device was led to last, or the trainee app if it knows none. */
 export function lastRoute(): string {
   const route = remembered(ROUTE)
   return route === COACH_PANEL || route === OWNER_CONSOLE ? route : TRAINEE_APP

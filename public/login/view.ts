@@ -1,4 +1,4 @@
-/** What the sign-in card shows under its head. */
+/** Renders the sign-in card below its header. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { checkField, textField } from '../ui/field.ts'
 import { loading } from '../ui/loading.ts'
@@ -8,18 +8,18 @@ export type Mode = 'password' | 'magic'
 
 export interface SignIn {
   mode: Mode
-  /** Ready for him; asking the server; the link is in the mail; signed in and on the way to his panel. */
+  /** Ready for input; asking the server; the link was sent; signed in and moving on. */
   stage: 'open' | 'busy' | 'sent' | 'leaving'
   error: string | null
-  /** His password was no good: a link in the mail needs none. */
+  /** The password was refused, so the page offers a link by mail, which needs none. */
   isRefused: boolean
   done: string | null
-  /** Stays signed in when the browser ends. */
+  /** Stay signed in after the browser is closed. */
   remember: boolean
   setMode(mode: Mode): void
   setRemember(remember: boolean): void
   submit(): void
-  /** A link to the address that stands there. */
+  /** Sends a link to the address in the field. */
   sendInstead(): void
 }
 

@@ -1,4 +1,4 @@
-/** The shop's catalogue, for everybody. Its order button opens the chat bot, which takes the order from there. */
+/** The shop's public catalogue. Its order buttons open the chat bot, which takes the order. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Procedures } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
@@ -31,7 +31,7 @@ const shop = (): TemplateResult => html`
 
 const shelfOf = ({ category }: Product): string => category?.trim() || ''
 
-/** By category, in the order of their first products. What has none comes last. */
+/** Groups products by category, in the order of each one's first product. Products without a category come last. */
 function shelves(products: readonly Product[]): unknown {
   const names = [...new Set(products.map(shelfOf))].sort((one, other) => Number(!one) - Number(!other))
   return names.map(

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { shards } from './cracks.ts'
 
-test('the nine shards cover the mark, without a hole or an overlap', () => {
+test('the nine shards cover the mark without gaps or overlaps', () => {
   const area = (shard: (typeof shards)[number]) =>
     shard.reduce((sum, [x, y], at) => {
       const [nextX, nextY] = shard[(at + 1) % shard.length]!

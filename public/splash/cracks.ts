@@ -1,11 +1,11 @@
 /**
- * How the mark breaks: where the cracks run, and the nine shards between them, on a square of 100 by 100.
- * Six main cracks run from the centre over two bends to the edge; three of the branches reach the edge as well.
+ * The geometry of the breaking mark: the cracks and the nine shards between them, on a square of 100 by 100. Six main
+ * cracks run from the centre over two bends to the edge, and three of the branches reach the edge as well.
  */
 export type Point = readonly [x: number, y: number]
 
 const centre: Point = [50, 50]
-/** Clockwise from the top: the first bends, the second ones, the ends. */
+/** Clockwise from the top: the first bends, the second bends, and the ends at the edge. */
 const near: Point[] = [
   [46, 38],
   [58, 39],

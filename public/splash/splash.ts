@@ -26,11 +26,11 @@ function copyOfMark(className: string, brand: Brand | null): HTMLElement {
   return copy
 }
 
-/** A whole copy of the mark, of which only this shard can be seen. */
+/** Returns a copy of the whole mark, clipped to this shard. */
 function shardOf(corners: Point[], brand: Brand | null): HTMLElement {
   const [x, y] = middleOf(corners)
   const shard = copyOfMark('shard', brand)
-  // A hair larger than itself, or the joints would show before anything cracks.
+  // Slightly larger than the shard, because the joints would otherwise show before anything cracks.
   const grown = corners.map(([cx, cy]) => {
     const by = 1 + 0.8 / Math.hypot(cx - x, cy - y)
     return `${x + (cx - x) * by}% ${y + (cy - y) * by}%`
@@ -82,7 +82,9 @@ function svg<Name extends 'svg' | 'polyline'>(name: Name, attributes: Record<str
   return element
 }
 
-/** In the phone app, whose shell has shown the mark already, the sign-in page comes before anything breaks. */
+/**
+ * Plays the steps. The phone app's shell has already shown the mark, so there the sign-in page opens before it breaks.
+ */
 function play(): void {
   const isShort = inAppShell() || matchMedia('(prefers-reduced-motion: reduce)').matches
   const end = isShort ? 900 : 2450

@@ -1,10 +1,10 @@
-/** A minute about the product, played by the page itself: scenes, music and a voice on one clock. */
+/** Plays a one-minute film about the product in the page itself: scenes, music and a voice on one clock. */
 import { duck, hit, startMusic, stopMusic } from './music.ts'
 
 /** In seconds. */
 const TOTAL = 60
 
-/** What is said, and from which second on. */
+/** The spoken lines, each with its start in seconds. */
 const NARR: readonly (readonly [at: number, text: string])[] = [
   [0.6, 'האפליקציה שלך בדיוק כמו שרצת'],
   [5.6, 'ניהול כושר בלי כאב ראש ישן'],
@@ -23,17 +23,17 @@ const find = (id: string): HTMLElement => document.getElementById(id)!
 const stage = find('stage')
 const scenes = [...stage.querySelectorAll<HTMLElement>(':scope > section')]
 
-/** What a scene does besides coming in. */
+/** What a scene does besides its entrance animation. */
 const onEnter = new Map([
   [scenes[2], type],
   [scenes[4], runClock],
 ])
 
-/** One-shot and repeating: one call ends either. */
+/** Timeouts and intervals: `clearTimeout` ends both. */
 let timers: number[] = []
 let now = -1
 let frameHandle = 0
-/** Replaced with each play. What belongs to an ended one is not listened to. */
+/** A new object for each play. Events of an earlier play are ignored. */
 let current = {}
 
 const after = (seconds: number, run: () => void) => timers.push(window.setTimeout(run, seconds * 1000))
@@ -52,7 +52,7 @@ function play(): void {
     hit()
     duck(0.6)
   })
-  after(TOTAL, stop) // a hidden page gets no frames
+  after(TOTAL, stop) // don't rely on frames: a hidden page gets none
   const start = performance.now()
   const frame = () => {
     const t = (performance.now() - start) / 1000
@@ -68,7 +68,7 @@ function play(): void {
 
 function show(scene: number): void {
   now = scene
-  for (const [place, element] of scenes.entries()) element.classList.toggle('on', place === scene)
+  for (const [index, element] of scenes.entries()) element.classList.toggle('on', index === scene)
   onEnter.get(scenes[scene])?.()
 }
 
@@ -113,14 +113,14 @@ function runClock(): void {
 }
 
 let voice: SpeechSynthesisVoice | undefined
-/** Of this play: a browser may drop a line that nobody holds, and its end is never heard. */
+/** The lines of this play. A browser may drop an utterance that nothing refers to, and its end event never comes. */
 let lines: SpeechSynthesisUtterance[] = []
 
 function chooseVoice(): void {
   voice = speechSynthesis.getVoices().find(({ lang }) => /^(he|iw)/i.test(lang))
 }
 
-/** The music makes room while it lasts. */
+/** Lowers the music while the line is spoken. */
 function speak(text: string): void {
   if (!globalThis.speechSynthesis) return
   const playing = current

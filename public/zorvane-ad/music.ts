@@ -1,22 +1,25 @@
-/** The film's music, made in the browser. Each sound is set ahead on the audio clock, so that the beat holds however late a timer is. */
+/**
+ * The film's music, generated in the browser. Each sound is scheduled ahead on the audio clock, so that the beat holds
+ * even if a timer is late.
+ */
 
 const BPM = 126
-/** A sixteenth, in seconds. */
+/** The length of a sixteenth note, in seconds. */
 const STEP = 60 / BPM / 4
 const AHEAD = 0.12
-/** By its place in the bar. */
+/** Bass notes in Hz, by the sixteenth of the bar. */
 const BASS: Readonly<Record<number, number>> = { 0: 55, 4: 82.41, 8: 55, 12: 73.42 }
 
 const FULL = 0.55
-/** How long the music takes to come in, in seconds. */
+/** How long the music takes to fade in, in seconds. */
 const COMES_IN = 1.6
-/** So low that nobody hears it: curves can't begin at 0. */
+/** Inaudible. An exponential curve can't start at 0. */
 const NONE = 0.001
 
-/** Made at the first press: before one, a browser keeps silent. */
+/** Created at the first press, because a browser plays no sound before one. */
 let studio: { audio: AudioContext; master: GainNode; noise: AudioBuffer } | null = null
 let beat = 0
-/** By the audio clock: when this play began. */
+/** When this play began, by the audio clock. */
 let begun = 0
 
 function prepared() {
@@ -46,11 +49,12 @@ export function startMusic(): void {
   clearInterval(beat)
   beat = window.setInterval(() => {
     const now = audio.currentTime
-    for (; next < now + AHEAD; next += STEP, step++) if (next >= now) play(step % 16, next) // a late timer's steps are over
+    // Skips the steps that a late timer has missed.
+    for (; next < now + AHEAD; next += STEP, step++) if (next >= now) play(step % 16, next)
   }, 25)
 }
 
-/** Falls silent within a second, and stays so. */
+/** Fades out within a second, and stays silent. */
 export function stopMusic(): void {
   clearInterval(beat)
   if (!studio) return
@@ -58,10 +62,10 @@ export function stopMusic(): void {
   studio.master.gain.setValueAtTime(0, now + 1)
 }
 
-/** While somebody speaks, and back. */
+/** Lowers the music while the voice speaks. Without a level, restores it. */
 export const duck = (level = FULL): void => void (studio && turnTo(level, 0.12))
 
-/** From where the sound is now: while the music still comes in, the end of that would win over any other level. */
+/** Starts from the present level. Otherwise a fade-in still under way would override any other level at its end. */
 function turnTo(level: number, pace: number): number {
   const { audio, master } = studio!
   const now = audio.currentTime
@@ -74,13 +78,13 @@ function turnTo(level: number, pace: number): number {
 
 export const hit = (): void => void (studio && impact(studio.audio.currentTime))
 
-function play(place: number, at: number): void {
-  if (place % 4 === 0) drum(at, { from: 150, to: 45, within: 0.12, gain: 0.9, fades: 0.18, ends: 0.2 })
-  if (place === 4 || place === 12)
+function play(step: number, at: number): void {
+  if (step % 4 === 0) drum(at, { from: 150, to: 45, within: 0.12, gain: 0.9, fades: 0.18, ends: 0.2 })
+  if (step === 4 || step === 12)
     rustle(at, { type: 'bandpass', frequency: 1800, Q: 1.2 }, { gain: 0.5, fades: 0.16, ends: 0.18 })
-  const gain = place % 4 === 2 ? 0.18 : 0.08
+  const gain = step % 4 === 2 ? 0.18 : 0.08
   rustle(at, { type: 'highpass', frequency: 7000 }, { gain, fades: 0.05, ends: 0.06 })
-  const note = BASS[place]
+  const note = BASS[step]
   if (note) bass(at, note)
 }
 
@@ -91,7 +95,7 @@ function impact(at: number): void {
 
 interface Fading {
   gain: number
-  /** Seconds until it can't be heard any more, and until its source ends. */
+  /** Seconds until the sound is inaudible, and until its source stops. */
   fades: number
   ends: number
 }
@@ -134,7 +138,7 @@ function bass(at: number, frequency: number): void {
   source.stop(at + 1.6 * STEP)
 }
 
-/** Below everything, from the first play on. Between plays nothing lets it through. */
+/** A quiet background chord that starts with the first play and never stops. Between plays, the master volume is 0. */
 function pad(): void {
   const { audio, master } = studio!
   const now = audio.currentTime
