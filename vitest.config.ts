@@ -1,14 +1,14 @@
 import { defineConfig } from 'vitest/config'
 
 const elsewhere = ['node_modules/**', 'dist*/**', '.data*/**']
-/** Rules that need no server and leave nothing behind: one process may take file after file. */
+/** Tests that need no server and leave nothing behind, so that one process can run file after file. */
 const alone = ['domain/**/*.test.ts', 'public/**/*.test.ts']
 
 export default defineConfig({
   test: {
     hookTimeout: 60_000,
-    testTimeout: 60_000, // ends what hangs; a busy machine may take its time
-    silent: 'passed-only', // only a failed test shows what it printed
+    testTimeout: 60_000, // only ends what hangs, because a busy machine may be slow
+    silent: 'passed-only', // prints the output of failed tests only
     projects: [
       {
         extends: true,
@@ -18,7 +18,7 @@ export default defineConfig({
           exclude: elsewhere,
           isolate: false,
           setupFiles: ['tests/afresh.ts'],
-          env: { TZ: 'Asia/Jerusalem' }, // where the clocks change that some of them ask about
+          env: { TZ: 'Asia/Jerusalem' }, // some tests are about the clock changes there
         },
       },
       {

@@ -1,9 +1,9 @@
-/** The table of common foods as a document to print or to keep as a PDF. */
+/** Renders the table of common foods as a document, to print or to save as a PDF. */
 import { readFileSync } from 'node:fs'
 import { escaped } from '../domain/escaped.ts'
 import { type CommonFood, commonFoods } from '../domain/nutrition/common-foods.ts'
 
-/** What the automatic coach tends to get wrong. */
+/** Foods that the autopilot tends to get wrong. */
 const CALIBRATION: [item: string, said: string, verified: string, note: string][] = [
   [
     '🍕 מגש פיצה משפחתי (רגיל, ~8 משולשים)',
@@ -109,7 +109,7 @@ ${foods.map(foodRow).join('\n')}
 const foodRow = ({ name, portion, kcal, protein, carbs, fat }: CommonFood) =>
   `      <tr>${[name, portion || '—', kcal, protein, carbs, fat].map((text) => `<td>${escaped(text)}</td>`).join('')}</tr>`
 
-/** Within the document, so that it looks the same wherever it is opened and printed. */
+/** Embeds the font, so that the document looks the same wherever it is opened and printed. */
 const font = (part: string) => {
   const file = import.meta.resolve(`@fontsource-variable/heebo/files/heebo-${part}-wght-normal.woff2`)
   const source = `url(data:font/woff2;base64,${readFileSync(new URL(file)).toString('base64')}) format("woff2")`

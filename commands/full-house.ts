@@ -1,7 +1,7 @@
 /**
- * `npm run fill -- --keep`: the living example, grown to 100 coaches with 20,000 trainees and two years of what they
- * logged, paid and came to. The example's coach has 500 of them. What `npm start` opens afterwards is for looking at
- * the screens as they are once the platform has been used.
+ * `npm run fill -- --keep`: extends the living example to 100 coaches and 20,000 trainees with two years of logs,
+ * payments and classes. The example's senior coach has 500 of them. Open the copy with `npm start` to see the screens
+ * as they look after years of use.
  */
 import postgres, { type Sql } from 'postgres'
 import { localCluster } from '../backend/database/cluster.ts'
@@ -14,10 +14,10 @@ import { fillLibraries } from './libraries.ts'
 
 const COACHES = 100
 const TRAINEES = 20_000
-/** Of the example's coach. */
+/** Trainees of the example's senior coach. */
 const HIS = 500
 const MONTHS = 24
-/** Days for which one buys at a time: a little less than three months, so that some have just ended. */
+/** The length of a bought period, in days: a little less than three months, so that some have just ended. */
 const PERIOD = 88
 
 const settings = readSettings({ ...process.env, DATA_DIR: process.env.DATA_DIR || '.data-full' })
@@ -26,13 +26,13 @@ export async function leaveFullHouse(): Promise<boolean> {
   const cluster = settings.databaseUrl ? null : await localCluster(settings.dataDir)
   const url = cluster?.url ?? settings.databaseUrl
   const plain = postgres(url, { max: 1, onnotice: () => {} })
-  // Triggers rest: nobody is to be told of two million workouts. What they would have kept is written here.
+  // Disables the triggers, which would send notices about two million workouts. What they would store is written here.
   const quiet = { session_replication_role: 'replica', synchronous_commit: 'off' }
   const sql = postgres(url, { max: 8, onnotice: () => {}, connection: quiet })
   try {
     await migrate(plain)
     if (!(await isEmpty(plain))) {
-      console.error(`${settings.dataDir} is in use. Name an empty folder in DATA_DIR.`)
+      console.error(`${settings.dataDir} already contains data. Set DATA_DIR to an empty folder.`)
       return false
     }
     await fillLibraries(plain)
@@ -43,7 +43,8 @@ export async function leaveFullHouse(): Promise<boolean> {
       process.stdout.write(`\r${MONTHS - month} of ${MONTHS} months`)
     }
     await sql`drop table private.crowd, private.crowd_days`
-    await plain`update client_packages set status = status where end_date < current_date + 7` // its trigger knows better
+    // Runs the trigger that corrects the status.
+    await plain`update client_packages set status = status where end_date < current_date + 7`
     await plain.begin(async (sql) => {
       await signIn(sql, settings.adminEmail)
       await sql`select build_payment_schedule(email) from clients where email like 'trainee%'`
@@ -58,9 +59,9 @@ export async function leaveFullHouse(): Promise<boolean> {
 }
 
 /**
- * `private.crowd` has everybody who logs: the new trainees, each after the model of one of the example's, and the
- * example's own, `until` the day from which the example tells of them. What a model does on his training days stands in
- * `private.crowd_days`.
+ * `private.crowd` holds everybody who logs: the new trainees, each modelled on one of the example's, and the example's
+ * own. Their logs end at `until`, the day on which those of the example begin. `private.crowd_days` holds the models'
+ * workouts.
  */
 async function addPeople(sql: Sql) {
   await sql`insert into coaches (email, name, role, phone, created_at)
@@ -107,11 +108,11 @@ async function addPeople(sql: Sql) {
   await sql`analyze`
 }
 
-/** The thirty days of so many months ago, each with a number that goes on from day to day. */
+/** Thirty days, `back` months ago, each with a number `d` that counts on from day to day. */
 const daysOf = (sql: Sql, back: number) => sql`(select day::date, day::date - date '2000-01-01' as d from
   generate_series(current_date - 30 * (${back}::int + 1), current_date - 30 * ${back}::int - 1, '1 day') day) days`
 
-/** The coach's own trainees log all that they do, the others some of it. */
+/** The senior coach's trainees log everything, the others only some of it. */
 async function addMonth(sql: Sql, back: number) {
   const each = sql`from ${daysOf(sql, back)} cross join private.crowd`
   const evening = sql`day + interval '18 hours'`
@@ -139,7 +140,7 @@ async function addMonth(sql: Sql, back: number) {
   ])
 }
 
-/** Each pays a month when it begins, apart from a few who are behind, and every third time he buys the next three. */
+/** Trainees pay at the start of each month, except a few who are behind. Every third month they buy the next three. */
 async function addPayments(sql: Sql, back: number) {
   const crowd = sql`(select *, current_date - n % 30 - 30 * ${back}::int as day from private.crowd where email like 'trainee%') crowd`
   const isPaid = sql`(${back}::int > 0 or n % 12 > 0)`
@@ -164,7 +165,7 @@ async function addPayments(sql: Sql, back: number) {
     from bought b join clients on email = client_email`
 }
 
-/** Six classes a day in the studio, each with eight of its people. */
+/** Six studio classes a day, each booked by eight members. */
 async function addClasses(sql: Sql, back: number) {
   await sql`
     with slots as (

@@ -44,7 +44,7 @@ const targets = { calories: 1795, protein: 160, carbs: 165, fat: 55 }
 const asked = { request: 'חיטוב, 4 ארוחות', hasFile: false, wantVariants: false, foods, targets }
 const file = { type: 'document', source: { type: 'base64', media_type: 'application/pdf', data: 'JVBERi0=' } }
 
-/** Far from a target, in percent. */
+/** The largest deviation from a target, in percent. */
 const far = (got: Values, wanted: Values) =>
   Math.max(
     ...(['calories', 'protein', 'carbs', 'fat'] as const).map(
@@ -56,7 +56,7 @@ test.each([
   targets,
   { calories: 3210, protein: 200, carbs: 400, fat: 90 },
   { calories: 1325, protein: 110, carbs: 120, fat: 45 },
-])('a menu meets all its targets, of listed foods, in their measures: %o', async (wanted) => {
+])('a menu meets its targets with listed foods, in their usual measures: %o', async (wanted) => {
   const { plan } = dropNonMeals(JSON.parse(await ask(buildMenuPrompt({ ...asked, targets: wanted }))))
   const items = plan.flatMap((meal) => meal.items)
   expect(far(macroSum(items), wanted)).toBeLessThan(5)
@@ -69,7 +69,7 @@ test.each([
   expect(plan.some(({ variants }) => variants)).toBe(false)
 })
 
-test('values of a listed food are those of 100 grams, or of the weight that stands before them', () => {
+test('a listed food’s values are for 100 grams, or for the weight in front of them', () => {
   const listed = 'ביצה|143|12.6|0.7|9.5 {יחידה=60ג}\nלחם מלא|30|75|3|15|0.9'
   expect(foodsIn(listed)).toEqual([
     { name: 'ביצה', values: [143, 12.6, 0.7, 9.5], measures: [['יחידה', 60]] },
@@ -77,7 +77,7 @@ test('values of a listed food are those of 100 grams, or of the weight that stan
   ])
 })
 
-test('full options come when they are asked for, a written menu as it stands, a file with a word of where it is from', async () => {
+test('full options are added on request, a written menu is kept as it is, and a file’s menu says where it is from', async () => {
   const full = dropNonMeals(JSON.parse(await ask(buildMenuPrompt({ ...asked, wantVariants: true })))).plan
   expect(full.every(({ variants }) => variants?.[0]?.items.length)).toBe(true)
 
@@ -96,7 +96,7 @@ test('full options come when they are asked for, a written menu as it stands, a 
   expect(JSON.parse(await ask([file, { type: 'text', text }]))[0].meal).toContain('מתוך הקובץ המצורף')
 })
 
-test('a correction gives back the same menu in other amounts, a second try a sound one', async () => {
+test('a correction returns the same menu in other amounts, and a second request a valid menu', async () => {
   const { plan } = dropNonMeals(JSON.parse(await ask(buildMenuPrompt(asked), '', 'off')))
   const deviations = macroDeviations(plan, targets)
   expect(deviations).toHaveLength(4)
@@ -115,7 +115,7 @@ const planRequest = (workouts: number) =>
   })
 
 test.each([2, 5, 6])(
-  'a plan has %i days of the exercises that are allowed, and tells one superset in a note',
+  'a plan has %i days of allowed exercises, and mentions one superset in a note',
   async (count) => {
     const days = JSON.parse(await ask(planRequest(count)))
     const names = days.flatMap((day: { exercises: { name: string }[] }) =>
@@ -127,7 +127,7 @@ test.each([2, 5, 6])(
   },
 )
 
-test('a photo plan has the days that it is given, each with exercises for its muscles', async () => {
+test('a photo plan has the requested days, each with exercises for its muscles', async () => {
   const library =
     'מקבילים [חזה]\nלחיצת כתפיים [כתפיים/כתף קדמית]\nמתח [גב/רוחב גב]\nסקוואט [4 ראשי]\nפטישים [יד קדמית]'
   const system = `בנה תוכנית.\nיום 1=Pull (משיכה) · יום 2=רגליים\nחזרות 6-12\n${library}`
@@ -139,7 +139,7 @@ test('a photo plan has the days that it is given, each with exercises for its mu
   expect(days[0].exercises[0].sets[0]).toMatchObject({ reps_min: 6, reps_max: 12, set_type: 'warm_up' })
 })
 
-test('spoilt answers are read as far as they can be', async () => {
+test('spoilt answers are read as far as possible', async () => {
   const meals = async (spoil: Spoil) => {
     try {
       return dropNonMeals(parseAiJson(await ask(buildMenuPrompt(asked), '', spoil), 'תפריט')).plan.length
@@ -171,7 +171,7 @@ ${left}
 אורז מבושל: 129קק"ל P2.7g C27.5g F0.3g
 מלפפון: 15קק"ל P0.6g C3.1g F0.1g`
 
-test('the food chat proposes another meal each time, of the kind that was asked for, within what is left', async () => {
+test('the food chat suggests another meal each time, of the requested kind, within what is left', async () => {
   const system = chat('קלוריות: 420 קק"ל | חלבון: 45g | פחמימה: 40g | שומן: 9g')
   const messages = [{ role: 'user', content: 'בשרית. הפיזיותרפיסט אמר לאכול יותר' }]
   const first = await conversation(messages, system)
@@ -197,7 +197,7 @@ test('the food chat proposes another meal each time, of the kind that was asked 
   )
 })
 
-test('injury guidance names exercises of the plan that load what hurts, and none without a plan', async () => {
+test('injury advice names the plan’s exercises that strain the injured part, and none without a plan', async () => {
   const system = 'אתה פיזיותרפיסט-ספורט. בהינתן פציעות של מתאמן …'
   const answer = await ask(
     'פציעות: כאב בברך ימין\nתרגילים בתוכנית: סקוואט קדמי, מתח (פול אפ, רחב), לחיצת חזה',
@@ -208,7 +208,7 @@ test('injury guidance names exercises of the plan that load what hurts, and none
   expect(await ask('פציעות: ברך\nתרגילים בתוכנית: לא הוגדרה תוכנית', system)).toMatch(/^⚠️/)
 })
 
-test('what the service may refuse is refused', async () => {
+test('what the real service may refuse is refused', async () => {
   const photo = (data: string) => [
     { type: 'image', source: { type: 'base64', media_type: 'image/jpeg', data } },
     { type: 'text', text: 'חשב את הערכים התזונתיים של הארוחה בתמונה.' },
@@ -226,7 +226,7 @@ test('what the service may refuse is refused', async () => {
     expect(await conversation(turns)).toMatch(/^400 /)
 })
 
-test('a library gets what was asked for, in values that its table knows', async () => {
+test('a library gets what was requested, with values that its table allows', async () => {
   const exercises = JSON.parse(await ask(exercisesPrompt('3 תרגילי ישבן בכבל, חתירה עם משקולות')))
   expect(exercisesFrom(exercises)).toEqual(exercises)
   expect(exercises.map((row: Record<string, string>) => [row.muscle_group, row.equipment])).toEqual([

@@ -1,6 +1,6 @@
 /**
- * What the AI stand-in answers when nobody told it what to say: made up, but of what the request holds and in the
- * form that it asks for, so that every screen can be tried without a key. Each kind of request is a file in `ai/`.
+ * The AI stand-in's usual answers. They are made up, but from the data in the request and in the format it asks for, so
+ * that every screen can be tried without an API key. Each kind of request has a file in `ai/`.
  */
 import { correction } from './ai/correction.ts'
 import { foodChat } from './ai/food-chat.ts'
@@ -32,12 +32,12 @@ const kinds = [
   libraryFoods,
 ]
 
-/** By how it begins, never by a word somewhere: a trainee may mention anything in a chat. */
+/** Recognises a request by how it begins, never by a word inside it: a trainee may mention anything in a chat. */
 const kindOf = ({ system, text }: AiRequest): Kind =>
   kinds.find(({ begins }) => system.startsWith(begins)) ??
   kinds.find(({ begins }) => text.startsWith(begins)) ?? { of: 'other', begins: '', answer: otherAnswer }
 
-/** What `of` may name. */
+/** The names that `of` accepts. */
 export const REQUESTS: ReadonlySet<string> = new Set(kinds.map(({ of }) => of))
 
 export const nameOfRequest = (body: Record<string, unknown>): string => kindOf(readRequest(body)).of
@@ -63,7 +63,7 @@ export function aiAnswer(body: Record<string, unknown>, spoil?: Spoil): unknown 
   }
 }
 
-/** What the service may refuse, this one does: so nobody finds out with a key only. */
+/** Refuses what the real service may refuse. Otherwise such mistakes would show only with an API key. */
 function refusal({ turns }: AiRequest, kind: Kind): string | null {
   if (turns[0]?.role !== 'user') return 'messages: first message must use the "user" role'
   if (turns.at(-1)?.role !== 'user') return 'messages: the conversation must end with a user message'

@@ -1,4 +1,4 @@
-/** The same menu in other amounts, so that the day meets its targets. */
+/** Returns the same menu in other amounts, so that the day meets its targets. */
 import { fitted, type Item, itemOf, portionOf } from './foods.ts'
 import { targetsIn } from './menu.ts'
 import type { Kind } from './request.ts'

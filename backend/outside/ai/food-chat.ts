@@ -1,4 +1,4 @@
-/** What a trainee may still eat today: a meal of the request's own foods, within what is left of his targets. */
+/** Suggests what a trainee can still eat today: a meal of the foods in the request, within the remaining targets. */
 import { foodKosherType } from '../../../domain/nutrition/kosher.ts'
 import { type Food, fitted, type Portion, sumOf, type Values } from './foods.ts'
 import type { Kind } from './request.ts'
@@ -15,7 +15,7 @@ const kinds: readonly (readonly [asked: RegExp, kind: Asked])[] = [
   [/פרווה|צמח|טבעונ|🥑/, 'neither'],
 ]
 
-/** Calories: below the first there is room for a snack alone, and no meal has more than the second. */
+/** In calories. With less than `SNACK` left there is only a snack, and no meal has more than `MOST`. */
 const SNACK = 200
 const MOST = 700
 
@@ -42,7 +42,7 @@ export const foodChat: Kind = {
   },
 }
 
-/** What stands on the plate, its usual grams, and what it is there for. */
+/** The parts of a meal: the usual grams, and which foods fit. */
 const plate: readonly (readonly [grams: number, is: (food: Food) => boolean])[] = [
   [150, ({ values: [calories, protein, , fat] }) => protein >= 9 && fat <= 10 && calories < 250],
   [
@@ -52,10 +52,10 @@ const plate: readonly (readonly [grams: number, is: (food: Food) => boolean])[] 
   [150, ({ name }) => /^(מלפפון|עגבני|חסה|גזר|ברוקולי|פלפל|קישוא|כרוב|תרד)/.test(name)],
 ]
 
-/** The first food is of the kind that was asked for, the others go with any. With each question come others. */
+/** The first food is of the requested kind, the others go with any. Each further question gets other foods. */
 function mealOf(foods: readonly Food[], asked: Asked, left: readonly number[], earlier: number): Portion[] {
-  const chosen = plate.slice(0, left[0]! < SNACK ? 1 : 3).flatMap(([grams, is], place) => {
-    const kind = place ? 'neither' : asked
+  const chosen = plate.slice(0, left[0]! < SNACK ? 1 : 3).flatMap(([grams, is], index) => {
+    const kind = index ? 'neither' : asked
     const choice = foods.filter((food) => is(food) && (foodKosherType(food.name) ?? 'neither') === kind)
     const food = choice[earlier % choice.length]
     return food ? { food, grams } : []
@@ -63,7 +63,7 @@ function mealOf(foods: readonly Food[], asked: Asked, left: readonly number[], e
   if (!chosen.length) return []
   const part = Math.min(1, MOST / left[0]!)
   const meal = fitted(chosen, left.map((value) => Math.max(0, value * part)) as unknown as Values)
-  // Where it can't meet all that is left, it goes beyond none of it.
+  // If the meal can't meet all of the remaining targets, it exceeds none of them.
   const share = Math.min(1, ...sumOf(meal).map((value, i) => (value ? Math.max(0, left[i]!) / value : 1)))
   return meal
     .map(({ food, grams }) => ({ food, grams: Math.floor((grams * share) / 5) * 5 }))

@@ -1,4 +1,4 @@
-/** It can't see the plate, so it tells of a usual one. */
+/** Describes a usual plate, because the stand-in can't see the photo. */
 import { type Portion, sumOf } from './foods.ts'
 import type { Kind } from './request.ts'
 

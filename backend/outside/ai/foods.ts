@@ -1,4 +1,4 @@
-/** Foods as requests list them, and amounts of them that add up to what is wanted. */
+/** Reads the foods that a request lists, and finds amounts of them that meet its targets. */
 import { gramsNamed } from '../../../domain/nutrition/units.ts'
 
 /** Calories, protein, carbohydrates and fat. */
@@ -6,9 +6,9 @@ export type Values = readonly [number, number, number, number]
 
 export interface Food {
   name: string
-  /** In 100 grams. */
+  /** Per 100 grams. */
   values: Values
-  /** Grams of a spoon, a piece and the like. */
+  /** The grams of a spoon, a piece and so on. */
   measures: readonly (readonly [name: string, grams: number])[]
 }
 
@@ -17,7 +17,7 @@ export interface Portion {
   grams: number
 }
 
-/** For requests that list none. */
+/** Used if a request lists no foods. */
 const USUAL = `חזה עוף צלוי|165|31|0|3.6 {יחידה=150ג}
 חזה הודו צלוי|147|30.1|0|2.1 {מנה=120ג}
 טונה במים|86|19.4|0|1 {מנה=112ג}
@@ -38,8 +38,8 @@ const USUAL = `חזה עוף צלוי|165|31|0|3.6 {יחידה=150ג}
 const FOOD = /^([^|\n]+)(?:\|([\d.]+))?\|([\d.]+)\|([\d.]+)\|([\d.]+)\|([\d.]+)(?: \{(.+)\})?$/gm
 
 /**
- * The foods of a text with lines such as "ביצה|143|12.6|0.7|9.5 {יחידה=60ג}". One more number in front is the weight that
- * the others are for: "ביצה|60|85|7.5|0.5|6".
+ * Returns the foods in a text with lines such as "ביצה|143|12.6|0.7|9.5 {יחידה=60ג}". If there is one more number in
+ * front, it is the weight that the others are for: "ביצה|60|85|7.5|0.5|6".
  */
 export function foodsIn(text: string): Food[] {
   const listed = [...text.matchAll(FOOD)]
@@ -66,53 +66,53 @@ export const sumOf = (portions: readonly Portion[]): Values =>
       [0, 0, 0, 0],
     ) as unknown as Values
 
-/** What a day or a meal should hold; 0 is no target. */
+/** What a day or a meal should contain. 0 means no target. */
 export type Targets = Values
 
-/** How far a sum is from its targets: squares, so that one that is far off weighs most. */
+/** Returns how far the totals are from the targets. Squares make a large deviation weigh most. */
 const distance = (sum: Values, targets: Targets) =>
   targets.reduce((far, target, i) => (target ? far + (sum[i]! / target - 1) ** 2 : far), 0)
 
 /**
- * The same foods in amounts that meet the targets: step by step, always the change that helps most. In the end an
- * amount that is nearly so many spoons or pieces becomes it, as long as the sums bear it.
+ * Changes the amounts of the same foods until they meet the targets, step by step, always by the change that helps
+ * most. At the end, an amount close to a number of spoons or pieces is rounded to it, if the totals allow that.
  */
 export function fitted(portions: readonly Portion[], targets: Targets): Portion[] {
   const size = targets[0] ? targets[0] / sumOf(portions)[0] : 1
   const usual = portions.map(({ food, grams }) => ({ food, grams: rounded(food, grams * size) }))
-  const isUsual = (grams: number, place: number) =>
-    grams > usual[place]!.grams / 4 && grams < usual[place]!.grams * 3
+  const isUsual = (grams: number, index: number) =>
+    grams > usual[index]!.grams / 4 && grams < usual[index]!.grams * 3
   const judged = (now: Portion[]) => ({ now, far: distance(sumOf(now), targets) })
   let best = judged(usual)
   for (let last = Infinity; best.far < last; ) {
     last = best.far
     const { now } = best
-    for (const [place, { food, grams }] of now.entries())
+    for (const [index, { food, grams }] of now.entries())
       for (const other of [grams - stepOf(food), grams + stepOf(food)]) {
-        const next = isUsual(other, place) ? judged(now.with(place, { food, grams: other })) : best
+        const next = isUsual(other, index) ? judged(now.with(index, { food, grams: other })) : best
         if (next.far < best.far) best = next
       }
   }
   let { now } = best
-  for (const [place, { food, grams }] of now.entries()) {
+  for (const [index, { food, grams }] of now.entries()) {
     const measured = food.measures
       .filter(([, one]) => grams / one < 10.5)
       .map(([, one]) => ({ food, grams: countOf(grams, one) * one }))
-      .map((portion) => (Math.abs(portion.grams / grams - 1) < 0.2 ? now.with(place, portion) : now))
+      .map((portion) => (Math.abs(portion.grams / grams - 1) < 0.2 ? now.with(index, portion) : now))
       .find((next) => next !== now && isNear(sumOf(next), targets))
     if (measured) now = measured
   }
   return now
 }
 
-/** Nobody counts half an almond, or spoons beyond ten. */
+/** Rounds to a number that people would use: whole units above three, halves below. */
 const countOf = (grams: number, one: number) =>
   grams / one > 3 ? Math.round(grams / one) : Math.max(0.5, Math.round((2 * grams) / one) / 2)
 
 const isNear = (sum: Values, targets: Targets) =>
   targets.every((target, i) => !target || Math.abs(sum[i]! / target - 1) < 0.035)
 
-/** Oil and nuts are measured more closely than rice. */
+/** In grams. Oil and nuts are measured more precisely than rice. */
 const stepOf = ({ values }: Food) => (values[0] > 300 ? 1 : 5)
 const rounded = (food: Food, grams: number) => Math.max(1, Math.round(grams / stepOf(food))) * stepOf(food)
 
@@ -124,7 +124,7 @@ const SEVERAL: Readonly<Record<string, string>> = {
   מנה: 'מנות',
 }
 
-/** "2 כפות (30 גרם)" where it comes to that, else "165 גרם". */
+/** Returns "2 כפות (30 גרם)" if the amount is such a number of spoons or pieces, otherwise "165 גרם". */
 function quantityOf({ food, grams }: Portion): string {
   const weight = `${Math.round(grams * 10) / 10} גרם`
   const measure = food.measures.find(
@@ -150,7 +150,7 @@ export function itemOf(portion: Portion): Item {
   return { food: portion.food.name, quantity: quantityOf(portion), calories, protein, carbs, fat }
 }
 
-/** The portion that an item tells of, so that it can be served in another amount. */
+/** Converts an item back to a portion, so that its amount can be changed. */
 export function portionOf({ food, quantity, calories, protein, carbs, fat }: Item): Portion {
   const grams = gramsNamed(quantity) ?? 100
   const values = [calories, protein, carbs, fat].map((value) => (value / grams) * 100) as unknown as Values

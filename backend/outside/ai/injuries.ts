@@ -1,4 +1,4 @@
-/** Which exercises of the trainee's plan load the part of his body that hurts, and what to do instead. */
+/** Names the exercises of the trainee's plan that strain the injured part of the body, and what to do instead. */
 import type { Kind } from './request.ts'
 
 type Advice = readonly [exercise: RegExp, why: string, instead: string]

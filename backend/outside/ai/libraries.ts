@@ -1,11 +1,14 @@
-/** What the owner asks to add to his libraries: what his request names, in the values that it allows. */
+/**
+ * Returns what the owner asks to add to the libraries: the exercises or foods named, with values that the request
+ * allows.
+ */
 import { commonFoods } from '../../../domain/nutrition/common-foods.ts'
 import { categoryOf } from '../../../domain/nutrition/food-category.ts'
 import { findFood } from '../../../domain/nutrition/food-names.ts'
 import type { Food } from '../../../domain/nutrition/foods.ts'
 import type { Kind } from './request.ts'
 
-/** "10 תרגילי גב, חתירה בכבל" asks for ten of a kind, and for one by its name. */
+/** Splits the request. "10 תרגילי גב, חתירה בכבל" asks for ten of a kind, and for one by name. */
 const piecesOf = (text: string): string[] =>
   (/בקשה: "([\s\S]*?)"\n/.exec(text)?.[1] ?? '')
     .split(/[,;\n]/)
@@ -32,7 +35,7 @@ const MOVES: Readonly<Record<string, readonly string[]>> = {
   ליבה: ['כפיפות בטן', 'סיבוב גו', 'פלאנק'],
 }
 
-/** Each piece of equipment with the word by which a name tells it. */
+/** The equipment, and how an exercise's name mentions it. */
 const BY: readonly (readonly [sign: RegExp, word: string])[] = [
   [/כבל|פולי/, 'בכבל'],
   [/משקול/, 'עם משקולות'],
@@ -91,7 +94,7 @@ const shelves = commonFoods.map(({ title, foods }) => ({
 }))
 const everyFood = shelves.flatMap(({ foods }) => foods)
 
-/** "5 סוגי גבינות": the shelf whose title has the word, rather than one that has it with an "and". */
+/** Finds the foods for "5 סוגי גבינות". A title with the word itself comes before one with "ו" (and) in front of it. */
 const shelfOf = (piece: string) => {
   if (/\s/.test(piece) && !/סוגי|מיני|מאכל|(^|\s)\d+\s/.test(piece)) return undefined
   const words = piece.split(/\s+/)

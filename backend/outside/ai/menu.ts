@@ -1,18 +1,20 @@
-/** A menu of the request's own foods that meets its targets; of a menu that is written there, its values. */
+/**
+ * Builds a menu that meets the targets from the foods in the request. For a menu written there, only adds the values.
+ */
 import { type Food, fitted, foodsIn, itemOf, type Portion, sumOf, type Targets } from './foods.ts'
 import type { AiRequest, Kind } from './request.ts'
 import { writtenMenu } from './written-menu.ts'
 
-/** A food of the list whose name fits, and its usual grams. */
+/** A pattern for a food of the list, and its usual grams. */
 type Dish = readonly [wanted: RegExp, grams: number]
 
 interface Course {
   meal: string
   day_type: 'any' | 'training'
   dishes: readonly Dish[]
-  /** Another whole version. */
+  /** A whole other version of the meal. */
   instead: readonly Dish[]
-  /** What may take the place of its protein, its carbohydrates and its fat. */
+  /** Patterns for foods that may replace the protein, the carbohydrates and the fat. */
   others: readonly [RegExp, RegExp, RegExp]
 }
 
@@ -20,7 +22,7 @@ const LEAN = /^(חזה (עוף|הודו) (צלוי|בגריל)|סטייק פרג
 const DAIRY = /^(יוגורט יווני [02]%|קוטג['׳] [35]%|גבינה לבנה [35]%)/
 const STARCH = /^(אורז (לבן|מלא) מבושל|פסטה מבושלת|קינואה מבושלת|בטטה אפויה|תפוח אדמה אפוי|כוסמת מבושלת)/
 const NUTS = /^(שקדים|אגוז|חמאת בוטנים טבעית|קשיו)/
-/** No carbohydrates before sleep. */
+/** Matches no food: no carbohydrates before sleep. */
 const NOTHING = /^$/
 const OILS = /^(שמן זית|אבוקדו|טחינה גולמית)/
 
@@ -97,10 +99,10 @@ const courses: readonly Course[] = [
   },
 ]
 
-/** A coach may have foods of his own alone: then any of them is served. */
+/** Serves any food if none matches, because a coach may have only foods of their own. */
 const served = (foods: readonly Food[], dishes: readonly Dish[]): Portion[] =>
-  dishes.map(([wanted, grams], place) => ({
-    food: foods.find(({ name }) => wanted.test(name)) ?? foods[place % foods.length]!,
+  dishes.map(([wanted, grams], index) => ({
+    food: foods.find(({ name }) => wanted.test(name)) ?? foods[index % foods.length]!,
     grams,
   }))
 
@@ -113,7 +115,7 @@ const TARGETS = /יעדי(?:ם| מאקרו): (\S+) קל׳ \| חלבון (\S+)ג�
 export const targetsIn = (text: string): Targets =>
   (TARGETS.exec(text)?.slice(1) ?? [2000, 0, 0, 0]).map((target) => Number(target) || 0) as unknown as Targets
 
-/** The request of somebody who eats a third more: its answer misses the targets. */
+/** Raises the targets by a third, so that the answer misses the real ones. */
 export const withOtherTargets = (request: AiRequest): AiRequest => ({
   ...request,
   text: request.text.replace(TARGETS, (line) =>
@@ -125,9 +127,9 @@ function newMenu(text: string, withOptions = false): object[] {
   const foods = foodsIn(text)
   const day = courses.map(({ dishes }) => served(foods, dishes))
   const portions = fitted(day.flat(), targetsIn(text))
-  return courses.map(({ meal, day_type, instead, others }, place) => {
-    const first = day.slice(0, place).flat().length
-    const own = portions.slice(first, first + day[place]!.length)
+  return courses.map(({ meal, day_type, instead, others }, index) => {
+    const first = day.slice(0, index).flat().length
+    const own = portions.slice(first, first + day[index]!.length)
     const [protein_options, carbs_options, fat_options] = others.map((wanted) => namesOf(foods, wanted))
     const [calories, protein] = sumOf(own)
     const option = () => fitted(served(foods, instead), [calories, protein, 0, 0]).map(itemOf)
@@ -143,11 +145,11 @@ function newMenu(text: string, withOptions = false): object[] {
   })
 }
 
-/** What it can't read is short, and says where it comes from. */
+/** The answer to an attached file, which the stand-in can't read: a short menu that says where it comes from. */
 const copied = (text: string): object[] =>
   newMenu(text)
     .slice(0, 2)
-    .map((meal, place) => (place ? meal : { ...meal, meal: 'מתוך הקובץ המצורף — ארוחת בוקר' }))
+    .map((meal, index) => (index ? meal : { ...meal, meal: 'מתוך הקובץ המצורף — ארוחת בוקר' }))
 
 export const menu: Kind = {
   of: 'menu',
@@ -159,7 +161,7 @@ export const menu: Kind = {
   },
 }
 
-/** Asked once more, without a word of what was asked first. */
+/** Answers the second try, which repeats nothing of the first request. */
 export const secondMenu: Kind = {
   of: 'menu',
   begins: 'החזר שוב את אותו תפריט',

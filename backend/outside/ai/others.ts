@@ -1,4 +1,4 @@
-/** Requests that are answered in the same words each time. */
+/** Answers that are the same each time. */
 import type { Kind } from './request.ts'
 
 export const report: Kind = {
@@ -11,6 +11,6 @@ export const report: Kind = {
 🎯 המלצות: להוסיף סט לחתירה, לשמור על נפח הרגליים, לבדוק שינה בצ׳ק-אין הבא.`,
 }
 
-/** A chat, of which nothing is known. */
+/** Answers a chat about which nothing is known. */
 export const otherAnswer = (): string =>
   'היי! שמתי לב למה שכתבת. בוא נמשיך לפי התוכנית, ונעבור על זה יחד השבוע.'

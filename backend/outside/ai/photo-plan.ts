@@ -1,4 +1,4 @@
-/** A plan from photos of the body, which it can't see: the days that the request names, of the exercises it lists. */
+/** Builds a plan for body photos, which the stand-in can't see: the days that the request names, with its exercises. */
 import type { Kind } from './request.ts'
 import { daysOf, LEGS, PULL, PUSH, UPPER } from './workouts.ts'
 
@@ -12,7 +12,7 @@ const splitOf = (day: string) =>
 
 export const photoPlan: Kind = {
   of: 'photo-plan',
-  // Its system text is another one for each trainee; this is its message.
+  // The system text differs for each trainee, so this is how the message begins.
   begins: 'בנה את התוכנית לפי החוקים',
   answer({ system }) {
     const exercises = [...system.matchAll(EXERCISE)].map(([, name, muscle]) => ({
@@ -23,10 +23,10 @@ export const photoPlan: Kind = {
     const days = daysOf(names.map(splitOf), exercises)
     const [, least = 8, most = 12] = /(\d+)-(\d+)/.exec(/6-1[25]/.exec(system)?.[0] ?? '') ?? []
     const set = { reps_min: Number(least), reps_max: Number(most), recommended_kg: 0 }
-    return names.map((day, place) => ({
+    return names.map((day, index) => ({
       day,
       muscles: splitOf(day).muscles,
-      exercises: days[place]!.map((name) => ({
+      exercises: days[index]!.map((name) => ({
         name,
         sets: ['warm_up', 'working', 'working'].map((set_type) => ({ ...set, set_type })),
         technique: 'none',

@@ -1,4 +1,4 @@
-/** A training plan: as many days as were picked, of the exercises that the request allows. */
+/** Builds a training plan with the requested number of days, from the exercises that the request allows. */
 import type { Kind } from './request.ts'
 import { daysOf, type Exercise, LEGS, PULL, PUSH, type Split, UPPER } from './workouts.ts'
 
@@ -12,7 +12,7 @@ const WEEK: readonly [name: string, split: Split][] = [
 ]
 const LETTERS = 'אבגדהו'
 
-/** A heading for each muscle, and under it its exercises: "### חזה\nמקבילים, פרפר (פק דק, ישיבה)". */
+/** Reads a heading for each muscle, with its exercises below: "### חזה\nמקבילים, פרפר (פק דק, ישיבה)". */
 const exercisesIn = (text: string): Exercise[] =>
   [...text.matchAll(/^### (.+)\n(.+)$/gm)].flatMap(([, muscle, names]) =>
     names!.split(/, (?![^(]*\))/).map((name) => ({ name, muscle: muscle! })),
@@ -31,11 +31,11 @@ export const plan: Kind = {
     return week.map(([name, { muscles }], day) => ({
       day: `${hasFile && !day ? 'מתוך הקובץ המצורף — ' : ''}יום ${LETTERS[day]}׳ — ${name}`,
       muscles,
-      exercises: days[day]!.map((exercise, place) => ({
+      exercises: days[day]!.map((exercise, index) => ({
         name: exercise,
-        sets_reps: place ? '4×12-20' : '5×20/15/12/10/8',
-        // As models do, although they were told not to.
-        notes: !day && place === 1 ? 'טווח תנועה מלא, סופר-סט עם התרגיל הבא' : '',
+        sets_reps: index ? '4×12-20' : '5×20/15/12/10/8',
+        // Models do this although they were told not to.
+        notes: !day && index === 1 ? 'טווח תנועה מלא, סופר-סט עם התרגיל הבא' : '',
         linked_next: false,
       })),
     }))

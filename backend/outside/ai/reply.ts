@@ -1,10 +1,10 @@
-/** What a coach's trainee is answered while the coach is away: of his own menu and plan, and what is left of his day. */
+/** Answers a trainee while the coach is away, from the trainee's own menu and plan, and what is left of their day. */
 import type { Kind } from './request.ts'
 
 const MENU = /^תפריט: (.+)$/m
 const PLAN = /^תוכנית אימונים: (.+)$/m
 const EATEN = /סה״כ היום: (\d+) קק״ל · חלבון (\d+)ג׳.* \| יעד יומי: (\d+) קק״ל, חלבון (\d+)ג׳/
-/** The documents may end in the middle: each is read piece by piece. */
+/** The documents may be cut off in the middle, so they are read piece by piece. */
 const MEAL = /"meal":"((?:[^"\\]|\\.)*)"((?:(?!"meal":).)*)/g
 const FOOD = /"food":"((?:[^"\\]|\\.)*)","quantity":"((?:[^"\\]|\\.)*)"/g
 const DAY = /"day":"((?:[^"\\]|\\.)*)"((?:(?!"day":).)*)/

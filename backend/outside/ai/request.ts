@@ -1,12 +1,12 @@
-/** A request to the AI, as the stand-in's answers read it. */
+/** A request to the AI, prepared for the stand-in's answers. */
 export interface AiRequest {
-  /** The system text. Many requests have none: all that they ask stands in their message. */
+  /** The system text. Many requests have none, and put everything into their message. */
   system: string
-  /** Its turns, oldest first. */
+  /** The turns of the conversation, oldest first. */
   turns: readonly Turn[]
-  /** What the last turn says. */
+  /** The text of the last turn. */
   text: string
-  /** A file or a photo lies beside the text. The stand-in can't see. */
+  /** Whether a file or a photo is attached. The stand-in can't read it. */
   hasFile: boolean
 }
 
@@ -21,11 +21,11 @@ interface Block {
   source?: { media_type?: string; data?: string }
 }
 
-/** Answers one kind of request: with a list, as JSON, or in words. */
+/** Answers one kind of request: with a list, which is sent as JSON, or with text. */
 export interface Kind {
-  /** What a spoilt answer is asked for by. */
+  /** The name under which a spoilt answer to this kind can be ordered. */
   of: string
-  /** With these words the system text begins, or the message where there is none. */
+  /** How the system text begins, or the message if there is no system text. */
   begins: string
   answer(request: AiRequest): object[] | string
 }

@@ -1,22 +1,22 @@
-/** Answers as models sometimes give them: each way takes the usual list, of days or of meals, and spoils it. */
+/** Spoils answers the way models sometimes do. Each way takes the usual list of days or meals. */
 import { withOtherTargets } from './menu.ts'
 import type { AiRequest, Kind } from './request.ts'
 
 export const SPOILS = {
-  /** Polite words, no list. */
+  /** Polite words, and no list. */
   refused: () => 'אשמח לעזור! כדי לדייק אצטרך עוד כמה פרטים: מה סדר היום, ומה חשוב לך במיוחד?',
-  /** A code fence around it, a remark behind it. */
+  /** In a code fence, with a remark behind it. */
   wrapped: (answer) => `\`\`\`json\n${textOf(answer)}\n\`\`\`\nבהצלחה! אפשר לבקש ממני שינויים בכל שלב.`,
-  /** A bare quote inside a name, a comma too many. */
+  /** An unescaped quote inside a name, and one comma too many. */
   quotes: (answer) => withBareQuote(answer).replace(/\]$/, ',]'),
-  /** It ends in the middle of a meal or a day. */
+  /** Cut off in the middle of a meal or a day. */
   cut: (answer) => cutOff(textOf(answer)),
-  /** Cut, with a bare quote before. */
+  /** Cut off, with an unescaped quote before that. */
   broken: (answer) => cutOff(withBareQuote(answer)),
   empty: (answer) => (typeof answer === 'string' ? '' : '[]'),
-  /** One more "meal", which adds up the day. */
+  /** One more "meal" with the day's totals. */
   sums: (answer) => textOf(typeof answer === 'string' ? answer : [...answer, daySum(answer as Meal[])]),
-  /** It misses the targets. */
+  /** Misses the targets. */
   off: (_answer, kind, request) => textOf(kind.answer(withOtherTargets(request))),
   /** Some names that no library has. */
   unknown: (answer) => {

@@ -1,4 +1,4 @@
-/** Two warm sentences to a trainee who has drifted away, with one thing that he can do this week. */
+/** Writes two warm sentences to a trainee who has drifted away, with one thing to do this week. */
 import type { Kind } from './request.ts'
 
 export const winBack: Kind = {

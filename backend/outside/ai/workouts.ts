@@ -1,12 +1,12 @@
-/** Training days as the stand-in builds them: of the exercises that a request lists, each day for its muscles. */
+/** Builds training days for the stand-in, from the exercises that a request lists and the muscles of each day. */
 
 export interface Exercise {
   name: string
-  /** As the list has it: its main group. */
+  /** The main muscle group, as named in the list. */
   muscle: string
 }
 
-/** What a place in a day takes, by the muscle and the name: lists part the muscles in their own ways. */
+/** What each slot of a day accepts, by muscle and name, because lists divide the muscles in different ways. */
 const SLOTS = {
   chest: /^חזה/,
   back: /^גב/,
@@ -42,7 +42,7 @@ export const UPPER: Split = {
   slots: ['back', 'back', 'chest', 'shoulders', 'biceps', 'triceps'],
 }
 
-/** Their names, day by day. None comes twice while another one fits. */
+/** Returns the exercises' names for each day. None is repeated while another one fits. */
 export function daysOf(splits: readonly Split[], exercises: readonly Exercise[]): string[][] {
   const used = new Set<string>()
   return splits.map(({ slots }) =>

@@ -1,4 +1,4 @@
-/** The menu that a coach wrote into his request: his foods and amounts as they stand, with their values. */
+/** Returns the menu that a coach wrote into the request: the same foods and amounts, with their values. */
 import { type Food, foodsIn, type Item, itemOf } from './foods.ts'
 
 const REQUEST = /## בקשה:\n"(.*?)"\n\n/s
@@ -39,7 +39,7 @@ export function writtenMenu(prompt: string): object[] {
     }))
 }
 
-/** As people write them, the household measure that is meant, and its usual grams. */
+/** Units as people write them, the household measure that is meant, and its usual grams. */
 const UNITS: readonly (readonly [written: RegExp, measure: string, grams: number])[] = [
   [/^(גרם|גר['׳]?|ג['׳]|מ["״]ל)$/, '', 1],
   [/^(כפית|כפיות)$/, 'כפית', 5],
@@ -75,7 +75,7 @@ function itemFrom(text: string, foods: readonly Food[]): Item {
 
 const UNKNOWN: Food = { name: '', values: [150, 8, 15, 6], measures: [] }
 
-/** By its name, or by how it begins: "ביצים" is "ביצה". */
+/** Finds a food by its name, or by how the name begins: "ביצים" finds "ביצה". */
 const knownAs = (name: string, foods: readonly Food[]): Food =>
   foods.find((food) => food.name.startsWith(name)) ??
   foods.find((food) => name.startsWith(food.name)) ??
