@@ -14,7 +14,7 @@ const back: (() => unknown)[] = []
 const stored = new Map<string, number>()
 const written: string[] = []
 let status = 200
-/** Call one to let that write finish. */
+/** Each function lets one pending write finish, oldest first. */
 const underWay: (() => void)[] = []
 let isSlow = false
 let counted = 0

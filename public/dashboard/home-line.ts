@@ -13,7 +13,7 @@ interface HomeLine {
   unit?: unknown
   /** A few more words after the unit. */
   note?: unknown
-  /** The label at the end of the line that says what a press does. */
+  /** The name of the action, at the end of the line. A line that opens another screen has an arrow instead (`on`). */
   end?: string
   on?: boolean
   /** A thin progress bar at the bottom of the line. */

@@ -11,7 +11,7 @@
  * - The first section of a tab adds the tab to `tabs`, and the first button that leads there adds its tile, chip or
  *   shortcut.
  * - Wrap everything outside the home screen in `soon`, as below. Its code loads right after the home screen, so it
- *   doesn't delay the start and still works offline later. Import a sheet when it is first opened.
+ *   doesn't delay the start, and works offline afterwards. Import a sheet when it is first opened.
  * - What must happen when the trainee returns to the app goes into `returns`. On a new day, everything has already
  *   started to load again by then.
  * - Moves between screens are in `go.ts`. Features may import each other, but never this file.
@@ -232,8 +232,8 @@ export const barWays: readonly Way[] = [
 export const offers: readonly Place[] = [resumeOffer]
 
 /**
- * What may appear above the home screen's buttons: declaration, check-in, meetings. Its data was requested together
- * with the trainee's row.
+ * Load what may appear above the home screen's buttons: declaration, check-in, meetings. Their requests were sent
+ * together with the one for the trainee's row.
  */
 export const firstLoads: readonly Load[] = [checkHealthDecl, loadCheckin, initTrainee]
 

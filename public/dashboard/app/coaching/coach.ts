@@ -31,10 +31,16 @@ export const isOpenRequest = ({ freelancer_status, client_type, coach_email }: T
 /** True for self-serve trainees, who build their own plan and menu. They belong to the platform's owner. */
 export const buildsForHimself = (): boolean => app.clientData?.client_type === 'freelancer'
 
-/** True when a coach follows the trainee's training. Self-serve trainees are only answered, by the platform's owner. */
+/**
+ * True when a coach follows the trainee's training. For self-serve trainees nobody does: the platform's owner only
+ * answers their messages.
+ */
 export const isCoached = (): boolean => hasCoach() && !buildsForHimself()
 
-/** Names the person who answers the trainee's chat (`the` and `to` inside a sentence), and the group that the trainee belongs to. */
+/**
+ * Names the person who answers the trainee's chat, and the trainee's group. `the` and `to` are for use inside a
+ * sentence.
+ */
 export const whoAnswers = () =>
   buildsForHimself()
     ? { name: 'מנהל המערכת', the: 'מנהל המערכת', to: 'למנהל המערכת', group: 'כל המתאמנים העצמאיים' }
@@ -48,7 +54,7 @@ export const coachRow = reading(async (_: App) => {
 
 export const checkCoachApproval = (): Promise<unknown> => coachRow.load(app)
 
-/** Loaded if the trainee is also a coach, who may then switch to the coach panel. */
+/** The trainee's own row in `coaches`, if they are also a coach. They may then switch to the coach panel. */
 export const ownCoachRow = reading((_: App) =>
   asHim((email) =>
     loadRow(() => sb.from('coaches').select('email').eq('email', email).maybeOne(), sb.auth.renew),

@@ -40,7 +40,7 @@ export function periodWords() {
 type Renewing = Pick<Trainee, 'auto_renew' | 'plan_type' | 'frozen_until' | 'coach_email'>
 
 /**
- * Must follow the same rule as the nightly renewal job. While the coach hasn't loaded (undefined), the answer is yes,
+ * Must follow the same rule as the nightly renewal job. A coach who hasn't loaded yet (undefined) counts as approved,
  * so that nobody is locked out by mistake.
  */
 export function renewsByItself(trainee: Renewing, coach: Pick<Coach, 'role'> | null | undefined): boolean {

@@ -18,7 +18,7 @@ const sourcesIn = (folder: string): string =>
 
 test('every label that the guide mentions exists on a screen', () => {
   ownTrainee.know(app, { coach_email: 'owner@example.test' } as Trainee)
-  // An inserted word, such as the coach's, is left out on both sides.
+  // Leaves out inserted words, such as the coach's title, on both sides.
   const screens = ['dashboard', 'shared']
     .map(sourcesIn)
     .join('\n')

@@ -12,7 +12,7 @@ type Subject = readonly [icon: string, title: string, entries: readonly Entry[]]
 export function guide(): readonly Subject[] {
   const { name, the, to } = whoAnswers()
   const { the: period } = periodWords()
-  /** Left out for trainees to whom nobody answers. */
+  /** Leaves entries out for trainees without anybody to answer their messages. */
   const withCoach = (...entries: Entry[]) => (hasCoach() ? entries : [])
   return [
     [

@@ -75,8 +75,9 @@ export const asked = (request: Trainee, took: (request: Trainee) => void): Templ
       )
 
 /**
- * For a coach whom another coach added as a trainee. They must open the app by an emailed link first, because a
- * password proves too little: if they are a deputy, their senior may know it, and could read what the new coach writes.
+ * For a coach whom another coach added as a trainee. They must first open the app by an emailed link, which proves that
+ * the mailbox is theirs. A password doesn't: if they are a deputy, their senior may know it, and could read what the
+ * new coach writes.
  */
 export const unproved = (): TemplateResult =>
   stopped(

@@ -34,7 +34,7 @@ export async function shareStory(
       say(`📋 ${zvTag} הועתק — הדבק בסטורי כדי לתייג אותנו 🎁`)
     }
   } catch (error) {
-    console.error(error)
+    console.error('Story picture not shared:', error)
     say('שגיאה ביצירת התמונה לשיתוף', 'err')
   }
 }

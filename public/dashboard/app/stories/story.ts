@@ -47,7 +47,7 @@ export async function drawStory(story: Story): Promise<Blob> {
   closing(pen, story.closing)
   foot(pen)
   return new Promise((done, fail) => {
-    canvas.toBlob((picture) => (picture ? done(picture) : fail(new Error('No picture'))), 'image/png')
+    canvas.toBlob((picture) => (picture ? done(picture) : fail(new Error('toBlob failed'))), 'image/png')
   })
 }
 

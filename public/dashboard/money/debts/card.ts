@@ -46,7 +46,7 @@ const paidButton = (look = ''): TemplateResult =>
 
 const IN_SIGHT = 5
 
-/** Leaves out rejected payment reports: they don't count towards the balance. */
+/** Renders the details, without rejected payment reports: they don't count towards the balance. */
 function account(rows: Rows, balance: number): TemplateResult {
   const told = rows.filter(({ status }) => status !== 'rejected')
   const { shown, more } = firstFew(

@@ -104,6 +104,6 @@ async function enableNotifications(): Promise<void> {
 async function disableNotifications(): Promise<void> {
   if (inAppShell()) return toast('את ההתראות של האפליקציה מכבים בהגדרות המכשיר', 'info')
   remember(offKey(), '1')
-  await turnOff().catch((error) => console.warn('push:', error))
+  await turnOff().catch((error) => console.warn('Push notifications could not be turned off:', error))
   toast('🔕 התראות כבויות', 'info')
 }

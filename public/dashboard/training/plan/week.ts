@@ -7,7 +7,9 @@ import { bar } from '../../../ui/progress.ts'
 import { findExercise } from '../exercises/library.ts'
 import { type PlanExercise, weeklyMuscleSets } from './sets.ts'
 
-/** Some plans name the muscle group themselves. The library may not have loaded yet. */
+/**
+ * Returns the muscle group that the plan names, or else the one in the exercise library, which may not have loaded yet.
+ */
 const groupOf = ({ muscle_group, name }: PlanExercise): string =>
   muscle_group || findExercise(name)?.muscle_group || 'אחר'
 

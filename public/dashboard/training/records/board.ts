@@ -46,7 +46,7 @@ const records: Chosen & { recScope: Scope } = {
 }
 
 /**
- * Stands for data that loads together. A new one starts on the next day, and after the trainee has logged a workout.
+ * Identifies data that loads together. A new one starts on the next day, and after the trainee has logged a workout.
  */
 interface Opening {
   readonly day: string

@@ -40,7 +40,7 @@ export async function sendFinished(): Promise<void> {
   }
 }
 
-/** Returns why the workout couldn't be stored. Null if it was stored, or another tab or call is handling it. */
+/** Returns why the workout couldn't be stored. Null if it was stored, or is being sent elsewhere. */
 async function send(workout: Workout): Promise<string | null> {
   if (workout.step !== 'open') return null
   workout.waits = false

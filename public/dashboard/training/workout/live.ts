@@ -1,6 +1,6 @@
 /**
- * The open workout and its changes. A change replaces the session and never edits it in index, so a workout that is
- * being sent stays as it was when "finish" was pressed.
+ * The open workout and its changes. A change replaces the session and never modifies it, so a workout that is being
+ * sent stays as it was when "finish" was pressed.
  */
 import { deloadState } from '../../../../domain/training/cycle-weeks.ts'
 import type {

@@ -23,8 +23,8 @@ export const exerciseButtons: readonly ExercisePart[] = [demoButton, swapButton,
 export const exerciseTargets: readonly ExercisePart[] = [exTargetBanner]
 
 /**
- * Called when a workout's log is stored, before its videos are uploaded: team records and the records tab. Nothing
- * waits for them. If the earlier workouts failed to load, the workout has no records.
+ * Called when a workout's log is stored, before its videos are uploaded. Nothing waits for them. If the earlier
+ * workouts failed to load, the workout has no records.
  */
 export const afterLog: readonly ((workout: LoggedWorkout) => unknown)[] = [
   checkAndPostTeamRecords,

@@ -95,8 +95,9 @@ function turnsOf(exercises: readonly SessionExercise[]): number[][] {
 }
 
 /**
- * Returns the number of the next set: the first open one after the last completed set, or else the first open one. The
- * style sheet highlights the set by this number, so ticking a set changes no other row.
+ * Returns the number of the next set: the first open one after the last completed set, or else the first open one. -1
+ * when all sets are completed. The style sheet highlights the set by this number, so ticking a set changes no other
+ * row.
  */
 function nextTurn(exercises: readonly SessionExercise[], turns: number[][]): number {
   const all = exercises.flatMap(({ sets }, i) =>
