@@ -21,7 +21,7 @@ const deputy = 'deputy@example.test'
 const trainee = 'trainee7@example.test'
 
 /** The coach's trainees, as the page lists them in its queries. */
-const hisTrainees = Array.from(
+const traineesOfCoach = Array.from(
   { length: TRAINEES / COACHES },
   (_, i) => `trainee${7 + i * COACHES}@example.test`,
 )
@@ -107,7 +107,7 @@ const screens: Screen[] = [
     reads: {
       records: (sql) => sql`select * from record_holders('trainees')`,
       steps: (sql) => sql`select client_email, steps from steps_logs where log_date = current_date
-        and client_email = any (${hisTrainees}::text[])`,
+        and client_email = any (${traineesOfCoach}::text[])`,
     },
     limit: LIMIT,
   },

@@ -15,7 +15,7 @@ import { fillLibraries } from './libraries.ts'
 const COACHES = 100
 const TRAINEES = 20_000
 /** Trainees of the example's senior coach. */
-const HIS = 500
+const OWN_TRAINEES = 500
 const MONTHS = 24
 /** The length of a bought period, in days: a little less than three months, so that some have just ended. */
 const PERIOD = 88
@@ -79,7 +79,7 @@ async function addPeople(sql: Sql) {
   await sql`
     with models as (select array_agg(distinct model order by model) as all from private.crowd_days),
       others as (select array_agg(email order by email) as all from coaches where email <> ${roni} and role <> 'pending'),
-      missing as (select ${HIS}::int - count(*)::int as his from clients where coach_email = ${roni})
+      missing as (select ${OWN_TRAINEES}::int - count(*)::int as his from clients where coach_email = ${roni})
     insert into private.crowd
     select 'trainee' || n || '@example.test', case when n <= his then ${roni} else others.all[1 + n % cardinality(others.all)] end,
       n, models.all[1 + n % cardinality(models.all)], n <= his, current_date

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
-import { type AcctPeriod, acctPeriodStart, stretchesOf } from './accounting.ts'
+import { type AccountingPeriod, accountingPeriodStart, stretchesOf } from './accounting.ts'
 
-test.each<[AcctPeriod, string, string]>([
+test.each<[AccountingPeriod, string, string]>([
   ['1m', '2026-12-25', '2026-11-25'],
   ['3m', '2026-05-31', '2026-03-03'],
   ['12m', '2026-12-25', '2025-12-25'],
   ['ytd', '2026-12-25', '2026-01-01'],
 ])('the period %s, seen on %s, begins on %s', (period, today, start) =>
-  expect(acctPeriodStart(period, today)).toBe(start),
+  expect(accountingPeriodStart(period, today)).toBe(start),
 )
 
 test('a period is split into months, a single month into weeks, and entries dated ahead are included', () => {

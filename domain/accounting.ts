@@ -1,7 +1,7 @@
 /** A coach's profit and loss: the periods to choose from, and income and expenses by week or month. */
-import { _addMonths, addDays, todayStr } from './calendar.ts'
+import { addDays, addMonths, currentDay } from './calendar.ts'
 
-export const ACCT_PERIODS = [
+export const ACCOUNTING_PERIODS = [
   ['1m', 'חודש אחרון'],
   ['3m', '3 חודשים'],
   ['6m', '6 חודשים'],
@@ -9,11 +9,11 @@ export const ACCT_PERIODS = [
   ['ytd', 'מתחילת השנה'],
 ] as const
 
-export type AcctPeriod = (typeof ACCT_PERIODS)[number][0]
+export type AccountingPeriod = (typeof ACCOUNTING_PERIODS)[number][0]
 
 /** Returns the period's first day. A day that the month lacks rolls over into the next month, as everywhere. */
-export const acctPeriodStart = (period: AcctPeriod, today = todayStr()): string =>
-  period === 'ytd' ? `${today.slice(0, 4)}-01-01` : _addMonths(today, -Number.parseInt(period, 10))
+export const accountingPeriodStart = (period: AccountingPeriod, today = currentDay()): string =>
+  period === 'ytd' ? `${today.slice(0, 4)}-01-01` : addMonths(today, -Number.parseInt(period, 10))
 
 interface Movement {
   day: string
@@ -33,16 +33,16 @@ export const sumOf = (amounts: readonly { amount: number }[]): number =>
 
 /** Sums income and expenses by calendar month, or by week for a period of one month. Includes entries dated ahead. */
 export function stretchesOf(
-  period: AcctPeriod,
+  period: AccountingPeriod,
   income: readonly Movement[],
   expenses: readonly Movement[],
-  today = todayStr(),
+  today = currentDay(),
 ): Stretch[] {
-  const start = acctPeriodStart(period, today)
+  const start = accountingPeriodStart(period, today)
   let last = today
   for (const { day } of [...income, ...expenses]) if (day > last) last = day
   const next = (from: string): string =>
-    period === '1m' ? addDays(from, 7) : _addMonths(`${from.slice(0, 7)}-01`, 1)
+    period === '1m' ? addDays(from, 7) : addMonths(`${from.slice(0, 7)}-01`, 1)
   const stretches: Stretch[] = []
   for (let from = start, until: string; from <= last; from = until) {
     until = next(from)

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { _addMonths, addDays, daysBetween, isFrozen, todayStr } from './calendar.ts'
+import { addDays, addMonths, currentDay, daysBetween, isFrozen } from './calendar.ts'
 
 // Israel's clocks changed on 27 March and 25 October 2026.
 
 test('today is the local day, even just after midnight', () => {
-  expect(todayStr(new Date(2026, 2, 5, 0, 30))).toBe('2026-03-05')
+  expect(currentDay(new Date(2026, 2, 5, 0, 30))).toBe('2026-03-05')
 })
 
 test.each([
@@ -12,7 +12,7 @@ test.each([
   ['2028-01-31', 1, '2028-03-02'],
   ['2026-03-15', 12, '2027-03-15'],
 ])('%s plus %i months is %s', (day, months, result) => {
-  expect(_addMonths(day, months)).toBe(result)
+  expect(addMonths(day, months)).toBe(result)
 })
 
 test('days are counted correctly across a daylight-saving change and a new year', () => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { foodsFrom } from './nutrition/food-catalogue.ts'
-import { EX_MUSCLES, exercisesFrom, MUSCLE_GROUPS } from './training/exercise-catalogue.ts'
+import { exercisesFrom, MUSCLE_FILTER, MUSCLE_GROUPS } from './training/exercise-catalogue.ts'
 
 test.each([
   ['valid values', ['גב', 'כבל', 'מתקדם'], ['גב', 'כבל', 'מתקדם']],
@@ -32,5 +32,5 @@ test('records without a name are left out', () => {
 })
 
 test('both lists of muscle groups hold the same names', () => {
-  expect([...EX_MUSCLES].sort()).toEqual([...MUSCLE_GROUPS].sort())
+  expect([...MUSCLE_FILTER].sort()).toEqual([...MUSCLE_GROUPS].sort())
 })

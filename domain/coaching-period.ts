@@ -1,5 +1,5 @@
 /** The coaching period: a trainee is coached until an end date, and can renew. */
-import { daysBetween, todayStr } from './calendar.ts'
+import { currentDay, daysBetween } from './calendar.ts'
 
 interface Coached {
   client_type: string | null
@@ -10,5 +10,5 @@ interface Coached {
 export const hasPeriod = ({ client_type }: Pick<Coached, 'client_type'>): boolean => client_type !== 'studio'
 
 /** Returns the days until the last day of coaching: 0 on that day, negative afterwards, null without a period. */
-export const daysToEnd = (trainee: Coached, today = todayStr()): number | null =>
+export const daysToEnd = (trainee: Coached, today = currentDay()): number | null =>
   hasPeriod(trainee) ? daysBetween(today, trainee.coaching_end) : null

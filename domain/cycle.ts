@@ -1,5 +1,5 @@
 /** A trainee's hormone cycle, as coach and trainee see it: status, goal, compounds and current week. */
-import { daysBetween, todayStr } from './calendar.ts'
+import { currentDay, daysBetween } from './calendar.ts'
 import { recordsIn, textOf } from './json.ts'
 
 export const CYCLE_STATUS = {
@@ -50,7 +50,7 @@ export const injectionsPerWeek = (compounds: readonly Compound[]): number =>
   compounds.reduce((sum, { inj_per_week }) => sum + (Number.parseInt(inj_per_week, 10) || 0), 0)
 
 /** Returns the current week, counted from 1, or null when the cycle has no valid start or hasn't started. */
-export function cycleWeek(start: string | null, today = todayStr()): number | null {
+export function cycleWeek(start: string | null, today = currentDay()): number | null {
   const days = start ? daysBetween(start, today) : Number.NaN
   return days >= 0 ? Math.floor(days / 7) + 1 : null
 }

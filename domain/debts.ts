@@ -2,7 +2,7 @@
  * A trainee's running account with the coach: the balance, its label and colour, and whether it is overdue. All screens
  * compute balances here, so that the coach's list, the trainee's card and the trainee's app show the same number.
  */
-import { _dnoon } from './calendar.ts'
+import { atNoon } from './calendar.ts'
 
 export const DEBT_CHARGE_CATEGORIES = ['מנוי', 'אימון', 'ציוד', 'תפריט', 'תוסף', 'אחר'] as const
 export const DEBT_PAYMENT_METHODS = ['מזומן', 'אשראי', 'ביט', 'העברה בנקאית', 'פייבוקס', 'אחר'] as const
@@ -54,7 +54,7 @@ export function getDebtInfo(movements: readonly DatedMovement[], now = Date.now(
   const charges = approved.filter(({ type }) => type === 'charge')
   const balance = balanceOf(approved)
   const earliestChargeDate = charges.map(({ txn_date }) => txn_date).sort()[0] ?? null
-  const since = earliestChargeDate ? now - _dnoon(earliestChargeDate).getTime() : 0
+  const since = earliestChargeDate ? now - atNoon(earliestChargeDate).getTime() : 0
   return {
     balance,
     charged: balanceOf(charges),

@@ -1,5 +1,5 @@
 /** The health questions that trainees answer before they train. Answers are stored under the question's full text. */
-export const HD_QUESTIONS = [
+export const HEALTH_QUESTIONS = [
   'האם רופא קבע שאתה סובל ממחלת לב או בעיה לבבית?',
   'האם אתה חש כאבים בחזה בזמן מאמץ גופני?',
   'האם חווית סחרחורת או איבוד הכרה בחודש האחרון?',

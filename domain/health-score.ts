@@ -1,5 +1,5 @@
 /** Rates how a trainee is doing from 0 to 100, with reasons, from data that the coach's panel has already loaded. */
-import { isFrozen, todayStr } from './calendar.ts'
+import { currentDay, isFrozen } from './calendar.ts'
 
 export interface Health {
   /** Null for a trainee whose coaching is frozen: they are never at risk. */
@@ -32,7 +32,7 @@ export interface HealthFacts {
 const DAY = 86_400_000
 
 export function computeHealth(row: HealthRow, facts: HealthFacts = {}, now = new Date()): Health {
-  if (isFrozen(row.frozen_until, todayStr(now)))
+  if (isFrozen(row.frozen_until, currentDay(now)))
     return { score: null, tone: 'cold', label: 'מוקפא', reasons: ['❄️ המנוי מוקפא — לא נספר כסיכון'] }
 
   const found = [

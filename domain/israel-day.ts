@@ -1,5 +1,5 @@
 /** Returns the current day in Israel. Servers need it because their own clock runs in UTC. */
-import { _dnoon } from './calendar.ts'
+import { atNoon } from './calendar.ts'
 import { onFirstUse } from './on-first-use.ts'
 import { mondayOf } from './week.ts'
 
@@ -17,5 +17,5 @@ export interface IsraelDay {
 
 export function israelToday(now = new Date()): IsraelDay {
   const ymd = israel().format(now)
-  return { ymd, dow: _dnoon(ymd).getDay(), monday: mondayOf(ymd) }
+  return { ymd, dow: atNoon(ymd).getDay(), monday: mondayOf(ymd) }
 }

@@ -1,5 +1,5 @@
 /** Report on a coach's revenue from each trainee over time, and on how many of each month's newcomers remain. */
-import { _dnoon, todayStr } from './calendar.ts'
+import { atNoon, currentDay } from './calendar.ts'
 
 interface Trainee {
   email: string
@@ -55,7 +55,7 @@ export function lifetimeValue(
   const brought = new Map<string, number>()
   for (const { client_email, amount } of revenues)
     if (client_email) brought.set(client_email, (brought.get(client_email) ?? 0) + (Number(amount) || 0))
-  const today = todayStr(now)
+  const today = currentDay(now)
   const trainees = list.map((trainee): Worth => {
     const { email, name, coaching_end, created_at, sessions_remaining } = trainee
     return {
@@ -93,8 +93,8 @@ export function servedMonths(
 ): number {
   const { coaching_end, created_at } = trainee
   const first = firstDay(trainee)
-  const start = first ? _dnoon(first) : created_at ? new Date(created_at) : now
-  const end = coaching_end && coaching_end.slice(0, 10) < todayStr(now) ? _dnoon(coaching_end) : now
+  const start = first ? atNoon(first) : created_at ? new Date(created_at) : now
+  const end = coaching_end && coaching_end.slice(0, 10) < currentDay(now) ? atNoon(coaching_end) : now
   const months = (end.getFullYear() - start.getFullYear()) * 12 + end.getMonth() - start.getMonth()
   return Math.max(0, months - (end.getDate() < start.getDate() ? 1 : 0)) + 1
 }

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { balanceOf, debtBalances, debtStatusLabel, getDebtInfo } from './debts.ts'
-import { meetingsLeft, owed, packageEnd, pkgStatusLabel } from './packages.ts'
+import { meetingsLeft, owed, packageEnd, packageStatusLabel } from './packages.ts'
 import { vatOf } from './receipts.ts'
 import { countedTwice, inOrder, scheduleSums } from './schedule.ts'
 
@@ -163,8 +163,8 @@ test('a package may be overpaid and overused, and its end date rolls over after 
   expect(meetingsLeft({ sessions_total: 10, sessions_used: 12 })).toBe(-2)
   expect([packageEnd('2026-01-31', 1), packageEnd('2026-01-15', 6)]).toEqual(['2026-03-03', '2026-07-15'])
   expect([
-    pkgStatusLabel('expiring'),
-    pkgStatusLabel('constructor'),
-    pkgStatusLabel(null, '⚪ לא ידוע'),
+    packageStatusLabel('expiring'),
+    packageStatusLabel('constructor'),
+    packageStatusLabel(null, '⚪ לא ידוע'),
   ]).toEqual(['🟡 מסיים בקרוב', '⚪ אין חבילה', '⚪ לא ידוע'])
 })

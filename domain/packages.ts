@@ -1,5 +1,5 @@
 /** A trainee's package: the label and colour of its status, the unpaid amount, and the meetings left. */
-import { _addMonths } from './calendar.ts'
+import { addMonths } from './calendar.ts'
 
 /** The package lengths on sale, in months, with their labels. */
 export const PACKAGE_MONTHS = [
@@ -19,9 +19,9 @@ const statusOf = (status?: string | null) =>
   Object.hasOwn(statuses, status ?? '') ? statuses[status!] : undefined
 
 /** Returns the label of a package's status. `unknown` is the label for a missing or unknown status. */
-export const pkgStatusLabel = (status?: string | null, unknown = '⚪ אין חבילה'): string =>
+export const packageStatusLabel = (status?: string | null, unknown = '⚪ אין חבילה'): string =>
   statusOf(status)?.label ?? unknown
-export const pkgStatusColor = (status?: string | null): string => statusOf(status)?.tone ?? ''
+export const packageStatusColor = (status?: string | null): string => statusOf(status)?.tone ?? ''
 
 interface Bought {
   amount_total: number | null
@@ -42,4 +42,4 @@ export const meetingsLeft = ({ sessions_total, sessions_used }: Meetings): numbe
   (sessions_total ?? 0) - (sessions_used ?? 0)
 
 /** Returns the end date. As in all forms, a day that the last month lacks rolls over: 31 January plus 1 is 3 March. */
-export const packageEnd = (start: string, months: number): string => _addMonths(start, months)
+export const packageEnd = (start: string, months: number): string => addMonths(start, months)

@@ -1,5 +1,5 @@
 /** Plan types, their length in months, and the price a trainee pays. Amounts are in shekels. */
-import { _addMonths } from './calendar.ts'
+import { addMonths } from './calendar.ts'
 import { numbersIn, recordIn, textOf } from './json.ts'
 
 /**
@@ -23,7 +23,7 @@ export function planEnd(
   planType: string | null | undefined,
 ): string | null {
   const months = planMonths(planType)
-  return start && months ? _addMonths(start, months) : null
+  return start && months ? addMonths(start, months) : null
 }
 
 /** A coach's price list: the price of the whole package, not of one month, by plan type. */

@@ -1,6 +1,6 @@
 /** Referral codes, and the choice of former trainees who get an offer to come back. */
 import { localPart } from './address.ts'
-import { _dnoon, isFrozen, todayStr } from './calendar.ts'
+import { atNoon, currentDay, isFrozen } from './calendar.ts'
 
 const SIGNS = '0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ'
 
@@ -26,12 +26,12 @@ const DAY = 86_400_000
 
 /** Returns the full days since noon of the last day of coaching. */
 export const daysSinceEnd = (end: string, now = new Date()): number =>
-  Math.floor((now.getTime() - _dnoon(end).getTime()) / DAY)
+  Math.floor((now.getTime() - atNoon(end).getTime()) / DAY)
 
 /** Tells whether to send a former trainee an offer: once only, 14 to 120 days after the coaching ended. */
 export function isWorthWinningBack(trainee: Left, now = new Date()): boolean {
   const { coaching_end, frozen_until, sessions_remaining, winback_sent_at } = trainee
-  if (!coaching_end || winback_sent_at || sessions_remaining || isFrozen(frozen_until, todayStr(now)))
+  if (!coaching_end || winback_sent_at || sessions_remaining || isFrozen(frozen_until, currentDay(now)))
     return false
   const days = daysSinceEnd(coaching_end, now)
   return days >= 14 && days <= 120

@@ -1,5 +1,5 @@
 /** Scheduled messages from a coach to all trainees, sent once or daily. */
-import { todayStr } from './calendar.ts'
+import { currentDay } from './calendar.ts'
 
 interface Scheduled {
   /** True for a daily message. */
@@ -14,7 +14,7 @@ interface Scheduled {
 
 /** Tells whether a one-time message has been sent, or a daily one has been sent today. */
 export const isSent = ({ recurring, sent, last_sent_date }: Scheduled, now = new Date()): boolean =>
-  recurring ? last_sent_date === todayStr(now) : sent
+  recurring ? last_sent_date === currentDay(now) : sent
 
 /**
  * How long after midnight yesterday's last messages are still sent, in ms. The coach's panel checks only every five
@@ -30,13 +30,13 @@ const timeOf = (moment: Date): string => moment.toTimeString().slice(0, 5)
  */
 export function dueDay(message: Scheduled, now = new Date()): string | null {
   const { recurring, scheduled_time, time_of_day } = message
-  const today = todayStr(now)
+  const today = currentDay(now)
   if (!recurring)
     return !message.sent && scheduled_time && Date.parse(scheduled_time) <= now.getTime() ? today : null
   if (!time_of_day) return null
   if (timeOf(now) >= time_of_day) return isSent(message, now) ? null : today
   const before = new Date(now.getTime() - LATE)
-  const day = todayStr(before)
+  const day = currentDay(before)
   const isLate = day < today && timeOf(before) <= time_of_day && (message.last_sent_date ?? '') < day
   // A daily message created after midnight starts today, not yesterday.
   const isOlder = Date.parse(scheduled_time ?? '') < Date.parse(`${day}T${time_of_day}`)

@@ -9,33 +9,34 @@ interface SelfServePlan {
 }
 
 /** The database grants these credits and has its own copy of the amounts: change both together. */
-export const FL_PLANS: readonly SelfServePlan[] = [
+export const SELF_SERVE_PLANS: readonly SelfServePlan[] = [
   { key: 'm1', label: 'חודש', tokens: 250 },
   { key: 'm3', label: 'שלושה חודשים', tokens: 750 },
   { key: 'm6', label: 'חצי שנה', tokens: 1500 },
 ]
-export const FL_DEFAULT_PLAN = 'm3'
+export const DEFAULT_SELF_SERVE_PLAN = 'm3'
 
 /** The pack of extra credits that a trainee can request, up to `most` at once. The price is in shekels. */
-export const FL_PACK = { tokens: 250, price: 100, most: 10 }
+export const CREDIT_PACK = { tokens: 250, price: 100, most: 10 }
 
 /** Version of the terms' wording. It is stored with the signature, followed by the plan's key. */
-const FL_TERMS_VERSION = 'fl-2026-12-26'
+const TERMS_VERSION = 'fl-2026-12-26'
 
-export const flPlan = (key: string | null | undefined): SelfServePlan =>
-  FL_PLANS.find((plan) => plan.key === key) ?? FL_PLANS.find((plan) => plan.key === FL_DEFAULT_PLAN)!
+export const selfServePlan = (key: string | null | undefined): SelfServePlan =>
+  SELF_SERVE_PLANS.find((plan) => plan.key === key) ??
+  SELF_SERVE_PLANS.find((plan) => plan.key === DEFAULT_SELF_SERVE_PLAN)!
 
-export const flTermsVersion = (key: string | null | undefined): string =>
-  `${FL_TERMS_VERSION}-${flPlan(key).key}`
+export const selfServeTermsVersion = (key: string | null | undefined): string =>
+  `${TERMS_VERSION}-${selfServePlan(key).key}`
 
 /** Returns how many pairs of a training plan and a menu the credits pay for. */
-export const flBuilds = (tokens: number | null | undefined): number =>
+export const buildsPaidBy = (tokens: number | null | undefined): number =>
   Math.floor((tokens ?? 0) / (PLAN_COST + MENU_COST))
 
 /** "750 טוקנים · 3 תוכניות ו-3 תפריטים" */
-export function flBlurb(key: string): string {
-  const { tokens } = flPlan(key)
-  const count = flBuilds(tokens)
+export function selfServeSummary(key: string): string {
+  const { tokens } = selfServePlan(key)
+  const count = buildsPaidBy(tokens)
   return `${tokens} טוקנים · ${count === 1 ? 'תוכנית ותפריט' : `${count} תוכניות ו-${count} תפריטים`}`
 }
 
@@ -45,10 +46,10 @@ interface Clause {
 }
 
 /** Only the first clause differs from plan to plan. */
-export const flTerms = (key: string): Clause[] => [
+export const selfServeTerms = (key: string): Clause[] => [
   {
     title: '1. מהות המסלול',
-    text: `המסלול העצמאי לתקופה של ${flPlan(key).label} מעניק גישה אישית לכלים לבניית תוכנית אימונים ותפריט תזונה, וכולל ${flPlan(key).tokens} טוקנים. בניית תוכנית אימונים בעזרת הסוכן עולה ${PLAN_COST} טוקנים, ובניית תפריט ${MENU_COST} טוקנים. עריכה ידנית אינה עולה טוקנים.`,
+    text: `המסלול העצמאי לתקופה של ${selfServePlan(key).label} מעניק גישה אישית לכלים לבניית תוכנית אימונים ותפריט תזונה, וכולל ${selfServePlan(key).tokens} טוקנים. בניית תוכנית אימונים בעזרת הסוכן עולה ${PLAN_COST} טוקנים, ובניית תפריט ${MENU_COST} טוקנים. עריכה ידנית אינה עולה טוקנים.`,
   },
   ...COMMON,
 ]

@@ -2,15 +2,15 @@
  * Weeks and streaks of days. The week of check-ins starts on Monday; the studio's week and the trainee's weekly summary
  * start on Sunday. All days are "YYYY-MM-DD".
  */
-import { _dnoon, addDays, todayStr } from './calendar.ts'
+import { addDays, atNoon, currentDay } from './calendar.ts'
 
 /** Converts a weekday as stored in the tables (Sunday 0) to one counted from Monday (Monday 0 … Sunday 6). */
 const fromMonday = (weekday: number): number => (weekday + 6) % 7
 
 /** Returns the Monday that identifies the day's week. For a Sunday, that is six days earlier. */
-export const mondayOf = (day = todayStr()): string => addDays(day, -fromMonday(_dnoon(day).getDay()))
+export const mondayOf = (day = currentDay()): string => addDays(day, -fromMonday(atNoon(day).getDay()))
 
-export const weekStartSunday = (day = todayStr()): string => addDays(day, -_dnoon(day).getDay())
+export const weekStartSunday = (day = currentDay()): string => addDays(day, -atNoon(day).getDay())
 
 /** Counts the consecutive days in `days`, backwards from `last`. */
 export function daysInARow(days: ReadonlySet<string>, last: string): number {
@@ -20,9 +20,9 @@ export function daysInARow(days: ReadonlySet<string>, last: string): number {
 }
 
 /** Returns the length of the current streak in days. A missing today doesn't break it, because today isn't over yet. */
-export const runOfDays = (days: ReadonlySet<string>, today = todayStr()): number =>
+export const runOfDays = (days: ReadonlySet<string>, today = currentDay()): number =>
   daysInARow(days, days.has(today) ? today : addDays(today, -1))
 
 /** Tells whether something planned for `weekday` is due on `day`: from that weekday until the week ends on Sunday. */
-export const isDueBy = (weekday: number, day = todayStr()): boolean =>
-  fromMonday(_dnoon(day).getDay()) >= fromMonday(weekday)
+export const isDueBy = (weekday: number, day = currentDay()): boolean =>
+  fromMonday(atNoon(day).getDay()) >= fromMonday(weekday)

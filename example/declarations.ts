@@ -1,7 +1,7 @@
 /** Adds the health declarations that trainees sign when they join. Some have not signed yet. */
 import { readFileSync } from 'node:fs'
 import type { ISql as Sql } from 'postgres'
-import { HD_QUESTIONS } from '../domain/health-declaration.ts'
+import { HEALTH_QUESTIONS } from '../domain/health-declaration.ts'
 import { addRows } from './rows.ts'
 import type { Trainee } from './trainees.ts'
 
@@ -37,7 +37,10 @@ export async function declarations(sql: Sql) {
         full_name: name,
         id_number: i % 4 ? String(301_442_918 + i * 7_301_117).padStart(9, '0') : null,
         answers: Object.fromEntries(
-          HD_QUESTIONS.map((question, index) => [question, yes[trainee]?.includes(index + 1) ? 'כן' : 'לא']),
+          HEALTH_QUESTIONS.map((question, index) => [
+            question,
+            yes[trainee]?.includes(index + 1) ? 'כן' : 'לא',
+          ]),
         ),
         signature_data: signatures[i % signatures.length],
         signed_at: new Date(created_at.getTime() + 20 * 3_600_000),

@@ -4,7 +4,7 @@
  */
 import type { ISql as Sql } from 'postgres'
 import type { Settings } from '../backend/settings.ts'
-import { _addMonths, addDays } from '../domain/calendar.ts'
+import { addDays, addMonths } from '../domain/calendar.ts'
 import { roni } from './coaches.ts'
 import { calendarDay, hoursAgo } from './days.ts'
 import { addRows, signIn } from './rows.ts'
@@ -61,10 +61,10 @@ function salesOf(period: Period, price: number, daysToPay: number): Sale[] {
   if (!price) return []
   return Array.from({ length: before + 1 }, (_, i) => {
     const back = (before - i) * months
-    const from = _addMonths(period.from, -back)
+    const from = addMonths(period.from, -back)
     const begun = Array.from({ length: months }, (_, month) => ({
       seq: month + 1,
-      from: _addMonths(from, month),
+      from: addMonths(from, month),
     }))
       .filter((month) => month.from <= today)
       .map((month, index, { length }) => {
@@ -72,7 +72,7 @@ function salesOf(period: Period, price: number, daysToPay: number): Sale[] {
         const [paidOn] = [addDays(month.from, daysToPay), today].sort()
         return { ...month, paidOn: isBehind ? null : paidOn! }
       })
-    return { ...period, from, to: _addMonths(from, months), present: !back, price, begun }
+    return { ...period, from, to: addMonths(from, months), present: !back, price, begun }
   })
 }
 

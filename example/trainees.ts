@@ -1,6 +1,6 @@
 /** Adds the trainees: who they are, since when they train, and on what terms. Other chapters add what they did. */
 import type { ISql as Sql } from 'postgres'
-import { _addMonths, addDays } from '../domain/calendar.ts'
+import { addDays, addMonths } from '../domain/calendar.ts'
 import { PLAN_MONTHS } from '../domain/prices.ts'
 import { amit, galit, noa, roni, sagi } from './coaches.ts'
 import { calendarDay, hoursAgo } from './days.ts'
@@ -138,7 +138,7 @@ const planOf = (months: number) => Object.keys(PLAN_MONTHS).find((plan) => PLAN_
 export const periods: readonly Period[] = Object.entries(coaching).flatMap(([coach, trainees]) =>
   Object.entries(trainees).map(([trainee, terms]) => {
     const from = calendarDay(-terms.began)
-    const to = _addMonths(from, terms.months)
+    const to = addMonths(from, terms.months)
     const plan = planOf(terms.months)
     return { trainee: trainee as Trainee, email: address(trainee), coach, plan, from, to, ...terms }
   }),
@@ -150,7 +150,7 @@ export async function trainees(sql: Sql) {
     'clients',
     periods.map(({ trainee, email, coach, plan, from, to, ...terms }) => {
       const person: Person = people[trainee]
-      const since = _addMonths(from, -terms.months * (terms.before ?? 0))
+      const since = addMonths(from, -terms.months * (terms.before ?? 0))
       return {
         email,
         name: person.name,

@@ -2,7 +2,7 @@
 import type { ISql as Sql } from 'postgres'
 import type { LoggedExercise } from '../domain/training/logged-set.ts'
 import type { Day, TrainingPlan } from '../domain/training/plan.ts'
-import { calcVolume } from '../domain/training/volume.ts'
+import { totalVolume } from '../domain/training/volume.ts'
 import { roni } from './coaches.ts'
 import { at, calendarDay, daysTo, hoursAgo, weekdayOf } from './days.ts'
 import { addRows, signIn } from './rows.ts'
@@ -84,7 +84,7 @@ export async function workouts(sql: Sql) {
   await addRows(
     sql,
     'workout_logs',
-    logs.reverse().map((log) => ({ ...log, total_volume: Math.round(calcVolume(log.exercises)) })),
+    logs.reverse().map((log) => ({ ...log, total_volume: Math.round(totalVolume(log.exercises)) })),
   )
   // The coach gives Rotem lighter weeks from today on.
   await signIn(sql, roni)

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { COACH_REFERRAL_REWARD } from '../domain/credits.ts'
 import { PLAN_MONTHS } from '../domain/prices.ts'
-import { FL_PACK, FL_PLANS } from '../domain/self-serve.ts'
+import { CREDIT_PACK, SELF_SERVE_PLANS } from '../domain/self-serve.ts'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherTrainee, owner } from '../tests/people.ts'
 
@@ -24,9 +24,9 @@ test('the credits of a self-serve track, and its months', async () => {
   const keys = (await wordsOf('freelancer_plan_spec')).filter((word) => /^\w+$/.test(word))
   const rows =
     await db.sql`select distinct key, tokens, label from unnest(${keys}::text[]) key, freelancer_plan_spec(key) order by key`
-  expect(rows.map((row) => ({ ...row }))).toEqual(FL_PLANS)
+  expect(rows.map((row) => ({ ...row }))).toEqual(SELF_SERVE_PLANS)
 
-  for (const { key } of FL_PLANS) {
+  for (const { key } of SELF_SERVE_PLANS) {
     const email = `${key}@example.test`
     await db.as('guest', (sql) => sql`select request_freelancer('x', ${email}, null, null, 'v1', ${key})`)
     await db.as(owner, (sql) => sql`select approve_freelancer(${email})`)
@@ -39,8 +39,8 @@ test('the credits of a self-serve track, and its months', async () => {
 test('what a pack of credits costs a self-serve trainee, and what a coach who brings another gets', async () => {
   await db.sql`update clients set client_type = 'freelancer' where email = ${otherTrainee}`
   const asked = await db.as(otherTrainee, (sql) => sql`select request_client_tokens(1) as pack`)
-  expect(asked[0]!.pack).toMatchObject({ tokens: FL_PACK.tokens, price: FL_PACK.price })
-  const tooMany = db.as(otherTrainee, (sql) => sql`select request_client_tokens(${FL_PACK.most + 1})`)
+  expect(asked[0]!.pack).toMatchObject({ tokens: CREDIT_PACK.tokens, price: CREDIT_PACK.price })
+  const tooMany = db.as(otherTrainee, (sql) => sql`select request_client_tokens(${CREDIT_PACK.most + 1})`)
   await expect(tooMany).rejects.toThrow('כמות לא תקינה')
 
   await db.sql`update coaches set referral_code = 'RON' where email = ${coach}`

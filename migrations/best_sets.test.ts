@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { calc1RM } from '../domain/training/one-rep-max.ts'
+import { oneRepMax } from '../domain/training/one-rep-max.ts'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, otherTrainee, owner, studioCoach, trainee } from '../tests/people.ts'
 import { whoMay } from './access.ts'
@@ -108,7 +108,7 @@ test('whatever was typed, the workout is stored; a set counts by the numbers at 
   typed.forEach(([weight, reps], i) => {
     if (String(weight).length > 100) return
     const [, , orm = 0] = found[`${i}`.padStart(2, '0')] ?? []
-    expect([weight, reps, orm]).toEqual([weight, reps, calc1RM(weight, reps)])
+    expect([weight, reps, orm]).toEqual([weight, reps, oneRepMax(weight, reps)])
   })
   await log(trainee, '2026-03-02', [null, 7, 'מתח', [], { sets: 5 }, { name: 'מתח', sets: [null, 'x', {}] }])
   await log(trainee, '2026-03-02', { ['א'.repeat(5000)]: sets(['100', '5']), '': sets(['100', '5']) })
@@ -119,7 +119,7 @@ test('estimates round as on the pages, whatever the weight', async () => {
   const typed = Array.from({ length: 1200 }, (_, i) => [`${(i % 400) * 1.25}`, `${1 + (i % 29)}`] as const)
   await log(trainee, '2026-03-01', Object.fromEntries(typed.map((set, i) => [`${i}`, sets([...set])])))
   const found = await best()
-  const differing = typed.filter((set, i) => (found[i]?.[2] ?? 0) !== calc1RM(...set))
+  const differing = typed.filter((set, i) => (found[i]?.[2] ?? 0) !== oneRepMax(...set))
   expect(differing).toEqual([])
 })
 

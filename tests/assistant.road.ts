@@ -1,6 +1,6 @@
 /** The panel's assistant: it acts by the same rules as the card, and gives no answers from data it has not loaded. */
 import type { Page } from '@playwright/test'
-import { todayStr } from '../domain/calendar.ts'
+import { currentDay } from '../domain/calendar.ts'
 import { expect, hang, list, test } from './road.ts'
 
 async function ask(panel: Page, question: string): Promise<void> {
@@ -15,7 +15,7 @@ test('a freeze extends the currently stored end and shows in the list, and endin
   sql,
 }) => {
   const dana = () =>
-    sql`select coaching_end - ${todayStr()}::date as "left", frozen_until - ${todayStr()}::date as frozen
+    sql`select coaching_end - ${currentDay()}::date as "left", frozen_until - ${currentDay()}::date as frozen
       from clients where email = 'dana@example.test'`
   await open(panel)
   const [before] = await dana()

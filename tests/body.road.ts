@@ -1,7 +1,7 @@
 /**
  * Body data over time: what a trainee weighs at home and what their coach records are the same numbers on both sides.
  */
-import { addDays, todayStr } from '../domain/calendar.ts'
+import { addDays, currentDay } from '../domain/calendar.ts'
 import { expect, notice, openTrainee, test, unfold } from './road.ts'
 
 const ido = 'עידו שפירא'
@@ -34,7 +34,7 @@ test('a weight from the home screen shows on both sides, even after the coach ad
   }
   await isSame()
   await progress.getByRole('button', { name: 'הוסף רשומה' }).click()
-  const [year, month, day] = addDays(todayStr(), -7).split('-')
+  const [year, month, day] = addDays(currentDay(), -7).split('-')
   await progress.getByRole('textbox', { name: 'תאריך' }).fill(`${day}.${month}.${year}`)
   await progress.getByRole('textbox', { name: 'משקל (ק"ג)' }).fill('99')
   await progress.getByRole('button', { name: 'שמור רשומה' }).click()

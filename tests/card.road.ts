@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { connect } from '../backend/client/client.ts'
-import { addDays, todayStr } from '../domain/calendar.ts'
+import { addDays, currentDay } from '../domain/calendar.ts'
 import { planEnd } from '../domain/prices.ts'
 import {
   expect,
@@ -51,7 +51,7 @@ test('an open card shows what its trainee does in the meantime', async ({ panel,
   await expect(panel.locator('#progress')).toContainText(/\d/)
   await sql`
     insert into progress_entries (client_email, coach_email, date, weight, entry_type)
-    values (${uri}, 'roni@example.test', ${addDays(todayStr(), 1)}, 71.3, 'home')`
+    values (${uri}, 'roni@example.test', ${addDays(currentDay(), 1)}, 71.3, 'home')`
   await panel.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await expect(panel.locator('#progress')).toContainText('71.3')
 })
@@ -167,7 +167,7 @@ test('a refused save says why, and a click does not lose what was typed', async 
 
 test('a freeze also extends an end that was typed but not saved yet', async ({ panelOf, sql }) => {
   // After the freeze, the stored end equals the typed one.
-  const renewed = planEnd(todayStr(), 'ליווי חודשי')!
+  const renewed = planEnd(currentDay(), 'ליווי חודשי')!
   await sql`update clients set plan_type = 'ליווי חודשי', coaching_end = ${renewed}::date - 7 where email = ${dana}`
   const panel = await panelOf('senior')
   await openTrainee(panel, 'דנה לוי')

@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { standIns } from '../backend/outside/stand-ins.ts'
-import { addDays, todayStr } from '../domain/calendar.ts'
+import { addDays, currentDay } from '../domain/calendar.ts'
 import { mondayOf } from '../domain/week.ts'
 import { expect, hang, loseAnswer, notice, openTrainee, test, unfold } from './road.ts'
 
@@ -26,7 +26,7 @@ const stored = async (sql: Sql) => {
 
 const weighed = async (sql: Sql) =>
   (
-    await sql`select weight::float from progress_entries where client_email = ${hila} and date = ${todayStr()}`
+    await sql`select weight::float from progress_entries where client_email = ${hila} and date = ${currentDay()}`
   )[0]?.weight
 
 test('a half-filled check-in survives closing the page, and once sent it shows on the coach’s open card', async ({
@@ -76,10 +76,10 @@ test('a check-in started last week counts for that week, and this week gets its 
   pageOf,
   sql,
 }) => {
-  const lastWeek = mondayOf(addDays(todayStr(), -7))
+  const lastWeek = mondayOf(addDays(currentDay(), -7))
   await sql`delete from checkins where client_email = ${hila} and week_date >= ${lastWeek}`
   const page = await pageOf('peak-week')
-  const begun = { week: lastWeek, day: addDays(todayStr(), -1), notes: 'נכתב לפני חצות' }
+  const begun = { week: lastWeek, day: addDays(currentDay(), -1), notes: 'נכתב לפני חצות' }
   await page.addInitScript(
     ([key, draft]) =>
       localStorage.getItem('begun') ?? Object.assign(localStorage, { begun: '1', [key!]: draft }),

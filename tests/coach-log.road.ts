@@ -1,5 +1,5 @@
 /** How a coach uses the trainees' workouts: merging parts, deload weeks, missing videos, and a progress report. */
-import { todayStr } from '../domain/calendar.ts'
+import { currentDay } from '../domain/calendar.ts'
 import { expect, loseAnswer, notice, openPlan, openTrainee, test, unfold } from './road.ts'
 
 const lior = 'lior@example.test'
@@ -111,7 +111,7 @@ test('a report is sent once, even if the answer got lost, and a failed report is
 test('a coach reads what a trainee ate meal by meal, without the water', async ({ panel, sql }) => {
   const client_email = 'ben@example.test'
   await sql`delete from food_logs where client_email = ${client_email}`
-  const row = { client_email, log_date: todayStr(), protein: 10, carbs: 20, fat: 5 }
+  const row = { client_email, log_date: currentDay(), protein: 10, carbs: 20, fat: 5 }
   await sql`insert into food_logs ${sql([
     { ...row, meal_type: 'plan__ארוחת בוקר', food_name: 'ביצה', grams: 120, calories: 172 },
     { ...row, meal_type: 'ערב', food_name: 'קוטג׳', grams: 100, calories: 95 },

@@ -1,6 +1,6 @@
 /** A trainee's steps, habits and cardio, on pages that stay open and slow connections. */
 import type { Page } from '@playwright/test'
-import { addDays, todayStr } from '../domain/calendar.ts'
+import { addDays, currentDay } from '../domain/calendar.ts'
 import { stayOpenOvernight } from './moments.ts'
 import { expect, hang, notice, secondTab, test } from './road.ts'
 
@@ -37,7 +37,7 @@ test('a page left open overnight starts steps, habits and cardio afresh, and lea
   await expect(habit(page, 'מים')).toHaveAttribute('aria-pressed', 'false')
   await habit(page, 'שינה').click()
 
-  const day = todayStr()
+  const day = currentDay()
   const habits = () => sql`select date::text, water, sleep from daily_habits
     where client_email = ${hila} and date >= ${day} order by date`
   await expect.poll(habits).toEqual([
@@ -72,7 +72,7 @@ test('four quick ticks on a slow connection are all kept, and a double click cou
   await expect
     .poll(
       () => sql`select water, nutrition, sleep, activity, mood from daily_habits
-        where client_email = ${hila} and date = ${todayStr()}`,
+        where client_email = ${hila} and date = ${currentDay()}`,
     )
     .toEqual([{ water: true, nutrition: true, sleep: true, activity: true, mood: 4 }])
   await expect(pressed).toHaveCount(4)
@@ -83,7 +83,7 @@ test('a save that is delayed and arrives after a newer one replaces nothing', as
   await openDay(page)
   const stored = () => sql`
     select water, sleep, height::int from daily_habits join clients on email = client_email
-    where email = ${hila} and date = ${todayStr()}`
+    where email = ${hila} and date = ${currentDay()}`
 
   let late = await holdUp(page, '**/rest/v1/daily_habits/*', () => habit(page, 'מים').click())
   await notice(page, 'שגיאה בשמירה')
@@ -103,7 +103,7 @@ test('a save that is delayed and arrives after a newer one replaces nothing', as
   await notice(page, 'נשמר ✓ 81 ק"ג')
   await late()
   const weighed =
-    await sql`select weight from progress_entries where client_email = ${hila} and date = ${todayStr()}`
+    await sql`select weight from progress_entries where client_email = ${hila} and date = ${currentDay()}`
   expect(weighed).toEqual([{ weight: '81.00' }])
 
   const [{ height: before }] = (await stored()) as unknown as [{ height: number }]
@@ -139,7 +139,7 @@ test('of two devices, the last press wins: neither the last to arrive, nor the o
   }
   const stored = async () => {
     const [row] = await sql`
-      select weight::float from progress_entries where client_email = ${hila} and date = ${todayStr()}`
+      select weight::float from progress_entries where client_email = ${hila} and date = ${currentDay()}`
     return row?.weight
   }
   await weigh(phone, 79)

@@ -1,11 +1,11 @@
 /**
  * Runs once before all end-to-end tests: makes the installation that each test copies, and names it in `FIRST_TOWN`.
  */
-import { todayStr } from '../domain/calendar.ts'
+import { currentDay } from '../domain/calendar.ts'
 import { install, type Original, remove } from './town.ts'
 
 export default async function setup() {
-  const day = todayStr()
+  const day = currentDay()
   const first = await install()
   const { server, name } = first.database
   const original: Original = { database: { server, name }, folder: first.folder, day }

@@ -1,6 +1,6 @@
 /** A trainee logs food during the day, on a connection that comes and goes. */
 import type { Page } from '@playwright/test'
-import { todayStr } from '../domain/calendar.ts'
+import { currentDay } from '../domain/calendar.ts'
 import { at, stayOpenOvernight } from './moments.ts'
 import { expect, hang, loseAnswer, notice, test } from './road.ts'
 
@@ -62,7 +62,7 @@ test('a meal whose answer got lost is stored once, even if the page was closed',
   await openMenu(page)
   await expect(tile(page, 'צהריים')).toContainText('✓ נאכל')
   const rows = () => sql`select from food_logs where client_email = ${uri} and meal_type = 'plan__צהריים'
-    and log_date = ${todayStr()}`
+    and log_date = ${currentDay()}`
   expect(await rows()).toHaveLength(4)
 
   await tile(page, 'צהריים').click()
@@ -82,7 +82,7 @@ test('a meal marked on two devices is stored once', async ({ pageOf, sql }) => {
     await notice(page, 'צהריים נאכלה')
   }
   const rows = sql`select from food_logs where client_email = ${uri} and meal_type = 'plan__צהריים'
-    and log_date = ${todayStr()}`
+    and log_date = ${currentDay()}`
   expect(await rows).toHaveLength(4)
 })
 
@@ -135,7 +135,7 @@ test('a page left open overnight starts a new day, with the menu that was change
   await card.getByRole('button', { name: 'כוס' }).dblclick() // each press adds a portion
   await expect(card).toContainText('300 מ"ל')
   const water = () => sql`select grams::int from food_logs where client_email = ${uri} and meal_type = 'מים'
-    and log_date = ${todayStr()}`
+    and log_date = ${currentDay()}`
   await expect.poll(water).toEqual([{ grams: 150 }, { grams: 150 }])
 
   const item = { food: 'פיתה', quantity: '80 גרם', calories: 220, protein: 7, carbs: 44, fat: 1 }

@@ -3,10 +3,10 @@
  * Node and the pages both use Israel's time zone.
  */
 import type { Page } from '@playwright/test'
-import { addDays, todayStr } from '../domain/calendar.ts'
+import { addDays, currentDay } from '../domain/calendar.ts'
 
 /** `at(1, '10:00')` is ten o'clock tomorrow. */
-export const at = (days: number, time: string): Date => new Date(`${addDays(todayStr(), days)}T${time}`)
+export const at = (days: number, time: string): Date => new Date(`${addDays(currentDay(), days)}T${time}`)
 
 /** Returns a time earlier today. Shortly after midnight that is midnight itself, never yesterday. */
 export const minutesAgo = (minutes: number): Date =>

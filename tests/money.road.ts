@@ -1,7 +1,7 @@
 /** A coach manages a trainee's money on the card, and the trainee follows it in their app. */
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
-import { todayStr } from '../domain/calendar.ts'
+import { currentDay } from '../domain/calendar.ts'
 import { expect, loseAnswer, notice, openTrainee, secondTab, test, unfold } from './road.ts'
 
 const roni = 'roni@example.test'
@@ -11,7 +11,7 @@ const adi = 'adi@example.test'
 
 /** Starts a new month today for 480 shekels, with no other debts. */
 const newMonth = (sql: Sql) => sql`with trainee as (
-    update clients set plan_type = 'ליווי חודשי', subscription_price = 480, coaching_start = ${todayStr()}
+    update clients set plan_type = 'ליווי חודשי', subscription_price = 480, coaching_start = ${currentDay()}
     where email = ${adi} returning email, coach_email),
   gone as (delete from client_debt_transactions where client_email = ${adi})
   insert into client_debt_transactions (client_email, coach_email, type, amount)
@@ -281,7 +281,7 @@ test('nothing is written while the data has not loaded, and two devices create o
   panelOf,
   sql,
 }) => {
-  await sql`insert into clients ${sql({ email: 'gal@example.test', name: 'גל חדש', coach_email: roni, coaching_start: todayStr(), coaching_end: '2099-01-01' })}`
+  await sql`insert into clients ${sql({ email: 'gal@example.test', name: 'גל חדש', coach_email: roni, coaching_start: currentDay(), coaching_end: '2099-01-01' })}`
   const panel = await panelOf('senior')
   await panel.route('**/rpc/client_money', (route) =>
     route.fulfill({ status: 504, json: { message: 'slow' } }),

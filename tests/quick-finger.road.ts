@@ -1,6 +1,6 @@
 /** A double click where one click was enough does no harm. */
 import type { Locator } from '@playwright/test'
-import { addDays, todayStr } from '../domain/calendar.ts'
+import { addDays, currentDay } from '../domain/calendar.ts'
 import { expect, notice, openPlan, openTrainee, screens, test, unfold } from './road.ts'
 
 // Needed here: the trap is what slides under the pointer.
@@ -77,7 +77,7 @@ test('an amount with a comma, a short date, and a time without a colon are store
   await unfold(panel, 'פגישות')
   const meetings = panel.locator('#meetings')
   await meetings.getByRole('button', { name: 'קבע פגישה' }).click()
-  const day = addDays(todayStr(), 3)
+  const day = addDays(currentDay(), 3)
   const [year, month, date] = day.split('-')
   await write(meetings.getByLabel('תאריך'), `${date}.${month}.${year!.slice(2)}`)
   await write(meetings.getByLabel('שעה'), '930')

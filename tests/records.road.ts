@@ -1,6 +1,6 @@
 /** The records boards, as seen by two trainees of one coach, a trainee of another, and a coach. */
 import type { Page } from '@playwright/test'
-import { todayStr } from '../domain/calendar.ts'
+import { currentDay } from '../domain/calendar.ts'
 import { expect, notice, test } from './road.ts'
 
 const BENCH = 'לחיצת חזה בשכיבה עם מוט'
@@ -97,7 +97,7 @@ test('a panel that stays open reloads the board at each opening', async ({ panel
   await panel.getByRole('tab', { name: 'צעדים יומיים' }).click()
   await expect(panel.getByText('אף מתאמן לא רשם צעדים היום עדיין')).toBeVisible()
   await panel.keyboard.press('Escape')
-  await sql`insert into steps_logs ${sql({ client_email: uri, log_date: todayStr(), steps: 7000 })}`
+  await sql`insert into steps_logs ${sql({ client_email: uri, log_date: currentDay(), steps: 7000 })}`
   await open()
   await expect(podium(panel)).toContainText([/אורי כהן.*7,000/s])
 })

@@ -8,7 +8,7 @@ import { type BrowserContext, test as base, expect, type Locator, type Page } fr
 import type { Sql } from 'postgres'
 import { connect } from '../backend/client/client.ts'
 import { openSession } from '../backend/identity/sessions.ts'
-import { todayStr } from '../domain/calendar.ts'
+import { currentDay } from '../domain/calendar.ts'
 import { copyOf, install, type Original, openTown, remove, type Town } from './town.ts'
 
 export { expect }
@@ -30,7 +30,7 @@ export const test = base.extend<Road>({
   async town({}, use) {
     const first: Original = JSON.parse(process.env.FIRST_TOWN!)
     // After midnight the example is a day old: what its people ate "today" was eaten yesterday. Fill a new one.
-    const isOfToday = first.day === todayStr()
+    const isOfToday = first.day === currentDay()
     const installation = await (isOfToday ? copyOf(first) : install(undefined, first.database.server))
     const town = await openTown(installation, { timetable: false })
     await use(town)

@@ -1,5 +1,5 @@
 /** Checks in the database what small presses store, because the screen would look the same if it were wrong. */
-import { todayStr } from '../domain/calendar.ts'
+import { currentDay } from '../domain/calendar.ts'
 import { expect, notice, openTrainee, test, unfold } from './road.ts'
 
 const hila = 'hila@example.test'
@@ -123,7 +123,7 @@ test('a target, a weekday, a period and each glass of water are stored as they w
   const drunk = async () =>
     (
       await sql`select grams::int from food_logs
-        where client_email = ${hila} and meal_type = 'מים' and log_date = ${todayStr()} order by id`
+        where client_email = ${hila} and meal_type = 'מים' and log_date = ${currentDay()} order by id`
     ).map(({ grams }) => grams)
   const before = await drunk()
   const water = page.locator('#water-card')

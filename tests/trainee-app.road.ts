@@ -1,7 +1,7 @@
 /** The trainee's app, and every screen that its start can lead to. */
 import type { Page, Request } from '@playwright/test'
 import { connect } from '../backend/client/client.ts'
-import { todayStr } from '../domain/calendar.ts'
+import { currentDay } from '../domain/calendar.ts'
 import { stayOpenOvernight } from './moments.ts'
 import { expect, hang, notice, test } from './road.ts'
 
@@ -220,14 +220,14 @@ test('ending a freeze keeps a renewal that was made since the trainee opened the
   await expect(renewCard(page)).toContainText('הליווי שלך מוקפא')
   const maya = sql`email = 'maya@example.test'`
   const [before] = await sql`update clients set coaching_end = coaching_end + 90 where ${maya}
-    returning coaching_end::text as end, frozen_until - ${todayStr()}::date as unused`
+    returning coaching_end::text as end, frozen_until - ${currentDay()}::date as unused`
 
   await renewCard(page).getByRole('button', { name: '☀️ הפשר ליווי' }).click()
   await page.getByRole('button', { name: 'הפשר', exact: true }).click()
   await notice(page, 'הליווי הופשר ☀️ — הספירה ממשיכה')
   await expect(renewCard(page)).toContainText('נותרו לסיום הליווי')
   const [after] = await sql`select frozen_until, ${before!.end}::date - coaching_end as taken,
-    freeze_blocked_until - ${todayStr()}::date as blocked from clients where ${maya}`
+    freeze_blocked_until - ${currentDay()}::date as blocked from clients where ${maya}`
   expect(after).toEqual({ frozen_until: null, taken: before!.unused, blocked: 30 })
   await expect
     .poll(

@@ -52,7 +52,7 @@ export function connect({
    * The request is then sent again with a renewed token. If the token can't be renewed, the session has ended, and
    * `onChange` listeners are called. After `waitFor`, the request waits until the same person has signed in again.
    */
-  async function fetchAsHim(path: string, request: PlainRequest = {}): Promise<Response> {
+  async function fetchWithToken(path: string, request: PlainRequest = {}): Promise<Response> {
     const session = await sessions.held()
     const attempt = (token = isPage ? null : key) => {
       const headers: Record<string, string> = { apikey: key, ...request.headers }
@@ -66,10 +66,10 @@ export function connect({
   }
   const connection: Connection = {
     url,
-    fetch: fetchAsHim,
+    fetch: fetchWithToken,
     ask: (path, question = {}) =>
       send(path, question, {
-        by: fetchAsHim,
+        by: fetchWithToken,
         away: () => sessions.away,
         reading: (text) => withLinksTo(url, text),
       }),
@@ -90,7 +90,7 @@ export function connect({
       connection.ask(`/functions/v1/${name}`, { body, seconds }),
 
     /** Sends any request to the backend as the signed-in person, and returns the plain `Response`. */
-    fetch: fetchAsHim,
+    fetch: fetchWithToken,
 
     storage: (bucket: string) => new Bucket(connection, bucket),
 

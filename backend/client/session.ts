@@ -164,12 +164,12 @@ export class Sessions {
       return { data: null, error: { code: 'PGRST302', message: 'Nobody is signed in', status: 401 } }
     const { renewal_token } = stored
     const { data, error } = await this.post<SessionAnswer>('renew', { renewal_token })
-    const isStillHis = this.read()?.renewal_token === renewal_token
+    const isCurrent = this.read()?.renewal_token === renewal_token
     if (error) {
-      if (error.status === 401 && isStillHis) this.write(null)
+      if (error.status === 401 && isCurrent) this.write(null)
       return { data: null, error }
     }
-    if (isStillHis) this.write({ ...stored, ...dated(data) })
+    if (isCurrent) this.write({ ...stored, ...dated(data) })
     return { data: open(data)!, error: null }
   }
 

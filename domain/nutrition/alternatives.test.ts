@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import {
   addAlt,
   alternativesFor,
+  dominantItemIndex,
   equivalentGrams,
   getChipOptions,
-  getDominantItemIdx,
   type Library,
   swapItemWithAlt,
 } from './alternatives.ts'
@@ -55,7 +55,7 @@ test.each([
 
 test('chips show foods similar to the main source, without that source and without clashes', () => {
   const meal = { meal: 'ערב', items: [bread, cheese] }
-  expect(getDominantItemIdx(meal, 'protein')).toBe(1)
+  expect(dominantItemIndex(meal, 'protein')).toBe(1)
   // Meat may replace the cheese, but not the bread beside the cheese.
   expect(getChipOptions(meal, 'protein', library(foods)).map(({ name }) => name)).toEqual([
     'ביצה',

@@ -82,12 +82,12 @@ const sources = (item: MealItem, meal: Meal, role: Role, library: Library): Choi
   alike(candidates(item, meal, library, ({ food }) => food[role] > SOURCE_ABOVE[role]))
 
 /** Returns the index of the item with the most of a macro: the first on a tie, -1 in an empty meal. */
-export const getDominantItemIdx = ({ items }: Meal, role: Role): number =>
+export const dominantItemIndex = ({ items }: Meal, role: Role): number =>
   items.reduce((best, item, i) => (best < 0 || item[role] > items[best]![role] ? i : best), -1)
 
 /** Returns the five foods most similar to the meal's main source of a macro. */
 export function getChipOptions(meal: Meal, role: Role, library: Library): Food[] {
-  const item = meal.items[getDominantItemIdx(meal, role)]
+  const item = meal.items[dominantItemIndex(meal, role)]
   if (!item?.calories) return []
   return sources(item, meal, role, library)
     .slice(0, 5)

@@ -21,7 +21,7 @@ export const unitOf = ({ _unit }: MealItem, units: readonly Unit[]): Unit =>
 /**
  * Recalculates the item's values and text from its food, unit and count. Returns it unchanged if the food is unknown.
  */
-export function recalcItemMacros(item: MealItem, food: Food | null, units: readonly Unit[]): MealItem {
+export function recalculateItem(item: MealItem, food: Food | null, units: readonly Unit[]): MealItem {
   if (!food) return item
   const unit = unitOf(item, units)
   const count = item._qty || 1
@@ -49,7 +49,7 @@ export function onQuantityInput(
   const written = { ...item, quantity: text }
   const typed = typedAmount(text, units, item.food)
   if (!typed) return written
-  return setItemQty(
+  return setItemAmount(
     { ...written, _unit: typed.unit?.name ?? (item._unit || GRAM.name) },
     typed.count,
     food,
@@ -58,10 +58,10 @@ export function onQuantityInput(
 }
 
 export const setItemUnit = (item: MealItem, unit: string, food: Food | null, units: readonly Unit[]) =>
-  recalcItemMacros({ ...item, _unit: unit, _qty: firstCount(unit) }, food, units)
+  recalculateItem({ ...item, _unit: unit, _qty: firstCount(unit) }, food, units)
 
-export const setItemQty = (item: MealItem, count: number, food: Food | null, units: readonly Unit[]) =>
-  recalcItemMacros({ ...item, _qty: count }, food, units)
+export const setItemAmount = (item: MealItem, count: number, food: Food | null, units: readonly Unit[]) =>
+  recalculateItem({ ...item, _qty: count }, food, units)
 
 const firstCount = (unit: string) => (unit === GRAM.name ? 100 : 1)
 

@@ -15,7 +15,7 @@ export interface EatenMeal<Row> {
 }
 
 /** Groups one day's rows: first the free meals in their order, then others as logged. Leaves out water. */
-export function nbdGroups<Row extends { meal_type: string | null }>(rows: readonly Row[]): EatenMeal<Row>[] {
+export function eatenMeals<Row extends { meal_type: string | null }>(rows: readonly Row[]): EatenMeal<Row>[] {
   const groups = new Map<string, EatenMeal<Row>>(
     MEAL_TYPES.map((title) => [title, { title, fromMenu: false, rows: [] }]),
   )

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import file from '../../public/data/food_all.json'
 import { commonFoods } from './common-foods.ts'
 import { buildFoodListForPrompt } from './food-list.ts'
-import { _normFood, findFood, foodNamed, suggestedFoods } from './food-names.ts'
+import { findFood, foodNamed, normalFoodName, suggestedFoods } from './food-names.ts'
 import { type FoodFileRecord, fileFoods } from './foods.ts'
 import { foodKosherType } from './kosher.ts'
 import { FOOD_UNITS_MAP } from './units.ts'
@@ -15,7 +15,7 @@ const names = foods.map(({ name }) => name)
 test('the file has 1389 foods with unique ids and Hebrew names, and all numbers are decimal texts', () => {
   expect(foods).toHaveLength(1389)
   expect(records.every(({ product_id }, i) => !i || product_id > records[i - 1]!.product_id)).toBe(true)
-  expect(new Set(names.map(_normFood)).size).toBe(1389)
+  expect(new Set(names.map(normalFoodName)).size).toBe(1389)
   expect(names.filter((name) => /[a-z]/i.test(name))).toEqual(['מעדן GO'])
 
   const texts = /^(product_id|description|energy_unit|is_verified|added_by_.*|.*_description)$/
@@ -46,7 +46,7 @@ test('calories match protein, carbohydrates and fat', () => {
 test('a food has the same values in the file and in the printed table', () => {
   const tables = commonFoods.flatMap((category) => category.foods)
   const differ = tables.filter(({ name, kcal, protein, carbs, fat }) => {
-    const food = foods.find((food) => _normFood(food.name) === _normFood(name))
+    const food = foods.find((food) => normalFoodName(food.name) === normalFoodName(name))
     const gaps =
       food &&
       [kcal, protein, carbs, fat].map((value, i) =>

@@ -12,7 +12,7 @@ const RAW = ' לפני בישול'
 export const withoutState = (name: string): string => (name.endsWith(RAW) ? name.slice(0, -RAW.length) : name)
 
 /** Normalises quote marks and spaces in a name, because coaches, files and the AI write them differently. */
-export const _normFood = (name: string | null | undefined): string =>
+export const normalFoodName = (name: string | null | undefined): string =>
   (name ?? '')
     .replace(/[׳'’`´]/g, "'")
     .replace(/[״"“”]/g, '"')
@@ -52,7 +52,7 @@ const LISTED: [said: RegExp, listed: string][] = [
 ]
 
 function wordsOf(name: string): Word[] {
-  const said = _normFood(name).replace(/['"]/g, '').toLowerCase()
+  const said = normalFoodName(name).replace(/['"]/g, '').toLowerCase()
   const listed = LISTED.reduce((text, [from, to]) => text.replace(from, to), said)
   return (listed.match(/[\p{L}\p{N}%.]+/gu) ?? []).map(wordOf)
 }
@@ -120,8 +120,8 @@ function read(foods: Foods): Names {
       ({ food }) => withoutState(food.name),
     ),
     keys: firstBy(
-      ({ food }) => _normFood(food.name),
-      ({ food }) => _normFood(withoutState(food.name)),
+      ({ food }) => normalFoodName(food.name),
+      ({ food }) => normalFoodName(withoutState(food.name)),
     ),
     roots: firstBy(
       ({ roots }) => roots,
@@ -161,7 +161,7 @@ export function foodFrom(name: string, ...lists: Foods[]): Food | null {
  */
 export function findFood(name: string | null | undefined, foods: Foods): Food | null {
   const names = namesOf(foods)
-  const exact = names.keys.get(_normFood(name))
+  const exact = names.keys.get(normalFoodName(name))
   if (exact) return exact
   const words = wordsOf(name ?? '')
   const kindless = words.slice(firstBeyondKind(words))

@@ -3,7 +3,7 @@
 export type KosherType = 'meat' | 'dairy' | null
 
 // biome-ignore format: a list of words
-const KOSHER_MEAT_KW = [
+const MEAT_WORDS = [
   'עוף', 'הודו', 'בקר', 'כבש', 'טלה', 'עגל', 'פרגית', 'פסטרמה', 'נקניק', 'סלמי', 'קבב', 'שווארמה', 'המבורגר',
   'קציצה', 'אנטריקוט', 'סינטה', 'שייטל', 'אסאדו', 'כבד', 'בשר', 'דג', 'סלמון', 'טונה', 'אמנון', 'דניס', 'לברק',
   'מקרל', 'סרדינים',
@@ -11,12 +11,12 @@ const KOSHER_MEAT_KW = [
 
 /** The first pattern must not match "חלבון", which means protein, not milk. */
 // biome-ignore format: a list of words
-const KOSHER_DAIRY_KW = [
+const DAIRY_WORDS = [
   'חלב(?!ון)', 'מעדן חלבון', 'גבינה', 'גבינת', 'קוטג', 'יוגורט', 'לאבנה', 'שמנת', 'חמאה', 'פרמזן', 'מוצרלה', 'ויי',
 ]
 
-const meat = new RegExp(KOSHER_MEAT_KW.join('|'))
-const dairy = new RegExp(KOSHER_DAIRY_KW.join('|'))
+const meat = new RegExp(MEAT_WORDS.join('|'))
+const dairy = new RegExp(DAIRY_WORDS.join('|'))
 
 /** Returns the type of a food. Fish counts as meat. A name with words of both types is dairy. */
 export function foodKosherType(name: string | null | undefined): KosherType {

@@ -2,14 +2,14 @@
  * The goal for which a menu is built. It defaults to the goal on the trainee's card, but the coach may choose another.
  */
 
-export const NUTRI_GOALS: Readonly<Record<string, string>> = {
+export const MENU_GOALS: Readonly<Record<string, string>> = {
   cut: '🔥 חיטוב',
   mass: '💪 מסה',
   recomp: '⚖️ ריקומפוזיציה',
 }
 
 /** Names of all goals that a trainee's card can have, including those without a menu of their own. */
-const NUTRI_GOAL_HE: Readonly<Record<string, string>> = {
+const GOAL_NAMES: Readonly<Record<string, string>> = {
   cut: 'חיטוב',
   mass: 'מסה',
   recomp: 'ריקומפוזיציה',
@@ -18,10 +18,10 @@ const NUTRI_GOAL_HE: Readonly<Record<string, string>> = {
 }
 
 const nameOf = (goal: string): string | undefined =>
-  Object.hasOwn(NUTRI_GOAL_HE, goal) ? NUTRI_GOAL_HE[goal] : undefined
+  Object.hasOwn(GOAL_NAMES, goal) ? GOAL_NAMES[goal] : undefined
 
 /** Returns the card's goal if menus can be built for it, or else an empty text. */
-export const menuGoalOf = (cardGoal: string): string => (Object.hasOwn(NUTRI_GOALS, cardGoal) ? cardGoal : '')
+export const menuGoalOf = (cardGoal: string): string => (Object.hasOwn(MENU_GOALS, cardGoal) ? cardGoal : '')
 
 interface GoalHint {
   text: string

@@ -3,7 +3,7 @@ import {
   dayTypeKcal,
   guessMealKind,
   type Meal,
-  mealAvg,
+  mealAverage,
   mealKind,
   newItem,
   planSum,
@@ -85,7 +85,7 @@ test('a menu’s sum uses the average of each meal’s options, a day’s sum on
     meal(900, { day_type: 'any' }),
     meal(500.5, { day_type: 'training' }),
   ]
-  expect(mealAvg(menu[0]!, 'calories')).toBe(500)
+  expect(mealAverage(menu[0]!, 'calories')).toBe(500)
   expect(planSum(menu, 'calories')).toBe(1901)
   expect([dayTypeKcal(menu, 'training'), dayTypeKcal(menu, 'rest')]).toEqual([2001, 1500])
   expect([planSum([], 'protein'), dayTypeKcal([], 'rest')]).toEqual([0, 0])

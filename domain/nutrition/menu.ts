@@ -167,14 +167,14 @@ export function macroSum(items: readonly Values[]): Values {
 }
 
 /** Returns the average over the meal's options, because the trainee eats one of them a day. */
-export function mealAvg({ items, variants = [] }: Meal, value: keyof Values): number {
+export function mealAverage({ items, variants = [] }: Meal, value: keyof Values): number {
   const options = [items, ...variants.map((option) => option.items)]
   return options.reduce((sum, option) => sum + macroSum(option)[value], 0) / options.length
 }
 
 /** Sums a value over the whole menu, including the meals of all kinds of days. */
 export const planSum = (menu: readonly Meal[], value: keyof Values): number =>
-  Math.round(menu.reduce((sum, meal) => sum + mealAvg(meal, value), 0))
+  Math.round(menu.reduce((sum, meal) => sum + mealAverage(meal, value), 0))
 
 /** Returns the calories of one kind of day, for both coach and trainee. Counts only each meal's first option. */
 export const dayTypeKcal = (menu: readonly Meal[], kind: string): number =>

@@ -4,7 +4,7 @@ import {
   addVariant,
   autoMergeOptions,
   mealBaseName,
-  mealOptNum,
+  mealOptionNumber,
   mergeableKinds,
   mergeMealDown,
   removeVariant,
@@ -33,7 +33,7 @@ test.each([
   [' בוקר אופציה 2', 'בוקר אופציה 2', null],
   ['ארוחת בוקר', 'ארוחת בוקר', null],
 ])('%j has the base name %j and the option number %j', (name, base, number) => {
-  expect([mealBaseName(name), mealOptNum(name)]).toEqual([base, number])
+  expect([mealBaseName(name), mealOptionNumber(name)]).toEqual([base, number])
 })
 
 test.each([

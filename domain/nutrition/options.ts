@@ -19,7 +19,7 @@ const OPT_RE = /^(.+?)\s*[—–:(-]+\s*אופצי[יה]?ה\s*(\d+)[\s)]*$/
 
 export const mealBaseName = (name: string): string => (OPT_RE.exec(name)?.[1] ?? name).trim()
 
-export function mealOptNum(name: string): number | null {
+export function mealOptionNumber(name: string): number | null {
   const number = OPT_RE.exec(name)?.[2]
   return number === undefined ? null : Number(number)
 }
@@ -104,7 +104,7 @@ interface MergeGroup {
 export function mergeGroups(menu: readonly Meal[], choice?: string): MergeGroup[] {
   const groups = new Map<string, MergeGroup>()
   for (const meal of menu) {
-    if (mealOptNum(meal.meal) === null) continue
+    if (mealOptionNumber(meal.meal) === null) continue
     const group = mealKind(meal) || mealBaseName(meal.meal)
     const key = `${group}\n${dayKindOf(meal)}`
     const meals = groups.get(key)?.meals ?? []
@@ -115,7 +115,7 @@ export function mergeGroups(menu: readonly Meal[], choice?: string): MergeGroup[
     .map((group) => ({ ...group, meals: group.meals.toSorted((a, b) => number(a) - number(b)) }))
 }
 
-const number = ({ meal }: Meal) => mealOptNum(meal)!
+const number = ({ meal }: Meal) => mealOptionNumber(meal)!
 
 /** Returns the choices for "אחד אופציות", in the menu's order. */
 export const mergeableKinds = (menu: readonly Meal[]): string[] => [

@@ -1,15 +1,8 @@
 import { expect, test } from 'vitest'
-import { countOf, onQuantityInput, recalcItemMacros, setItemQty, setItemUnit, withFood } from './amounts.ts'
+import { countOf, onQuantityInput, recalculateItem, setItemAmount, setItemUnit, withFood } from './amounts.ts'
 import { type Food, rowFood } from './foods.ts'
 import { newItem } from './menu.ts'
-import {
-  FOOD_UNITS_MAP,
-  formatChipQty,
-  getUnitsForFood,
-  gramsNamed,
-  typedAmount,
-  unitDisplay,
-} from './units.ts'
+import { chipAmount, FOOD_UNITS_MAP, getUnitsForFood, gramsNamed, typedAmount, unitDisplay } from './units.ts'
 
 const food = (name: string, calories: number, rest: Partial<Food> = {}): Food => ({
   ...rowFood({ id: 1, name, calories, protein: 10, carbs: 0, fat: 0 }),
@@ -51,8 +44,8 @@ test.each([
   ['מים', 0, 100, ''],
   ['אורז', 130, 0, ''],
 ])('%s with %i calories per 100 g has %i calories in %j', (name, per100, calories, amount) => {
-  expect(formatChipQty(name, food(name, per100), calories)).toBe(amount)
-  expect(formatChipQty(name, null, calories)).toBe('')
+  expect(chipAmount(name, food(name, per100), calories)).toBe(amount)
+  expect(chipAmount(name, null, calories)).toBe('')
 })
 
 test.each([
@@ -115,7 +108,7 @@ test('a short unit name finds the first matching unit', () => {
 
 test('a typed amount uses the chosen unit and updates text and values', () => {
   const units = getUnitsForFood('טחינה', [])
-  const spoons = setItemQty(setItemUnit(item, 'כף', tahini, units), 2, tahini, units)
+  const spoons = setItemAmount(setItemUnit(item, 'כף', tahini, units), 2, tahini, units)
   expect(spoons).toMatchObject({ quantity: '2 כף (30g)', calories: 192, protein: 3 })
   expect(onQuantityInput(spoons, '3', tahini, units)).toMatchObject({ quantity: '3 כף (45g)', calories: 288 })
   expect(onQuantityInput(spoons, '3 כפיות', tahini, units)).toMatchObject({
@@ -127,9 +120,9 @@ test('a typed amount uses the chosen unit and updates text and values', () => {
   expect(onQuantityInput(item, '1.5', tahini, units)).toMatchObject({ quantity: '1.5 גרם', calories: 9.6 })
   expect(onQuantityInput(spoons, 'קצת', tahini, units)).toEqual({ ...spoons, quantity: 'קצת' })
   expect(onQuantityInput(item, '150 גר', null, units)).toMatchObject({ quantity: '150 גר', calories: 0 })
-  expect(setItemQty(spoons, 0, tahini, units).quantity).toBe('1 כף (15g)')
+  expect(setItemAmount(spoons, 0, tahini, units).quantity).toBe('1 כף (15g)')
   // The food was renamed, so it no longer has spoons as a unit.
-  expect(recalcItemMacros({ ...spoons, _unit: 'סטייק' }, tahini, units).quantity).toBe('2 גרם')
+  expect(recalculateItem({ ...spoons, _unit: 'סטייק' }, tahini, units).quantity).toBe('2 גרם')
 })
 
 test.each([

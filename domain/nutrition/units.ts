@@ -2,7 +2,7 @@
  * Household units, because trainees don't weigh their food: the weight of a spoon, slice or piece of each food, the
  * units' plurals, and the parsing of written amounts.
  */
-import { _normFood, foodNamed, meansSame, withoutState } from './food-names.ts'
+import { foodNamed, meansSame, normalFoodName, withoutState } from './food-names.ts'
 import type { Food, Foods } from './foods.ts'
 
 export interface Unit {
@@ -157,7 +157,7 @@ function unitsByBeginning(name: string): readonly Unit[] {
 /**
  * Returns the amount of a food with these calories in household units, "1.5 כפות", or grams, "125g". Empty if unknown.
  */
-export function formatChipQty(name: string, food: Food | null, calories: number): string {
+export function chipAmount(name: string, food: Food | null, calories: number): string {
   if (!calories || !food?.calories) return ''
   const weight = Math.round((calories / food.calories) * 100)
   for (const unit of unitsByBeginning(name)) {
@@ -197,7 +197,7 @@ const IN_DIGITS: [written: RegExp, digits: string][] = [
 
 /** Converts numbers in an amount to digits: "חצי כוס" → "0.5 כוס", "1 1/2 כפות" → "1.5 כפות", "כוס" → "1 כוס". */
 function inDigits(text: string): string {
-  const written = IN_DIGITS.reduce((said, [from, to]) => said.replace(from, to), _normFood(text)).trim()
+  const written = IN_DIGITS.reduce((said, [from, to]) => said.replace(from, to), normalFoodName(text)).trim()
   if (written && !/\d/.test(written)) return `1 ${written}`
   return written.replace(
     /(?:(\d+) )?(\d+)\/([1-9]\d*)/,

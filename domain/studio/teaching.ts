@@ -1,11 +1,11 @@
 /** The hours that each coach of a studio teaches in a month. */
-import { _addMonths } from '../calendar.ts'
+import { addMonths } from '../calendar.ts'
 import { studioDay, studioMoment } from './week.ts'
 
 /** Returns the current month in Israel. `to` is exclusive. */
 export function monthSpan(now = new Date()): { from: string; to: string } {
   const first = `${studioDay(now).slice(0, 7)}-01`
-  return { from: studioMoment(first).toISOString(), to: studioMoment(_addMonths(first, 1)).toISOString() }
+  return { from: studioMoment(first).toISOString(), to: studioMoment(addMonths(first, 1)).toISOString() }
 }
 
 interface Taught {

@@ -2,7 +2,7 @@
  * The studio's calendar, always in Israel's time zone, whatever the browser's. Days are text, "YYYY-MM-DD". A week is
  * identified by its Sunday.
  */
-import { _dnoon, addDays } from '../calendar.ts'
+import { addDays, atNoon } from '../calendar.ts'
 import { onFirstUse } from '../on-first-use.ts'
 import { weekStartSunday } from '../week.ts'
 
@@ -144,5 +144,5 @@ export const endOf = (start: Date, minutes: number | null | undefined): string =
 export function canEditDay(day: string, now: Moment = new Date()): boolean {
   const today = studioDay(now)
   const isLaterWeek = weekStartSunday(day) > weekStartSunday(today)
-  return day >= today && !(isLaterWeek && _dnoon(today).getDay() < 4)
+  return day >= today && !(isLaterWeek && atNoon(today).getDay() < 4)
 }

@@ -1,5 +1,5 @@
 /** Weeks of a training cycle, and the lighter weeks of a deload. Both count calendar weeks, even without workouts. */
-import { daysBetween, todayStr } from '../calendar.ts'
+import { currentDay, daysBetween } from '../calendar.ts'
 import { numbersIn, recordIn, textOf } from '../json.ts'
 import { setTypeOf } from './sets.ts'
 
@@ -17,10 +17,11 @@ export const cycleStart = (
 ): string | undefined => training_cycle_start || coached_since || coaching_start || logs.at(-1)?.log_date
 
 /** Returns the full weeks since `start`: 0 for the first seven days, negative before the start. */
-export const weekSince = (start: string, day = todayStr()): number => Math.floor(daysBetween(start, day) / 7)
+export const weekSince = (start: string, day = currentDay()): number =>
+  Math.floor(daysBetween(start, day) / 7)
 
 /** Returns the week number to show. The first week is 1, and so is any day before the start. */
-export const currentWeek = (start: string, today = todayStr()): number =>
+export const currentWeek = (start: string, today = currentDay()): number =>
   Math.max(1, weekSince(start, today) + 1)
 
 /** Weights in each week of a deload, as a share of the weights before it: one light week, then a gradual return. */
@@ -41,7 +42,7 @@ export interface Deload {
 export const deloadStart = (stored: unknown): string => textOf(recordIn(stored).start_date)
 
 /** Returns the current state of a deload, or null when none is in progress. */
-export function deloadState(stored: unknown, today = todayStr()): Deload | null {
+export function deloadState(stored: unknown, today = currentDay()): Deload | null {
   const start = deloadStart(stored)
   if (!start) return null
   const week = weekSince(start, today)

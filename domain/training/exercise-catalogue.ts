@@ -21,7 +21,7 @@ export const MUSCLE_PARTS: Readonly<Record<string, readonly string[]>> = {
 } satisfies Record<(typeof MUSCLES)[number], readonly string[]>
 
 /** The same groups in the order of the filter: triceps before biceps. */
-export const EX_MUSCLES: readonly string[] = [
+export const MUSCLE_FILTER: readonly string[] = [
   ...['חזה', 'גב', 'כתפיים', 'יד אחורית', 'יד קדמית', 'אמות'],
   ...['4 ראשי', 'המסטרינג', 'ישבן', 'עגל', 'ליבה'],
 ]

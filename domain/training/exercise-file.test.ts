@@ -3,7 +3,7 @@
  */
 import { expect, test } from 'vitest'
 import file from '../../public/data/strength_exercises.json'
-import { COACH_EXERCISES, normalizeRecEx, recordGroup, TRAINEE_EXERCISES } from './exercise-identity.ts'
+import { COACH_EXERCISES, recordExerciseName, recordGroup, TRAINEE_EXERCISES } from './exercise-identity.ts'
 import { baseLibrary, type ExerciseFileRecord } from './exercise-library.ts'
 import { findLibraryMatch } from './exercise-match.ts'
 
@@ -168,7 +168,7 @@ test('the coach’s board lists the file’s exercises under the right muscle, w
   )
   const moved = new Set<string>()
   for (const { name, muscle_group } of library) {
-    const lift = normalizeRecEx(name, COACH_EXERCISES)
+    const lift = recordExerciseName(name, COACH_EXERCISES)
     const group = recordGroup(lift, muscle_group, COACH_EXERCISES)
     // The board splits the legs into parts, the file has them as one group.
     if (known.has(lift) && group !== known.get(lift) && group !== 'רגליים') moved.add(`${name}: ${lift}`)

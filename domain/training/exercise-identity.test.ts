@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { COACH_EXERCISES, normalizeRecEx, recordGroup, TRAINEE_EXERCISES } from './exercise-identity.ts'
+import { COACH_EXERCISES, recordExerciseName, recordGroup, TRAINEE_EXERCISES } from './exercise-identity.ts'
 
 const namesOf = (table: typeof COACH_EXERCISES) => Object.values(table).flatMap((group) => Object.keys(group))
 
@@ -21,14 +21,14 @@ test.each([
   ['constructor', 'constructor', 'constructor'],
   ['', '', ''],
 ])('%j is %j in the coach’s table and %j in the trainees’', (logged, coach, trainee) => {
-  expect(normalizeRecEx(logged, COACH_EXERCISES)).toBe(coach)
-  expect(normalizeRecEx(logged, TRAINEE_EXERCISES)).toBe(trainee)
+  expect(recordExerciseName(logged, COACH_EXERCISES)).toBe(coach)
+  expect(recordExerciseName(logged, TRAINEE_EXERCISES)).toBe(trainee)
 })
 
 test('the trainees’ table knows all but five of the coach’s names', () => {
   const known = new Set(namesOf(TRAINEE_EXERCISES))
   const strange = namesOf(COACH_EXERCISES).filter(
-    (name) => !known.has(normalizeRecEx(name, TRAINEE_EXERCISES)),
+    (name) => !known.has(recordExerciseName(name, TRAINEE_EXERCISES)),
   )
   expect(strange).toEqual([
     'חתירה בסמית',
@@ -40,7 +40,7 @@ test('the trainees’ table knows all but five of the coach’s names', () => {
 })
 
 test.each([COACH_EXERCISES, TRAINEE_EXERCISES])('every exercise keeps its own name', (table) => {
-  for (const name of namesOf(table)) expect(normalizeRecEx(name, table)).toBe(name)
+  for (const name of namesOf(table)) expect(recordExerciseName(name, table)).toBe(name)
 })
 
 test('both names of the quadriceps are one group, and only the Bulgarian lunge always belongs to it', () => {

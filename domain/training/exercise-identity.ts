@@ -137,46 +137,46 @@ export const TRAINEE_EXERCISES: ExerciseTable = {
 }
 
 /** Returns the table's name for an exercise, or `name` itself when no name in the table is similar. */
-export function normalizeRecEx(name: string, table: ExerciseTable): string {
+export function recordExerciseName(name: string, table: ExerciseTable): string {
   const { aliases, answers } = namesOf(table)
   let answer = answers.get(name)
   if (answer === undefined) {
-    answer = aliases.get(_normStr(name)) ?? nearest(name, table)
+    answer = aliases.get(normalName(name)) ?? nearest(name, table)
     answers.set(name, answer)
   }
   return answer
 }
 
-/** Returns `normalizeRecEx` for one table, for functions that take a name rule. */
+/** Returns `recordExerciseName` for one table, for functions that take a name rule. */
 export const namesBy =
   (table: ExerciseTable) =>
   (name: string): string =>
-    normalizeRecEx(name, table)
+    recordExerciseName(name, table)
 
 /** Exercises with a fixed group, whatever group the library has for them. */
-const RECORD_EX_FORCE_GROUP = new Map([['לאנץ בולגרי', '4 ראשי']])
+const FIXED_GROUPS = new Map([['לאנץ בולגרי', '4 ראשי']])
 
 /** Two names for the same muscle group. Each table uses one of them. */
 const QUADRICEPS = ['4 ראשי', 'ארבע ראשי']
 
 /** Returns the group under which the table's board lists an exercise. */
 export function recordGroup(name: string, muscleGroup: string, table: ExerciseTable): string {
-  const group = RECORD_EX_FORCE_GROUP.get(name) ?? muscleGroup
+  const group = FIXED_GROUPS.get(name) ?? muscleGroup
   return QUADRICEPS.includes(group) ? QUADRICEPS.find((word) => word in table)! : group
 }
 
 /** Normalises a name. Ignores letter case and quote marks, and treats hyphens and underscores as spaces. */
-const _normStr = (text: string) =>
+const normalName = (text: string) =>
   text
     .toLowerCase()
     .replace(/['"״׳]/g, '')
     .replace(/[\s_-]+/g, ' ')
     .trim()
 
-const wordsOf = (text: string) => new Set(_normStr(text).split(' ').filter(Boolean))
+const wordsOf = (text: string) => new Set(normalName(text).split(' ').filter(Boolean))
 
 /** Returns the number of shared words divided by the longer name's word count, from 0 to 1. */
-function _similarity(a: ReadonlySet<string>, b: ReadonlySet<string>): number {
+function similarity(a: ReadonlySet<string>, b: ReadonlySet<string>): number {
   const shared = [...a].filter((word) => b.has(word)).length
   return shared / Math.max(a.size, b.size, 1)
 }
@@ -190,7 +190,7 @@ function nearest(name: string, table: ExerciseTable): string {
   const words = wordsOf(name)
   let best = { name, score: 0 }
   for (const known of namesOf(table).names) {
-    const score = _similarity(words, known.words)
+    const score = similarity(words, known.words)
     if (score >= LEAST_SIMILARITY && score > best.score) best = { name: known.name, score }
   }
   return best.name
@@ -212,7 +212,9 @@ function namesOf(table: ExerciseTable): KnownNames {
       names: rows.map(([name]) => ({ name, words: wordsOf(name) })),
       // When two exercises share an alias, the later one gets it.
       aliases: new Map(
-        rows.flatMap(([name, others]) => [name, ...others.split(', ')].map((text) => [_normStr(text), name])),
+        rows.flatMap(([name, others]) =>
+          [name, ...others.split(', ')].map((text) => [normalName(text), name]),
+        ),
       ),
       answers: new Map(),
     }

@@ -8,12 +8,12 @@ import {
 import { findLibraryMatch } from './exercise-match.ts'
 import {
   enrichPlanForSave,
-  exNeedsVideo,
+  needsVideo,
   renamedExercise,
   resolveExerciseMedia,
   withOwnVideos,
 } from './exercise-media.ts'
-import { demoChoices, hlMatch, suggestedExercises } from './exercise-search.ts'
+import { demoChoices, splitAtMatch, suggestedExercises } from './exercise-search.ts'
 import { newDay, newExercise } from './plan.ts'
 
 const entry = (id: number, name: string, rest: Partial<ExerciseFileRecord> = {}): LibraryExercise =>
@@ -76,9 +76,9 @@ test('an id missing from the library: shown by address, then by name; saved as s
     source: 'manual',
   })
   expect(saved(gone, library)).toMatchObject({ demo_ex_id: 99, video_url: '', cues: null })
-  expect(exNeedsVideo(gone, library)).toBe(true)
-  expect(exNeedsVideo({ ...gone, demo_ex_id: null }, library)).toBe(false)
-  expect(exNeedsVideo({ ...gone, name: ' ' }, library)).toBe(false)
+  expect(needsVideo(gone, library)).toBe(true)
+  expect(needsVideo({ ...gone, demo_ex_id: null }, library)).toBe(false)
+  expect(needsVideo({ ...gone, name: ' ' }, library)).toBe(false)
 })
 
 test('a save adds the video and cues matched by name, and renaming the exercise removes them', () => {
@@ -143,12 +143,12 @@ test('the demo list starts with the videos closest to the exercise’s name', ()
     demoChoices([...library, entry(9, 'סקוואט גובלט')], search, 'סקוואט').map((e) => e.name)
   expect(names('')).toEqual(['סקוואט', 'סקוואט בולגרי', 'מתח'])
   expect(names(' בולג ')).toEqual(['סקוואט בולגרי'])
-  expect(hlMatch('Hip Thrust במוט', 'thr')).toEqual(['Hip ', 'Thr', 'ust במוט'])
+  expect(splitAtMatch('Hip Thrust במוט', 'thr')).toEqual(['Hip ', 'Thr', 'ust במוט'])
 })
 
 test.each(["לאנג'", 'לאנג׳', 'לאנג’'])('%s finds the lunge, whichever quote mark its name has', (typed) => {
   const library = [entry(1, 'סקוואט'), entry(2, "לאנג' לאחור"), entry(3, 'לאנג׳ צידי')]
   expect(suggestedExercises(typed, library).map(({ id }) => id)).toEqual([2, 3])
-  expect(hlMatch('לאנג׳ צידי', typed)).toEqual(['', 'לאנג׳', ' צידי'])
+  expect(splitAtMatch('לאנג׳ צידי', typed)).toEqual(['', 'לאנג׳', ' צידי'])
   expect(findLibraryMatch(`${typed} צידי`, library)?.id).toBe(3)
 })

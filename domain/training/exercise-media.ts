@@ -5,7 +5,7 @@
  * When `demo_ex_id` is missing from the library, three functions differ on purpose:
  * - `resolveExerciseMedia` falls back to the exercise's own address, then to a match by name.
  * - `enrichPlanForSave` doesn't match by name, and keeps the stored values.
- * - `exNeedsVideo` doesn't match by name either, and checks only the exercise's own address.
+ * - `needsVideo` doesn't match by name either, and checks only the exercise's own address.
  */
 import { type LibraryExercise, nameKey } from './exercise-library.ts'
 import { everyLibraryMatch, exerciseById, findLibraryMatch } from './exercise-match.ts'
@@ -47,7 +47,7 @@ const recordOf = ({ name, demo_ex_id }: Demo, library: Library) =>
   demo_ex_id ? exerciseById(demo_ex_id, library) : findLibraryMatch(name, library)
 
 /** Tells whether the exercise has no video from any source, so that the coach can add one. */
-export const exNeedsVideo = (exercise: Demo, library: Library): boolean =>
+export const needsVideo = (exercise: Demo, library: Library): boolean =>
   !!nameKey(exercise.name) && !exercise.video_url && !recordOf(exercise, library)?.video
 
 /** Returns the cues to save: those of the library record, or else the exercise's own. */
@@ -83,7 +83,7 @@ export function renamedExercise(exercise: Exercise, name: string, library: Libra
 export const withOwnVideos = (days: Day[], library: Library): Day[] =>
   mapped(days, (day) => {
     const exercises = mapped(day.exercises, (exercise) => {
-      if (!exercise.demo_ex_id || !exNeedsVideo(exercise, library)) return exercise
+      if (!exercise.demo_ex_id || !needsVideo(exercise, library)) return exercise
       const own = findLibraryMatch(exercise.name, library)
       const sameName = own?._mine && own.video && nameKey(own.name) === nameKey(exercise.name)
       return sameName ? { ...exercise, demo_ex_id: own.id } : exercise

@@ -10,7 +10,7 @@ export function suggestedExercises(typed: string, library: Library): LibraryExer
 }
 
 /** Splits a name around the first match of the typed text, so that the match can be highlighted. */
-export function hlMatch(name: string, typed: string): [before: string, match: string, after: string] {
+export function splitAtMatch(name: string, typed: string): [before: string, match: string, after: string] {
   const text = nameKey(typed)
   const at = text ? plainMarks(name).toLowerCase().indexOf(text) : -1
   return at < 0

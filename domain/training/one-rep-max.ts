@@ -4,13 +4,13 @@ import { kilosOf, repsOf, type Typed } from './logged-set.ts'
 const epley = (kilos: number, reps: number) => kilos * (1 + reps / 30)
 
 /** Returns the estimate without rounding, for charts. 0 when weight or repetitions are missing. */
-export function e1rm(weight: Typed, reps: Typed): number {
+export function exactOneRepMax(weight: Typed, reps: Typed): number {
   const [kilos, times] = [kilosOf(weight), repsOf(reps)]
   return kilos > 0 && times > 0 ? epley(kilos, times) : 0
 }
 
 /** Returns the estimate to one decimal, for records. The database rounds in the same way: change both together. */
-export function calc1RM(weight: Typed, reps: Typed): number {
+export function oneRepMax(weight: Typed, reps: Typed): number {
   const [kilos, times] = [kilosOf(weight), repsOf(reps)]
   return kilos && times > 0 ? Math.round(epley(kilos, times) * 10) / 10 : 0
 }
@@ -21,7 +21,7 @@ export function strongestSet<S extends { weight?: Typed; reps?: Typed }>(
 ): { set: S; kilos: number } | undefined {
   let best: { set: S; kilos: number } | undefined
   for (const set of sets) {
-    const kilos = e1rm(set.weight, set.reps)
+    const kilos = exactOneRepMax(set.weight, set.reps)
     if (kilos > (best?.kilos ?? 0)) best = { set, kilos }
   }
   return best

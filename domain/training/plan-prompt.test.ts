@@ -54,7 +54,7 @@ test('the request comes before the rules, and rules for files and powerlifting a
     ...request,
     templateSection: templateSection('יום א חזה'),
     hasFile: true,
-    isPL: true,
+    isForPowerlifting: true,
   })
   const inOrder = [
     '"מסה ל-4 ימים"',

@@ -19,7 +19,7 @@ interface PlanRequest {
   /** From `buildExerciseList`. */
   exerciseList?: string
   hasFile?: boolean
-  isPL?: boolean
+  isForPowerlifting?: boolean
 }
 
 export const buildPlanPrompt = ({
@@ -28,7 +28,7 @@ export const buildPlanPrompt = ({
   templateSection = '',
   exerciseList = '',
   hasFile,
-  isPL,
+  isForPowerlifting,
 }: PlanRequest): string =>
   [
     'אתה מערכת בניית תוכניות האימון של הפלטפורמה. בנה אך ורק לפי השיטה שלה, שכתובה כאן, ולא לפי שיטות כושר כלליות.',
@@ -37,7 +37,7 @@ export const buildPlanPrompt = ({
     templateSection,
     hasFile ? FILE_RULES : '',
     IRON_RULES,
-    isPL ? POWERLIFTING_RULES : '',
+    isForPowerlifting ? POWERLIFTING_RULES : '',
     exerciseList,
     WEEK_RULES,
     DAY_RULES,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { archived, restored } from './archive.ts'
 import { pastedPlan } from './copies.ts'
 import { newDay, newExercise, openDays, readPlan } from './plan.ts'
-import { estimatedMinutes, fmtRest } from './times.ts'
+import { estimatedMinutes, restText } from './times.ts'
 
 test('both stored formats give the same plan, and a missing row gives an empty one', () => {
   const days = [{ day: 'א' }]
@@ -63,6 +63,6 @@ test('a pasted day is marked as a copy only if its title is taken', () => {
 })
 
 test('rest times are shown in words, and estimates outside 5 to 300 minutes are dropped', () => {
-  expect([45, 75, 90, 120].map(fmtRest)).toEqual(['45 שנ׳', '1:15 דק׳', '1:30 דק׳', '2 דק׳'])
+  expect([45, 75, 90, 120].map(restText)).toEqual(['45 שנ׳', '1:15 דק׳', '1:30 דק׳', '2 דק׳'])
   expect([4, 92.6, 300, 302, null].map(estimatedMinutes)).toEqual([undefined, 93, 300, undefined, undefined])
 })

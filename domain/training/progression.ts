@@ -17,7 +17,7 @@ type ByExercise = Map<string, number[]>
  * Returns the weights to build on for a day of the plan, taken from the day's last workout. With the goal "mass" they
  * come from the heaviest workout of each exercise, so that one weak day doesn't lower the suggestions.
  */
-export function calcProgressionSuggestions(
+export function progressionSuggestions(
   dayName: string,
   logs: readonly PastWorkout[],
   goal?: string | null,

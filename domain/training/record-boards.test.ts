@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest'
 import exerciseFile from '../../public/data/strength_exercises.json' with { type: 'json' }
-import { COACH_EXERCISES, namesBy, normalizeRecEx, TRAINEE_EXERCISES } from './exercise-identity.ts'
+import { COACH_EXERCISES, namesBy, recordExerciseName, TRAINEE_EXERCISES } from './exercise-identity.ts'
 import { type ExerciseFileRecord, fromFile } from './exercise-library.ts'
 import { exerciseRow } from './exercise-rows.ts'
 import {
   bestIn,
   boardGroups,
-  buildExBoard,
+  exerciseBoard,
   firstGroups,
   type HeldSet,
   libraryBoard,
-  normalizeExName,
+  platformExerciseName,
 } from './record-boards.ts'
 
 const file = exerciseFile as ExerciseFileRecord[]
@@ -31,7 +31,7 @@ test("the coach's board lists the library's exercises under their main group", (
   const library = file.map(fromFile).map(({ name, muscle_group }) => ({
     name,
     muscle_group,
-    compound: known.has(normalizeRecEx(name, COACH_EXERCISES)),
+    compound: known.has(recordExerciseName(name, COACH_EXERCISES)),
   }))
   const groups = boardGroups(COACH_EXERCISES, library, [])
   expect(groups.size).toBe(8)
@@ -69,9 +69,9 @@ test('a board shows three people, each with their best set under any name of the
     held(4, bench, '120', '1', 124),
     held(5, 'סקוואט', '200', '5', 233.3),
   ]
-  expect(buildExBoard(rows, bench, nameOf)).toEqual([rows[4], rows[2], rows[1]])
+  expect(exerciseBoard(rows, bench, nameOf)).toEqual([rows[4], rows[2], rows[1]])
   expect(bestIn(rows.slice(0, 2), bench, nameOf)).toEqual(rows[1])
-  expect(buildExBoard(rows, 'מקבילים', nameOf)).toEqual([])
+  expect(exerciseBoard(rows, 'מקבילים', nameOf)).toEqual([])
 })
 
 test.each([
@@ -81,7 +81,7 @@ test.each([
   ['מכונה לחיצת כתף', 'לחיצת כתף'],
   ['פרפר  מישן מכונה', 'פרפר'],
   ['סמיטס', 'סמיטס'],
-])("the platform's board counts %s as %s", (logged, name) => expect(normalizeExName(logged)).toBe(name))
+])("the platform's board counts %s as %s", (logged, name) => expect(platformExerciseName(logged)).toBe(name))
 
 test('the platform’s board uses the library’s groups, and lists unknown logged names under "other"', () => {
   const lift = (name: string, muscle_group: string | null, compound = false) => ({

@@ -1,5 +1,10 @@
 /** The boards of personal records: the exercises listed on each board, and the three best people in each exercise. */
-import { type ExerciseTable, normalizeRecEx, recordGroup, TRAINEE_EXERCISES } from './exercise-identity.ts'
+import {
+  type ExerciseTable,
+  recordExerciseName,
+  recordGroup,
+  TRAINEE_EXERCISES,
+} from './exercise-identity.ts'
 import { kilosOf, type Typed } from './logged-set.ts'
 
 /** Exercise names by muscle group, in the order of the board. */
@@ -38,7 +43,7 @@ export function boardGroups(
   const groups = new Map([...firstGroups(table)].map(([group, names]) => [group, new Set(names)]))
   const added = new Map<string, Set<string>>()
   const add = (name: string, muscleGroup?: string | null) => {
-    const exercise = normalizeRecEx(name, table)
+    const exercise = recordExerciseName(name, table)
     const group = recordGroup(exercise, muscleGroup || OTHERS, table)
     added.set(group, (added.get(group) ?? new Set()).add(exercise))
   }
@@ -72,7 +77,7 @@ export interface HeldSet extends BestSet {
 export type NameRule = (name: string) => string
 
 /** Returns the three best people in an exercise, each with their best set. */
-export function buildExBoard<Row extends HeldSet>(
+export function exerciseBoard<Row extends HeldSet>(
   rows: readonly Row[],
   exercise: string,
   nameOf: NameRule,
@@ -127,7 +132,7 @@ const MACHINE = wholeWord('מכונה')
 const SMITH = [wholeWord('סמיט'), wholeWord('smith')]
 
 /** Normalises a name for the platform's board: ignores the word "machine", and unifies the spellings of "Smith". */
-export function normalizeExName(name: string): string {
+export function platformExerciseName(name: string): string {
   let plain = name.trim().toLowerCase()
   for (const word of MACHINES) plain = plain.replace(word, '')
   plain = plain.replace(MACHINE, '')

@@ -1,7 +1,7 @@
 /** Finds personal records that beat the whole team's best, and writes the messages about them for the team's chat. */
-import { normalizeRecEx, TRAINEE_EXERCISES } from './exercise-identity.ts'
+import { recordExerciseName, TRAINEE_EXERCISES } from './exercise-identity.ts'
 import { type LoggedExercise, readExercises } from './logged-set.ts'
-import { calc1RM } from './one-rep-max.ts'
+import { oneRepMax } from './one-rep-max.ts'
 import { getBestSetForExercise, type PersonalRecord } from './workout-log.ts'
 
 interface Holder {
@@ -31,7 +31,7 @@ export function teamRecords(
   const standing = standingBests(history, mates)
   return records.flatMap(({ exercise, orm }) => {
     const best = getBestSetForExercise(exercises, exercise)
-    const previous = standing.get(normalizeRecEx(exercise, TRAINEE_EXERCISES))
+    const previous = standing.get(recordExerciseName(exercise, TRAINEE_EXERCISES))
     if (!best || (previous && orm <= previous.orm)) return []
     const { weight, reps } = best.set
     const lifted = `${weight} ק"ג × ${Number(reps) === 1 ? 'חזרה אחת' : `${reps} חזרות`} • 1RM: ${orm} ק"ג 💪`
@@ -51,12 +51,12 @@ function standingBests(
 ): Map<string, Holder> {
   const standing = new Map<string, Holder>()
   const offer = (exercise: string, holder: Holder) => {
-    const key = normalizeRecEx(exercise, TRAINEE_EXERCISES)
+    const key = recordExerciseName(exercise, TRAINEE_EXERCISES)
     if (holder.orm > (standing.get(key)?.orm ?? 0)) standing.set(key, holder)
   }
   for (const log of history)
     for (const { name, sets } of readExercises(log.exercises))
-      for (const { weight, reps } of sets) offer(name, { orm: calc1RM(weight, reps), name: null })
+      for (const { weight, reps } of sets) offer(name, { orm: oneRepMax(weight, reps), name: null })
   for (const { exercise, orm, name } of mates) offer(exercise, { orm, name })
   return standing
 }

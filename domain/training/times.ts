@@ -4,7 +4,7 @@
 export const REST_CHOICES = [30, 45, 60, 75, 90, 105, 120, 150, 180, 240, 300] as const
 
 /** Formats a rest time: "45 שנ׳", "2 דק׳", "1:15 דק׳". */
-export function fmtRest(seconds: number): string {
+export function restText(seconds: number): string {
   if (seconds < 60) return `${seconds} שנ׳`
   const rest = seconds % 60
   const minutes = Math.floor(seconds / 60)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { calc1RM, e1rm } from './one-rep-max.ts'
-import { calcVolume, paceText, volumeOf, workoutPace } from './volume.ts'
+import { exactOneRepMax, oneRepMax } from './one-rep-max.ts'
+import { paceText, totalVolume, volumeOf, workoutPace } from './volume.ts'
 
 test.each([
   ['100', '5', 116.7],
@@ -15,8 +15,8 @@ test.each([
   ['100', 'הרבה', 0],
   ['-10', '30', -20],
 ])('%j kg × %j gives a one-repetition maximum of %d', (weight, reps, estimate) => {
-  expect(calc1RM(weight, reps)).toBe(estimate)
-  expect(e1rm(weight, reps)).toBeCloseTo(Math.max(0, estimate), 1)
+  expect(oneRepMax(weight, reps)).toBe(estimate)
+  expect(exactOneRepMax(weight, reps)).toBeCloseTo(Math.max(0, estimate), 1)
 })
 
 const sets = (...written: string[]) =>
@@ -30,8 +30,8 @@ test('the volume counts every set with a weight without rounding, and a stored v
     { sets: sets('40×10', '100×5', '100×5', '100×5', '×12') },
     { sets: sets('12.5×7', '-5×10') },
   ]
-  expect(calcVolume(exercises)).toBe(1987.5)
-  expect(calcVolume(null)).toBe(0)
+  expect(totalVolume(exercises)).toBe(1987.5)
+  expect(totalVolume(null)).toBe(0)
   expect(volumeOf({ total_volume: 0, exercises })).toBe(1987.5)
   expect(volumeOf({ total_volume: 1500, exercises })).toBe(1500)
 })

@@ -5,7 +5,7 @@ import { kilosOf, readExercises, repsOf } from './logged-set.ts'
  * Sums weight times repetitions over all sets of a log, whatever their type and even if not completed. The result is
  * not rounded: round it when you show or store it.
  */
-export function calcVolume(exercises: unknown): number {
+export function totalVolume(exercises: unknown): number {
   let volume = 0
   for (const { sets } of readExercises(exercises))
     for (const { weight, reps } of sets) volume += Math.max(0, kilosOf(weight)) * repsOf(reps)
@@ -14,7 +14,7 @@ export function calcVolume(exercises: unknown): number {
 
 /** Returns the stored volume of a log, or calculates it when none is stored. */
 export const volumeOf = (log: { total_volume?: number | null; exercises?: unknown }): number =>
-  log.total_volume && log.total_volume > 0 ? log.total_volume : calcVolume(log.exercises)
+  log.total_volume && log.total_volume > 0 ? log.total_volume : totalVolume(log.exercises)
 
 const PACE_GRACE_MIN = 5
 

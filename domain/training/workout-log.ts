@@ -1,10 +1,10 @@
 /** Turns a finished workout into its log, its personal records, and the messages about it. */
-import { todayStr } from '../calendar.ts'
+import { currentDay } from '../calendar.ts'
 import { kilosOf, type LoggedExercise, type LoggedSet, readExercises, repsOf } from './logged-set.ts'
-import { calc1RM } from './one-rep-max.ts'
+import { oneRepMax } from './one-rep-max.ts'
 import type { PastWorkout } from './progression.ts'
 import { setTypeOf } from './sets.ts'
-import { calcVolume, type Pace, volumeOf, workoutPace } from './volume.ts'
+import { type Pace, totalVolume, volumeOf, workoutPace } from './volume.ts'
 import { isFilled, type SessionExercise, type WorkoutSession } from './workout-session.ts'
 
 /** The row to save, without the trainee's address. */
@@ -32,12 +32,12 @@ export function finishedWorkout(session: WorkoutSession, now = Date.now()): Fini
   const exercises = loggedExercises(session.exercises)
   return {
     log: {
-      log_date: todayStr(new Date(endedAt)),
+      log_date: currentDay(new Date(endedAt)),
       day_name: dayName,
       exercises,
       // Don't change the first words: merging logs searches for them to add up the minutes.
       notes: `משך אימון: ${minutes} דקות${estMin > 0 ? ` · יעד ${estMin} דקות` : ''}`,
-      total_volume: Math.round(calcVolume(exercises)),
+      total_volume: Math.round(totalVolume(exercises)),
       started_at: new Date(startTime).toISOString(),
       version,
     },
@@ -112,7 +112,7 @@ export function getBestSetForExercise(
   for (const exercise of exercises) {
     if (exercise.name !== name) continue
     for (const set of exercise.sets) {
-      const orm = calc1RM(set.weight, set.reps)
+      const orm = oneRepMax(set.weight, set.reps)
       if (orm > (best?.orm ?? 0)) best = { set, orm }
     }
   }

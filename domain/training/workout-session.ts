@@ -3,12 +3,12 @@ import { type Deload, deloadCutSets } from './cycle-weeks.ts'
 import { repsOf } from './logged-set.ts'
 import { dayTitle, openDays, REST_TIME, type StoredDay } from './plan.ts'
 import {
-  calcProgressionSuggestions,
   computeOverloadTip,
   lastSessionReps,
   numberAt,
   type OverloadTip,
   type PastWorkout,
+  progressionSuggestions,
   shareOf,
 } from './progression.ts'
 import { type SetRecord, setTypeOf, WORK_SECONDS } from './sets.ts'
@@ -159,7 +159,7 @@ function emptySet(set: SetRecord): BareSet {
 
 /** Returns a function that adds suggestions to an exercise's sets, and a tip to the exercise. */
 function suggestionsFor(dayName: string, { logs, goal, deload }: TrainedBefore) {
-  const allWeights = calcProgressionSuggestions(dayName, logs, goal)
+  const allWeights = progressionSuggestions(dayName, logs, goal)
   const allReps = lastSessionReps(dayName, logs)
   const anchors = new Map(Object.entries(deload?.anchor ?? {}))
 

@@ -55,19 +55,19 @@ async function setPassword({ sb, caller }: Work, email: string, password: unknow
 
 async function renameEmail({ sb, caller, adminEmail, brandCoach }: Work, oldEmail: string, newEmail: string) {
   if (!oldEmail || !newEmail) throw new Refusal(400, 'bad input')
-  const isHimself = oldEmail === caller
-  if (!isHimself) await mustManage(sb, caller)
+  const isOwnAddress = oldEmail === caller
+  if (!isOwnAddress) await mustManage(sb, caller)
   if (oldEmail === newEmail) return { ok: true }
 
   // Otherwise somebody not yet let in could claim an address before its owner does, or learn whether it is registered.
-  if (isHimself && !(await isLetIn(sb, caller))) throw new Refusal(403, NOT_YET)
-  if (!isHimself && !(await isHis(sb, caller, oldEmail))) throw new Refusal(403, NOT_YOURS)
+  if (isOwnAddress && !(await isLetIn(sb, caller))) throw new Refusal(403, NOT_YET)
+  if (!isOwnAddress && !(await isOwnTrainee(sb, caller, oldEmail))) throw new Refusal(403, NOT_YOURS)
   if (oldEmail === adminEmail) throw new Refusal(400, 'כתובת בעל הפלטפורמה נקבעת בהגדרות השרת')
   const isLeadsAddress = newEmail === brandCoach && caller !== adminEmail
   if (isLeadsAddress || (await isKnown(sb, newEmail))) throw new Refusal(400, 'הכתובת החדשה כבר קיימת במערכת')
 
   // The rows move with the account. Older pages then ask to move the rows too, and get no error.
-  const move = { p_old: oldEmail, p_new: newEmail, p_by_himself: isHimself }
+  const move = { p_old: oldEmail, p_new: newEmail, p_by_himself: isOwnAddress }
   if (await isCoach(sb, oldEmail)) await dataOf(sb.rpc('rename_coach_email', move))
   else if (await isTrainee(sb, oldEmail)) await dataOf(sb.rpc('rename_client_email', move))
   else if (await dataOf(sb.auth.admin.find(oldEmail)))
@@ -100,7 +100,7 @@ async function mustManage(sb: Client, caller: string): Promise<void> {
 const rightTo = (sb: Client, caller: string, email: string) =>
   dataOf(sb.rpc('account_right', { p_caller: caller, p_email: email }))
 
-const isHis = async (sb: Client, caller: string, email: string) =>
+const isOwnTrainee = async (sb: Client, caller: string, email: string) =>
   ['all', 'keys'].includes(String(await rightTo(sb, caller, email)))
 
 /** Moving to a known address would mean taking over that person's identity. */

@@ -27,7 +27,7 @@ const MACHINE = /(?<!\p{L})(ה?(רו)?בוט|ai|gpt|chatgpt|בינה מלאכו�
  * with "or". "זה מכונה או משקולות?" is about an exercise. The AI's prompt has the same rule for what these patterns
  * miss.
  */
-const ABOUT_HIM = [
+const ABOUT_WRITER = [
   /(?<!\p{L})(אתה|את)\s+((באמת|בכלל|סתם)\s+)?(מכונה|מחשב|תוכנה|אנושית?|אמיתית?|מישהו אמיתי)(?=[\s,]*(!*\?|$|(או|נכון)(?!\p{L})))/mu,
   /(?<!\p{L})זה\s+((באמת|בכלל|סתם)\s+)?(מחשב|תוכנה|מישהו אמיתי|הודעה אוטומטית|מכונה\s+(או\s+(בן[ -]?)?אדם|שעונה|שכותבת))(?!\p{L})/u,
   /(?<!\p{L})(מדבר|מתכתב|כותב)\p{L}*\s+(פה\s+)?עם\s+(מכונה|מחשב|תוכנה|מישהו אמיתי)(?!\p{L})/u,
@@ -35,7 +35,7 @@ const ABOUT_HIM = [
 
 /** Returns whether the trainee asks if a human is writing to them. */
 export const asksWhoWrites = (text: string): boolean =>
-  [MACHINE, ...ABOUT_HIM].some((question) => question.test(text))
+  [MACHINE, ...ABOUT_WRITER].some((question) => question.test(text))
 
 /** Matches "אני לא בוט" ("I'm not a bot") and the like. Such a reply is never sent, whatever the AI was told. */
 export const claimsToBeHuman = (reply: string): boolean =>

@@ -3,12 +3,12 @@
 /** Trainees who joined more recently are never flagged. */
 const MIN_TENURE_DAYS = 7
 export const ALERT_THRESHOLD = 60
-const W_SEEN_4D = 30
-const W_SEEN_7D = 50
-const W_WORK_5D = 25
-const W_WORK_10D = 40
-const W_TRACK_7D = 15
-const W_MSG_3D = 15
+const UNSEEN_4_DAYS = 30
+const UNSEEN_7_DAYS = 50
+const NO_WORKOUT_5_DAYS = 25
+const NO_WORKOUT_10_DAYS = 40
+const NO_TRACKING_7_DAYS = 15
+const NO_ANSWER_3_DAYS = 15
 
 /** Days since something that never happened. */
 export const NEVER = 9999
@@ -32,10 +32,13 @@ export function scoreClient(silence: Silence): { score: number; reasons: string[
   ) as [number, number, number]
   const since = (days: number) => (days >= 9000 ? 'מעולם' : `${days} ימים`)
   const signs: [points: number, reason: string][] = [
-    [seen >= 7 ? W_SEEN_7D : seen >= 4 ? W_SEEN_4D : 0, `לא נכנס לאפליקציה ${since(seen)}`],
-    [workout >= 10 ? W_WORK_10D : workout >= 5 ? W_WORK_5D : 0, `לא רשם אימון ${since(workout)}`],
-    [tracking >= 7 ? W_TRACK_7D : 0, `לא עדכן משקל/אוכל ${since(tracking)}`],
-    [unanswered >= 3 && unanswered < 9000 ? W_MSG_3D : 0, `לא ענה להודעת המאמן ${unanswered} ימים`],
+    [seen >= 7 ? UNSEEN_7_DAYS : seen >= 4 ? UNSEEN_4_DAYS : 0, `לא נכנס לאפליקציה ${since(seen)}`],
+    [
+      workout >= 10 ? NO_WORKOUT_10_DAYS : workout >= 5 ? NO_WORKOUT_5_DAYS : 0,
+      `לא רשם אימון ${since(workout)}`,
+    ],
+    [tracking >= 7 ? NO_TRACKING_7_DAYS : 0, `לא עדכן משקל/אוכל ${since(tracking)}`],
+    [unanswered >= 3 && unanswered < 9000 ? NO_ANSWER_3_DAYS : 0, `לא ענה להודעת המאמן ${unanswered} ימים`],
   ]
   const found = signs.filter(([points]) => points)
   return {

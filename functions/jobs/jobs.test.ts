@@ -7,7 +7,7 @@ import { coach, deputy, otherCoach, owner, studioCoach, trainee } from '../../te
 import { testServer } from '../../tests/server.ts'
 import { askAi } from './ai.ts'
 import { noteFreeUse } from './free-use.ts'
-import { heDate, traineeName } from './names.ts'
+import { hebrewDate, traineeName } from './names.ts'
 import { push, reach } from './push.ts'
 import { dryRun, isDry, withPushMark } from './run.ts'
 import { traineeFor } from './trainee.ts'
@@ -144,7 +144,7 @@ test('free work appears in the coach’s history and leaves the balance unchange
 test('a run reports what it did or would do, and whether push is not set up', async () => {
   const today = israelToday(new Date('2026-03-01T22:30Z'))
   const who = traineeName({ name: '', email: trainee })
-  const plan = [{ email: trainee, would: `remind ${who} on ${heDate(today.ymd)}` }]
+  const plan = [{ email: trainee, would: `remind ${who} on ${hebrewDate(today.ymd)}` }]
   expect(isDry({ query: new URLSearchParams('dry=1') })).toBe(true)
   expect(await dryRun(today, 'ok — sent 0', plan).json()).toEqual({
     dry: true,

@@ -1,6 +1,6 @@
 /** Writes names and dates for texts that the server sends. */
 import { localPart } from '../../domain/address.ts'
-import { _dnoon } from '../../domain/calendar.ts'
+import { atNoon } from '../../domain/calendar.ts'
 
 export const traineeName = ({ name, email }: { name: string | null; email: string }): string =>
   name || localPart(email)
@@ -12,7 +12,7 @@ export const genderLine = (gender: string | null, end: string): string =>
   gender === 'female' ? `מין: אישה${end}` : gender === 'male' ? `מין: גבר${end}` : ''
 
 /** "2026-03-01" → "1.3.2026" */
-export const heDate = (day: string): string => _dnoon(day).toLocaleDateString('he-IL')
+export const hebrewDate = (day: string): string => atNoon(day).toLocaleDateString('he-IL')
 
 /** Returns the first characters of a text. Never splits an emoji, because the database refuses half of one. */
 export const startOf = (text: string, letters: number): string => [...text].slice(0, letters).join('')

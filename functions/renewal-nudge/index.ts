@@ -9,7 +9,7 @@ import { balanceOf } from '../../domain/debts.ts'
 import { type IsraelDay, israelToday } from '../../domain/israel-day.ts'
 import type { Call, ServerFunction } from '../function.ts'
 import { workingCoaches } from '../jobs/coaches.ts'
-import { heDate, traineeName } from '../jobs/names.ts'
+import { hebrewDate, traineeName } from '../jobs/names.ts'
 import { reach } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
 import { dryRun, isDry, withPushMark } from '../jobs/run.ts'
@@ -82,7 +82,7 @@ async function tellEndingSoon(run: Run): Promise<number> {
   return each(run, open, async (trainee) => {
     const end = trainee.coaching_end!
     const daysLeft = Math.max(0, daysBetween(ymd, end))
-    const content = `⏳ הליווי שלך מסתיים ${['היום', 'מחר'][daysLeft] ?? `בעוד ${daysLeft} ימים`} (${heDate(end)}). בוא נשמור על המומנטום — דבר איתי לחידוש ונמשיך חזק 💪`
+    const content = `⏳ הליווי שלך מסתיים ${['היום', 'מחר'][daysLeft] ?? `בעוד ${daysLeft} ימים`} (${hebrewDate(end)}). בוא נשמור על המומנטום — דבר איתי לחידוש ונמשיך חזק 💪`
     run.plan.push({ step: 'ending-soon', email: trainee.email, daysLeft, content })
     return once(run, trainee, 'renewal_nudge_end', end, async () => {
       await write(run, trainee, content)
@@ -103,17 +103,17 @@ async function tellLowCard(run: Run): Promise<number> {
   )
   const open = low.filter((trainee) => hasCoach(run, trainee))
   return each(run, open, async (trainee) => {
-    const rem = trainee.sessions_remaining!
-    run.plan.push({ step: 'low-card', email: trainee.email, rem })
+    const remaining = trainee.sessions_remaining!
+    run.plan.push({ step: 'low-card', email: trainee.email, rem: remaining })
     return once(run, trainee, 'renewal_nudge_card', true, async () => {
       await write(
         run,
         trainee,
-        rem <= 0
+        remaining <= 0
           ? '🎫 נגמרה הכרטיסייה שלך. רוצה להמשיך להתאמן? אפשר לבקש חידוש חבילה מהאפליקציה ואאשר לך 🙌'
-          : `🎫 ${rem === 1 ? 'נשאר לך רק אימון אחד' : `נשארו לך רק ${rem} אימונים`} בכרטיסייה. כדאי לחדש כדי לא לעצור את הרצף — אפשר לבקש חידוש מהאפליקציה 🙌`,
+          : `🎫 ${remaining === 1 ? 'נשאר לך רק אימון אחד' : `נשארו לך רק ${remaining} אימונים`} בכרטיסייה. כדאי לחדש כדי לא לעצור את הרצף — אפשר לבקש חידוש מהאפליקציה 🙌`,
       )
-      await ring(run, trainee, { reason: 'low_card', sessions_remaining: rem })
+      await ring(run, trainee, { reason: 'low_card', sessions_remaining: remaining })
     })
   })
 }
@@ -151,14 +151,14 @@ async function tellCharged(run: Run): Promise<number> {
     async ({ email, coach_email }) => {
       const trainee = await read(sb.from('clients').select(COLUMNS).eq('email', email).maybeOne())
       if (!trainee || trainee.charge_push_at === ymd) return false
-      const bal = await debtOf(sb, email, coach_email)
-      if (bal <= 0) {
-        run.plan.push({ step: 'charge', email, skip: 'no balance', bal })
+      const balance = await debtOf(sb, email, coach_email)
+      if (balance <= 0) {
+        run.plan.push({ step: 'charge', email, skip: 'no balance', bal: balance })
         return false
       }
       const title = '📅 חודש חדש בליווי התחיל'
-      const body = `יתרה לתשלום: ${bal.toLocaleString('he-IL')} ₪. אפשר להסדיר מול המאמן.`
-      run.plan.push({ step: 'charge', email, bal, title, body })
+      const body = `יתרה לתשלום: ${balance.toLocaleString('he-IL')} ₪. אפשר להסדיר מול המאמן.`
+      run.plan.push({ step: 'charge', email, bal: balance, title, body })
       return once(run, trainee, 'charge_push_at', ymd, () =>
         notify(run, trainee, title, body, `${title} 💪 ${body}`),
       )

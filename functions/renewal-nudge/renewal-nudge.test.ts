@@ -5,7 +5,7 @@ import { israelToday } from '../../domain/israel-day.ts'
 import { smallWorld } from '../../tests/database.ts'
 import { coach, otherCoach } from '../../tests/people.ts'
 import { testServer } from '../../tests/server.ts'
-import { heDate } from '../jobs/names.ts'
+import { hebrewDate } from '../jobs/names.ts'
 
 const db = await smallWorld()
 const server = await testServer(db.url)
@@ -79,7 +79,7 @@ test('tells trainees once that their period or card is running out or over, howe
 
   await Promise.all([run(), run()])
   const ending = (when: string, day: string) =>
-    `⏳ הליווי שלך מסתיים ${when} (${heDate(day)}). בוא נשמור על המומנטום — דבר איתי לחידוש ונמשיך חזק 💪`
+    `⏳ הליווי שלך מסתיים ${when} (${hebrewDate(day)}). בוא נשמור על המומנטום — דבר איתי לחידוש ונמשיך חזק 💪`
   expect(await told()).toEqual([
     'empty-card: 🎫 נגמרה הכרטיסייה שלך. רוצה להמשיך להתאמן? אפשר לבקש חידוש חבילה מהאפליקציה ואאשר לך 🙌',
     `in-7: ${ending('בעוד 7 ימים', end)}`,

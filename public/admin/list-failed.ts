@@ -1,9 +1,9 @@
 /** Shown when a list of people can't be read: says that the data is safe, why it is missing, and what to do. */
 import { html, type TemplateResult } from 'lit-html'
 import type { Failure } from '../../backend/client/client.ts'
-import { errLine, isAuthErr } from '../rows/load-row.ts'
-import { zvTokenDiag } from '../session/session.ts'
-import { zvRelogin } from '../session/sign-out.ts'
+import { errorLine, isTokenError } from '../rows/load-row.ts'
+import { describeToken } from '../session/session.ts'
+import { signInAgain } from '../session/sign-out.ts'
 import { press } from '../ui/button.ts'
 import { changed } from '../ui/draw.ts'
 import { recordOf } from '../ui/sections.ts'
@@ -11,7 +11,7 @@ import { recordOf } from '../ui/sections.ts'
 /** What this page's token says about itself, for whoever helps the owner. */
 const tokenLineOf = recordOf((_failure: Failure) => {
   const line = { text: '' }
-  void zvTokenDiag().then((text) => {
+  void describeToken().then((text) => {
     line.text = text
     changed()
   })
@@ -20,7 +20,7 @@ const tokenLineOf = recordOf((_failure: Failure) => {
 
 export function listFailed(failure: Failure, retry: () => unknown): TemplateResult {
   const isEarly = failure.code === 'PGRST303'
-  const isSpent = !isEarly && isAuthErr(failure)
+  const isSpent = !isEarly && isTokenError(failure)
   const why = isEarly
     ? 'שעון השרת מפגר מול חותמת הזמן של ההזדהות. הנתונים במקום — נסה שוב בעוד רגע.'
     : isSpent
@@ -32,9 +32,9 @@ export function listFailed(failure: Failure, retry: () => unknown): TemplateResu
       <p><b>הרשימה לא נטענה</b><small class="quiet">${why}</small></p>
       ${
         isSpent
-          ? html`<button type="button" class="button" @click=${press(zvRelogin)}>התחבר מחדש</button>`
+          ? html`<button type="button" class="button" @click=${press(signInAgain)}>התחבר מחדש</button>`
           : html`<button type="button" class="button" @click=${press(retry)}>נסה שוב</button>`
       }
-      <small class="quiet"><bdi>${errLine(failure)}</bdi><br><bdi dir="ltr">${tokenLineOf(failure).text}</bdi></small>
+      <small class="quiet"><bdi>${errorLine(failure)}</bdi><br><bdi dir="ltr">${tokenLineOf(failure).text}</bdi></small>
     </div>`
 }

@@ -16,7 +16,7 @@ export function requireEdit(): boolean {
   return false
 }
 
-export const NOT_HIS = 'אין הרשאה למתאמן הזה'
+export const NO_ACCESS = 'אין הרשאה למתאמן הזה'
 
 /** Whether the coach may change the trainee's own row. Deputies may not: they only propose plans and menus. */
 export const mayChange = (email: string): boolean => panel.canEdit && !isDeputyFor(email)
@@ -25,21 +25,21 @@ export const mayChange = (email: string): boolean => panel.canEdit && !isDeputyF
 export function requireChange(email: string): boolean {
   if (!requireEdit()) return false
   if (!isDeputyFor(email)) return true
-  toast(NOT_HIS, 'err')
+  toast(NO_ACCESS, 'err')
   return false
 }
 
 /** Runs after a refusal: checks whether the open trainee is still on the coach's list. */
 let look: () => Promise<unknown> = async () => {}
-export const lookForHim = (): Promise<unknown> => look()
+export const refreshTrainees = (): Promise<unknown> => look()
 export const afterRefusal = (run: typeof look): void => {
   look = run
 }
 
 /** Returns why a change wasn't made, or null if it was. Ask for the changed rows: none of them is a refusal. */
 export function refusal(answer: Answer<unknown>): string | null {
-  const why = answers.refusal(answer, NOT_HIS)
-  if (why === NOT_HIS) void look()
+  const why = answers.refusal(answer, NO_ACCESS)
+  if (why === NO_ACCESS) void look()
   return why
 }
 
@@ -48,4 +48,4 @@ export const succeeded = <Data>(
   answer: Answer<Data>,
   failed?: string,
 ): answer is { data: Data; error: null } =>
-  refusal(answer) === null || answers.succeeded(answer, NOT_HIS, failed)
+  refusal(answer) === null || answers.succeeded(answer, NO_ACCESS, failed)

@@ -8,12 +8,12 @@
  */
 import type { TemplateResult } from 'lit-html'
 import type { Answer } from '../../backend/client/client.ts'
-import { todayStr } from '../../domain/calendar.ts'
+import { currentDay } from '../../domain/calendar.ts'
 import { whenLineIsBack } from '../device/line.ts'
 import { refusal } from '../rows/answers.ts'
 import { reading } from '../rows/reading.ts'
 import { changed } from '../ui/draw.ts'
-import { asHim, type Reading } from './state.ts'
+import { asTrainee, type Reading } from './state.ts'
 
 /**
  * `unread`: the day couldn't be loaded. `unanswered`: the change may have been stored, but the row shows the old
@@ -63,10 +63,10 @@ export function dayRow<Values extends object>({
 
   const stored = reading(async (asked: Day<Values>) => {
     await asked.saving
-    return asHim((client_email) => read({ client_email, date: asked.date }))
+    return asTrainee((client_email) => read({ client_email, date: asked.date }))
   })
 
-  const isToday = (): boolean => day.date === todayStr()
+  const isToday = (): boolean => day.date === currentDay()
   const shown = (held: Day<Values>): Values => held.tapped ?? stored.of(held) ?? empty
 
   function state(): Reading {
@@ -93,7 +93,7 @@ export function dayRow<Values extends object>({
     const before = shown(last)
     const ended = end(before)
     if (ended !== before) last.pressed = Date.now()
-    day = begin(todayStr())
+    day = begin(currentDay())
     if (!stored.of(last) || ended === before) return void (await last.saving)
     await finish(last, ended)
   }
@@ -113,7 +113,9 @@ export function dayRow<Values extends object>({
     for (;;) {
       const sent = shown(held)
       const { date, pressed } = held
-      const outcome = outcomeOf(await asHim((client_email) => write({ client_email, date }, sent, pressed)))
+      const outcome = outcomeOf(
+        await asTrainee((client_email) => write({ client_email, date }, sent, pressed)),
+      )
       if (outcome === 'stored') stored.change(held, () => sent)
       if (held.tapped !== sent) continue
       held.saving = held.tapped = null

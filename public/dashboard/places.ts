@@ -24,7 +24,7 @@ import { coachingRuns, renewCard } from './app/coaching/renew-card.ts'
 import { openProfile } from './app/profile/open.ts'
 import { loadCycle, loadCycleHistory } from './body/cycle/cycle.ts'
 import { declarationBanner, declarationLine } from './body/declaration/banner.ts'
-import { checkHealthDecl } from './body/declaration/signed.ts'
+import { loadHealthDeclaration } from './body/declaration/signed.ts'
 import { loadProgressEntries } from './body/measured/entry.ts'
 import { weighStrip } from './body/measured/strip.ts'
 import { loadPeakWeekClient, peakWeekCard } from './body/peak-week/card.ts'
@@ -59,7 +59,7 @@ import { openChat, openGroup } from './talk/chat/button.ts'
 import { loadMessages, refreshChatMessages } from './talk/chat/threads.ts'
 import { meetingsCard } from './talk/meetings/card.ts'
 import { initTrainee, meetingsAgain } from './talk/meetings/sync.ts'
-import { checkNotifBanner, noticesSwitch } from './talk/notices/switch.ts'
+import { noticesSwitch, registerForNotices } from './talk/notices/switch.ts'
 import { invitationCard } from './team/deputy/invitation.ts'
 import { selfBuilder } from './training/builder/place.ts'
 import { resumeOffer } from './training/workout/offer.ts'
@@ -235,14 +235,14 @@ export const offers: readonly Place[] = [resumeOffer]
  * Load what may appear above the home screen's buttons: declaration, check-in, meetings. Their requests were sent
  * together with the one for the trainee's row.
  */
-export const firstLoads: readonly Load[] = [checkHealthDecl, loadCheckin, initTrainee]
+export const firstLoads: readonly Load[] = [loadHealthDeclaration, loadCheckin, initTrainee]
 
 /** Start together once the trainee's row is known: food and water, steps, health data, notifications, exercises. */
 export const earlyLoads: readonly Load[] = [
   loadFoodDay,
   loadStepsToday,
   () => deviceHealth() && setTimeout(syncHealth, 1500),
-  checkNotifBanner,
+  registerForNotices,
   async () => (await import('./training/exercises/library.ts')).loadExerciseDB(),
 ]
 
@@ -253,7 +253,7 @@ export const earlyLoads: readonly Load[] = [
 export const loads: readonly Load[] = [
   loadDebtCard,
   loadPeakWeekClient,
-  async () => (await import('./training/exercise-notes/marks.ts')).loadExNoteKeys(),
+  async () => (await import('./training/exercise-notes/marks.ts')).loadExerciseNotes(),
   loadCycle,
   loadCycleHistory,
   loadProgressEntries,

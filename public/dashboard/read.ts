@@ -3,20 +3,20 @@ import { type DayTargets, type Meal, readDayTargets, stripNonMeals } from '../..
 import { readPlan, type StoredDay } from '../../domain/training/plan.ts'
 import { sb } from '../backend.ts'
 import { made, reading } from '../rows/reading.ts'
-import { type App, app, asHim, type WorkoutLog } from './state.ts'
+import { type App, app, asTrainee, type WorkoutLog } from './state.ts'
 
 const NEWEST_LOGS = 30
 
 export const plan = reading(async (_: App) =>
   made(
-    await asHim((email) => sb.from('training_plans').select('plan').eq('client_email', email).maybeOne()),
+    await asTrainee((email) => sb.from('training_plans').select('plan').eq('client_email', email).maybeOne()),
     (row) => readPlan(row?.plan).active,
   ),
 )
 
 export const menu = reading(async (_: App) =>
   made(
-    await asHim((email) =>
+    await asTrainee((email) =>
       sb.from('nutrition_plans').select('plan,day_targets').eq('client_email', email).maybeOne(),
     ),
     (row) => ({
@@ -27,14 +27,14 @@ export const menu = reading(async (_: App) =>
 )
 
 export const logs = reading((_: App) =>
-  asHim((email) => {
+  asTrainee((email) => {
     const own = sb.from('workout_logs').select().eq('client_email', email)
     return own.order('log_date', 'desc').order('created_at', 'desc').limit(NEWEST_LOGS)
   }),
 )
 
 export const clientPackage = reading((_: App) =>
-  asHim((email) => {
+  asTrainee((email) => {
     const own = sb.from('client_packages').select().eq('client_email', email)
     return own.order('created_at', 'desc').limit(1).maybeOne()
   }),

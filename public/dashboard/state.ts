@@ -4,7 +4,7 @@
  */
 import type { Tables } from '../../backend/client/client.ts'
 import { shownName } from '../../domain/address.ts'
-import { todayStr } from '../../domain/calendar.ts'
+import { currentDay } from '../../domain/calendar.ts'
 import { sb } from '../backend.ts'
 import { made, reading } from '../rows/reading.ts'
 
@@ -28,7 +28,7 @@ export const beginsDay = (begin: typeof beginDay): void => {
 
 /** Returns the date of a press, for logging. If the page still shows yesterday, it moves to the new day. */
 export function dayOfPress({ date }: Today): string {
-  const now = todayStr()
+  const now = currentDay()
   if (now !== date) beginDay()
   return now
 }
@@ -45,7 +45,7 @@ export const app = {
 /** The trainee's own row, reloaded while the page is open. If the row is gone, the last known one is kept. */
 export const ownTrainee = reading(async (_: App) =>
   made(
-    await asHim((email) => sb.from('clients').select().eq('email', email).maybeOne()),
+    await asTrainee((email) => sb.from('clients').select().eq('email', email).maybeOne()),
     (row) => row ?? app.clientData,
   ),
 )
@@ -64,7 +64,7 @@ export type Reading = 'loading' | 'read' | 'failed'
 export type App = typeof app
 
 /** Asks again if the trainee's email changed during the request. Under the old email the answer would be empty. */
-export async function asHim<T>(ask: (email: string) => PromiseLike<T>): Promise<T> {
+export async function asTrainee<T>(ask: (email: string) => PromiseLike<T>): Promise<T> {
   for (;;) {
     const email = app.currentEmail
     const answer = await ask(email)

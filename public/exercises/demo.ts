@@ -7,7 +7,7 @@ import { changed } from '../ui/draw.ts'
 import { empty } from '../ui/loading.ts'
 import { openSheet } from '../ui/sheet.ts'
 
-export function openExDemo({ name, english, all_muscles, video, cues }: ShownExercise): void {
+export function openExerciseDemo({ name, english, all_muscles, video, cues }: ShownExercise): void {
   const film = safeVideoAddress(video)
   let isBroken = false
   const miss = () => {

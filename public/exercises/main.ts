@@ -17,7 +17,7 @@ import { playIcon } from '../ui/icons.ts'
 import { inTwoSteps } from '../ui/in-two-steps.ts'
 import { empty, loadFailed } from '../ui/loading.ts'
 import { choice } from '../ui/tabs.ts'
-import { openExDemo } from './demo.ts'
+import { openExerciseDemo } from './demo.ts'
 import './exercises.css'
 
 const browsing = { group: null as string | null, muscle: null as string | null, search: '' }
@@ -85,7 +85,7 @@ function card(exercise: ShownExercise): TemplateResult {
   const { name, english, sub_muscle_group, muscle_group } = exercise
   return html`
     <li>
-      <button type="button" class="card exercise-card" @click=${() => openExDemo(exercise)}>
+      <button type="button" class="card exercise-card" @click=${() => openExerciseDemo(exercise)}>
         ${still(safeVideoAddress(exercise.thumb))}
         <span class="text">
           <b>${name}</b>

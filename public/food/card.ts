@@ -1,6 +1,6 @@
 /** Shows a food: the values of an amount, and a button that adds it to the trainee's log. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { todayStr } from '../../domain/calendar.ts'
+import { currentDay } from '../../domain/calendar.ts'
 import { type LibraryFood, valuesIn } from '../../domain/nutrition/food-shelves.ts'
 import { sb } from '../backend.ts'
 import { sendOnce } from '../rows/once.ts'
@@ -144,7 +144,7 @@ async function addToLog(portion: Portion): Promise<void> {
     fat,
     meal_type,
   }
-  const log_date = todayStr()
+  const log_date = currentDay()
   change(portion, { isSending: true, told: null })
   try {
     const session = await sb.auth.session()

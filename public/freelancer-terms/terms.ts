@@ -1,14 +1,19 @@
 /** Renders the terms of all plans in one document. The chosen tab decides whose first clause and version are shown. */
-import { FL_DEFAULT_PLAN, FL_PLANS, flTerms, flTermsVersion } from '../../domain/self-serve.ts'
+import {
+  DEFAULT_SELF_SERVE_PLAN,
+  SELF_SERVE_PLANS,
+  selfServeTerms,
+  selfServeTermsVersion,
+} from '../../domain/self-serve.ts'
 
 const clause = ({ title, text }: { title: string; text: string }): string =>
   `<section><h2>${title}</h2><p>${text}</p></section>`
 
-const tab = ({ key, label }: (typeof FL_PLANS)[number]): string =>
-  `<label class="chip"><input type="radio" name="plan" id="${key}" value="${key}"${key === FL_DEFAULT_PLAN ? ' checked' : ''}> ${label}</label>`
+const tab = ({ key, label }: (typeof SELF_SERVE_PLANS)[number]): string =>
+  `<label class="chip"><input type="radio" name="plan" id="${key}" value="${key}"${key === DEFAULT_SELF_SERVE_PLAN ? ' checked' : ''}> ${label}</label>`
 
 const ofPlan = (make: (key: string) => string): string =>
-  FL_PLANS.map(({ key }) => `<div class="of-${key}">${make(key)}</div>`).join('')
+  SELF_SERVE_PLANS.map(({ key }) => `<div class="of-${key}">${make(key)}</div>`).join('')
 
 export default `
 <header>
@@ -16,11 +21,11 @@ export default `
 </header>
 <h1>תקנון המסלול העצמאי</h1>
 <p class="quiet not-printed">לכל מסלול תקנון משלו. הם זהים, חוץ מסעיף 1.</p>
-<fieldset class="chips not-printed"><legend class="unseen">מסלול</legend>${FL_PLANS.map(tab).join('')}</fieldset>
+<fieldset class="chips not-printed"><legend class="unseen">מסלול</legend>${SELF_SERVE_PLANS.map(tab).join('')}</fieldset>
 <article class="card terms">
-  ${ofPlan((key) => clause(flTerms(key)[0]!))}
-  ${flTerms(FL_DEFAULT_PLAN).slice(1).map(clause).join('\n  ')}
-  <footer class="quiet">גרסת נוסח: ${ofPlan((key) => `<bdi dir="ltr">${flTermsVersion(key)}</bdi>`)}</footer>
+  ${ofPlan((key) => clause(selfServeTerms(key)[0]!))}
+  ${selfServeTerms(DEFAULT_SELF_SERVE_PLAN).slice(1).map(clause).join('\n  ')}
+  <footer class="quiet">גרסת נוסח: ${ofPlan((key) => `<bdi dir="ltr">${selfServeTermsVersion(key)}</bdi>`)}</footer>
 </article>
 <footer>
   <a href="/join/">חזרה לדף ההצטרפות</a>

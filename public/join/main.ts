@@ -4,7 +4,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../domain/address.ts'
 import { phoneDigits } from '../../domain/phone.ts'
-import { flPlan, flTermsVersion } from '../../domain/self-serve.ts'
+import { selfServePlan, selfServeTermsVersion } from '../../domain/self-serve.ts'
 import { sb } from '../backend.ts'
 import { gate } from '../brand/gate.ts'
 import { whyNot } from '../rows/answers.ts'
@@ -14,7 +14,7 @@ import { changed, draw, drawnBy, redraw } from '../ui/draw.ts'
 import { textField } from '../ui/field.ts'
 
 const asked = {
-  plan: flPlan(new URLSearchParams(location.search).get('plan')).key as string,
+  plan: selfServePlan(new URLSearchParams(location.search).get('plan')).key as string,
   name: '',
   email: '',
   phone: '',
@@ -77,7 +77,7 @@ async function join(): Promise<void> {
     p_name: name.trim(),
     p_email: email,
     p_phone: phone.trim(),
-    p_waiver_version: flTermsVersion(plan),
+    p_waiver_version: selfServeTermsVersion(plan),
     p_plan: plan,
   })
   if (error) return type({ mistake: whyNot(error) })

@@ -81,16 +81,16 @@ const cameByLink = location.hash.includes('sb-link=')
 if (cameByLink) show({ stage: 'leaving' })
 
 /** Who is being led on. A sign-in by link is reported twice: as a sign-in, and as the session found on opening. */
-let onHisWay: string | null = null
+let enteringEmail: string | null = null
 
 sb.auth.onChange((event, session) => {
   if (session) {
-    if (session.email === onHisWay) return
-    onHisWay = session.email
+    if (session.email === enteringEmail) return
+    enteringEmail = session.email
     show({ stage: 'leaving' })
     return void redirect(session.email)
   }
-  onHisWay = null
+  enteringEmail = null
   show({ stage: 'open' })
   if (event === 'initial' && cameByLink) tellOfLink()
   field('email').focus()

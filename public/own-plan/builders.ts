@@ -7,7 +7,7 @@ import { isUnsent, tellIn } from '../shared/ai/request-box.ts'
 import type { Charge } from '../shared/credits/wallet.ts'
 import { exerciseLibrary } from '../shared/libraries/exercises.ts'
 import { foodLibrary } from '../shared/libraries/foods.ts'
-import { ensureLibs } from '../shared/libraries/load.ts'
+import { ensureLibraries } from '../shared/libraries/load.ts'
 import { menuBuilder } from '../shared/menu-builder/box.ts'
 import {
   type Delivered,
@@ -50,7 +50,7 @@ export const planBuilderOf = (self: Self): TemplateResult =>
         goal: self.row.goal,
         template: '',
         async library() {
-          await ensureLibs()
+          await ensureLibraries()
           return exerciseLibrary(self.me)
         },
         deliver: (days, charge) => takeDays(self, days, charge),
@@ -86,7 +86,7 @@ export const buildMenu = (self: Self): unknown =>
     menu: self.menu,
     weight: self.row.current_weight,
     async foods() {
-      await ensureLibs()
+      await ensureLibraries()
       return foodLibrary(self.me).foods
     },
     deliver: (plan, charge) => takeMenu(self, plan, charge),

@@ -4,7 +4,7 @@ import type { Failure } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
 import { gate } from '../brand/gate.ts'
 import { remember, remembered } from '../device/memory.ts'
-import { errLine, loadRow } from '../rows/load-row.ts'
+import { errorLine, loadRow } from '../rows/load-row.ts'
 import { watchSession } from '../session/watch.ts'
 import { runsBuilds } from '../shared/ai/builds.ts'
 import { payWithWords, refundOpenCharges, setBalance, wallet } from '../shared/credits/wallet.ts'
@@ -28,7 +28,7 @@ import { ownRow } from './first.ts'
 import { hasFailed, itsMe, knowMe, type Self } from './self.ts'
 import './page.css'
 
-const HIS_APP = '/dashboard/'
+const TRAINEE_APP = '/dashboard/'
 /** Set on the device by the builder card. Without it a link only fills the request, and spends no credits. */
 const HANDED_OVER = 'zv_self_build'
 
@@ -47,7 +47,7 @@ const notRead = (error: Failure): TemplateResult =>
       <div class="stack" role="alert">
         <p class="quiet">תקלה זמנית — התוכנית שלך שמורה.</p>
         <button class="button main tall" @click=${() => location.reload()}>נסה שוב</button>
-        <small class="quiet"><bdi dir="ltr">${errLine(error)}</bdi></small>
+        <small class="quiet"><bdi dir="ltr">${errorLine(error)}</bdi></small>
       </div>`,
     { emblem: '⚠️' },
   )
@@ -112,7 +112,7 @@ export async function start(): Promise<void> {
     return hideLoader()
   }
   // A trainee with a coach has no plan to edit here: the coach writes it.
-  if (row?.client_type !== 'freelancer') return location.replace(HIS_APP)
+  if (row?.client_type !== 'freelancer') return location.replace(TRAINEE_APP)
 
   payWithWords({
     notCharged: (why) => toast(`לא ניתן לחייב: ${why}`, 'err'),
@@ -172,7 +172,7 @@ async function selfBack(): Promise<void> {
   if (isSaved === null) return
   if (!isSaved) return failed()
   leaves = true
-  location.assign(HIS_APP)
+  location.assign(TRAINEE_APP)
 }
 
 /** False if the plan could not be saved, null if the trainee stays. */

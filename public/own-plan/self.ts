@@ -10,7 +10,7 @@ import { type Charge, idsOf } from '../shared/credits/wallet.ts'
 import { exerciseLibrary, libraryFailed, loadExerciseLibrary } from '../shared/libraries/exercises.ts'
 import type { Person } from '../shared/libraries/files.ts'
 import { foodLibrary } from '../shared/libraries/foods.ts'
-import { ensureLibs } from '../shared/libraries/load.ts'
+import { ensureLibraries } from '../shared/libraries/load.ts'
 import { openFoodAdd } from '../shared/libraries/own-food.ts'
 import {
   type EditedMenu,
@@ -93,7 +93,7 @@ function planPage(me: Person): PlanPage {
     chooseFilm: openDemoPicker,
     draftName: () => (self!.unpaid.plan.length ? null : `zv_plan_draft_${me.email}`),
     async save({ active }, silent) {
-      await ensureLibs() // films and cues come with the plan
+      await ensureLibraries() // films and cues come with the plan
       const saved = await savePaid('plan', (charges) =>
         document.save({ plan: enrichPlanForSave(active, exerciseLibrary(me)), charges }),
       )

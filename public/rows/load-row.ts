@@ -3,11 +3,11 @@ import type { Answer, Failure } from '../../backend/client/client.ts'
 import { within } from '../device/line.ts'
 
 /** True when the token is bad. That never means that the row doesn't exist. */
-export const isAuthErr = ({ code, status }: Failure): boolean =>
+export const isTokenError = ({ code, status }: Failure): boolean =>
   ['PGRST301', 'PGRST302', 'PGRST303'].includes(code) || status === 401
 
 /** "PGRST301 · the token has expired" */
-export const errLine = ({ code, status, message }: Failure): string =>
+export const errorLine = ({ code, status, message }: Failure): string =>
   [code || status || '', message.slice(0, 160)].filter(Boolean).join(' · ')
 
 const pause = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds))
@@ -27,7 +27,7 @@ export async function loadRow<T>(
     if (!answer.error || attempt === tries - 1 || Date.now() > end) return answer
     // By the server's clock the token was issued in the future. Wait: a new one would be issued later still.
     if (answer.error.code === 'PGRST303') await pause(2000 * 2 ** attempt)
-    else if (attempt === 0 && isAuthErr(answer.error)) await renew()
+    else if (attempt === 0 && isTokenError(answer.error)) await renew()
     else await pause(600 * (attempt + 1))
   }
 }

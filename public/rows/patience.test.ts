@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { queueLoad } from './load-queue.ts'
-import { errLine, loadRow } from './load-row.ts'
+import { errorLine, loadRow } from './load-row.ts'
 
 vi.mock('../settings.ts', () => ({ settings: {} }))
 
@@ -54,8 +54,8 @@ describe('reading the coach row', () => {
   })
 
   test('a failure is described in one short line', () => {
-    expect(errLine({ code: '', status: 504, message: 'x'.repeat(500) })).toBe(`504 · ${'x'.repeat(160)}`)
-    expect(errLine({ code: '', status: 0, message: 'Failed to fetch' })).toBe('Failed to fetch')
+    expect(errorLine({ code: '', status: 504, message: 'x'.repeat(500) })).toBe(`504 · ${'x'.repeat(160)}`)
+    expect(errorLine({ code: '', status: 0, message: 'Failed to fetch' })).toBe('Failed to fetch')
   })
 })
 

@@ -42,7 +42,7 @@ const workOnAccount = (name: string, work: object): Promise<AccountAnswer> =>
 
 export async function adminCall(work: AccountWork): Promise<AccountAnswer> {
   const answer = await workOnAccount('admin', work)
-  if (work.action === 'rename_email' && (await hasMovedHimself(work))) return { ok: true }
+  if (work.action === 'rename_email' && (await hasMovedAccount(work))) return { ok: true }
   return answer.error === 'network' ? { error: 'אין חיבור לשרת. נסה שוב.' } : answer
 }
 
@@ -50,14 +50,14 @@ export async function adminCall(work: AccountWork): Promise<AccountAnswer> {
  * Returns whether the signed-in user's own address has changed, and moves the session to the new one. The server's
  * answer can't tell: if the first one got lost, a second press is refused although the address was changed.
  */
-async function hasMovedHimself(move: { old_email: string; new_email: string }): Promise<boolean> {
+async function hasMovedAccount(move: { old_email: string; new_email: string }): Promise<boolean> {
   const session = await sb.auth.session()
   if (session?.email === move.old_email) await sb.auth.renew()
   return (await sb.auth.session())?.email === move.new_email
 }
 
 /** Returns one line about this page's token, for start-up error screens. It contains no secret. */
-export const zvTokenDiag = async (): Promise<string> =>
+export const describeToken = async (): Promise<string> =>
   tokenLine((await sb.auth.session())?.access_token, Math.floor(Date.now() / 1000))
 
 const post = (name: string, body: string, seconds: number): Promise<Response> =>

@@ -1,6 +1,6 @@
 /** Shows classes by day: a whole week on wide screens; on phones a strip of days, with one day's classes below it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { _dnoon, todayStr } from '../../domain/calendar.ts'
+import { atNoon, currentDay } from '../../domain/calendar.ts'
 import { dayAndMonth, longDate, weekdayLetter, weekdays } from './dates.ts'
 
 export interface Slot {
@@ -36,13 +36,13 @@ export const slot = ({ time, name, color, note, end, look, chosen, open }: Slot)
 export const weekGrid = (
   days: readonly string[],
   column: (day: string) => unknown,
-  today = todayStr(),
+  today = currentDay(),
 ): TemplateResult => html`
   <div class="week-grid">
     ${days.map(
       (day) => html`
         <section class=${day === today ? 'today' : ''}>
-          <h3>${weekdays[_dnoon(day).getDay()]}<b class="num">${dayAndMonth(day)}</b></h3>
+          <h3>${weekdays[atNoon(day).getDay()]}<b class="num">${dayAndMonth(day)}</b></h3>
           ${column(day)}
         </section>`,
     )}
@@ -65,7 +65,7 @@ export const dayStrip = ({
   chosen,
   choose,
   mark,
-  today = todayStr(),
+  today = currentDay(),
 }: DayStrip): TemplateResult => html`
   <div class="day-strip" role="group" aria-label=${label}>
     ${days.map(
@@ -73,6 +73,6 @@ export const dayStrip = ({
         <button
           type="button" class=${day === today ? 'today' : ''} aria-pressed=${day === chosen} @click=${() => choose(day)}
         ><span class="unseen">${longDate(day)}</span><span aria-hidden="true">${weekdayLetter(day)}</span><b
-          class="num" aria-hidden="true">${_dnoon(day).getDate()}</b><i class=${mark?.(day) ?? ''}></i></button>`,
+          class="num" aria-hidden="true">${atNoon(day).getDate()}</b><i class=${mark?.(day) ?? ''}></i></button>`,
     )}
   </div>`

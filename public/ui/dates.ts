@@ -2,7 +2,7 @@
  * Formats and reads dates and times as people in Israel write them. A calendar day ("2026-12-05") is taken at local
  * noon: at midnight UTC it would be a different day in some time zones.
  */
-import { _dnoon } from '../../domain/calendar.ts'
+import { atNoon } from '../../domain/calendar.ts'
 import { onFirstUse } from '../../domain/on-first-use.ts'
 import { withoutMarks } from '../../domain/pasted.ts'
 
@@ -27,7 +27,7 @@ export const shortDate = digits((on) => `${dayMonth(on)}.${padded(on.getFullYear
 /** יום שבת, 5 בדצמבר */
 export const longDate = style({ weekday: 'long', day: 'numeric', month: 'long' })
 /** 5/12 */
-export const dayAndMonth = (day: string): string => `${_dnoon(day).getDate()}/${_dnoon(day).getMonth() + 1}`
+export const dayAndMonth = (day: string): string => `${atNoon(day).getDate()}/${atNoon(day).getMonth() + 1}`
 /** ש׳ */
 export const weekdayLetter = style({ weekday: 'narrow' })
 /** שבת, 05.12 */

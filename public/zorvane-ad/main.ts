@@ -5,7 +5,7 @@ import { duck, hit, startMusic, stopMusic } from './music.ts'
 const TOTAL = 60
 
 /** The spoken lines, each with its start in seconds. */
-const NARR: readonly (readonly [at: number, text: string])[] = [
+const NARRATION: readonly (readonly [at: number, text: string])[] = [
   [0.6, 'האפליקציה שלך בדיוק כמו שרצת'],
   [5.6, 'ניהול כושר בלי כאב ראש ישן'],
   [14.5, 'תאמר את הפרוטוקול. בינה מלאכותית בונה תוכנית אישית ומדויקת, תוך שניות'],
@@ -47,7 +47,7 @@ function play(): void {
   clearTimers()
   globalThis.speechSynthesis?.cancel()
   startMusic()
-  for (const [at, text] of NARR) after(at, () => speak(text))
+  for (const [at, text] of NARRATION) after(at, () => speak(text))
   after(52, () => {
     hit()
     duck(0.6)

@@ -70,7 +70,7 @@ export function activityView(opening: object): TemplateResult {
         return html`
           ${
             flagged.length
-              ? html`<h3>🚩 אירועים מסומנים (7 ימים)</h3><ul class="list">${first.shown.map(caRow)}</ul>${first.more}`
+              ? html`<h3>🚩 אירועים מסומנים (7 ימים)</h3><ul class="list">${first.shown.map(eventRow)}</ul>${first.more}`
               : html`<p>✓ אין אירועים חשודים ב-7 הימים האחרונים</p>`
           }
           ${
@@ -102,7 +102,7 @@ export function activityView(opening: object): TemplateResult {
               : nothing
           }
           <h3>יומן מלא (${feed.length})</h3>
-          ${feed.length ? html`<ul class="list">${shown.map(caRow)}</ul>${more}` : html`<p class="quiet">אין פעילות</p>`}`
+          ${feed.length ? html`<ul class="list">${shown.map(eventRow)}</ul>${more}` : html`<p class="quiet">אין פעילות</p>`}`
       })}
     </section>`
 }
@@ -111,7 +111,7 @@ const further = (left: number): string => `עוד ${left}`
 
 const when = (moment: string): string => `${dayMonth(moment)} ${time(moment)}`
 
-function caRow({ event, severity, coach_email, meta, created_at }: Event): TemplateResult {
+function eventRow({ event, severity, coach_email, meta, created_at }: Event): TemplateResult {
   const { client, count, chars } = recordIn(meta)
   const details = [
     textOf(client) && `לקוח: ${textOf(client)}`,

@@ -42,7 +42,7 @@ function ofCoaches(): TemplateResult {
     <p class="quiet">${working.length} מאמנים פעילים</p>
     ${channel('friend', by('friend'), working.length, (coaches) => broughtBy(coaches, 'טופ 10 מאמנים שהזמינו', 'אין הפניות מאמנים עדיין', 10))}
     ${channel('sponsor', by('sponsor'), working.length, (coaches) => broughtBy(coaches, 'ספונסר', 'אין הגעות דרך ספונסרים עדיין'))}
-    ${acqBar('ads', channelName('ads'), by('ads').length, working.length, html`<span class="detail"></span>`)}
+    ${channelBar('ads', channelName('ads'), by('ads').length, working.length, html`<span class="detail"></span>`)}
     ${channel(null, by(null), working.length, (coaches) =>
       coaches.length ? coaches.map(nameOf).join(' · ') : 'הכול משויך ✓',
     )}`
@@ -55,8 +55,8 @@ function ofTrainees(rows: readonly { acq_source: string | null }[]): TemplateRes
     ).length
   return html`
     <p class="quiet">${number(rows.length)} מתאמנים · נקבע ע"י המאמן בכרטיס המתאמן</p>
-    ${Object.entries(TRAINEE_CHANNELS).map(([source, name]) => acqBar(source, name, count(source), rows.length))}
-    ${acqBar(null, UNKNOWN_CHANNEL, count(null), rows.length)}`
+    ${Object.entries(TRAINEE_CHANNELS).map(([source, name]) => channelBar(source, name, count(source), rows.length))}
+    ${channelBar(null, UNKNOWN_CHANNEL, count(null), rows.length)}`
 }
 
 const share = (count: number, total: number): string =>
@@ -71,7 +71,7 @@ const TONES: Readonly<Record<string, string>> = {
   gym: 'plum',
 }
 
-function acqBar(
+function channelBar(
   source: string | null,
   label: string,
   count: number,
@@ -101,7 +101,7 @@ function channel(
     changed()
   }
   return html`
-    ${acqBar(
+    ${channelBar(
       source,
       channelName(source),
       coaches.length,

@@ -159,7 +159,7 @@ const noticeRows = (opening: Opening): unknown =>
     rows.length
       ? html`
         <ul class="list">${rows.map((notice) => noticeRow(opening, notice))}</ul>
-        <button class="button bare danger" @click=${press(() => clearNotifs(opening))}>🗑 נקה את כל ההתראות של המאמן</button>`
+        <button class="button bare danger" @click=${press(() => clearNotices(opening))}>🗑 נקה את כל ההתראות של המאמן</button>`
       : html`<p class="quiet">אין התראות</p>`,
   )
 
@@ -171,18 +171,18 @@ function noticeRow(opening: Opening, notice: Notice): TemplateResult {
       : html`<span class="dot accent" role="img" aria-label="לא נקראה"></span> ${title}`,
     note: lines.map((line, index) => [index ? ' · ' : nothing, line]),
     more: dateTime(notice.created_at),
-    actions: html`<button class="button bare icon" title="מחק התראה זו" aria-label="מחק התראה זו" @click=${press(() => delNotif(opening, notice))}>${deleteIcon}</button>`,
+    actions: html`<button class="button bare icon" title="מחק התראה זו" aria-label="מחק התראה זו" @click=${press(() => deleteNotice(opening, notice))}>${deleteIcon}</button>`,
   })
 }
 
-async function delNotif(opening: Opening, { id }: Notice): Promise<void> {
+async function deleteNotice(opening: Opening, { id }: Notice): Promise<void> {
   const answer = await sb.from('coach_notifications').delete().eq('id', id).returning('id')
   if (!succeeded(answer, 'לא נמחק')) return void notices.load(opening)
   notices.change(opening, (rows) => rows.filter((row) => row.id !== id))
   toast('ההתראה נמחקה')
 }
 
-async function clearNotifs(opening: Opening): Promise<void> {
+async function clearNotices(opening: Opening): Promise<void> {
   const { email } = opening
   const question = `למחוק את כל ההתראות של ${email}?\n\nהפעולה אינה הפיכה. גם שיאים שנספרים לליגה של החודש נמחקים איתן.`
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return

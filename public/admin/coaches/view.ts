@@ -70,7 +70,7 @@ function pending(): unknown {
       <ul class="list">${waiting.map((coach, index) => {
         return entry({
           title: html`<bdi>${nameOf(coach)}</bdi>`,
-          note: html`<bdi dir="ltr">${coach.email}</bdi>${coach.phone ? html`<span class="only-desk"> · </span><br class="only-phone"><bdi dir="ltr">${coach.phone}</bdi>` : nothing}${alreadyHis(coach)}`,
+          note: html`<bdi dir="ltr">${coach.email}</bdi>${coach.phone ? html`<span class="only-desk"> · </span><br class="only-phone"><bdi dir="ltr">${coach.phone}</bdi>` : nothing}${alreadyAssigned(coach)}`,
           actions: html`
             <button class="button" aria-label="✕ דחה" @click=${press(() => rejectCoach(coach))}>✕<span class="only-desk"> דחה</span></button>
             <button class=${`button ${index ? '' : 'main'}`} @click=${press(() => approve(coach))}>✓ אשר</button>`,
@@ -91,7 +91,7 @@ async function approve(coach: Coach): Promise<void> {
 }
 
 /** Warns that trainees already name this coach: approval lets the coach see them. */
-function alreadyHis({ email }: Coach): unknown {
+function alreadyAssigned({ email }: Coach): unknown {
   const count = countOf(email)
   if (count === 0) return nothing
   return html`<br><span class="tone warn">${

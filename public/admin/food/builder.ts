@@ -6,7 +6,7 @@ import type { Meal } from '../../../domain/nutrition/menu.ts'
 import type { Build } from '../../shared/ai/builds.ts'
 import { buildFrom, emptyBox, isUnsent, tellIn } from '../../shared/ai/request-box.ts'
 import { menuBuilder } from '../../shared/menu-builder/box.ts'
-import { nutriGoalForBuild } from '../../shared/menu-editor/goal.ts'
+import { goalForBuild } from '../../shared/menu-editor/goal.ts'
 import { placeBuiltMenu } from '../../shared/menu-editor/menu.ts'
 import { syncMenuToClientTargets } from '../../shared/menu-editor/targets.ts'
 import { counted } from '../../ui/numbers.ts'
@@ -64,7 +64,7 @@ async function generateNutritionWithAI(card: Card): Promise<void> {
     files: box.files,
     weight: formOf(card).typed.current_weight,
     targets,
-    goal: nutriGoalForBuild(menu) || goal,
+    goal: goalForBuild(menu) || goal,
   }
   const built = await buildFrom(box, buildOf(card), async (say) => {
     say('Claude בונה תפריט...')

@@ -1,6 +1,6 @@
 /** The menu section of a trainee's card. */
 import { nothing } from 'lit-html'
-import { errLine } from '../../rows/load-row.ts'
+import { errorLine } from '../../rows/load-row.ts'
 import { menuEditor, menuTools } from '../../shared/menu-editor/editor.ts'
 import { readMenu } from '../../shared/menu-editor/menu.ts'
 import { menuGist } from '../../shared/menu-editor/sums.ts'
@@ -40,6 +40,6 @@ const begun = recordOf((_: typeof desk) => void foodRows.load(desk))
 function foods(): unknown {
   if (!foodRows.of(desk)) begun(desk)
   const failure = foodRows.failure(desk)
-  if (failure) return loadFailed(() => foodRows.load(desk), 'מאגר המזון לא נטען', errLine(failure))
+  if (failure) return loadFailed(() => foodRows.load(desk), 'מאגר המזון לא נטען', errorLine(failure))
   return foodRows.of(desk) ? nothing : status('מאגר המזון נטען...', 'busy')
 }

@@ -3,10 +3,10 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import {
   EQUIPMENT,
-  EX_MUSCLES,
   exercisesFrom,
   exercisesPrompt,
   LEVELS,
+  MUSCLE_FILTER,
   MUSCLE_GROUPS,
   MUSCLE_PARTS,
 } from '../../../domain/training/exercise-catalogue.ts'
@@ -39,7 +39,7 @@ const exercises: Library<Exercise, Draft> = {
   none: 'אין תרגילים עדיין',
 
   groupOf: ({ muscle_group }) => muscle_group || 'ללא קבוצה',
-  tabs: () => EX_MUSCLES,
+  tabs: () => MUSCLE_FILTER,
 
   columns: [
     {

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { filmPath } from '../../../domain/training/coach-video.ts'
-import { EX_MUSCLES } from '../../../domain/training/exercise-catalogue.ts'
+import { MUSCLE_FILTER } from '../../../domain/training/exercise-catalogue.ts'
 import { safeVideoAddress } from '../../../domain/training/video-address.ts'
 import { sb } from '../../backend.ts'
 import { refusal, succeeded } from '../../rows/answers.ts'
@@ -35,7 +35,7 @@ const boxOf = recordOf((opening: object) => {
   void customExercises.load(opening)
   return {
     name: '',
-    muscle_group: EX_MUSCLES[0]!,
+    muscle_group: MUSCLE_FILTER[0]!,
     video_url: '',
     cues: '',
     add: addOnce('custom_exercises', () => customExercises.load(opening)),
@@ -89,7 +89,7 @@ function form(opening: object): TemplateResult {
         ${selectField({
           label: 'קבוצת שריר',
           value: box.muscle_group,
-          choices: EX_MUSCLES.map((muscle) => [muscle, muscle] as const),
+          choices: MUSCLE_FILTER.map((muscle) => [muscle, muscle] as const),
           change: (muscle_group) => set(box, { muscle_group }),
         })}
       </div>
@@ -101,7 +101,7 @@ function form(opening: object): TemplateResult {
           value: box.video_url,
           input: (video_url) => set(box, { video_url }),
         })}
-        <button type="button" class="button" @click=${press(() => uploadCxVideo(box))}>📎 העלה סרטון</button>
+        <button type="button" class="button" @click=${press(() => uploadVideo(box))}>📎 העלה סרטון</button>
       </div>
       ${textArea({
         label: 'דגשים',
@@ -151,7 +151,7 @@ export function filmLink(stored: string | null, name: string): unknown {
     : html`<p><a href=${address} target="_blank" rel="noopener">▶ סרטון</a></p>`
 }
 
-async function uploadCxVideo(box: Box): Promise<void> {
+async function uploadVideo(box: Box): Promise<void> {
   const [file] = await chooseFiles({ accept: 'video/*' })
   if (!file) return
   set(box, { told: ['⏳ מעלה סרטון...', 'busy'] })

@@ -1,7 +1,7 @@
 /** The records of the whole platform, and who walked most today. */
 import type { Answer } from '../../../backend/client/client.ts'
 import { localPart } from '../../../domain/address.ts'
-import { type HeldSet, libraryBoard, normalizeExName } from '../../../domain/training/record-boards.ts'
+import { type HeldSet, libraryBoard, platformExerciseName } from '../../../domain/training/record-boards.ts'
 import { sb } from '../../backend.ts'
 import { together } from '../../rows/reading.ts'
 import { settings } from '../../settings.ts'
@@ -10,7 +10,7 @@ import { type Boards, recordsSheet } from '../../shared/records/sheet.ts'
 export const openRecords = recordsSheet({
   title: '🏆 שיאי נבחרת',
   read: readBoards,
-  nameOf: normalizeExName,
+  nameOf: platformExerciseName,
   group: '',
 })
 

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
 import { daysBetween } from '../../../domain/calendar.ts'
 import { israelToday } from '../../../domain/israel-day.ts'
-import { flPlan } from '../../../domain/self-serve.ts'
+import { selfServePlan } from '../../../domain/self-serve.ts'
 import { sb } from '../../backend.ts'
 import { sendOnceFor } from '../../rows/once.ts'
 import { settings } from '../../settings.ts'
@@ -58,7 +58,7 @@ function state(row: Freelancer): TemplateResult {
 
 function card(row: Freelancer, isNext: boolean): TemplateResult {
   const { email, phone, tokens_balance, waiver_signed_at, waiver_version, freelancer_plan } = row
-  const { label } = flPlan(freelancer_plan)
+  const { label } = selfServePlan(freelancer_plan)
   const waiver = waiver_signed_at ? html`✓ תקנון <bdi dir="ltr">${waiver_version}</bdi>` : '⚠️ ללא תקנון'
   return entry({
     title: html`<bdi>${nameOf(row)}</bdi> · ${state(row)}`,
@@ -78,7 +78,7 @@ const grantTo = sendOnceFor()
 
 async function approveFreelancer(row: Freelancer): Promise<void> {
   const { email, freelancer_plan } = row
-  const plan = flPlan(freelancer_plan)
+  const plan = selfServePlan(freelancer_plan)
   const renews = isActive(row)
   const question = `${renews ? 'לחדש ל-' : 'לאשר גישה ל-'}${email}?\n\n· מסלול ${plan.label}\n· ${plan.tokens} טוקנים מתווספים ליתרה הקיימת`
   if (!(await ask(question, { yes: renews ? 'חדש' : 'אשר' }))) return

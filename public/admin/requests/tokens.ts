@@ -16,12 +16,12 @@ import { wallets } from '../coaches/wallet.ts'
 import { desk } from '../people.ts'
 import { freelancers, type TokenRequest, tokenRequests } from './waiting.ts'
 
-const isFlRequest = ({ requester_kind }: TokenRequest): boolean => requester_kind === 'freelancer'
+const isFreelancerRequest = ({ requester_kind }: TokenRequest): boolean => requester_kind === 'freelancer'
 
 /** With `leads`, the first request gets the screen's accent button. */
 export const tokenRequestRows = (kind: 'coach' | 'freelancer', leads = false): unknown =>
   tokenRequests.view(desk, 'הבקשות לא נטענו', (rows) => {
-    const his = rows.filter((request) => isFlRequest(request) === (kind === 'freelancer'))
+    const his = rows.filter((request) => isFreelancerRequest(request) === (kind === 'freelancer'))
     return his.length
       ? html`<ul class="list">${his.map((request, index) => row(request, leads && !index))}</ul>`
       : html`<p class="quiet">אין בקשות ממתינות</p>`
@@ -29,7 +29,7 @@ export const tokenRequestRows = (kind: 'coach' | 'freelancer', leads = false): u
 
 /** The request comes from a coach's page, which could send anything. Marks what isn't one of the shop's packages. */
 const isOdd = (request: TokenRequest): boolean =>
-  !isFlRequest(request) &&
+  !isFreelancerRequest(request) &&
   !CREDIT_PACKS.some(({ tokens, price }) => tokens === request.tokens && price === request.price)
 
 const row = (request: TokenRequest, isNext: boolean): TemplateResult =>
@@ -61,7 +61,7 @@ async function decide(request: TokenRequest, status: 'approved' | 'rejected' | '
 }
 
 const readBalances = (request: TokenRequest): Promise<unknown> =>
-  isFlRequest(request) ? freelancers.load(desk) : wallets.load(desk)
+  isFreelancerRequest(request) ? freelancers.load(desk) : wallets.load(desk)
 
 export const requestCount = (): number =>
-  (tokenRequests.of(desk) ?? []).filter((request) => !isFlRequest(request)).length
+  (tokenRequests.of(desk) ?? []).filter((request) => !isFreelancerRequest(request)).length

@@ -30,7 +30,7 @@ export const presentersCard = (): TemplateResult => html`
   <section class="card">
     <header class="head">
       <h2>🎤 פרזנטורים</h2>
-      <button class="button small" @click=${() => presEdit()}>+ הגדר פרזנטור</button>
+      <button class="button small" @click=${() => editPresenter()}>+ הגדר פרזנטור</button>
     </header>
     <p class="quiet">מי שמשווק את החנות מופיע ככפתור בבוט ההזמנות. האחוז נשמר בכל עסקה בנפרד, כך ששינוי עתידי אינו משנה עסקאות שכבר בוצעו.</p>
     ${list()}
@@ -60,19 +60,19 @@ function row(presenter: Presenter): TemplateResult {
       </div>
       <div class="sum"><b class="num">${number(pct)}%</b></div>
       <div class="actions">
-        <button class="button icon" title="עריכה" aria-label=${`עריכה: ${name}`} @click=${() => presEdit(presenter)}>${editIcon}</button>
-        <button class="button icon" title=${active ? 'כבה' : 'הפעל'} aria-label=${`${active ? 'כבה' : 'הפעל'}: ${name}`} @click=${press(() => presToggle(presenter))}>${active ? '👁' : '🙈'}</button>
-        <button class="button icon" title="מחיקה" aria-label=${`מחיקה: ${name}`} @click=${press(() => presDelete(presenter))}>${deleteIcon}</button>
+        <button class="button icon" title="עריכה" aria-label=${`עריכה: ${name}`} @click=${() => editPresenter(presenter)}>${editIcon}</button>
+        <button class="button icon" title=${active ? 'כבה' : 'הפעל'} aria-label=${`${active ? 'כבה' : 'הפעל'}: ${name}`} @click=${press(() => togglePresenter(presenter))}>${active ? '👁' : '🙈'}</button>
+        <button class="button icon" title="מחיקה" aria-label=${`מחיקה: ${name}`} @click=${press(() => deletePresenter(presenter))}>${deleteIcon}</button>
       </div>
     </li>`
 }
 
-function presEdit(presenter?: Presenter): void {
+function editPresenter(presenter?: Presenter): void {
   const draft = draftOf<Presenter>(presenter ?? { markets: 'app', active: true })
   const sheet = openSheet(
     { title: presenter ? 'עריכת פרזנטור' : 'פרזנטור חדש', mayClose: () => mayLeave(draft) },
     (): TemplateResult => html`
-      <form class="stack" novalidate @submit=${press(presSave)}>
+      <form class="stack" novalidate @submit=${press(savePresenter)}>
         ${textField({ label: 'שם *', placeholder: 'שם הפרזנטור', maxLength: 60, autofocus: true, value: valueIn(draft, 'name') ?? '', input: (name) => type(draft, { name }) })}
         ${textField({ label: 'טלפון', type: 'tel', placeholder: 'לא חובה', maxLength: 30, value: valueIn(draft, 'phone') ?? '', input: (phone) => type(draft, { phone }) })}
         ${selectField({
@@ -101,7 +101,7 @@ function presEdit(presenter?: Presenter): void {
       </form>`,
   )
 
-  async function presSave(): Promise<void> {
+  async function savePresenter(): Promise<void> {
     const pct = valueIn(draft, 'pct') ?? 0
     if (!valueIn(draft, 'name')?.trim()) return refuse(draft, 'יש להזין שם')
     if (!(pct >= 0 && pct <= 100)) return refuse(draft, 'האחוז חייב להיות בין 0 ל-100')
@@ -121,14 +121,14 @@ function presEdit(presenter?: Presenter): void {
   }
 }
 
-async function presToggle({ id, active }: Presenter): Promise<void> {
+async function togglePresenter({ id, active }: Presenter): Promise<void> {
   const change = sb.from('presenters').update({ active: !active }).eq('id', id)
   if (succeeded(await change.returning('id'), 'הפרזנטור כבר נמחק'))
     toast(active ? 'הפרזנטור כובה' : 'הפרזנטור הופעל ✓')
   await presenters.load(desk)
 }
 
-async function presDelete({ id, name }: Presenter): Promise<void> {
+async function deletePresenter({ id, name }: Presenter): Promise<void> {
   const question = `למחוק את ${name}?\n\nעסקאות שכבר בוצעו שומרות את השם והאחוז שלו. כדי רק להסתיר אותו מהבוט, עדיף לכבות אותו (👁).`
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
   const answer = await sb.from('presenters').delete().eq('id', id).returning('id')

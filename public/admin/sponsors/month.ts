@@ -1,10 +1,10 @@
 /** The month for which sponsors' rewards are calculated, and the months to choose from. */
-import { _addMonths, todayStr } from '../../../domain/calendar.ts'
+import { addMonths, currentDay } from '../../../domain/calendar.ts'
 import { desk } from '../people.ts'
 import { type Payment, payments } from './sponsors.ts'
 
 /** "2026-12". Stays the same until the page is closed. */
-export const reckoned = { month: todayStr().slice(0, 7) }
+export const reckoned = { month: currentDay().slice(0, 7) }
 
 const BACK = 24
 
@@ -12,8 +12,8 @@ const BACK = 24
  * Next month, which may be paid ahead, this month and two years back, and any other month with a payment. Newest first.
  */
 export const months = (): string[] => {
-  const first = `${todayStr().slice(0, 7)}-01`
-  const found = Array.from({ length: BACK + 1 }, (_, back) => _addMonths(first, 1 - back).slice(0, 7))
+  const first = `${currentDay().slice(0, 7)}-01`
+  const found = Array.from({ length: BACK + 1 }, (_, back) => addMonths(first, 1 - back).slice(0, 7))
   const paid = (payments.of(desk) ?? []).map(({ pay_month }) => pay_month.slice(0, 7))
   return [...new Set([...found, ...paid])].sort().reverse()
 }

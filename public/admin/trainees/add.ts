@@ -4,7 +4,7 @@ import { nameOf } from '../../../domain/address.ts'
 import { PLAN_MONTHS } from '../../../domain/prices.ts'
 import { sb } from '../../backend.ts'
 import { isPassing } from '../../rows/once.ts'
-import { asStored, dbErrHe, mistakeIn, type NewTrainee } from '../../shared/profile/new-trainee.ts'
+import { asStored, failureInHebrew, mistakeIn, type NewTrainee } from '../../shared/profile/new-trainee.ts'
 import { TELL_THEM } from '../../shared/profile/way-in.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
@@ -81,8 +81,8 @@ async function insert({ name, email, start, end, plan }: NewTrainee, coach?: Coa
   const shown = 'email,name,phone,coach_email'
   const { data: known } = await sb.from('clients').select(shown).eq('email', email).maybeOne()
   // After a lost answer, a second press finds the trainee already stored.
-  const isHim = known?.name === name && (!coach || known.coach_email === coach.email)
-  if (known && !(unsure === email && isHim)) return `${known.name || email} כבר קיים במערכת.`
+  const isSamePerson = known?.name === name && (!coach || known.coach_email === coach.email)
+  if (known && !(unsure === email && isSamePerson)) return `${known.name || email} כבר קיים במערכת.`
   const row = { email, name, coaching_start: start, coaching_end: end, plan_type: plan }
   const { data, error } = known
     ? { data: [known], error: null }
@@ -91,7 +91,7 @@ async function insert({ name, email, start, end, plan }: NewTrainee, coach?: Coa
         .insert(coach ? { ...row, coach_email: coach.email } : row)
         .returning(shown)
   unsure = error && isPassing(error) ? email : ''
-  if (error) return dbErrHe(error, REFUSED)
+  if (error) return failureInHebrew(error, REFUSED)
   if (!data.length) return 'הלקוח לא נשמר. נסה שוב, ואם זה חוזר — התנתק והתחבר מחדש.'
   trainees.change(desk, (all) => sorted([...all.filter((other) => other.email !== email), ...data]))
   return null

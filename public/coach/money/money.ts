@@ -14,7 +14,7 @@ import { accounts, changeAccount } from '../list/trainees/accounts.ts'
 import { type Package, panel } from '../state.ts'
 
 export type Payment = Tables['client_payments']['row']
-export type DebtTxn = Tables['client_debt_transactions']['row']
+export type DebtTransaction = Tables['client_debt_transactions']['row']
 export type Receipt = Tables['receipts']['row']
 
 export interface Money {
@@ -26,7 +26,7 @@ export interface Money {
   /** The newest one. */
   package: Package | null
   /** Newest first, as the receipts are. */
-  ledger: readonly DebtTxn[]
+  ledger: readonly DebtTransaction[]
   receipts: readonly Receipt[]
 }
 

@@ -97,7 +97,7 @@ const listed = (form: Form): unknown =>
 const row = (form: Form, food: OwnFood) => html`
   <li class="item">
     <span class="text"><b>${food.name}</b><small>${Math.round(food.calories)}קל׳ · ${food.protein}ח</small></span>
-    <button class="button bare icon" aria-label=${`מחק את ${food.name}`} @click=${press(() => delCoachFood(form, food))}>${deleteIcon}</button>
+    <button class="button bare icon" aria-label=${`מחק את ${food.name}`} @click=${press(() => deleteOwnFood(form, food))}>${deleteIcon}</button>
   </li>`
 
 /** Saves the food. If the user already has one of that name, it gets the new values. */
@@ -113,7 +113,7 @@ async function saveCoachFood(form: Form): Promise<void> {
 }
 
 /** Deletes the food from the library. Menus that contain it keep its values. */
-async function delCoachFood(form: Form, { id, name }: OwnFood): Promise<void> {
+async function deleteOwnFood(form: Form, { id, name }: OwnFood): Promise<void> {
   const question = `למחוק את "${name}" מהמאגר שלך?\n\nתפריטים שכבר מכילים אותו ישמרו את הערכים שנשמרו בהם.`
   if (!(await ask(question, { yes: 'מחק', danger: true }))) return
   const answer = await sb.from('coach_foods').delete().eq('id', id).returning('id')

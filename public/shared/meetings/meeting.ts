@@ -1,6 +1,6 @@
 /** Names, times and labels of meetings, shared by the coach's and the trainee's pages. */
 import type { Failure, Tables } from '../../../backend/client/client.ts'
-import { addDays, dayOf, todayStr } from '../../../domain/calendar.ts'
+import { addDays, currentDay, dayOf } from '../../../domain/calendar.ts'
 import { time, weekdayDate } from '../../ui/dates.ts'
 
 export type Meeting = Tables['coach_meetings']['row']
@@ -24,8 +24,8 @@ export const endOf = (meeting: Pick<Meeting, 'starts_at' | 'duration_min'>): num
 /** "היום", "מחר", or a date such as "שבת, 05.12". */
 export function dayLabel(moment: string): string {
   const day = dayOf(new Date(moment))
-  if (day === todayStr()) return 'היום'
-  return day === addDays(todayStr(), 1) ? 'מחר' : weekdayDate(moment)
+  if (day === currentDay()) return 'היום'
+  return day === addDays(currentDay(), 1) ? 'מחר' : weekdayDate(moment)
 }
 
 /** "מחר · 18:30" */

@@ -6,7 +6,7 @@ import { toast } from '../../ui/toast.ts'
 import type { Build } from '../ai/builds.ts'
 import { type AiRequestBox, buildFrom, emptyBox, type Told } from '../ai/request-box.ts'
 import type { Charge } from '../credits/wallet.ts'
-import { nutriGoalForBuild } from '../menu-editor/goal.ts'
+import { goalForBuild } from '../menu-editor/goal.ts'
 import { type EditedMenu, isUnsaved } from '../menu-editor/menu.ts'
 import { syncMenuToClientTargets } from '../menu-editor/targets.ts'
 import type { BuiltMenu } from './answer.ts'
@@ -61,7 +61,7 @@ export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnd
     return null
   }
   const { goal, ...targets } = menu.page.targets()
-  const question = { request, files, wantVariants, targets, weight, goal: nutriGoalForBuild(menu) || goal }
+  const question = { request, files, wantVariants, targets, weight, goal: goalForBuild(menu) || goal }
   const built = await buildFrom(asked.request, build, async (say, charge) => {
     const { buildMenu } = await import('./answer.ts').catch(() => {
       throw new Error('בניית התפריט לא התחילה — רענן את הדף')

@@ -11,7 +11,7 @@ import {
 import { valuesIn } from '../../../domain/nutrition/amounts.ts'
 import type { Food } from '../../../domain/nutrition/foods.ts'
 import type { Alternative, Meal, MealItem, Values } from '../../../domain/nutrition/menu.ts'
-import { formatChipQty } from '../../../domain/nutrition/units.ts'
+import { chipAmount } from '../../../domain/nutrition/units.ts'
 import { press } from '../../ui/button.ts'
 import { closeIcon } from '../../ui/icons.ts'
 import { openSheet } from '../../ui/sheet.ts'
@@ -36,7 +36,7 @@ function alternative(menu: EditedMenu, meal: Meal, item: MealItem, { name }: Alt
   const grams = equivalentGrams(item, food)
   return html`
     <span class="swap">
-      <span><bdi>${name}</bdi> · <bdi>${grams === null ? '?' : formatChipQty(name, food, item.calories)}</bdi></span>
+      <span><bdi>${name}</bdi> · <bdi>${grams === null ? '?' : chipAmount(name, food, item.calories)}</bdi></span>
       ${
         food && grams !== null
           ? html`<button @click=${press(() => showSwapPreview(menu, meal, item, name, food, grams))}>החלף ↙</button>`
@@ -76,7 +76,7 @@ function picker(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult {
 }
 
 function noteOf(item: MealItem, { food, score }: Choice): TemplateResult {
-  const amount = formatChipQty(food.name, food, item.calories)
+  const amount = chipAmount(food.name, food, item.calories)
   return html`<bdi>${amount}</bdi>${score ? html` <b>${Math.round(score * 100)}%</b>` : nothing}`
 }
 
@@ -100,7 +100,7 @@ function showSwapPreview(
       <div class="swap-preview">
         ${side('לפני', item.food, item.quantity, item)}
         <span aria-hidden="true">←</span>
-        ${side('אחרי', name, formatChipQty(name, food, item.calories), after, item)}
+        ${side('אחרי', name, chipAmount(name, food, item.calories), after, item)}
       </div>
       <div class="buttons">
         <button class="button" @click=${() => sheet.close()}>ביטול</button>

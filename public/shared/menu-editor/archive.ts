@@ -11,7 +11,7 @@ import { toast } from '../../ui/toast.ts'
 import type { EditedMenu } from './menu.ts'
 import { storeInstead } from './saving.ts'
 
-export const renderNutriArchive = (menu: EditedMenu): TemplateResult | typeof nothing =>
+export const menuArchive = (menu: EditedMenu): TemplateResult | typeof nothing =>
   menu.now.archive.length
     ? fold({
         id: 'menu-archive',
@@ -33,13 +33,13 @@ function row(menu: EditedMenu, entry: ArchivedMenu): TemplateResult {
       <span class="text"><b>${nameOf(entry)}</b><small>${when} · ${counted(meals, 'ארוחה אחת', 'ארוחות')} · ${number(calories)} קק"ל</small></span>
       ${
         menu.page.mayEdit()
-          ? html`<button class="button small" @click=${press(() => restoreNutriArchive(menu, entry))}>↩ שחזר</button>`
+          ? html`<button class="button small" @click=${press(() => restoreMenu(menu, entry))}>↩ שחזר</button>`
           : nothing
       }
     </li>`
 }
 
-async function restoreNutriArchive(menu: EditedMenu, entry: ArchivedMenu): Promise<void> {
+async function restoreMenu(menu: EditedMenu, entry: ArchivedMenu): Promise<void> {
   const { page } = menu
   if (!page.requireChange()) return
   const question = `לשחזר את "${nameOf(entry)}"?\n\nהתפריט הנוכחי יישמר בארכיון ותוכל לחזור אליו.`

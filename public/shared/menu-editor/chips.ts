@@ -3,11 +3,11 @@
  * adds a food to the alternatives of that source.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { addAlt, getChipOptions, getDominantItemIdx } from '../../../domain/nutrition/alternatives.ts'
+import { addAlt, dominantItemIndex, getChipOptions } from '../../../domain/nutrition/alternatives.ts'
 import type { Food } from '../../../domain/nutrition/foods.ts'
 import type { Meal, Role } from '../../../domain/nutrition/menu.ts'
 import { ROLE_LABEL } from '../../../domain/nutrition/roles.ts'
-import { formatChipQty } from '../../../domain/nutrition/units.ts'
+import { chipAmount } from '../../../domain/nutrition/units.ts'
 import { keyOf } from '../../ui/records.ts'
 import { toast } from '../../ui/toast.ts'
 import { inPlace } from '../../ui/under-thumb.ts'
@@ -19,9 +19,9 @@ interface Chip {
 }
 
 function chipsOf(menu: EditedMenu, meal: Meal, role: Role): Chip[] {
-  const calories = meal.items[getDominantItemIdx(meal, role)]?.calories ?? 0
+  const calories = meal.items[dominantItemIndex(meal, role)]?.calories ?? 0
   return getChipOptions(meal, role, menu.page.library())
-    .map((food) => ({ food, amount: formatChipQty(food.name, food, calories) }))
+    .map((food) => ({ food, amount: chipAmount(food.name, food, calories) }))
     .filter(({ amount }) => amount)
 }
 
@@ -63,7 +63,7 @@ export function chipRows(menu: EditedMenu, meal: Meal): TemplateResult | typeof 
 const addAltFromChip =
   (menu: EditedMenu, meal: Meal, { food, amount }: Chip, role: Role) =>
   (event: Event) => {
-    const item = meal.items[getDominantItemIdx(meal, role)]!
+    const item = meal.items[dominantItemIndex(meal, role)]!
     const changed = addAlt(item, food)
     if (changed) {
       inPlace(event.currentTarget as Element, () => {

@@ -22,7 +22,7 @@ export const pasteButtons = (menu: EditedMenu) => html`
   }
   ${
     nutritionDayClipboard.length && !menu.page.isOwn
-      ? html`<button class="button bare" @click=${press(() => pasteNutriDay(menu))}>📋 הדבק יום (${counted(nutritionDayClipboard.length, 'ארוחה אחת', 'ארוחות')})</button>`
+      ? html`<button class="button bare" @click=${press(() => pasteMenuDay(menu))}>📋 הדבק יום (${counted(nutritionDayClipboard.length, 'ארוחה אחת', 'ארוחות')})</button>`
       : nothing
   }`
 
@@ -32,7 +32,7 @@ export function copyMeal(menu: EditedMenu, meal: Meal): void {
   toast('ארוחה הועתקה ✓')
 }
 
-export function copyNutriDay({ now }: EditedMenu): void {
+export function copyMenuDay({ now }: EditedMenu): void {
   if (now.plan.length) {
     nutritionDayClipboard = now.plan
     changed()
@@ -47,7 +47,7 @@ function pasteMeal(menu: EditedMenu): void {
   toast('ארוחה הודבקה ✓')
 }
 
-function pasteNutriDay(menu: EditedMenu): void {
+function pasteMenuDay(menu: EditedMenu): void {
   paste(menu, nutritionDayClipboard)
   toast(`יום הודבק ✓ (${counted(nutritionDayClipboard.length, 'ארוחה אחת', 'ארוחות')})`)
 }

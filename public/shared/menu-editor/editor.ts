@@ -7,8 +7,8 @@ import { inTwoSteps } from '../../ui/in-two-steps.ts'
 import { empty } from '../../ui/loading.ts'
 import { type MenuItem, menuButton } from '../../ui/menu.ts'
 import { keyOf } from '../../ui/records.ts'
-import { renderNutriArchive } from './archive.ts'
-import { copyNutriDay, pasteButtons } from './clipboards.ts'
+import { menuArchive } from './archive.ts'
+import { copyMenuDay, pasteButtons } from './clipboards.ts'
 import { mealLine } from './meal.ts'
 import { addMeal } from './meal-changes.ts'
 import { type EditedMenu, storedMenus } from './menu.ts'
@@ -29,7 +29,7 @@ export const menuTools = (menu: EditedMenu): TemplateResult | typeof nothing =>
     : nothing
 
 const wholeMenu = (menu: EditedMenu): MenuItem[] => [
-  ...(menu.page.isOwn ? [] : [{ icon: '📋', label: 'העתק יום', run: () => copyNutriDay(menu) }]),
+  ...(menu.page.isOwn ? [] : [{ icon: '📋', label: 'העתק יום', run: () => copyMenuDay(menu) }]),
   ...(menu.page.tools?.(menu) ?? []),
   { icon: '➕', label: 'מוצר למאגר שלי', run: () => menu.page.addFood('') },
 ]
@@ -44,18 +44,14 @@ function meals(menu: EditedMenu, isWhole: boolean): unknown {
   const { plan } = menu.now
   const mayEdit = menu.page.mayEdit()
   if (!plan.length)
-    return [
-      firstMeal(menu),
-      renderNutriArchive(menu),
-      mayEdit && asksForSaving(menu) ? saveBar(menu) : nothing,
-    ]
+    return [firstMeal(menu), menuArchive(menu), mayEdit && asksForSaving(menu) ? saveBar(menu) : nothing]
   return [
     menuSums(menu),
     mayEdit ? mergeBar(menu) : nothing,
     dayTargetsBar(menu),
     repeat(isWhole ? plan : plan.slice(0, IN_SIGHT), keyOf, (meal) => mealLine(menu, meal)),
     isWhole && mayEdit ? end(menu) : nothing,
-    isWhole ? renderNutriArchive(menu) : nothing,
+    isWhole ? menuArchive(menu) : nothing,
     mayEdit && asksForSaving(menu) ? saveBar(menu) : nothing,
   ]
 }

@@ -4,7 +4,7 @@ import { live } from 'lit-html/directives/live.js'
 import {
   countOf,
   onQuantityInput,
-  setItemQty,
+  setItemAmount,
   setItemUnit,
   unitOf,
   withFood,
@@ -188,7 +188,7 @@ function unitFields(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResul
         label: `כמה ${unit.name === GRAM.name ? 'גרמים' : unit.name}`,
         value: count || null,
         input: (typed) =>
-          changeItem(menu, meal, item, (now) => setItemQty(now, typed ?? 0, ...foodOf(menu, now))),
+          changeItem(menu, meal, item, (now) => setItemAmount(now, typed ?? 0, ...foodOf(menu, now))),
       })}
     </span>
     ${

@@ -8,7 +8,7 @@ import {
   dayKindOf,
   MEAL_KINDS,
   type Meal,
-  mealAvg,
+  mealAverage,
   mealKind,
 } from '../../../domain/nutrition/menu.ts'
 import { press } from '../../ui/button.ts'
@@ -76,8 +76,8 @@ const gist = (meal: Meal) => html`
   <span class="meal-gist">
     <span class="clip only-desk">${meal.items.map(({ food }) => food).join(', ')}</span>
     ${inPieces([
-      html`${dayKindOf(meal) === 'any' ? nothing : html`<span title=${dayLabel(meal)}>${emojiOf(dayLabel(meal))}</span> `}<b class="num">${number(Math.round(mealAvg(meal, 'calories')))}</b> קל׳`,
-      `${Math.round(mealAvg(meal, 'protein'))}ח`,
+      html`${dayKindOf(meal) === 'any' ? nothing : html`<span title=${dayLabel(meal)}>${emojiOf(dayLabel(meal))}</span> `}<b class="num">${number(Math.round(mealAverage(meal, 'calories')))}</b> קל׳`,
+      `${Math.round(mealAverage(meal, 'protein'))}ח`,
     ])}
   </span>`
 

@@ -56,12 +56,12 @@ function savingOf(menu: EditedMenu): Saving {
 
 export const hasSavedChip = (menu: EditedMenu): boolean => savingOf(menu).told === menu.now
 
-onEdit(function nutriTouched(menu): void {
+onEdit(function menuTouched(menu): void {
   if (!menu.page.savesItself()) return
   const saving = savingOf(menu)
   saving.isPending = true
   clearTimeout(saving.timer)
-  saving.timer = setTimeout(() => void flushNutriSave(menu), PAUSE)
+  saving.timer = setTimeout(() => void saveNow(menu), PAUSE)
 })
 
 /** Whether an automatic save is due or running. */
@@ -78,7 +78,7 @@ export const asksForSaving = (menu: EditedMenu): boolean =>
   waitsForButton(menu) || (savingOf(menu).hasFailed && isUnsaved(menu))
 
 /** Runs a due automatic save now. Returns false if the changes could not be stored. */
-async function flushNutriSave(menu: EditedMenu): Promise<boolean> {
+async function saveNow(menu: EditedMenu): Promise<boolean> {
   const saving = savingOf(menu)
   const { isPending } = saving
   const how = await (isPending ? store(menu, true) : saving.last)
@@ -191,7 +191,7 @@ export function watchMenu(shown: () => EditedMenu | null): void {
   }
   const flush = async () => {
     const menu = shown()
-    return !menu || flushNutriSave(menu)
+    return !menu || saveNow(menu)
   }
   watchUnsaved({ isUnsaved: ask(hasUnsavedNutrition), flush })
   watchUnsaved({ isUnsaved: ask(waitsForButton) })

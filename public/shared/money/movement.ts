@@ -5,7 +5,7 @@ import { date } from '../../ui/dates.ts'
 import { entry } from '../../ui/entry.ts'
 import { number } from '../../ui/numbers.ts'
 
-type DebtTxn = Tables['client_debt_transactions']['row']
+type DebtTransaction = Tables['client_debt_transactions']['row']
 
 const marks: Readonly<Record<string, unknown>> = {
   pending: html` <b class="tone warn">⏳ ממתין</b>`,
@@ -16,7 +16,7 @@ const marks: Readonly<Record<string, unknown>> = {
 export const signed = (amount: number): TemplateResult =>
   html`<bdi dir="ltr">${amount < 0 ? '-' : '+'}${number(Math.abs(amount))}</bdi> ₪`
 
-export function movement(row: DebtTxn, actions?: unknown): TemplateResult {
+export function movement(row: DebtTransaction, actions?: unknown): TemplateResult {
   const { type, status, category, description, note, txn_date, amount } = row
   const isCharge = type === 'charge'
   return entry({

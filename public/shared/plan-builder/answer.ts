@@ -12,12 +12,12 @@ interface Question {
   pickerLine: string
   /** The coach's default week. Empty if the request describes its own. */
   template: string
-  isPL: boolean
+  isForPowerlifting: boolean
   files: readonly Attachment[]
 }
 
 export async function buildPlan(
-  { request, pickerLine, template, isPL, files }: Question,
+  { request, pickerLine, template, isForPowerlifting, files }: Question,
   library: readonly LibraryExercise[],
 ): Promise<AnsweredPlan> {
   const prompt = buildPlanPrompt({
@@ -26,7 +26,7 @@ export async function buildPlan(
     templateSection: template && templateSection(template),
     exerciseList: buildExerciseList(library, request),
     hasFile: files.length > 0,
-    isPL,
+    isForPowerlifting,
   })
   const content = withFiles(prompt, files)
   const answer = await askAi({ max_tokens: 4096, messages: [{ role: 'user', content }] })

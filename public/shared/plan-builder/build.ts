@@ -42,7 +42,7 @@ interface PlanOrder<Delivered> {
   /** The coach's default week, which the AI follows. Empty if there is none. */
   template: string
   /** Whether the plan follows the rules for powerlifting. */
-  isPL: boolean
+  isForPowerlifting: boolean
   /** Progress text shown while the AI works. */
   working: string
   /** Resolves to all exercises once they are loaded. */
@@ -58,11 +58,11 @@ interface PlanOrder<Delivered> {
 export function orderPlan<Delivered>(
   order: PlanOrder<Delivered>,
 ): Promise<Built<{ plan: AnsweredPlan; delivered: Delivered }> | null> {
-  const { request, build, about, template, isPL, working, library, deliver } = order
+  const { request, build, about, template, isForPowerlifting, working, library, deliver } = order
   const { text, files, workouts, focus } = request
   const picked = planPickerLine(workouts, focus)
   const pickerLine = about ? `${picked}\n${about}` : picked
-  const question = { request: text.trim(), files, pickerLine, template, isPL }
+  const question = { request: text.trim(), files, pickerLine, template, isForPowerlifting }
   return buildFrom(request, build, async (say, charge) => {
     say(working)
     const code = import('./answer.ts').catch(() => {
@@ -90,7 +90,7 @@ export async function generatePlanWithAI({ goal, template, tell, ...order }: Ask
   const built = await orderPlan({
     ...order,
     template: hasCustomStructure(request) ? '' : template,
-    isPL: isPowerlifting(goal, request),
+    isForPowerlifting: isPowerlifting(goal, request),
     working: `Claude חושב... (${PLAN_COST} טוקנים)`,
   })
   if (!built) return false

@@ -1,5 +1,5 @@
 /** The state of a profile form: the row that it was rendered from, and what the user has typed since. */
-import { todayStr } from '../../../domain/calendar.ts'
+import { currentDay } from '../../../domain/calendar.ts'
 import { planEnd, planMonths } from '../../../domain/prices.ts'
 import { changed, redraw } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
@@ -43,7 +43,7 @@ export function syncClientEnd(
 
 export function renewFromToday(form: ProfileForm): void {
   if (planMonths(form.typed.plan_type)) {
-    syncClientEnd(form, { coaching_start: todayStr() })
+    syncClientEnd(form, { coaching_start: currentDay() })
     toast('התאריכים עודכנו לחידוש מהיום — לחץ שמור פרטים', 'info', { seconds: 5 })
   } else {
     toast('בחר סוג מנוי קודם', 'err')

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { asStored, dbErrHe, mistakeIn } from './new-trainee.ts'
+import { asStored, failureInHebrew, mistakeIn } from './new-trainee.ts'
 
 const typed = {
   name: ' דנה לוי ',
@@ -39,6 +39,6 @@ describe('a database error becomes a helpful message', () => {
     ['23503', '', 'המאמן המשויך לא נמצא'],
     ['57014', 'canceling statement', 'שגיאה בשמירה: canceling statement'],
   ])('%s %s', (code, message, words) => {
-    expect(dbErrHe({ code, message, status: 400 })).toContain(words)
+    expect(failureInHebrew({ code, message, status: 400 })).toContain(words)
   })
 })

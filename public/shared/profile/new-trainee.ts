@@ -35,7 +35,7 @@ const AS_COACH = {
 }
 
 /** Turns a database error into a message that helps the user to add the trainee. */
-export function dbErrHe({ code, message, status }: Failure, { isKnown, mayNot } = AS_COACH): string {
+export function failureInHebrew({ code, message, status }: Failure, { isKnown, mayNot } = AS_COACH): string {
   const says = (...texts: string[]) => texts.some((text) => message.toLowerCase().includes(text))
   if (code === '23505' || says('duplicate key')) return isKnown
   if (code === '42501' || says('row-level security', 'permission denied')) return mayNot

@@ -4,16 +4,16 @@ import type { BestSet, BoardGroups, NameRule } from '../../../domain/training/re
 import { selectInput } from '../../ui/field.ts'
 import { choice, tabs } from '../../ui/tabs.ts'
 
-type RecMode = 'strength' | 'steps'
+type RecordsMode = 'strength' | 'steps'
 
 export interface Chosen {
-  recMode: RecMode
-  recMuscle: string
-  recExercise: string
+  mode: RecordsMode
+  muscle: string
+  exercise: string
 }
 
-export const modeTabs = (chosen: RecMode, choose: (mode: RecMode) => void): TemplateResult =>
-  tabs<RecMode>({
+export const modeTabs = (chosen: RecordsMode, choose: (mode: RecordsMode) => void): TemplateResult =>
+  tabs<RecordsMode>({
     label: 'טבלת שיאים',
     chosen,
     choices: [
@@ -25,24 +25,24 @@ export const modeTabs = (chosen: RecMode, choose: (mode: RecMode) => void): Temp
 
 export const exerciseChoice = (
   groups: BoardGroups,
-  { recMuscle, recExercise }: Chosen,
+  { muscle, exercise }: Chosen,
   choose: (muscle: string, exercise: string) => void,
 ): TemplateResult => {
-  const names = groups.get(recMuscle) ?? []
+  const names = groups.get(muscle) ?? []
   return html`
     <div class="record-choice">
       ${choice({
         label: 'קבוצת שריר',
         unseen: true,
-        chosen: recMuscle,
+        chosen: muscle,
         choices: [...groups.keys()].map((group) => [group, group] as const),
         choose: (group) => choose(group, groups.get(group)![0]!),
       })}
       ${selectInput({
         label: 'תרגיל',
-        value: recExercise,
+        value: exercise,
         choices: names.map((name) => [name, name] as const),
-        change: (name) => choose(recMuscle, name),
+        change: (name) => choose(muscle, name),
       })}
     </div>`
 }
@@ -56,12 +56,12 @@ export function firstExercise(
   muscle: string,
   results: readonly Pick<BestSet, 'exercise'>[],
   nameOf: NameRule,
-): Pick<Chosen, 'recMuscle' | 'recExercise'> {
+): Pick<Chosen, 'muscle' | 'exercise'> {
   const has = new Set(results.map(({ exercise }) => nameOf(exercise)))
   const known = groups.has(muscle) ? muscle : [...groups.keys()][0]!
-  for (const recMuscle of [known, ...groups.keys()]) {
-    const recExercise = groups.get(recMuscle)!.find((name) => has.has(nameOf(name)))
-    if (recExercise) return { recMuscle, recExercise }
+  for (const muscle of [known, ...groups.keys()]) {
+    const exercise = groups.get(muscle)!.find((name) => has.has(nameOf(name)))
+    if (exercise) return { muscle, exercise }
   }
-  return { recMuscle: known, recExercise: groups.get(known)![0]! }
+  return { muscle: known, exercise: groups.get(known)![0]! }
 }

@@ -1,10 +1,10 @@
 /** The sheet with records in strength and steps, for coaches and the platform's owner. */
 import { html } from 'lit-html'
 import type { Answer } from '../../../backend/client/client.ts'
-import { todayStr } from '../../../domain/calendar.ts'
+import { currentDay } from '../../../domain/calendar.ts'
 import {
   type BoardGroups,
-  buildExBoard,
+  exerciseBoard,
   type HeldSet,
   type NameRule,
 } from '../../../domain/training/record-boards.ts'
@@ -44,7 +44,7 @@ interface Day {
  * The chosen exercise is kept.
  */
 export function recordsSheet({ title, read, nameOf, group, way }: Records): () => void {
-  const records = { recMode: 'strength' as Chosen['recMode'], chosen: null as Omit<Chosen, 'recMode'> | null }
+  const records = { mode: 'strength' as Chosen['mode'], chosen: null as Omit<Chosen, 'mode'> | null }
   let today: Day = { day: '' }
   const boards = reading(async (of: Day) =>
     made(await read(of.day), (found) => {
@@ -61,26 +61,26 @@ export function recordsSheet({ title, read, nameOf, group, way }: Records): () =
 
   const view = () => html`
     <div class="stack">
-      <div class="record-ways">${modeTabs(records.recMode, (recMode) => set({ recMode }))}${way?.()}</div>
+      <div class="record-ways">${modeTabs(records.mode, (mode) => set({ mode }))}${way?.()}</div>
       ${boards.view(
         today,
         'השיאים לא נטענו',
         ({ steps, groups, holders, first }) => {
-          const { recMode, chosen } = records
+          const { mode, chosen } = records
           const shown = chosen ?? first
-          if (recMode === 'steps') return steps && stepsView(steps)
+          if (mode === 'steps') return steps && stepsView(steps)
           if (!shown)
             return empty({ text: 'אין תרגילים מורכבים במאגר — סמן תרגילים כ"מורכב" בניהול תרגילים' })
           return html`
-            ${exerciseChoice(groups, { recMode, ...shown }, (recMuscle, recExercise) => set({ chosen: { recMuscle, recExercise } }))}
-            ${strengthPodium(buildExBoard(holders, shown.recExercise, nameOf), 'אין תוצאות עדיין לתרגיל זה 💪')}`
+            ${exerciseChoice(groups, { mode, ...shown }, (muscle, exercise) => set({ chosen: { muscle, exercise } }))}
+            ${strengthPodium(exerciseBoard(holders, shown.exercise, nameOf), 'אין תוצאות עדיין לתרגיל זה 💪')}`
         },
         5,
       )}
     </div>`
 
   return () => {
-    if (today.day !== todayStr()) today = { day: todayStr() }
+    if (today.day !== currentDay()) today = { day: currentDay() }
     openSheet({ title, place: 'wide' }, view)
     void boards.load(today)
   }

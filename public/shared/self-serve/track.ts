@@ -1,6 +1,6 @@
 /** Fields for choosing a plan without a coach and accepting its terms, used for joining and for renewing. */
 import { html, type TemplateResult } from 'lit-html'
-import { FL_PLANS, flBlurb, flTermsVersion } from '../../../domain/self-serve.ts'
+import { SELF_SERVE_PLANS, selfServeSummary, selfServeTermsVersion } from '../../../domain/self-serve.ts'
 import { checkField } from '../../ui/field.ts'
 import { choice } from '../../ui/tabs.ts'
 
@@ -18,13 +18,13 @@ export const trackField = ({ plan }: ChosenTrack, type: Choose): TemplateResult 
   ${choice({
     label: 'מסלול',
     chosen: plan,
-    choices: FL_PLANS.map(({ key, label }) => [key as string, label] as const),
+    choices: SELF_SERVE_PLANS.map(({ key, label }) => [key as string, label] as const),
     choose: (plan) => type({ plan, agrees: false }),
   })}
-  <small class="quiet">${flBlurb(plan)}</small>`
+  <small class="quiet">${selfServeSummary(plan)}</small>`
 
 export const termsField = ({ plan, agrees }: ChosenTrack, type: Choose): TemplateResult => html`
   ${checkField({ label: 'קראתי את התקנון ואני מאשר אותו', value: agrees, change: (agrees) => type({ agrees }) })}
   <small class="quiet">
-    <a href=${`/freelancer-terms/?plan=${plan}`} target="_blank">התקנון של המסלול</a> · <bdi dir="ltr">${flTermsVersion(plan)}</bdi>
+    <a href=${`/freelancer-terms/?plan=${plan}`} target="_blank">התקנון של המסלול</a> · <bdi dir="ltr">${selfServeTermsVersion(plan)}</bdi>
   </small>`

@@ -89,7 +89,7 @@ export const toggleMuscle = (plan: EditedPlan, day: Day, muscle: string): void =
       : [...now.muscles, muscle],
   }))
 
-export const setDayEstMin = (plan: EditedPlan, day: Day, typed: number | null): void =>
+export const setDayMinutes = (plan: EditedPlan, day: Day, typed: number | null): void =>
   changeDay(
     plan,
     day,

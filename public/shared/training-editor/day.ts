@@ -20,11 +20,11 @@ import {
   collapsedDays,
   nameDay,
   removeDay,
-  setDayEstMin,
+  setDayMinutes,
   toggleDayCollapse,
   toggleMuscle,
 } from './day-changes.ts'
-import { exRow } from './exercise.ts'
+import { exerciseRow } from './exercise.ts'
 import { placesOf } from './place.ts'
 import { type EditedPlan, idOf, isOpened, toggleOpened } from './plan.ts'
 import './day.css'
@@ -90,7 +90,9 @@ function dayBody(plan: EditedPlan, day: Day): TemplateResult {
         const place = places[index]!
         const isOpen = isOpened(plan, exercise)
         const shown = [exercise, isOpen, page.library(), page.notes?.toneOf(exercise.name), page.mayEdit()]
-        return guard([...shown, ...Object.values(place)], () => exRow(plan, day, exercise, place, isOpen))
+        return guard([...shown, ...Object.values(place)], () =>
+          exerciseRow(plan, day, exercise, place, isOpen),
+        )
       })}
       ${warnings.length ? html`<div class="warnings">${warnings.map((warning) => html`<p>⚠ ${warning}</p>`)}</div>` : nothing}
       ${
@@ -114,7 +116,7 @@ const aboutDay = (plan: EditedPlan, day: Day) => html`
         placeholder: '—',
         whole: true,
         value: day.est_min ?? null,
-        input: (minutes) => setDayEstMin(plan, day, minutes),
+        input: (minutes) => setDayMinutes(plan, day, minutes),
       })}
       <span>דקות</span>
       <small class="quiet">(בסוף האימון ${plan.page.isOwn ? 'תקבל משוב אם עמדת' : 'המתאמן יקבל משוב אם עמד'} בזמן)</small>

@@ -6,20 +6,20 @@ import { type SetRecord, setTypeOf } from '../../../domain/training/sets.ts'
 import { setsInShort } from '../../../domain/training/sets-notation.ts'
 import { MAX_GROUP } from '../../../domain/training/supersets.ts'
 import { TECHNIQUES, techniqueOf } from '../../../domain/training/techniques.ts'
-import { fmtRest, REST_CHOICES } from '../../../domain/training/times.ts'
+import { REST_CHOICES, restText } from '../../../domain/training/times.ts'
 import { selectField, textAreaInput } from '../../ui/field.ts'
 import { downIcon } from '../../ui/icons.ts'
 import { underThumb } from '../../ui/under-thumb.ts'
 import { previewExerciseMedia } from './demo.ts'
 import { matchedWith, mediaTile } from './film.ts'
-import { showExSugg } from './names.ts'
+import { suggestExercises } from './names.ts'
 import type { Place } from './place.ts'
 import { changeExercise, type EditedPlan, idOf, toggleOpened } from './plan.ts'
 import { setsTable } from './sets.ts'
 import { exerciseTools } from './tools.ts'
 import './exercise.css'
 
-export const exRow = (
+export const exerciseRow = (
   plan: EditedPlan,
   day: Day,
   exercise: Exercise,
@@ -58,7 +58,7 @@ function inShort({ page }: EditedPlan, { name, sets, rest_time }: Exercise): Tem
       <span class="clip">${warmUps ? html`<small class="beside">${warmUps > 1 ? `${warmUps} ` : nothing}חימום +</small> ` : nothing}<b
         class="num"><bdi dir="ltr">${setsInShort(work)}</bdi></b>${drops ? html` <small class="beside">+ ${drops > 1 ? `${drops} ` : nothing}דרופ</small>` : nothing}</span>
       <span>${kilos ? html`<b class="num"><bdi dir="ltr">${kilos}</bdi></b> ק"ג` : nothing}</span>
-      <span>${fmtRest(rest_time)}</span>
+      <span>${restText(rest_time)}</span>
     </span>`
 }
 
@@ -75,7 +75,7 @@ const name = (plan: EditedPlan, exercise: Exercise) =>
     html`
       <input
         class="input name" placeholder="שם תרגיל" aria-label="שם תרגיל" autocomplete="off" enterkeyhint="next"
-        .value=${live(exercise.name)} @input=${showExSugg(plan, exercise)}
+        .value=${live(exercise.name)} @input=${suggestExercises(plan, exercise)}
       >
       ${matchedWith(plan, exercise)}`,
     'named',
@@ -92,7 +92,7 @@ function manner(plan: EditedPlan, exercise: Exercise): TemplateResult {
       ${selectField({
         label: '⏱ מנוחה בין סטים:',
         value: rest_time,
-        choices: rests.map((seconds) => [seconds, fmtRest(seconds)] as const),
+        choices: rests.map((seconds) => [seconds, restText(seconds)] as const),
         change: (seconds) => changeExercise(plan, exercise, (now) => ({ ...now, rest_time: seconds })),
       })}
       <div class=${technique ? 'chosen' : ''}>

@@ -1,7 +1,7 @@
 /** An exercise's demo video in the editor: its thumbnail, the matched name, and uploading a missing one. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameKey } from '../../../domain/training/exercise-library.ts'
-import { exNeedsVideo, resolveExerciseMedia, withOwnVideos } from '../../../domain/training/exercise-media.ts'
+import { needsVideo, resolveExerciseMedia, withOwnVideos } from '../../../domain/training/exercise-media.ts'
 import type { Day, Exercise } from '../../../domain/training/plan.ts'
 import { safeVideoAddress } from '../../../domain/training/video-address.ts'
 import { noFilmIcon, playIcon } from '../../ui/icons.ts'
@@ -37,7 +37,7 @@ export function matchedWith({ page }: EditedPlan, exercise: Exercise): TemplateR
 export function filming(plan: EditedPlan, day: Day, exercise: Exercise): (() => Promise<boolean>) | null {
   const { page } = plan
   const { addFilm } = page
-  if (!addFilm || !page.mayEdit() || !exNeedsVideo(exercise, page.library())) return null
+  if (!addFilm || !page.mayEdit() || !needsVideo(exercise, page.library())) return null
   return async () => {
     if (!(await addFilm(exercise, latest(plan, day).muscles[0] ?? ''))) return false
     // Exercises find the new video by name. Those that an earlier save linked to the library entry without a video must

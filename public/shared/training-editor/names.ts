@@ -1,12 +1,12 @@
 /** Handles typing in an exercise's name field, and suggests names from the library. */
 import { html } from 'lit-html'
 import { renamedExercise } from '../../../domain/training/exercise-media.ts'
-import { hlMatch, muscleLabel, suggestedExercises } from '../../../domain/training/exercise-search.ts'
+import { muscleLabel, splitAtMatch, suggestedExercises } from '../../../domain/training/exercise-search.ts'
 import type { Exercise } from '../../../domain/training/plan.ts'
 import { suggest } from '../../ui/suggest.ts'
 import { changeExercise, type EditedPlan, type How } from './plan.ts'
 
-export const showExSugg = (plan: EditedPlan, exercise: Exercise) => (event: Event) => {
+export const suggestExercises = (plan: EditedPlan, exercise: Exercise) => (event: Event) => {
   const field = event.currentTarget as HTMLInputElement
   const typed = field.value
   rename(plan, exercise, typed, 'typed')
@@ -30,6 +30,6 @@ function rename(plan: EditedPlan, exercise: Exercise, to: string, how: How): voi
 }
 
 function highlighted(name: string, typed: string) {
-  const [before, match, after] = hlMatch(name, typed)
+  const [before, match, after] = splitAtMatch(name, typed)
   return html`${before}<mark>${match}</mark>${after}`
 }

@@ -1,12 +1,12 @@
 /** Examples of the calendar: a week of classes, a single day, and a trainee's bookings. */
 import { html } from 'lit-html'
-import { addDays, todayStr } from '../../../domain/calendar.ts'
+import { addDays, currentDay } from '../../../domain/calendar.ts'
 import { weekStartSunday } from '../../../domain/week.ts'
 import { dayStrip, type Slot, slot, weekGrid } from '../calendar.ts'
 import { redraw } from '../draw.ts'
 import { toast } from '../toast.ts'
 
-const today = todayStr()
+const today = currentDay()
 const sunday = weekStartSunday()
 const week = Array.from({ length: 7 }, (_, at) => addDays(sunday, at))
 const fortnight = Array.from({ length: 14 }, (_, at) => addDays(today, at))

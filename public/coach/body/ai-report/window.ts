@@ -4,7 +4,7 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
-import { addDays, todayStr } from '../../../../domain/calendar.ts'
+import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { together } from '../../../rows/reading.ts'
 import { askAi } from '../../../shared/ai/ask-ai.ts'
@@ -80,7 +80,7 @@ async function build(report: AiReport): Promise<void> {
 
 /** Throws if any of the data fails to load: the AI would otherwise report that nothing was done. */
 async function readSixty({ email }: Card): Promise<Sixty> {
-  const since = addDays(todayStr(), -DAYS)
+  const since = addDays(currentDay(), -DAYS)
   const { data, error } = await together({
     workouts: sb
       .from('workout_logs')

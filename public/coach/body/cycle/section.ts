@@ -1,7 +1,7 @@
 /** The trainee's hormone cycle: status, goal, start date, protocol and compounds. The trainee can read all of it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
-import { todayStr } from '../../../../domain/calendar.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
 import {
   type Compound,
   CYCLE_GOALS,
@@ -53,7 +53,7 @@ function fieldsOf(cycle: Cycle | null): Fields {
   return {
     status: cycle?.status ?? 'natural',
     goal: cycle?.goal || 'general',
-    start: cycle?.start_date ?? todayStr(),
+    start: cycle?.start_date ?? currentDay(),
     details: cycle?.details ?? '',
     compounds: compounds.length ? compounds : [noCompound, noCompound],
   }
@@ -185,7 +185,7 @@ async function saveCycleForClient(card: Card): Promise<void> {
     p_status: sent.status,
     p_goal: sent.goal,
     p_details: sent.details.trim(),
-    p_start: sent.start || todayStr(),
+    p_start: sent.start || currentDay(),
     p_compounds: compoundsOf(sent.compounds).filter(
       ({ name, dose, inj_per_week }) => name || dose || inj_per_week,
     ),

@@ -39,10 +39,10 @@ function view(card: Card): TemplateResult {
     return html`<button title="צפה" @click=${() => viewSignedDoc(signed)}>📝 הצהרת בריאות ✓<span class="only-desk"> נחתמה ${date(signed.signed_at)}</span></button>`
   return html`
     <span class="chip bad">📝 הצהרת בריאות ✗ לא נחתמה</span>
-    <button class="button small" @click=${press(() => sendDeclReminder(card.email))}>שלח תזכורת</button>`
+    <button class="button small" @click=${press(() => sendDeclarationReminder(card.email))}>שלח תזכורת</button>`
 }
 
-async function sendDeclReminder(email: string): Promise<void> {
+async function sendDeclarationReminder(email: string): Promise<void> {
   if (!requireEdit()) return
   if (succeeded(await writeToTrainee(email, REMINDER))) toast('תזכורת נשלחה בצ׳אט ✓')
 }

@@ -1,6 +1,6 @@
 /** The sheet for a measurement, to add a new one or to correct one. */
 import { html, type TemplateResult } from 'lit-html'
-import { todayStr } from '../../../../domain/calendar.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { storeRow } from '../../../rows/latest.ts'
 import { changedFields } from '../../../shared/profile/changed-fields.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -13,7 +13,7 @@ import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { requireChange, succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
-import { type Girths, getMeasCols, MEAS_COLS, type Measurement } from './girths.ts'
+import { type Girths, MEASUREMENT_COLUMNS, type Measurement, measurementColumns } from './girths.ts'
 import { holdMeasurement, measuredOn } from './measurements.ts'
 
 interface Form {
@@ -27,14 +27,14 @@ interface Form {
   isChanged: boolean
 }
 
-export function openMeasModal(card: Card, row?: Measurement): void {
+export function openMeasurementForm(card: Card, row?: Measurement): void {
   if (!requireChange(card.email)) return
   const form: Form = {
     card,
     row,
-    date: row?.date ?? todayStr(),
+    date: row?.date ?? currentDay(),
     notes: row?.notes ?? '',
-    girths: Object.fromEntries(MEAS_COLS.map(([girth]) => [girth, row?.[girth] ?? null])),
+    girths: Object.fromEntries(MEASUREMENT_COLUMNS.map(([girth]) => [girth, row?.[girth] ?? null])),
     isChanged: false,
   }
   form.sheet = openSheet(
@@ -54,7 +54,7 @@ export const girthInputs = (
   label: (name: string) => string,
   type: (change: Girths) => void,
 ): TemplateResult => html`
-  <div class="measured-girths">${getMeasCols(trainee).map(([girth, name]) =>
+  <div class="measured-girths">${measurementColumns(trainee).map(([girth, name]) =>
     numberField({
       label: label(name),
       placeholder: '—',
@@ -104,7 +104,7 @@ async function saveMeasurement(form: Form): Promise<void> {
     hips: hasHips ? (girths.hips ?? null) : null,
   }
   const newer = (now: Measurement) => holdMeasurement(card, now)
-  const fields = ['date', 'notes', ...MEAS_COLS.map(([girth]) => girth)] as const
+  const fields = ['date', 'notes', ...MEASUREMENT_COLUMNS.map(([girth]) => girth)] as const
   const answer = row
     ? await storeRow(
         'body_measurements',

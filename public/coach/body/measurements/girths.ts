@@ -4,7 +4,7 @@ import type { Trainee } from '../../state.ts'
 
 export type Measurement = Tables['body_measurements']['row']
 
-export const MEAS_COLS = [
+export const MEASUREMENT_COLUMNS = [
   ['shoulders', 'כתפיים'],
   ['chest', 'חזה'],
   ['right_arm_relax', 'יד ימין רפויה'],
@@ -19,9 +19,9 @@ export const MEAS_COLS = [
   ['hips', 'ישבן'],
 ] as const
 
-export type Girth = (typeof MEAS_COLS)[number][0]
+export type Girth = (typeof MEASUREMENT_COLUMNS)[number][0]
 export type Girths = Partial<Record<Girth, number | null>>
 
 /** Hips are measured on women only. */
-export const getMeasCols = ({ gender }: Pick<Trainee, 'gender'>) =>
-  MEAS_COLS.filter(([girth]) => girth !== 'hips' || gender === 'female')
+export const measurementColumns = ({ gender }: Pick<Trainee, 'gender'>) =>
+  MEASUREMENT_COLUMNS.filter(([girth]) => girth !== 'hips' || gender === 'female')

@@ -14,8 +14,8 @@ import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { mayChange, requireChange, succeeded } from '../../edit-rights.ts'
-import { openMeasModal } from './form.ts'
-import { type Girth, getMeasCols, type Measurement } from './girths.ts'
+import { openMeasurementForm } from './form.ts'
+import { type Girth, type Measurement, measurementColumns } from './girths.ts'
 import { measured } from './measurements.ts'
 import './measurements.css'
 
@@ -42,19 +42,19 @@ const view = (card: Card, rows: readonly Measurement[]): unknown => [
   html`
       <div class="row">
         <span class="grow quiet">${count(rows)}</span>
-        ${mayChange(card.email) ? html`<button class="button" @click=${() => openMeasModal(card)}>+ הוסף מדידה</button>` : nothing}
+        ${mayChange(card.email) ? html`<button class="button" @click=${() => openMeasurementForm(card)}>+ הוסף מדידה</button>` : nothing}
       </div>`,
   rows.length > 1 ? chart(card, rows) : nothing,
   rows.length ? table(card, rows) : html`<p class="quiet">אין מדידות עדיין — הוסף את הראשונה</p>`,
 ]
 
 /** The circumference in the chart. Kept when another trainee's card opens. */
-let measChartField: Girth = 'waist'
+let chartedGirth: Girth = 'waist'
 
 function chart({ trainee }: Card, rows: readonly Measurement[]): TemplateResult {
-  const cols = getMeasCols(trainee)
+  const cols = measurementColumns(trainee)
   const [field, label] =
-    cols.find(([girth]) => girth === measChartField) ?? cols.find(([girth]) => girth === 'waist')!
+    cols.find(([girth]) => girth === chartedGirth) ?? cols.find(([girth]) => girth === 'waist')!
   const taken = rows.toReversed()
   return html`
     ${selectField({
@@ -62,7 +62,7 @@ function chart({ trainee }: Card, rows: readonly Measurement[]): TemplateResult 
       value: field,
       choices: cols,
       change: (girth: Girth) => {
-        measChartField = girth
+        chartedGirth = girth
         changed()
       },
     })}
@@ -77,7 +77,7 @@ function chart({ trainee }: Card, rows: readonly Measurement[]): TemplateResult 
 }
 
 function table(card: Card, rows: readonly Measurement[]): TemplateResult {
-  const cols = getMeasCols(card.trainee)
+  const cols = measurementColumns(card.trainee)
   const may = mayChange(card.email)
   return html`
     <div class="table measured">
@@ -93,7 +93,7 @@ function table(card: Card, rows: readonly Measurement[]): TemplateResult {
               may
                 ? html`
               <span class="row">
-                <button class="button bare icon" title="ערוך" aria-label="ערוך" @click=${() => openMeasModal(card, row)}>✏️</button>
+                <button class="button bare icon" title="ערוך" aria-label="ערוך" @click=${() => openMeasurementForm(card, row)}>✏️</button>
                 <button class="button bare icon" title="מחק" aria-label="מחק" @click=${press(() => deleteMeasurement(card, row))}>🗑️</button>
               </span>`
                 : nothing

@@ -3,7 +3,7 @@ import { addDays } from '../../../../domain/calendar.ts'
 import { recordIn, textOf } from '../../../../domain/json.ts'
 import { weekdayDate } from '../../../ui/dates.ts'
 
-export interface PwDay {
+export interface PeakWeekDay {
   /** 1 to 7. */
   day: number
   label: string
@@ -33,7 +33,7 @@ function labelOf(index: number, dates: PeakWeekDates): string {
   return `${day ? weekdayDate(day) : `יום ${index + 1}`}${isStageDay(index, dates) ? ' 🏆' : ''}`
 }
 
-const makePwDay = (index: number, dates: PeakWeekDates): PwDay => ({
+const emptyDay = (index: number, dates: PeakWeekDates): PeakWeekDay => ({
   day: index + 1,
   label: labelOf(index, dates),
   sodium_mg: '',
@@ -45,10 +45,10 @@ const makePwDay = (index: number, dates: PeakWeekDates): PwDay => ({
 })
 
 /** Returns seven days. A stored list of another length is ignored. */
-export function openWeek(stored: unknown, dates: PeakWeekDates): PwDay[] {
+export function openWeek(stored: unknown, dates: PeakWeekDates): PeakWeekDay[] {
   const known = Array.isArray(stored) && stored.length === 7 ? stored.map(recordIn) : []
   return Array.from({ length: 7 }, (_, index) => {
-    const empty = makePwDay(index, dates)
+    const empty = emptyDay(index, dates)
     const { sodium_mg, protein_g, carbs_g, fat_g, water_l, menu } = known[index] ?? {}
     const texts = Object.entries({ sodium_mg, protein_g, carbs_g, fat_g, water_l, menu })
     return { ...empty, ...Object.fromEntries(texts.map(([key, value]) => [key, textOf(value)])) }
@@ -56,5 +56,5 @@ export function openWeek(stored: unknown, dates: PeakWeekDates): PwDay[] {
 }
 
 /** Updates the labels, because the dates may have changed since the days were loaded. */
-export const labelled = (days: readonly PwDay[], dates: PeakWeekDates): PwDay[] =>
+export const labelled = (days: readonly PeakWeekDay[], dates: PeakWeekDates): PeakWeekDay[] =>
   days.map((day, index) => ({ ...day, label: labelOf(index, dates) }))

@@ -1,6 +1,6 @@
 /** The plan for the seven days before a competition: salt, macros, water and an exact menu for each day. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { todayStr } from '../../../../domain/calendar.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { type Draft, draftOf, follow, isTyped } from '../../../../domain/draft.ts'
 import { onFirstUse } from '../../../../domain/on-first-use.ts'
 import { sb } from '../../../backend.ts'
@@ -20,7 +20,7 @@ import { type Card, cardIsOpen, openCard } from '../../card.ts'
 import { mayChange, requireChange, succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { formOf } from '../../trainee/profile/form.ts'
-import { dateOf, isStageDay, labelled, openWeek, type PeakWeekDates, type PwDay } from './days.ts'
+import { dateOf, isStageDay, labelled, openWeek, type PeakWeekDates, type PeakWeekDay } from './days.ts'
 import './peak-week.css'
 
 const plans = reading((card: Card) =>
@@ -31,7 +31,7 @@ type Stored = ReturnType<typeof plans.of>
 
 interface PeakWeek {
   /** Null until the stored days have loaded, so that a save can't overwrite them unseen. */
-  draft: Draft<PwDay[]> | null
+  draft: Draft<PeakWeekDay[]> | null
   /** The stored plan that the draft was last updated from. */
   followed?: Stored
   /** The index of the shown day, 0 to 6. */
@@ -44,7 +44,7 @@ const isUnsaved = ({ draft }: PeakWeek): boolean => !!draft && isTyped(draft)
 watchUnsaved({ isUnsaved: () => cardIsOpen() && isUnsaved(weekOf(openCard())) })
 
 /** Returns the days, updated from the stored ones. What the coach has typed is kept. */
-function draftOn(card: Card, stored: Stored): Draft<PwDay[]> | null {
+function draftOn(card: Card, stored: Stored): Draft<PeakWeekDay[]> | null {
   const shown = weekOf(card)
   if (stored === undefined || stored === shown.followed) return shown.draft
   const days = openWeek(stored?.days, datesOf(card))
@@ -89,12 +89,12 @@ function peakWeekCard(card: Card): TemplateResult {
 
 const longDate = onFirstUse(() => new Intl.DateTimeFormat('he-IL', { dateStyle: 'full' }))
 
-function week(card: Card, draft: Draft<PwDay[]>): TemplateResult {
+function week(card: Card, draft: Draft<PeakWeekDay[]>): TemplateResult {
   const days = draft.typed
   const shown = weekOf(card)
   const { active } = shown
   const dates = datesOf(card)
-  const today = todayStr()
+  const today = currentDay()
   const mark = (index: number) => {
     if (isStageDay(index, dates)) return html`<span class="tone warn">יום ${index + 1} 🏆</span>`
     return `יום ${index + 1}${dateOf(index, dates) === today ? ' ←' : ''}`
@@ -118,13 +118,17 @@ function week(card: Card, draft: Draft<PwDay[]>): TemplateResult {
 }
 
 /** Changes the day in place. Only the first change renders the page, to highlight the save button. */
-function type(draft: Draft<PwDay[]>, index: number, change: Partial<PwDay>): void {
+function type(draft: Draft<PeakWeekDay[]>, index: number, change: Partial<PeakWeekDay>): void {
   const wasTyped = isTyped(draft)
   Object.assign(draft.typed[index]!, change)
   if (!wasTyped) changed()
 }
 
-function dayView(day: PwDay, disabled: boolean, typed: (change: Partial<PwDay>) => void): TemplateResult {
+function dayView(
+  day: PeakWeekDay,
+  disabled: boolean,
+  typed: (change: Partial<PeakWeekDay>) => void,
+): TemplateResult {
   const amount = (
     label: string,
     key: 'sodium_mg' | 'protein_g' | 'carbs_g' | 'fat_g' | 'water_l',

@@ -24,13 +24,13 @@ export const progress = reading((card: Card) => {
  * Returns the type of an entry. Those from trainees have none: they count as a meeting if the coach measured the
  * trainee on that day.
  */
-export const progTypeOf = (
+export const entryTypeOf = (
   { entry_type, date }: Pick<Entry, 'entry_type' | 'date'>,
   measured: readonly { date: string }[],
 ): EntryType =>
   (entry_type as EntryType | null) ?? (measured.some((row) => row.date === date) ? 'meeting' : 'home')
 
-export const typeOn = (card: Card, entry: Entry): EntryType => progTypeOf(entry, measured.of(card) ?? [])
+export const typeOn = (card: Card, entry: Entry): EntryType => entryTypeOf(entry, measured.of(card) ?? [])
 
 /** Returns the entry with the highest lean mass, and the newest of equal ones. */
 export const bestCondition = (entries: readonly Entry[]): Entry | undefined =>

@@ -1,7 +1,7 @@
 /** The form for a new entry: a weigh-in at home, or a meeting with body fat and all circumferences. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isBodyFat, isWeight } from '../../../../domain/body.ts'
-import { todayStr } from '../../../../domain/calendar.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { storeRow } from '../../../rows/latest.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -38,10 +38,10 @@ const formOf = recordOf((_card: Card): Form => ({ isOpen: false, typed: null }))
 watchUnsaved({ isUnsaved: () => cardIsOpen() && formOf(openCard()).typed !== null })
 
 /** The selected type. Kept for the next trainee, because coaches often record several meetings in a row. */
-let progEntryType: EntryType = 'home'
+let chosenType: EntryType = 'home'
 
 const typedIn = (form: Form): Typed =>
-  form.typed ?? { date: todayStr(), weight: null, fat: null, notes: '', girths: {} }
+  form.typed ?? { date: currentDay(), weight: null, fat: null, notes: '', girths: {} }
 
 export function entryForm(card: Card): TemplateResult {
   const form = formOf(card)
@@ -55,19 +55,19 @@ export function entryForm(card: Card): TemplateResult {
     form.typed = { ...typedIn(form), ...change }
     changed()
   }
-  const isMeeting = progEntryType === 'meeting'
+  const isMeeting = chosenType === 'meeting'
   return html`
     <form class="stack new-entry" novalidate @submit=${press(() => saveProgressEntry(card))}>
       <h3>הוסף רשומה</h3>
       ${choice<EntryType>({
         label: 'סוג',
         unseen: true,
-        chosen: progEntryType,
+        chosen: chosenType,
         choices: [
           ['home', TYPE_WORDS.home],
           ['meeting', TYPE_WORDS.meeting],
         ],
-        choose: progSetType,
+        choose: chooseType,
       })}
       <p class="quiet">${
         isMeeting
@@ -105,8 +105,8 @@ export function entryForm(card: Card): TemplateResult {
 }
 
 /** Keeps all typed values, even circumferences that the new type hides. */
-function progSetType(type: EntryType): void {
-  progEntryType = type
+function chooseType(type: EntryType): void {
+  chosenType = type
   changed()
 }
 
@@ -114,7 +114,7 @@ function progSetType(type: EntryType): void {
 async function saveProgressEntry(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
   const form = formOf(card)
-  const type = progEntryType
+  const type = chosenType
   const sent = form.typed
   const { date, weight, fat, notes, girths } = typedIn(form)
   if (!date || !(weight || fat)) return toast('יש להזין תאריך ולפחות משקל או % שומן', 'err')

@@ -1,5 +1,5 @@
 /** Calculates the report's weight chart, in SVG units. Points are spaced by time. */
-import { _dnoon } from '../../../../domain/calendar.ts'
+import { atNoon } from '../../../../domain/calendar.ts'
 
 export const WIDE = 640
 export const HIGH = 140
@@ -22,7 +22,7 @@ export function curveOf(rows: readonly Weighed[]): Curve {
   const weights = rows.map(({ weight }) => weight)
   const low = Math.floor(Math.min(...weights)) - 0.5
   const high = Math.ceil(Math.max(...weights)) + 0.5
-  const times = rows.map(({ date }) => _dnoon(date).getTime())
+  const times = rows.map(({ date }) => atNoon(date).getTime())
   const first = times[0]!
   const span = Math.max(1, times.at(-1)! - first)
   const y = (weight: number) => TOP + ((high - weight) * (HIGH - MARGIN)) / (high - low)

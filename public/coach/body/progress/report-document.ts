@@ -3,7 +3,7 @@ import { html, nothing, svg, type TemplateResult } from 'lit-html'
 import { difference, leanMass } from '../../../../domain/body.ts'
 import { date } from '../../../ui/dates.ts'
 import { printButton } from '../../panel/print/printable.ts'
-import type { getMeasCols, Measurement } from '../measurements/girths.ts'
+import type { Measurement, measurementColumns } from '../measurements/girths.ts'
 import type { EntryType } from './entries.ts'
 import { curveOf, HIGH, MARGIN, WIDE } from './report-chart.ts'
 
@@ -24,7 +24,7 @@ interface Report {
   /** Oldest first, like `measurements`. */
   rows: readonly ReportRow[]
   measurements: readonly Measurement[]
-  cols: ReturnType<typeof getMeasCols>
+  cols: ReturnType<typeof measurementColumns>
 }
 
 interface Sheet {

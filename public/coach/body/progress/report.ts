@@ -1,7 +1,7 @@
 /** The options of a weight report: the coach chooses a period and a color, adds a note, and opens the document. */
 import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
-import { addDays, todayStr } from '../../../../domain/calendar.ts'
+import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { webAddress } from '../../../brand/brand.ts'
 import { together } from '../../../rows/reading.ts'
@@ -15,13 +15,13 @@ import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { openPrintable } from '../../panel/print/printable.ts'
 import { panel } from '../../state.ts'
-import { getMeasCols } from '../measurements/girths.ts'
-import { progTypeOf } from './entries.ts'
+import { measurementColumns } from '../measurements/girths.ts'
+import { entryTypeOf } from './entries.ts'
 import { weighReport } from './report-document.ts'
 import sheet from './report-paper.css?inline'
 import './report.css'
 
-const WR_SWATCHES = [
+const SWATCHES = [
   ['#83F52C', 'ירוק ניאון'],
   ['#FFFFFF', 'לבן'],
   ['#FF6B00', 'כתום'],
@@ -53,7 +53,7 @@ export async function openWeighReport(card: Card): Promise<void> {
     .select('name,app_name,logo_url,brand_color')
     .eq('email', panel.coachEmail)
     .maybeOne()
-  const brand = isColour(data?.brand_color) ? data.brand_color : WR_SWATCHES[0][0]
+  const brand = isColour(data?.brand_color) ? data.brand_color : SWATCHES[0][0]
   const options: Options = {
     card,
     coachName: data?.name ?? '',
@@ -73,8 +73,8 @@ function view(options: Options): TemplateResult {
     Object.assign(options, change)
     changed()
   }
-  const isKnown = WR_SWATCHES.some(([swatch]) => isSame(swatch, brand))
-  const swatches = isKnown ? WR_SWATCHES : [...WR_SWATCHES, [brand, 'צבע המותג'] as const]
+  const isKnown = SWATCHES.some(([swatch]) => isSame(swatch, brand))
+  const swatches = isKnown ? SWATCHES : [...SWATCHES, [brand, 'צבע המותג'] as const]
   return html`
     <form class="stack weigh-report" style=${`--ink: ${color}`} novalidate @submit=${press(() => makeWeighReport(options))}>
       ${choice<Options['days']>({
@@ -118,7 +118,7 @@ function view(options: Options): TemplateResult {
 
 async function makeWeighReport(options: Options): Promise<void> {
   const { card, days } = options
-  const from = days ? addDays(todayStr(), -days) : '1900-01-01'
+  const from = days ? addDays(currentDay(), -days) : '1900-01-01'
   const { data, error } = await together({
     entries: sb
       .from('progress_entries')
@@ -136,7 +136,7 @@ async function makeWeighReport(options: Options): Promise<void> {
   if (error) return toast(`לא נטען: ${error.message}`, 'err')
   const { measurements } = data
   const rows = data.entries.flatMap((entry) =>
-    entry.weight ? [{ ...entry, weight: entry.weight, type: progTypeOf(entry, measurements) }] : [],
+    entry.weight ? [{ ...entry, weight: entry.weight, type: entryTypeOf(entry, measurements) }] : [],
   )
   if (!rows.length) return toast('אין שקילות בתקופה הזו', 'err')
   const trainee = nameOf(card.trainee)
@@ -146,7 +146,7 @@ async function makeWeighReport(options: Options): Promise<void> {
     trainee,
     rows,
     measurements,
-    cols: getMeasCols(card.trainee),
+    cols: measurementColumns(card.trainee),
   })
   await options.sheet?.close()
   openPrintable({ title: `דוח שקילות — ${trainee}`, content, sheet }, 'דוח שקילות')

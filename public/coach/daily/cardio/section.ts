@@ -1,7 +1,7 @@
 /** The trainee's daily cardio target, and a calendar of the year with their workouts and cardio. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Answer, Tables } from '../../../../backend/client/client.ts'
-import { addDays, todayStr } from '../../../../domain/calendar.ts'
+import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { cardioMinutes } from '../../../../domain/cardio.ts'
 import { sb } from '../../../backend.ts'
 import { changePerson } from '../../../rows/latest.ts'
@@ -91,7 +91,7 @@ function yearOf(card: Card): Pick<Logs, 'workouts'> & { isRead: boolean; cardio:
   }
   const cardio = read.cardio?.map((day) => ({
     date: day.date,
-    minutes: cardioMinutes(day, todayStr(), Date.now()),
+    minutes: cardioMinutes(day, currentDay(), Date.now()),
   }))
   return { isRead: true, cardio: cardio ?? null, workouts: read.workouts }
 }
@@ -149,7 +149,7 @@ function view(card: Card): unknown {
 
 /** Minutes of the last seven days, today last. */
 const lastDays = (cardio: readonly CardioRow[]): number[] =>
-  [-6, -5, -4, -3, -2, -1, 0].map((day) => minutesOn(cardio, addDays(todayStr(), day)))
+  [-6, -5, -4, -3, -2, -1, 0].map((day) => minutesOn(cardio, addDays(currentDay(), day)))
 
 const targetForm = (card: Card): TemplateResult => html`
   <form class="row target" @submit=${press(() => saveCardioTarget(card))}>
@@ -176,7 +176,7 @@ const hasNewTarget = (card: Card): boolean => (targetOf(card) || null) !== card.
 
 const minutesOn = (cardio: readonly CardioRow[], day: string) =>
   cardio.find(({ date }) => date === day)?.minutes ?? 0
-const minutesToday = (cardio: readonly CardioRow[]) => minutesOn(cardio, todayStr())
+const minutesToday = (cardio: readonly CardioRow[]) => minutesOn(cardio, currentDay())
 
 function figures(log: YearLog, today: number | null, target: number): TemplateResult {
   const isDone = !!today && today >= target

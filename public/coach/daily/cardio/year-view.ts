@@ -3,7 +3,7 @@
  * shown at first, and all of them on a press.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { addDays, todayStr } from '../../../../domain/calendar.ts'
+import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { changed, redraw } from '../../../ui/draw.ts'
 import type { YearDay, YearLog } from './year.ts'
 
@@ -21,7 +21,7 @@ interface Shown {
 
 export function yearView(log: YearLog, shown: Shown): TemplateResult {
   const { day: chosen, showsYear } = shown
-  const today = todayStr()
+  const today = currentDay()
   // Show the months up to the current one. In other years, show the last ones.
   const now = log.months.findIndex(({ days }) => days[0]!.date.slice(0, 7) === today.slice(0, 7))
   const last = Math.max(now < 0 ? log.months.length : now + 1, IN_SIGHT)

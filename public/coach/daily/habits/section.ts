@@ -1,6 +1,6 @@
 /** A mark in the card's header: how well the trainee kept their habits in the last seven days. */
 import { html, nothing } from 'lit-html'
-import { addDays, todayStr } from '../../../../domain/calendar.ts'
+import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { adherence, adherenceTone } from '../../../../domain/habits.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
@@ -10,7 +10,7 @@ import type { Card } from '../../card.ts'
 
 const week = reading((card: Card) => {
   const his = sb.from('daily_habits').select('water,nutrition,sleep,activity').eq('client_email', card.email)
-  return his.gte('date', addDays(todayStr(), -6))
+  return his.gte('date', addDays(currentDay(), -6))
 })
 
 export const habitsSection: Section<Card> = {

@@ -1,7 +1,7 @@
 /** The food that the trainee logged in the last days, by meal. */
 import { html, nothing } from 'lit-html'
-import { addDays, todayStr } from '../../../../domain/calendar.ts'
-import { type EatenMeal, nbdGroups, WATER } from '../../../../domain/nutrition/eaten.ts'
+import { addDays, currentDay } from '../../../../domain/calendar.ts'
+import { type EatenMeal, eatenMeals, WATER } from '../../../../domain/nutrition/eaten.ts'
 import { macroSum, VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
@@ -22,7 +22,7 @@ const foods = reading(({ email }: Card) =>
     .from('food_logs')
     .select('log_date,meal_type,food_name,grams,calories,protein,carbs,fat')
     .eq('client_email', email)
-    .gte('log_date', addDays(todayStr(), 1 - DAYS))
+    .gte('log_date', addDays(currentDay(), 1 - DAYS))
     .order('created_at'),
 )
 type Food = NonNullable<ReturnType<typeof foods.of>>[number]
@@ -33,7 +33,7 @@ export const eatenSection: Section<Card> = {
   view(card) {
     if (card.isDeputy) return null
     const days = daysOf(foods.of(card) ?? [])
-    const today = days.get(todayStr())
+    const today = days.get(currentDay())
     return fold({
       id: 'eaten',
       icon: '🍽️',
@@ -66,7 +66,7 @@ const list = (days: ReadonlyMap<string, readonly Food[]>) =>
           summary: html`<b class="num">${calories(rows)}</b> קל׳`,
           asks: !index, // the newest one is open
           body: () =>
-            html`<div class="eaten-day"><p>${values(rows)}</p><dl>${nbdGroups(rows).map(meal)}</dl></div>`,
+            html`<div class="eaten-day"><p>${values(rows)}</p><dl>${eatenMeals(rows).map(meal)}</dl></div>`,
         }),
       )
     : html`<p class="quiet">המתאמן לא רשם מה אכל ב־${DAYS} הימים האחרונים</p>`

@@ -6,7 +6,7 @@ import { PDF_OR_IMAGES } from '../../../shared/ai/plan-files.ts'
 import { isUnsent } from '../../../shared/ai/request-box.ts'
 import type { Charge } from '../../../shared/credits/wallet.ts'
 import { foodLibrary } from '../../../shared/libraries/foods.ts'
-import { ensureLibs } from '../../../shared/libraries/load.ts'
+import { ensureLibraries } from '../../../shared/libraries/load.ts'
 import { menuBuilder } from '../../../shared/menu-builder/box.ts'
 import {
   type Delivered,
@@ -54,7 +54,7 @@ export async function buildMenuFor(card: Card): Promise<MenuEnded> {
     menu: menuOf(card),
     weight: formOf(card).typed.current_weight,
     async foods() {
-      await ensureLibs()
+      await ensureLibraries()
       return foodLibrary(me).foods
     },
     deliver: (plan, charge) => handOver(card, plan, charge),

@@ -18,7 +18,7 @@ import { jumpTo } from '../../../ui/fold.ts'
 import type { MenuItem } from '../../../ui/menu.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
-import { mayChange, mayEdit, NOT_HIS, refusal, requireChange, requireEdit } from '../../edit-rights.ts'
+import { mayChange, mayEdit, NO_ACCESS, refusal, requireChange, requireEdit } from '../../edit-rights.ts'
 import { openTemplates, saveAsTemplate, type TemplateEditor } from '../../panel/templates/templates.ts'
 import { me, panel } from '../../state.ts'
 import { formOf, storedElsewhere } from '../../trainee/profile/form.ts'
@@ -46,7 +46,7 @@ function pageOf(card: Card): MenuPage {
 }
 
 async function setTargets(card: Card, wanted: Values): Promise<string | null> {
-  if (!mayChange(card.email)) return NOT_HIS
+  if (!mayChange(card.email)) return NO_ACCESS
   const targets = targetColumns(wanted)
   const answer = await changePerson('clients', card.email, targets, card.trainee)
   const why = refusal(answer)

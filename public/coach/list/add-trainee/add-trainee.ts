@@ -1,10 +1,10 @@
 /** Adds a trainee to the coach's list, and credits the trainee who referred them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { todayStr } from '../../../../domain/calendar.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { PLAN_MONTHS, planEnd } from '../../../../domain/prices.ts'
 import { sb } from '../../../backend.ts'
 import { isPassing } from '../../../rows/once.ts'
-import { asStored, dbErrHe, mistakeIn, type NewTrainee } from '../../../shared/profile/new-trainee.ts'
+import { asStored, failureInHebrew, mistakeIn, type NewTrainee } from '../../../shared/profile/new-trainee.ts'
 import { TELL_THEM, wayIn } from '../../../shared/profile/way-in.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -40,7 +40,7 @@ let openTrainee: (email: string) => unknown
 
 export function openAddModal(open: typeof openTrainee): void {
   openTrainee = open
-  Object.assign(form, { name: '', email: '', start: todayStr(), end: '', code: '' })
+  Object.assign(form, { name: '', email: '', start: currentDay(), end: '', code: '' })
   error = null
   syncNewClientEnd()
   sheet = openSheet({ title: 'הוסף מתאמן חדש', mayClose }, view)
@@ -174,7 +174,7 @@ async function insert({ name, email, start, end, plan, gender, code }: NewTraine
     })
     .returning('email')
   unsure = error && isPassing(error) ? email : ''
-  if (error) return dbErrHe(error)
+  if (error) return failureInHebrew(error)
   return data.length ? null : 'המתאמן לא נשמר. נסה שוב, ואם זה חוזר — התנתק והתחבר מחדש.'
 }
 

@@ -53,7 +53,7 @@ const view = (alert: ChurnAlert, close: Close): TemplateResult => {
     <footer class="stack">
       <div class="buttons">
         <button class="button main" @click=${press(() => churnSendChat(alert, close))}>💬 שלח בצ׳אט</button>
-        <button class="button" @click=${press(() => churnCopyWA(alert, close))}>וואטסאפ</button>
+        <button class="button" @click=${press(() => copyForWhatsApp(alert, close))}>וואטסאפ</button>
       </div>
       <button class="button bare" @click=${press(() => churnDismiss(alert, close))}>התעלם מההתראה</button>
     </footer>`
@@ -76,7 +76,7 @@ async function churnSendChat(alert: ChurnAlert, close: Close): Promise<void> {
   toast('ההודעה נשלחה בצ׳אט ✓')
 }
 
-async function churnCopyWA(alert: ChurnAlert, close: Close): Promise<void> {
+async function copyForWhatsApp(alert: ChurnAlert, close: Close): Promise<void> {
   if (!requireEdit()) return
   const text = messageOf(alert)
   const phone = internationalPhone(traineeOf(alert.client_email)?.phone)

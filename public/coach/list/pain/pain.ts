@@ -69,6 +69,6 @@ function row({ client_email, exercise_key, exercise_name, note, created_at }: Pa
 async function openPain(email: string, exercise: string): Promise<void> {
   await selectClient(email)
   if (panel.activeEmail !== email) return // the coach stayed with unsaved changes
-  const { openExNotesCoach } = await import('../../training/exercises/notes.ts')
-  openExNotesCoach(openCard(), exercise)
+  const { openExerciseNotes } = await import('../../training/exercises/notes.ts')
+  openExerciseNotes(openCard(), exercise)
 }

@@ -4,8 +4,8 @@ import { guard } from 'lit-html/directives/guard.js'
 import { nameOf } from '../../../../domain/address.ts'
 import { debtStatusColor } from '../../../../domain/debts.ts'
 import type { Health } from '../../../../domain/health-score.ts'
-import { pkgStatusColor, pkgStatusLabel } from '../../../../domain/packages.ts'
-import { errLine } from '../../../rows/load-row.ts'
+import { packageStatusColor, packageStatusLabel } from '../../../../domain/packages.ts'
+import { errorLine } from '../../../rows/load-row.ts'
 import { matching } from '../../../shared/profile/order.ts'
 import { onBack } from '../../../ui/back.ts'
 import { press } from '../../../ui/button.ts'
@@ -98,7 +98,7 @@ function list(): unknown {
 export function noList(): TemplateResult | typeof nothing {
   const { clients, canEdit } = panel
   const error = panel.clientsLoadError
-  if (error) return loadFailed(() => loadClients(), 'הרשימה לא נטענה', errLine(error))
+  if (error) return loadFailed(() => loadClients(), 'הרשימה לא נטענה', errorLine(error))
   if (exposedAreMissing()) return loadFailed(loadDeputyState, 'המתאמנים שהונגשו לך לא נטענו')
   if (!knowsTrainees()) return skeleton(6)
   if (clients.length) return nothing
@@ -148,7 +148,7 @@ function content(row: Row): TemplateResult {
   const open = () => openTrainee(email)
   return html`
     <span
-      class=${`dot ${pkgStatusColor(bought?.status)}`} title=${bought ? pkgStatusLabel(bought.status) : 'אין חבילה'}
+      class=${`dot ${packageStatusColor(bought?.status)}`} title=${bought ? packageStatusLabel(bought.status) : 'אין חבילה'}
     ></span>
     <button class="open" aria-current=${isActive} @click=${open}>
       <b class="clip" dir="auto">${nameOf(trainee)}</b>

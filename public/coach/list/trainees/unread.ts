@@ -59,14 +59,14 @@ let leave = () => {}
 /** Call whenever the list of trainees has loaded. */
 export function loadUnreadCounts(): void {
   if (heardAs === panel.coachEmail) void clientUnread.load(panel)
-  else setupGlobalMsgRealtime()
+  else listenForMessages()
 }
 
 /**
  * Counts new messages as they arrive. Threads of a senior coach are counted only when the list loads. An open chat
  * marks its messages as seen, which resets its count.
  */
-function setupGlobalMsgRealtime(): void {
+function listenForMessages(): void {
   heardAs = panel.coachEmail
   const leaveFormer = leave
   leave = sb.listen(

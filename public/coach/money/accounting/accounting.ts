@@ -2,9 +2,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
 import {
-  ACCT_PERIODS,
-  type AcctPeriod,
-  acctPeriodStart,
+  ACCOUNTING_PERIODS,
+  type AccountingPeriod,
+  accountingPeriodStart,
   stretchesOf,
   sumOf,
 } from '../../../../domain/accounting.ts'
@@ -36,11 +36,11 @@ import './accounting.css'
 type List = 'income' | 'expense'
 
 /** Kept as long as the page is: the overlay opens on the last period again. */
-const chosen: { period: AcctPeriod; list: List } = { period: '1m', list: 'income' }
+const chosen: { period: AccountingPeriod; list: List } = { period: '1m', list: 'income' }
 
 /** One period, read when it is chosen. */
 interface Sheet {
-  period: AcctPeriod
+  period: AccountingPeriod
 }
 
 interface Sum<Row> {
@@ -60,7 +60,7 @@ interface Accounts {
  */
 const accounts = reading(async (sheet: Sheet): Promise<Answer<Accounts> | Incomplete<Accounts>> => {
   const { period } = sheet
-  const start = acctPeriodStart(period)
+  const start = accountingPeriodStart(period)
   const { part, gathered } = parts()
   const [receipts, spent] = await Promise.all([
     sb
@@ -102,7 +102,7 @@ export function openAccounting(): void {
   let sheet: Sheet = { period: chosen.period }
   const draft = newExpense()
   const details = {}
-  const choose = (period: AcctPeriod) => {
+  const choose = (period: AccountingPeriod) => {
     chosen.period = period
     sheet = { period }
     void accounts.load(sheet)
@@ -136,7 +136,7 @@ export function openAccounting(): void {
       return html`
       <div class="accounting">
         <div class="stack">
-          ${choice<AcctPeriod>({ label: 'תקופה', unseen: true, chosen: chosen.period, choices: ACCT_PERIODS, choose })}
+          ${choice<AccountingPeriod>({ label: 'תקופה', unseen: true, chosen: chosen.period, choices: ACCOUNTING_PERIODS, choose })}
           ${accounts.view(sheet, 'המאזן לא נטען', (read) => result(sheet, read), 4)}
           <div class="surface">${expense()}${businessDetails(details)}</div>
         </div>
@@ -219,10 +219,10 @@ const expenseRow = (sheet: Sheet, expense: Expense): TemplateResult =>
     title: html`<bdi>${expense.category || 'הוצאה'}</bdi>`,
     note: html`${date(expense.expense_date)}${expense.description ? html` · <bdi>${expense.description}</bdi>` : nothing}`,
     value: signed(-expense.amount),
-    actions: html`<button class="button bare icon" title="מחק" aria-label="מחק" @click=${press(() => delExpense(sheet, expense))}>${deleteIcon}</button>`,
+    actions: html`<button class="button bare icon" title="מחק" aria-label="מחק" @click=${press(() => deleteExpense(sheet, expense))}>${deleteIcon}</button>`,
   })
 
-async function delExpense(sheet: Sheet, { id, amount }: Expense): Promise<void> {
+async function deleteExpense(sheet: Sheet, { id, amount }: Expense): Promise<void> {
   if (!requireEdit()) return
   if (!(await ask(`למחוק הוצאה זו?\n${money(amount)}`, { yes: 'מחק', no: 'השאר', danger: true }))) return
   const gone = sb.from('coach_expenses').delete().eq('id', id).eq('coach_email', panel.coachEmail)

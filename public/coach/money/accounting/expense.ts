@@ -1,6 +1,6 @@
 /** An expense of the business, written down. */
 import { html, type TemplateResult } from 'lit-html'
-import { todayStr } from '../../../../domain/calendar.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
@@ -33,7 +33,7 @@ interface Draft {
 }
 
 export const newExpense = (): Draft => ({
-  day: todayStr(),
+  day: currentDay(),
   amount: null,
   category: '',
   description: '',

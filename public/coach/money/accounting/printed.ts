@@ -1,6 +1,6 @@
 /** The profit and loss of a period on paper, to the agora. */
 import { html, type TemplateResult } from 'lit-html'
-import { ACCT_PERIODS, type AcctPeriod, sumOf } from '../../../../domain/accounting.ts'
+import { ACCOUNTING_PERIODS, type AccountingPeriod, sumOf } from '../../../../domain/accounting.ts'
 import { signed } from '../../../shared/money/movement.ts'
 import { date } from '../../../ui/dates.ts'
 import { openPrintable, printButton } from '../../panel/print/printable.ts'
@@ -9,7 +9,7 @@ import paper from './paper.css?inline'
 import { type Expense, type Income, shekels } from './shown.ts'
 
 export function printAccounting(
-  period: AcctPeriod,
+  period: AccountingPeriod,
   { income, expenses }: { income: readonly Income[]; expenses: readonly Expense[] },
 ): void {
   const [came, went] = [sumOf(income), sumOf(expenses)]
@@ -21,7 +21,7 @@ export function printAccounting(
       sheet: paper,
       content: html`
         <h1>📒 מאזן רווח והפסד — <bdi>${panel.coachName || panel.coachEmail}</bdi></h1>
-        <p>תקופה: ${ACCT_PERIODS.find(([key]) => key === period)![1]} · הופק ${date(new Date())}</p>
+        <p>תקופה: ${ACCOUNTING_PERIODS.find(([key]) => key === period)![1]} · הופק ${date(new Date())}</p>
         <div class="figures">
           <p>הכנסות<b class="in">${shekels(came)}</b></p>
           <p>הוצאות<b class="out">${shekels(went)}</b></p>

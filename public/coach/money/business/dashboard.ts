@@ -1,7 +1,7 @@
 /** Eight figures of the business at a glance. This month's income leads. */
 import { html, type TemplateResult } from 'lit-html'
 import { sumOf } from '../../../../domain/accounting.ts'
-import { todayStr } from '../../../../domain/calendar.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { owed } from '../../../../domain/packages.ts'
 import { sb } from '../../../backend.ts'
 import { parts, reading } from '../../../rows/reading.ts'
@@ -46,7 +46,7 @@ type Sources = NonNullable<ReturnType<typeof sources.of>>
 
 /** `sheet`: the window they stand in. */
 function figures({ receipts, packages }: Sources, sheet: Dialog): TemplateResult {
-  const today = todayStr()
+  const today = currentDay()
   const first = `${today.slice(0, 7)}-01`
   const month = monthName(today)
   const balances = accounts.of(panel)?.clientDebtMap

@@ -41,7 +41,7 @@ const revenues = reading(async (_opening: object) => {
   return gathered({ rows })
 })
 
-export function openLtvReport(): void {
+export function openLifetimeValue(): void {
   const opening = {}
   void revenues.load(opening)
   openSheet({ title: '📊 דוח LTV + שימור לקוחות', place: 'side' }, () =>

@@ -51,7 +51,7 @@ const words: Readonly<Record<Shop['state'], string>> = {
 }
 
 const packButton = (shop: Shop, pack: CreditPack) => html`
-  <button type="button" class="item pick" aria-pressed=${shop.chosen === pack} @click=${() => selectTokenPkg(shop, pack)}>
+  <button type="button" class="item pick" aria-pressed=${shop.chosen === pack} @click=${() => selectPack(shop, pack)}>
     <span class="text"><b class="num">${number(pack.tokens)}</b><small>${(pack.price / pack.tokens).toFixed(2)} ₪ לטוקן</small></span>
     ${pack.isPopular ? html`<span class="chip gold">פופולרי</span>` : nothing}
     <b class="num">${money(pack.price)}</b>
@@ -68,7 +68,7 @@ const payment = ({ price }: CreditPack) => html`
   </div>`
 
 /** What has been asked for stays as it was asked. */
-function selectTokenPkg(shop: Shop, pack: CreditPack): void {
+function selectPack(shop: Shop, pack: CreditPack): void {
   if (shop.state === 'sending' || shop.state === 'sent') return
   Object.assign(shop, { chosen: pack, state: 'choosing' } satisfies Shop)
   changed()

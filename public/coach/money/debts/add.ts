@@ -1,6 +1,6 @@
 /** A charge or a payment that the coach writes into a trainee's account. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { todayStr } from '../../../../domain/calendar.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
 import {
   DEBT_CHARGE_CATEGORIES,
   DEBT_PAYMENT_METHODS,
@@ -53,7 +53,7 @@ function open(card: Card, kind: Kind, title: string): void {
     amount: null,
     description: '',
     note: '',
-    day: todayStr(),
+    day: currentDay(),
     send: onceFor(card, kind),
   }
   draft.sheet = openSheet({ title }, () => form(card, draft))
@@ -125,7 +125,7 @@ async function save(card: Card, { kind, amount, description, note, day, send, sh
     amount,
     description: (kind === 'charge' && description.trim()) || null,
     note: note.trim() || null,
-    txn_date: day || todayStr(),
+    txn_date: day || currentDay(),
     created_by: panel.coachName || panel.coachEmail,
   }
   const answer = await send(row, (entry) =>

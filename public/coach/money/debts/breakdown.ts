@@ -11,8 +11,8 @@ import { counted, money as shekels } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
-import { type DebtTxn, type Money, money } from '../money.ts'
-import { approveDebtClaim, deleteDebtTxn, rejectDebtClaim } from './decide.ts'
+import { type DebtTransaction, type Money, money } from '../money.ts'
+import { approveDebtClaim, deleteDebtTransaction, rejectDebtClaim } from './decide.ts'
 
 export function openDebtBreakdown(card: Card): void {
   const opening = {}
@@ -41,11 +41,11 @@ function renderDebtBreakdownBody(card: Card, { ledger }: Money, opening: object)
     ${more}`
 }
 
-const actions = (card: Card, row: DebtTxn): unknown =>
+const actions = (card: Card, row: DebtTransaction): unknown =>
   row.status === 'pending'
     ? html`
       <button class="button bare icon tone good" title="אשר" aria-label="אשר" @click=${press(() => approveDebtClaim(card, row))}>${checkIcon}</button>
       <button class="button bare icon" title="דחה" aria-label="דחה" @click=${press(() => rejectDebtClaim(card, row))}>${closeIcon}</button>`
     : mayEdit()
-      ? html`<button class="button bare icon" title="מחק תנועה" aria-label="מחק תנועה" @click=${press(() => deleteDebtTxn(card, row))}>${closeIcon}</button>`
+      ? html`<button class="button bare icon" title="מחק תנועה" aria-label="מחק תנועה" @click=${press(() => deleteDebtTransaction(card, row))}>${closeIcon}</button>`
       : nothing

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { money as shekels } from '../../../ui/numbers.ts'
-import type { DebtTxn } from '../money.ts'
+import type { DebtTransaction } from '../money.ts'
 
 interface Answers {
   /** Has the accent: it is what the coach came for. */
@@ -14,7 +14,7 @@ interface Answers {
 }
 
 export const claimRow = (
-  { amount, category, txn_date, note }: DebtTxn,
+  { amount, category, txn_date, note }: DebtTransaction,
   { isFirst, warning, approve, reject }: Answers,
 ): TemplateResult => html`
   <div class="row wrap">

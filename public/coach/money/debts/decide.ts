@@ -5,21 +5,22 @@ import { ask } from '../../../ui/ask.ts'
 import { money as shekels } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { NOT_HIS, requireEdit } from '../../edit-rights.ts'
-import { changeMoney, type DebtTxn, money, onceFor } from '../money.ts'
+import { NO_ACCESS, requireEdit } from '../../edit-rights.ts'
+import { changeMoney, type DebtTransaction, money, onceFor } from '../money.ts'
 
 type Decision = 'approved' | 'rejected'
 
-export const approveDebtClaim = (card: Card, claim: DebtTxn): Promise<void> => decide(card, claim, 'approved')
+export const approveDebtClaim = (card: Card, claim: DebtTransaction): Promise<void> =>
+  decide(card, claim, 'approved')
 
 export const askToReject = (): Promise<boolean> =>
   ask('לדחות את התשלום הזה? הוא לא ינוכה מהחוב.', { yes: 'דחה', danger: true })
 
-export async function rejectDebtClaim(card: Card, claim: DebtTxn): Promise<void> {
+export async function rejectDebtClaim(card: Card, claim: DebtTransaction): Promise<void> {
   if (await askToReject()) await decide(card, claim, 'rejected')
 }
 
-async function decide(card: Card, { id }: DebtTxn, decision: Decision): Promise<void> {
+async function decide(card: Card, { id }: DebtTransaction, decision: Decision): Promise<void> {
   const decided = await decideClaim(id, decision)
   if (!decided) return void money.load(card)
   changeMoney(card, ({ ledger }) => ({ ledger: ledger.map((row) => (row.id === id ? decided : row)) }))
@@ -32,7 +33,7 @@ const BEFORE: Readonly<Record<string, string>> = { approved: 'התשלום כב�
  * Decides a reported payment, unless another device was first, and says what came of it. The payment belongs to the coach
  * to whom it was reported, also when the trainee has another one by now. Gives its row as it stands; null after a failure.
  */
-export async function decideClaim(p_id: number, decision: Decision): Promise<DebtTxn | null> {
+export async function decideClaim(p_id: number, decision: Decision): Promise<DebtTransaction | null> {
   const { data: row, error } = await sb.rpc('decide_claim', { p_id, p_status: decision })
   if (error) toast(`שגיאה: ${error.message}`, 'err')
   else if (!row) toast('הדיווח כבר נמחק', 'err')
@@ -41,22 +42,22 @@ export async function decideClaim(p_id: number, decision: Decision): Promise<Deb
   return row
 }
 
-export async function deleteDebtTxn(card: Card, txn: DebtTxn): Promise<void> {
-  const { id } = txn
+export async function deleteDebtTransaction(card: Card, transaction: DebtTransaction): Promise<void> {
+  const { id } = transaction
   if (!requireEdit() || !(await ask('למחוק תנועה זו?', { yes: 'מחק', danger: true }))) return
   const { error } = await sb.from('client_debt_transactions').delete().eq('id', id)
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   // What is gone already is as good as deleted; what may not be deleted is still there.
   const { data } = await sb.from('client_debt_transactions').select('id').eq('id', id)
-  if (data?.length) return toast(`שגיאה: ${NOT_HIS}`, 'err')
+  if (data?.length) return toast(`שגיאה: ${NO_ACCESS}`, 'err')
   changeMoney(card, ({ ledger }) => ({
-    ledger: ledger.filter((row) => row.id !== id && !isAnswer(txn, row)),
+    ledger: ledger.filter((row) => row.id !== id && !isAnswer(transaction, row)),
   }))
   toast('✓ נמחק')
 }
 
 /** Of a cancelled receipt the payment and the charge that answers it are deleted together. */
-const isAnswer = (deleted: DebtTxn, row: DebtTxn): boolean =>
+const isAnswer = (deleted: DebtTransaction, row: DebtTransaction): boolean =>
   deleted.by_receipt && row.by_receipt && row.receipt_id === deleted.receipt_id
 
 /** The database works out the balance itself, and writes nothing when it is another one than was shown. */

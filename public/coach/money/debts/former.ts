@@ -14,7 +14,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
-import type { DebtTxn } from '../money.ts'
+import type { DebtTransaction } from '../money.ts'
 import { claimRow } from './claim.ts'
 import { askToReject, decideClaim } from './decide.ts'
 
@@ -62,7 +62,7 @@ export function openFormerAccount(former: Former): void {
 
 const IN_SIGHT = 10
 
-function account(former: Former, rows: readonly DebtTxn[]): TemplateResult {
+function account(former: Former, rows: readonly DebtTransaction[]): TemplateResult {
   const { balance } = getDebtInfo(rows)
   const claims = rows.filter(({ status }) => status === 'pending')
   const { shown, more } = firstFew(former, rows, IN_SIGHT, (left) => `עוד ${left} תנועות`)
@@ -88,7 +88,11 @@ function account(former: Former, rows: readonly DebtTxn[]): TemplateResult {
     ${more}`
 }
 
-async function decide(former: Former, { id }: DebtTxn, status: 'approved' | 'rejected'): Promise<void> {
+async function decide(
+  former: Former,
+  { id }: DebtTransaction,
+  status: 'approved' | 'rejected',
+): Promise<void> {
   if (await decideClaim(id, status)) await readAgain(former)
 }
 

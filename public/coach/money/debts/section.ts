@@ -10,7 +10,7 @@ import { money as shekels } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
-import { type DebtTxn, type Money, moneyLine, twiceOf } from '../money.ts'
+import { type DebtTransaction, type Money, moneyLine, twiceOf } from '../money.ts'
 import { openDebtChargeModal, openDebtPaymentModal } from './add.ts'
 import { openDebtBreakdown } from './breakdown.ts'
 import { claimRow } from './claim.ts'
@@ -32,7 +32,7 @@ export const debtsSection: Section<Card> = {
         }),
 }
 
-const claimsIn = (ledger: readonly DebtTxn[]) => ledger.filter(({ status }) => status === 'pending')
+const claimsIn = (ledger: readonly DebtTransaction[]) => ledger.filter(({ status }) => status === 'pending')
 
 function summary({ ledger }: Money): unknown {
   const { balance } = getDebtInfo(ledger)
@@ -95,7 +95,7 @@ function debtCard(card: Card, read: Money): TemplateResult {
 const SOON = 14
 
 /** Where the reported payment may stand in the account already. */
-function toldAlready(read: Money, { id, amount, txn_date }: DebtTxn): string | null {
+function toldAlready(read: Money, { id, amount, txn_date }: DebtTransaction): string | null {
   const ofMonths = [...twiceOf(read).values()].flatMap(({ payments }) => payments)
   if (ofMonths.some((row) => row.id === id)) return 'חודש באותו סכום כבר סומן כשולם'
   const since = addDays(txn_date, -SOON)

@@ -1,6 +1,6 @@
 /** An income that came from no trainee: a workshop, a single consultation. */
 import { html, type TemplateResult } from 'lit-html'
-import { todayStr } from '../../../../domain/calendar.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
@@ -18,7 +18,7 @@ interface Draft {
 }
 
 export function openIncomeModal(saved: () => unknown): void {
-  const draft: Draft = { description: '', amount: null, day: todayStr(), mistake: null }
+  const draft: Draft = { description: '', amount: null, day: currentDay(), mistake: null }
   const once = sendOnce()
   const sheet: Dialog = openSheet({ title: 'הוסף הכנסה' }, () =>
     form(

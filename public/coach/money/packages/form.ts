@@ -1,6 +1,6 @@
 /** The form of a trainee's package. Only what was changed in it is saved: another device may have changed the rest. */
 import { html, type TemplateResult } from 'lit-html'
-import { daysBetween, todayStr } from '../../../../domain/calendar.ts'
+import { currentDay, daysBetween } from '../../../../domain/calendar.ts'
 import { PACKAGE_MONTHS, packageEnd } from '../../../../domain/packages.ts'
 import { sb } from '../../../backend.ts'
 import { storeRow } from '../../../rows/latest.ts'
@@ -34,11 +34,11 @@ type Fields = Pick<Package, (typeof FIELDS)[number]>
 const typedOn = recordOf((_card: Card): { fields: Partial<Fields> } => ({ fields: {} }))
 
 function stored(bought: Package | null): Fields {
-  const start = bought?.start_date ?? todayStr()
+  const start = bought?.start_date ?? currentDay()
   return {
     plan_months: bought?.plan_months ?? 1,
     start_date: start,
-    end_date: bought?.end_date ?? packageEnd(todayStr(), bought?.plan_months ?? 1),
+    end_date: bought?.end_date ?? packageEnd(currentDay(), bought?.plan_months ?? 1),
     sessions_total: bought?.sessions_total ?? 0,
     amount_total: bought?.amount_total ?? 0,
     amount_paid: bought?.amount_paid ?? 0,

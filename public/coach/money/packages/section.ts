@@ -1,6 +1,6 @@
 /** What a trainee bought: its meetings, its end, and what he has paid of it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { meetingsLeft, owed, pkgStatusColor, pkgStatusLabel } from '../../../../domain/packages.ts'
+import { meetingsLeft, owed, packageStatusColor, packageStatusLabel } from '../../../../domain/packages.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -29,7 +29,7 @@ export const packageSection: Section<Card> = {
           id: 'package',
           icon: '📦',
           title: 'חבילת מנוי',
-          summary: ({ package: bought }) => (bought ? pkgStatusLabel(bought.status) : 'אין חבילה פעילה'),
+          summary: ({ package: bought }) => (bought ? packageStatusLabel(bought.status) : 'אין חבילה פעילה'),
           body: ({ package: bought }) => (bought ? packageCard(card, bought) : noPackage(card)),
         }),
 }
@@ -48,7 +48,11 @@ function packageCard(card: Card, bought: Package): TemplateResult {
     label: 'פגישות נותרות',
   }
   const end = { value: bought.end_date ? date(bought.end_date) : '—', label: 'סיום' }
-  const state = { value: pkgStatusLabel(bought.status), label: 'סטטוס', tone: pkgStatusColor(bought.status) }
+  const state = {
+    value: packageStatusLabel(bought.status),
+    label: 'סטטוס',
+    tone: packageStatusColor(bought.status),
+  }
   return html`
     <div class="package-part">
       ${leads(total ? meetings : end, [state, total ? end : meetings])}

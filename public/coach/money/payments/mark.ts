@@ -1,10 +1,10 @@
 /** Marks a month paid, takes the mark back, and remembers which payments are other money than a month's. */
-import { todayStr } from '../../../../domain/calendar.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { NOT_HIS, requireEdit } from '../../edit-rights.ts'
+import { NO_ACCESS, requireEdit } from '../../edit-rights.ts'
 import { changeMoney, money, onceFor, type Payment } from '../money.ts'
 
 const refusals: Readonly<Record<string, string>> = {
@@ -28,7 +28,7 @@ export async function togglePayment(card: Card, { id }: Payment, mark: boolean):
   const refused = refusals[answer ?? 'not-found']
   if (refused) toast(refused, 'err')
   else {
-    const change = { paid: mark, paid_at: mark ? todayStr() : null, receipt_id: null }
+    const change = { paid: mark, paid_at: mark ? currentDay() : null, receipt_id: null }
     changeMoney(card, ({ payments }) => ({
       payments: payments.map((month) => (month.id === id ? { ...month, ...change } : month)),
     }))
@@ -45,6 +45,6 @@ export type Other = { p_payment: number } | { p_receipt: number }
 export async function tellApart(card: Card, { id }: Payment, other: Other): Promise<void> {
   if (!requireEdit()) return
   const { data: isNoted, error } = await sb.rpc('tell_apart', { p_month: id, ...other })
-  if (error || !isNoted) return toast(`שגיאה: ${error?.message ?? NOT_HIS}`, 'err')
+  if (error || !isNoted) return toast(`שגיאה: ${error?.message ?? NO_ACCESS}`, 'err')
   await money.load(card)
 }

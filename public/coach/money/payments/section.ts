@@ -10,7 +10,7 @@ import { counted, number, money as shekels } from '../../../ui/numbers.ts'
 import { recordOf, type Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
-import { deleteDebtTxn, rejectDebtClaim } from '../debts/decide.ts'
+import { deleteDebtTransaction, rejectDebtClaim } from '../debts/decide.ts'
 import { type Money, money, moneyLine, type Payment, twiceOf } from '../money.ts'
 import { cancelReceipt } from '../receipts/cancel.ts'
 import { type Other, tellApart, togglePayment } from './mark.ts'
@@ -118,7 +118,9 @@ function twice(card: Card, read: Money, month: Payment): unknown {
       return doubt(
         `גם ${isReported ? 'דיווח שממתין לאישור' : 'תשלום'} מ-${date(row.txn_date)}${row.category ? ` · ${row.category}` : ''}`,
         { p_payment: row.id },
-        isReported ? ['✗ דחה', () => rejectDebtClaim(card, row)] : ['✕ מחק', () => deleteDebtTxn(card, row)],
+        isReported
+          ? ['✗ דחה', () => rejectDebtClaim(card, row)]
+          : ['✕ מחק', () => deleteDebtTransaction(card, row)],
       )
     }),
     ...found.receipts.map((receipt) =>

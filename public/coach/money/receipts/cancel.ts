@@ -4,11 +4,11 @@ import { askText } from '../../../ui/ask.ts'
 import { number } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { NOT_HIS, requireEdit } from '../../edit-rights.ts'
+import { NO_ACCESS, requireEdit } from '../../edit-rights.ts'
 import { changeMoney, money, type Receipt } from '../money.ts'
 
 const refusals: Readonly<Record<string, string>> = {
-  forbidden: NOT_HIS,
+  forbidden: NO_ACCESS,
   'not-found': 'הקבלה לא נמצאה',
   'already-cancelled': 'הקבלה כבר בוטלה',
 }

@@ -1,6 +1,6 @@
 /** Issues a receipt by hand and prints it. It records the payment too, unless it is for one that is there already. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { todayStr } from '../../../../domain/calendar.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { RECEIPT_METHODS } from '../../../../domain/receipts.ts'
 import { sb } from '../../../backend.ts'
 import { press } from '../../../ui/button.ts'
@@ -16,7 +16,7 @@ import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { panel } from '../../state.ts'
-import { changeMoney, type DebtTxn, money, onceFor, type Receipt } from '../money.ts'
+import { changeMoney, type DebtTransaction, money, onceFor, type Receipt } from '../money.ts'
 import { printReceipt } from './print.ts'
 import './receipts.css'
 
@@ -41,7 +41,7 @@ export function openReceiptModal(card: Card): void {
     description: '',
     method: '',
     notes: '',
-    day: todayStr(),
+    day: currentDay(),
     told: null,
     issued: null,
     send: onceFor(card, 'receipt'),
@@ -114,7 +114,7 @@ function withoutDetails(draft: Draft): unknown {
 }
 
 /** Payments of the receipt's amount without a receipt, newest first. Reported ones wait for the coach's approval. */
-const withoutReceipt = (card: Card, { amount }: Draft, status: string): DebtTxn[] =>
+const withoutReceipt = (card: Card, { amount }: Draft, status: string): DebtTransaction[] =>
   (money.of(card)?.ledger ?? []).filter(
     (row) =>
       row.type === 'payment' && row.status === status && row.amount === amount && row.receipt_id === null,

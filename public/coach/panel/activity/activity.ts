@@ -18,7 +18,7 @@ let timer: ReturnType<typeof setTimeout> | undefined
 /** Administrators aren't recorded. Recording starts when the panel knows who is signed in. */
 export const isWatched = (): boolean => panel.coachEmail !== '' && panel.coachRole !== 'admin'
 
-export function caTrack(
+export function trackActivity(
   event: string,
   meta: Record<string, unknown> = {},
   severity: Severity = 'info',
@@ -34,16 +34,16 @@ export function caTrack(
     ua: navigator.userAgent.slice(0, 200),
   })
   if (severity === 'alert') {
-    void caFlush()
+    void sendActivity()
     void sb.call('coach-alert', { event, meta, coach_role: panel.coachRole, session_id: browserId() })
   } else {
     clearTimeout(timer)
-    timer = setTimeout(caFlush, QUIET)
-    if (buffer.length >= BUFFER) void caFlush()
+    timer = setTimeout(sendActivity, QUIET)
+    if (buffer.length >= BUFFER) void sendActivity()
   }
 }
 
-export async function caFlush(): Promise<void> {
+export async function sendActivity(): Promise<void> {
   clearTimeout(timer)
   const rows = buffer.splice(0)
   if (rows.length) await sb.from('coach_activity').insert(rows)
@@ -67,9 +67,9 @@ let openings: number[] = []
 let toldAt = -Infinity
 
 /** Call when a card is opened. Opening cards faster than one can read them looks like copying, and alerts the owner. */
-export function caRapidCheck(now = Date.now()): void {
+export function watchRapidAccess(now = Date.now()): void {
   openings = [...openings, now].filter((time) => now - time < WINDOW)
   if (openings.length <= MANY || now - toldAt < REST) return
   toldAt = now
-  caTrack('rapid_access', { count: openings.length, window_s: WINDOW / 1000 }, 'alert')
+  trackActivity('rapid_access', { count: openings.length, window_s: WINDOW / 1000 }, 'alert')
 }

@@ -1,27 +1,27 @@
 /** Discourages leaks of trainees' data: a watermark shows the coach's address, and copying is recorded. */
 import { html } from 'lit-html'
-import { todayStr } from '../../../../domain/calendar.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { draw } from '../../../ui/draw.ts'
 import { panel } from '../../state.ts'
-import { caFlush, caTrack, isWatched } from './activity.ts'
+import { isWatched, sendActivity, trackActivity } from './activity.ts'
 import './watermark.css'
 
 const LONG_COPY = 40
 
 /** Call once per page, when the coach is known. */
-export function caInitGuards(): void {
+export function watchForCopying(): void {
   if (!isWatched()) return
-  drawWatermark(`${panel.coachEmail} · ${todayStr()}`)
+  drawWatermark(`${panel.coachEmail} · ${currentDay()}`)
 
   document.addEventListener('copy', () => {
     const chars = String(getSelection()).length
-    if (chars > LONG_COPY) caTrack('copy', { chars }, 'warn')
+    if (chars > LONG_COPY) trackActivity('copy', { chars }, 'warn')
   })
-  addEventListener('beforeprint', () => caTrack('print', {}, 'warn'))
-  document.getElementById('main-area')?.addEventListener('contextmenu', () => caTrack('context_menu'))
+  addEventListener('beforeprint', () => trackActivity('print', {}, 'warn'))
+  document.getElementById('main-area')?.addEventListener('contextmenu', () => trackActivity('context_menu'))
 
-  document.addEventListener('visibilitychange', () => document.hidden && void caFlush())
-  addEventListener('pagehide', () => void caFlush())
+  document.addEventListener('visibilitychange', () => document.hidden && void sendActivity())
+  addEventListener('pagehide', () => void sendActivity())
 }
 
 function drawWatermark(text: string): void {

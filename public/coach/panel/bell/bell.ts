@@ -58,13 +58,13 @@ export function bellButton(): TemplateResult | typeof nothing {
   const { length } = unseen()
   const count = length > 9 ? '9+' : length
   return html`
-    <button class="button bare icon bell" aria-label=${length ? `התראות, ${count} חדשות` : 'התראות'} @click=${openNotifPanel}>
+    <button class="button bare icon bell" aria-label=${length ? `התראות, ${count} חדשות` : 'התראות'} @click=${openNotices}>
       ${bellIcon}${length ? html`<span class="count" dir="ltr">${count}</span>` : nothing}
     </button>`
 }
 
 /** Shows the known notices at once, and reloads them. Those that arrive while the sheet is open count as read. */
-async function openNotifPanel(): Promise<void> {
+async function openNotices(): Promise<void> {
   const opened = openSheet({ title: '🔔 התראות', place: 'side' }, () =>
     notices.view(panel, 'ההתראות לא נטענו', list, 5),
   )
@@ -74,7 +74,7 @@ async function openNotifPanel(): Promise<void> {
   if (opened.isOpen) void markRead()
 }
 
-const closeNotifPanel = async () => sheet?.close()
+const closeNotices = async () => sheet?.close()
 
 /** Marks the new notices as read. The bell's count disappears at once, here and on the coach's other devices. */
 async function markRead(): Promise<void> {
@@ -100,7 +100,7 @@ function card(notice: Notice): TemplateResult {
   const lead = wayOn(notice)
   const open = async () => {
     pressed.add(notice.id)
-    await closeNotifPanel()
+    await closeNotices()
     await lead?.()
   }
   // A lead's notice contains a phone link, so it can't be a button. Its title is one, and covers the whole notice.

@@ -1,6 +1,6 @@
 /** The trainee's contact sheet: phone, mail, how they found the coach, their package, and a button to delete them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { meetingsLeft, owed, pkgStatusColor, pkgStatusLabel } from '../../../../domain/packages.ts'
+import { meetingsLeft, owed, packageStatusColor, packageStatusLabel } from '../../../../domain/packages.ts'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
 import { lastChoice, RESTS } from '../../../rows/last-choice.ts'
@@ -61,10 +61,10 @@ function view(contact: Contact, close: () => unknown): View {
     </dl>
     ${selectField({
       label: 'דרך הגעה',
-      value: acqSource.shown(email, trainee.acq_source),
+      value: acquisitionSource.shown(email, trainee.acq_source),
       choices: sources,
       disabled: isLocked || isDeleting,
-      change: (source) => acqSource.choose(email, source),
+      change: (source) => acquisitionSource.choose(email, source),
     })}
     <div class="buttons">
       ${
@@ -103,7 +103,7 @@ function packageFacts(bought: Package): TemplateResult {
     <section class="stack tight">
       <h3>📦 חבילת מנוי</h3>
       <dl class="facts">
-        <dt>סטטוס:</dt><dd class=${`tone ${pkgStatusColor(bought.status)}`}>${pkgStatusLabel(bought.status)}</dd>
+        <dt>סטטוס:</dt><dd class=${`tone ${packageStatusColor(bought.status)}`}>${packageStatusLabel(bought.status)}</dd>
         <dt>סיום:</dt><dd>${bought.end_date ? date(bought.end_date) : '—'}</dd>
         <dt>שולם:</dt><dd>${shekels(bought.amount_paid ?? 0)}</dd>
         <dt>נותר:</dt><dd>${shekels(owed(bought))}</dd>
@@ -113,7 +113,7 @@ function packageFacts(bought: Package): TemplateResult {
 }
 
 /** Saves each choice. If that fails, the field shows the stored value again. */
-const acqSource = lastChoice(async function saveClientAcq(email, source: string | null) {
+const acquisitionSource = lastChoice(async function saveAcquisition(email, source: string | null) {
   if (!requireChange(email)) return
   const change = sb.from('clients').update({ acq_source: source }).eq('email', email)
   if (!succeeded(await change.returning('email'), 'שגיאה בשמירת דרך ההגעה')) return

@@ -7,7 +7,7 @@ import { flushEditors, hasUnsaved, waitsForItsButton } from '../../../ui/unsaved
 import { type Card, cardIsOpen, leaveCard, openCard, takeCard } from '../../card.ts'
 import { rememberOpenClient } from '../../last-open.ts'
 import { panel, traineeOf } from '../../state.ts'
-import { caRapidCheck, caTrack } from '../activity/activity.ts'
+import { trackActivity, watchRapidAccess } from '../activity/activity.ts'
 import { goHome, noteLobbyScroll } from './home.ts'
 import { withCardLocked } from './lock.ts'
 
@@ -41,8 +41,8 @@ export function showTrainee(email: string): void {
   noteLobbyScroll()
   takeCard(trainee, leaveByBack)
   rememberOpenClient(email)
-  caTrack('view_client', { client: email })
-  caRapidCheck()
+  trackActivity('view_client', { client: email })
+  watchRapidAccess()
   redraw()
   scrollTo({ top: 0, behavior: 'instant' })
 }

@@ -7,7 +7,7 @@ import { marks, quickButtons, sections } from '../../sections.ts'
 import './card.css'
 import { cardHead } from './head.ts'
 import { quickNav } from './quick-nav.ts'
-import { leftNote } from './still-his.ts'
+import { leftNote } from './still-listed.ts'
 
 /** The number of groups that fill a phone's screen. */
 const IN_SIGHT = 2

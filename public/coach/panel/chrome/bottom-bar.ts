@@ -42,7 +42,7 @@ export function bottomNav(): TemplateResult {
       ...inBottomBar().map(item),
       { icon: '⚙️', label: 'ניהול', go: () => openItems('ניהול', inManagement()) },
     ])}
-    <button class="nav-toggle" title=${title} aria-label=${title} @click=${toggleBottomNav}>${hidden ? upIcon : downIcon}</button>`
+    <button class="nav-toggle" title=${title} aria-label=${title} @click=${toggleBottomBar}>${hidden ? upIcon : downIcon}</button>`
 }
 
 /** A button of the bar. The bar stays visible above the open list of trainees, so its buttons close the list first. */
@@ -75,7 +75,7 @@ function openItems(title: string, items: readonly ChromeItem[]): void {
   )
 }
 
-function toggleBottomNav(): void {
+function toggleBottomBar(): void {
   hidden = !hidden
   remember(NAV_HIDDEN_KEY, hidden ? '1' : '0')
   document.documentElement.classList.toggle('nav-hidden', hidden)

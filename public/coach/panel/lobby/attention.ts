@@ -74,8 +74,8 @@ function coachings(packages: readonly Package[]): Attention[] {
   return panel.clients.flatMap((trainee) => {
     const { email, coaching_end, auto_renew, plan_type, frozen_until, client_type, _deputy } = trainee
     const left = daysToEnd(trainee)
-    const isHisToRenew = !_deputy && client_type !== 'freelancer' && !(auto_renew && planMonths(plan_type))
-    if (left === null || left > SOON || !isHisToRenew || isFrozen(frozen_until) || listed.has(email))
+    const isDueToRenew = !_deputy && client_type !== 'freelancer' && !(auto_renew && planMonths(plan_type))
+    if (left === null || left > SOON || !isDueToRenew || isFrozen(frozen_until) || listed.has(email))
       return []
     return left < 0
       ? [{ email, tone: 'bad', line: `הליווי הסתיים — ${date(coaching_end)}` }]

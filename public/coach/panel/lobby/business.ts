@@ -71,7 +71,7 @@ function view(): TemplateResult {
         ${figure('מתאמנים עם חוב', known(debts.length))}${onIcon}
       </button>
       <button class="way" @click=${press(openAccounting)}>📒 ניהול חשבונות — מאזן רווח והפסד ${onIcon}</button>
-      <button class="way" @click=${press(openLtvReport)}>📊 דוח LTV + שימור לקוחות (קוהורט) ${onIcon}</button>
+      <button class="way" @click=${press(openLifetimeValue)}>📊 דוח LTV + שימור לקוחות (קוהורט) ${onIcon}</button>
       <button class="way" @click=${press(openCommunity)}>🌐 קהילת המתאמנים שלי — פרסם ונהל ${onIcon}</button>
       ${
         hasFailed
@@ -89,7 +89,8 @@ const openCommunity = async () => (await import('../../talk/community/community.
 const openIncome = async () => (await import('../../money/sale-plans/window.ts')).openPlans('stats')
 const openDebts = async () => (await import('../../money/business/rows.ts')).openDebts('חוב פתוח כולל')
 const openAccounting = async () => (await import('../../money/accounting/accounting.ts')).openAccounting()
-const openLtvReport = async () => (await import('../../money/business/lifetime-value.ts')).openLtvReport()
+const openLifetimeValue = async () =>
+  (await import('../../money/business/lifetime-value.ts')).openLifetimeValue()
 
 const figure = (label: string, value: unknown, tone = '') => html`
   <span class=${tone}><b class="num">${value}</b><small>${label}</small></span>`

@@ -28,11 +28,11 @@ import { loadStudio } from '../../studio/studio.ts'
 import { knowAutopilot } from '../../talk/automatic-reply/hours.ts'
 import { watchScheduled } from '../../talk/broadcast/scheduled.ts'
 import { loadDeputyState } from '../../team/deputies/deputies.ts'
-import { caTrack } from '../activity/activity.ts'
-import { caInitGuards } from '../activity/guards.ts'
+import { trackActivity } from '../activity/activity.ts'
+import { watchForCopying } from '../activity/guards.ts'
 import { hearNews, loadNotifications } from '../bell/bell.ts'
 import { showTrainee } from '../card/select-client.ts'
-import { isStillHis } from '../card/still-his.ts'
+import { isStillListed } from '../card/still-listed.ts'
 import {
   showDeputyNotActivated,
   showLoadError,
@@ -101,11 +101,11 @@ export async function init(): Promise<void> {
   churn.begin(panel)
   void loadNotifications()
   document.addEventListener('visibilitychange', comeBack)
-  afterRefusal(async () => cardIsOpen() && isStillHis(openCard()))
+  afterRefusal(async () => cardIsOpen() && isStillListed(openCard()))
   watchScheduled()
-  caTrack('tracker_start', { clients: panel.clients.length })
-  caInitGuards()
-  setInterval(() => caTrack('heartbeat'), HEARTBEAT)
+  trackActivity('tracker_start', { clients: panel.clients.length })
+  watchForCopying()
+  setInterval(() => trackActivity('heartbeat'), HEARTBEAT)
   setInterval(hearNews, NEWS)
 }
 
@@ -126,7 +126,7 @@ function comeBack(): void {
 }
 
 async function comeBackTo(card: Card): Promise<void> {
-  if (await isStillHis(card)) readAnew(card)
+  if (await isStillListed(card)) readAnew(card)
 }
 
 function knowCoach(coach: Tables['coaches']['row']): void {

@@ -3,11 +3,11 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Failure } from '../../../../backend/client/client.ts'
 import { gate } from '../../../brand/gate.ts'
 import { whenLineIsBack } from '../../../device/line.ts'
-import { errLine, isAuthErr } from '../../../rows/load-row.ts'
+import { errorLine, isTokenError } from '../../../rows/load-row.ts'
 import { isPassing } from '../../../rows/once.ts'
 import { sendProof } from '../../../session/proof.ts'
-import { zvTokenDiag } from '../../../session/session.ts'
-import { zvRelogin } from '../../../session/sign-out.ts'
+import { describeToken } from '../../../session/session.ts'
+import { signInAgain } from '../../../session/sign-out.ts'
 import { awaitsApproval } from '../../../shared/approval/approval.ts'
 import { press } from '../../../ui/button.ts'
 import { redraw } from '../../../ui/draw.ts'
@@ -31,18 +31,18 @@ function stop(emblem: string, title: string, text: unknown, more?: unknown): voi
  */
 export async function showLoadError(error: Failure): Promise<void> {
   if (isPassing(error)) whenLineIsBack(() => location.reload())
-  const token = await zvTokenDiag()
+  const token = await describeToken()
   stop(
     '⚠️',
     'הטעינה לא הושלמה',
     'תקלה זמנית — החשבון וההרשאות שלך במקום.',
     html`
     ${
-      isAuthErr(error)
-        ? html`<button class="button main tall" @click=${press(zvRelogin)}>התחבר מחדש</button>`
+      isTokenError(error)
+        ? html`<button class="button main tall" @click=${press(signInAgain)}>התחבר מחדש</button>`
         : html`<button class="button main tall" @click=${() => location.reload()}>נסה שוב</button>`
     }
-    <small class="quiet"><bdi>${errLine(error)}</bdi><br><bdi dir="ltr">${token}</bdi></small>`,
+    <small class="quiet"><bdi>${errorLine(error)}</bdi><br><bdi dir="ltr">${token}</bdi></small>`,
   )
 }
 

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { localPart } from '../../../../domain/address.ts'
-import { _dnoon } from '../../../../domain/calendar.ts'
+import { atNoon } from '../../../../domain/calendar.ts'
 import { lookOf } from '../../../../domain/studio/look.ts'
 import { daysOfWeek, studioDay, studioTime } from '../../../../domain/studio/week.ts'
 import { dayStrip, slot, weekGrid } from '../../../ui/calendar.ts'
@@ -134,7 +134,7 @@ function dayView(days: readonly string[]): unknown {
       mark: (day) => (classesOf(day)?.length ? 'quiet' : undefined),
       today: studioDay(),
     })}
-    <h2 id="studio-day">${weekdays[_dnoon(chosen).getDay()]}, ${dayAndMonth(chosen)}</h2>
+    <h2 id="studio-day">${weekdays[atNoon(chosen).getDay()]}, ${dayAndMonth(chosen)}</h2>
     ${
       classes
         ? [
@@ -143,7 +143,7 @@ function dayView(days: readonly string[]): unknown {
           ]
         : skeleton(4)
     }
-    ${isLater ? html`<h2 class="later">השיעור הבא: ${weekdays[_dnoon(day).getDay()]}, ${dayAndMonth(day)}</h2>${studioSlotCard(next)}` : nothing}`
+    ${isLater ? html`<h2 class="later">השיעור הבא: ${weekdays[atNoon(day).getDay()]}, ${dayAndMonth(day)}</h2>${studioSlotCard(next)}` : nothing}`
 }
 
 const rows = (classes: readonly StudioClass[]) =>
@@ -154,7 +154,7 @@ const rows = (classes: readonly StudioClass[]) =>
   )
 
 const addButton = (day: string) => html`
-  <button class="add" aria-label=${`הוסף שיעור ביום ${weekdays[_dnoon(day).getDay()]}`} @click=${() => openAddClass(day)}>${plusIcon}</button>`
+  <button class="add" aria-label=${`הוסף שיעור ביום ${weekdays[atNoon(day).getDay()]}`} @click=${() => openAddClass(day)}>${plusIcon}</button>`
 
 function nextClass(): StudioClass | null {
   const { classes = [], coming = null } = week.of(shownWeek()) ?? {}

@@ -18,7 +18,7 @@ import { selectClient } from '../../panel/card/select-client.ts'
 import { changeTrainee, panel } from '../../state.ts'
 import { openAssignPackage } from '../packages/assign.ts'
 import { isMember, isMine, knowPeople, personOf, studioPersonName } from '../people.ts'
-import { waNumber } from './person.ts'
+import { whatsAppNumber } from './person.ts'
 
 export interface Contact {
   email: string
@@ -36,7 +36,7 @@ const forMembers: readonly { label: string; run(email: string): unknown }[] = [
   { label: '🎟️ חבילה / חידוש', run: openAssignPackage },
 ]
 
-const ATT_LABEL: Record<AttendanceState, { label: string; tone: string }> = {
+const ATTENDANCE_LABELS: Record<AttendanceState, { label: string; tone: string }> = {
   absent: { label: '🚫 נעדר', tone: 'bad' },
   present: { label: '✅ הגיע', tone: 'good' },
   future: { label: 'טרם התקיים', tone: 'calm' },
@@ -70,7 +70,7 @@ const when = onFirstUse(
 function card(contact: Contact, close: () => Promise<void>): TemplateResult {
   const { email, slotStart } = contact
   const { phone } = personOf(email)
-  const number = waNumber(phone)
+  const number = whatsAppNumber(phone)
   const text = `היי ${studioPersonName(email)}, רואה שאתה משובץ לשיעור ${when().format(new Date(slotStart))}. הכל בסדר? מגיע?`
   return html`
     <div class="studio-contact stack">
@@ -104,7 +104,7 @@ const way = (label: string, address: string | null | undefined) =>
 
 function attendance({ slotStart, attended, mark }: Contact, close: () => Promise<void>): TemplateResult {
   const state = attendanceState(slotStart, attended)
-  const { label, tone } = ATT_LABEL[state]
+  const { label, tone } = ATTENDANCE_LABELS[state]
   const isAbsent = state === 'absent'
   /** The card is gone before the mark is stored: the list tells what becomes of it. */
   const choose = async () => {

@@ -4,7 +4,7 @@ import { internationalPhone, phoneDigits } from '../../../../domain/phone.ts'
 import { personOf, studioPersonName } from '../people.ts'
 
 /** For a click-to-chat link; empty when what is stored is no whole number. */
-export const waNumber = (phone: string | null | undefined): string =>
+export const whatsAppNumber = (phone: string | null | undefined): string =>
   phoneDigits(phone).length < 9 ? '' : internationalPhone(phone)
 
 interface PersonButton {
@@ -20,7 +20,7 @@ export function personButton({ email, absent, chip, open }: PersonButton): Templ
   return html`
     <button type="button" class=${`studio-person ${chip ? 'chip' : ''} ${look}`} title=${tooltip(absent, chip)} @click=${open}>
       <span class="clip">${absent ? '🚫 ' : nothing}<bdi>${studioPersonName(email)}</bdi></span>
-      ${waNumber(personOf(email).phone) ? nothing : html`<span class="no-phone" title="אין טלפון שמור">•</span>`}
+      ${whatsAppNumber(personOf(email).phone) ? nothing : html`<span class="no-phone" title="אין טלפון שמור">•</span>`}
     </button>`
 }
 

@@ -31,7 +31,7 @@ export async function openAssignPackage(email: string): Promise<void> {
   const holds = `כרטיסייה: ${counted(sessions_remaining ?? 0, 'אימון אחד', 'אימונים')} · ליווי עד: ${coaching_end ? date(coaching_end) : '—'}`
   const sheet = openSheet({ title: `🎟️ חבילה ל-${studioPersonName(email)}`, note: holds }, () => [
     html`<p class="quiet">חבילת אימונים תתווסף לכרטיסייה · חבילת ליווי תאריך את תקופת הליווי.</p>`,
-    html`<ul class="list">${packages.map((one) => row(email, one, () => assignPkg(sheet, email, one)))}</ul>`,
+    html`<ul class="list">${packages.map((one) => row(email, one, () => assignPackage(sheet, email, one)))}</ul>`,
   ])
 }
 
@@ -47,7 +47,7 @@ function row(email: string, one: Package, give: () => unknown): TemplateResult {
 
 const onceFor = sendOnceFor()
 
-async function assignPkg(sheet: Dialog, email: string, { id, name }: Package): Promise<void> {
+async function assignPackage(sheet: Dialog, email: string, { id, name }: Package): Promise<void> {
   if (!(await ask(`להחיל "${name}" ל-${email}?`, { yes: 'החל' }))) return
   const given = { p_client: email, p_package: id }
   const { data, error } = await onceFor(email)(given, (p_entry) =>

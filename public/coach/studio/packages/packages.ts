@@ -103,7 +103,7 @@ export async function deleteStudioPackage({ id }: Package): Promise<void> {
 
 const DECIDED = 'הבקשה כבר טופלה'
 
-export async function approvePkgOrder({ id }: Order): Promise<void> {
+export async function approvePackageOrder({ id }: Order): Promise<void> {
   if (!requireEdit()) return
   const answer = await sb.rpc('approve_package_order', { p_order: id })
   if (isDone(answer, DECIDED)) return showApplied()
@@ -118,7 +118,7 @@ async function showApplied(): Promise<void> {
   toast('החבילה הוחלה ללקוח ✓')
 }
 
-export async function rejectPkgOrder({ id }: Order): Promise<void> {
+export async function rejectPackageOrder({ id }: Order): Promise<void> {
   const answer = await sb
     .from('studio_package_orders')
     .update({ status: 'rejected' })

@@ -14,12 +14,12 @@ import { studio } from '../studio.ts'
 import {
   adding,
   addStudioPackage,
-  approvePkgOrder,
+  approvePackageOrder,
   catalog,
   deleteStudioPackage,
   type Order,
   type Package,
-  rejectPkgOrder,
+  rejectPackageOrder,
   type,
 } from './packages.ts'
 
@@ -57,8 +57,8 @@ const request = (order: Order, place: number): TemplateResult =>
     title: html`<bdi>${studioPersonName(order.client_email)}</bdi> · <bdi>${order.name}</bdi>`,
     note: `(${packageCount(order)} · ₪${order.price ?? 0})`,
     actions: html`
-      <button class="button" @click=${press(() => rejectPkgOrder(order))}>דחה</button>
-      <button class=${`button ${place ? '' : 'main'}`} @click=${press(() => approvePkgOrder(order))}>אשר והחל</button>`,
+      <button class="button" @click=${press(() => rejectPackageOrder(order))}>דחה</button>
+      <button class=${`button ${place ? '' : 'main'}`} @click=${press(() => approvePackageOrder(order))}>אשר והחל</button>`,
   })
 
 const offer = (one: Package): TemplateResult =>

@@ -28,4 +28,4 @@ export const typeChoices = (types: readonly ClassType[]): (readonly [id: number,
   types.map(({ id, name }) => [id, name] as const)
 
 /** Why no row was stored. */
-export const NOT_HIS_STUDIO = 'אין הרשאה'
+export const NO_STUDIO_ACCESS = 'אין הרשאה'

@@ -1,6 +1,6 @@
 /** A single class on one day of the shown week. */
 import { html, type TemplateResult } from 'lit-html'
-import { _dnoon } from '../../../../domain/calendar.ts'
+import { atNoon } from '../../../../domain/calendar.ts'
 import { canEditDay, endOf, studioMoment } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
@@ -15,7 +15,7 @@ import { panel } from '../../state.ts'
 import { openWeek, shownWeek, week } from '../calendar/week.ts'
 import type { ClassType } from '../classes.ts'
 import { coachChoices, studio, studioCoaches } from '../studio.ts'
-import { NOT_HIS_STUDIO, placesField, startField, tooFew, typeChoices } from './form.ts'
+import { NO_STUDIO_ACCESS, placesField, startField, tooFew, typeChoices } from './form.ts'
 import './template.css'
 import { openClassTypesManager } from './types.ts'
 
@@ -44,7 +44,7 @@ export async function openAddClass(day: string): Promise<void> {
     places: 8,
     once: sendOnce(),
   }
-  const title = `➕ שיעור חד-פעמי · ${weekdays[_dnoon(day).getDay()]} ${dayAndMonth(day)}`
+  const title = `➕ שיעור חד-פעמי · ${weekdays[atNoon(day).getDay()]} ${dayAndMonth(day)}`
   const sheet = openSheet({ title }, () =>
     studioCoaches.view(studio, 'רשימת המאמנים לא נטענה', (coaches) =>
       view(form, types, coaches, () => sheet.close()),
@@ -104,7 +104,7 @@ async function addOneClass(form: Form, close: () => Promise<void>): Promise<void
       .insert({ ...row, entry })
       .returning('id'),
   )
-  if (!succeeded(answer, NOT_HIS_STUDIO)) return
+  if (!succeeded(answer, NO_STUDIO_ACCESS)) return
   await close()
   toast('שיעור נוסף ✓')
 }

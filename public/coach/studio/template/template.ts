@@ -18,7 +18,7 @@ import { panel } from '../../state.ts'
 import { openWeek } from '../calendar/week.ts'
 import { type ClassType, colorMark, type Template, typeOf } from '../classes.ts'
 import { coachChoices, studio, studioCoaches } from '../studio.ts'
-import { NOT_HIS_STUDIO, placesField, startField, timetable, tooFew, typeChoices } from './form.ts'
+import { NO_STUDIO_ACCESS, placesField, startField, timetable, tooFew, typeChoices } from './form.ts'
 import './template.css'
 import { openClassTypesManager } from './types.ts'
 
@@ -131,7 +131,7 @@ async function addRecurring(of: Opening, types: readonly ClassType[]): Promise<v
       .insert({ ...row, entry })
       .returning('id'),
   )
-  if (!succeeded(answer, NOT_HIS_STUDIO)) return
+  if (!succeeded(answer, NO_STUDIO_ACCESS)) return
   // The next one is often the same class on another day.
   form.places = null
   await timetable.load(of)

@@ -17,7 +17,7 @@ import { panel } from '../../state.ts'
 import { openWeek } from '../calendar/week.ts'
 import { type ClassType, colorMark } from '../classes.ts'
 import { coachChoices, studio, studioCoaches } from '../studio.ts'
-import { classTypes, NOT_HIS_STUDIO, placesField, tooFew } from './form.ts'
+import { classTypes, NO_STUDIO_ACCESS, placesField, tooFew } from './form.ts'
 import './template.css'
 
 const CLASS_COLORS = [
@@ -142,7 +142,7 @@ async function addClassType(of: Opening): Promise<void> {
       .insert({ ...row, entry })
       .returning('id'),
   )
-  if (!succeeded(answer, NOT_HIS_STUDIO)) return
+  if (!succeeded(answer, NO_STUDIO_ACCESS)) return
   of.form = blank()
   await classTypes.load(of)
   toast('סוג שיעור נוסף ✓')

@@ -36,11 +36,11 @@ export const failure = (why: string): TemplateResult =>
   html`<div class="asst-said bad" role="alert">שגיאה: ${why}</div>`
 
 /** Whose name or address holds this. */
-export const _asstFindClients = (fragment: string): readonly Trainee[] =>
+export const findTrainees = (fragment: string): readonly Trainee[] =>
   fragment.trim() ? matching(panel.clients, fragment) : []
 
 /** Here the sign comes first. */
-const _asstFmtCurrency = (amount: number): string => `₪${Math.round(amount).toLocaleString('he-IL')}`
+const inShekels = (amount: number): string => `₪${Math.round(amount).toLocaleString('he-IL')}`
 
 export function answerTo(question: Question): Said {
   const isKnown = !needs[question] || (needs[question] === 'list' ? knowsTrainees() : hasFacts())
@@ -94,11 +94,11 @@ const answers: Record<Question, () => Said> = {
   debts() {
     const owing = debtors()
     if (!owing.length) return { markup: success('אין חובות פתוחים 🎉'), answer: 'אין חובות' }
-    const total = _asstFmtCurrency(openDebt())
+    const total = inShekels(openDebt())
     return {
       markup: list(
         html`<b>${owing.length} לקוחות</b> חייבים סה״כ <b class="tone bad">${total}</b>:`,
-        owing.map(([trainee, balance]) => [trainee, html`<b>${_asstFmtCurrency(balance)}</b>`]),
+        owing.map(([trainee, balance]) => [trainee, html`<b>${inShekels(balance)}</b>`]),
         10,
       ),
       answer: `חוב: ${total} · ${owing.length}`,
@@ -200,7 +200,7 @@ const answers: Record<Question, () => Said> = {
         <p>🚨 ${risky} בסיכון</p>
         <p>⏳ ${ending.length} מסיימים השבוע</p>
         <p>💰 הכנסה החודש ממכירות: ${earned()}</p>
-        <p>💸 חוב פתוח: ${_asstFmtCurrency(openDebt())}</p>`),
+        <p>💸 חוב פתוח: ${inShekels(openDebt())}</p>`),
       answer: `סיכום: ${active} פע׳ · ${risky} סיכון · ${earned()}`,
     }
   },
@@ -225,7 +225,7 @@ export function detailsOf(trainee: Trainee): Said {
           ? ` · 🎫 ${counted(sessions_remaining, 'אימון אחד', 'אימונים')}`
           : nothing
       }</p>
-      ${accounts.of(panel) ? (debt > 0 ? html`<p>💸 חוב: ${_asstFmtCurrency(debt)}</p>` : nothing) : html`<p>💸 חוב: —</p>`}
+      ${accounts.of(panel) ? (debt > 0 ? html`<p>💸 חוב: ${inShekels(debt)}</p>` : nothing) : html`<p>💸 חוב: —</p>`}
       ${no_show_count ? html`<p>🚫 ${counted(no_show_count, 'היעדרות אחת', 'היעדרויות')}</p>` : nothing}
       <p>${away === null ? '👁 טרם נכנס' : `👁 נכנס ${['היום', 'אתמול'][away] ?? `לפני ${away} ימים`}`}</p>
       <button type="button" class="button" @click=${() => selectClient(email)}>פתח כרטיס מלא ←</button>`),
@@ -271,7 +271,7 @@ const list = (title: TemplateResult, lines: readonly Line[], most = lines.length
 /** Income that could not be read is no zero. */
 const earned = (): string => {
   const revenue = revenueNow()
-  return revenue === undefined ? '—' : _asstFmtCurrency(revenue)
+  return revenue === undefined ? '—' : inShekels(revenue)
 }
 
 function whenEnds(days: number): TemplateResult {

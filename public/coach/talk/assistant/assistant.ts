@@ -12,11 +12,11 @@ import { loadClients } from '../../list/trainees/trainees.ts'
 import { soldThisMonth } from '../../panel/lobby/business.ts'
 import { knowsTrainees, panel, type Trainee } from '../../state.ts'
 import {
-  _asstFindClients,
   ambiguous,
   answerTo,
   detailsOf,
   failure,
+  findTrainees,
   notice,
   notUnderstood,
   notYet,
@@ -103,7 +103,7 @@ async function assistantAnswer(question: string): Promise<Answer> {
     }
     case 'details':
       return follows(() => {
-        const found = knowsTrainees() ? _asstFindClients(intent.who) : null
+        const found = knowsTrainees() ? findTrainees(intent.who) : null
         if (!found) return notYet()
         if (found.length > 1) return ambiguous(found)
         return found[0] ? detailsOf(found[0]) : notUnderstood
@@ -118,7 +118,7 @@ const follows = (say: () => Said): Answer => ({ markup: () => say().markup, answ
 
 async function forOne(intent: Extract<Intent, { who: string }>): Promise<Said> {
   if (!knowsTrainees()) return notYet()
-  const found = _asstFindClients(intent.who)
+  const found = findTrainees(intent.who)
   if (!found.length) return { markup: notice(`לא נמצא לקוח בשם "${intent.who}"`), answer: 'לא נמצא' }
   if (found.length > 1) return ambiguous(found)
   const trainee: Trainee = found[0]!
@@ -149,7 +149,7 @@ const log = reading((_lobby: object) =>
     .limit(15),
 )
 
-export function toggleAsstLog(lobby: object): void {
+export function toggleAnswers(lobby: object): void {
   const box = boxOf(lobby)
   box.showsLog = !box.showsLog
   if (box.showsLog) void log.load(lobby)

@@ -1,7 +1,7 @@
 /** What the assistant does for one trainee. Row rules decide who may: done is only what came back changed. */
 import { html } from 'lit-html'
 import { shownName } from '../../../../domain/address.ts'
-import { addDays, todayStr } from '../../../../domain/calendar.ts'
+import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../edit-rights.ts'
 import { changeTrainee, type Trainee } from '../../state.ts'
@@ -23,7 +23,7 @@ export async function freeze(trainee: Trainee, days: number): Promise<Said> {
   const name = shownName(trainee)
   if (days < 1 || days > 365) return { markup: notice(WRONG_DAYS), answer: WRONG_DAYS }
   if (!(await mayFreeze(trainee.email))) return { markup: notice('לא הוקפא'), answer: 'לא הוקפא' }
-  const answer = await storeFreeze(trainee.email, addDays(todayStr(), days))
+  const answer = await storeFreeze(trainee.email, addDays(currentDay(), days))
   stop(refusal(answer))
   changeTrainee(trainee.email, answer.data![0]!)
   return {

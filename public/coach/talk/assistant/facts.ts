@@ -1,5 +1,5 @@
 /** What the assistant counts, over all trainees of the panel. */
-import { todayStr } from '../../../../domain/calendar.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { accounts } from '../../list/trainees/accounts.ts'
 import { healthOf } from '../../list/trainees/health.ts'
 import { panel, type Trainee } from '../../state.ts'
@@ -25,7 +25,7 @@ export const atRisk = () =>
     .sort((one, other) => one.score - other.score)
 
 export const isActive = ({ coaching_end, sessions_remaining }: Trainee): boolean =>
-  (!!coaching_end && coaching_end.slice(0, 10) >= todayStr()) || (sessions_remaining ?? 0) > 0
+  (!!coaching_end && coaching_end.slice(0, 10) >= currentDay()) || (sessions_remaining ?? 0) > 0
 
 const DAY = 86_400_000
 

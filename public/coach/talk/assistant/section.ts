@@ -16,7 +16,7 @@ export const assistantSection: Section<object> = {
       icon: '🤖',
       title: 'עוזר הפאנל',
       summary: 'שאל אותי כל דבר',
-      tools: html`<button type="button" class="button bare" @click=${press(async () => (await bring()).toggleAsstLog(lobby))}>🕘 היסטוריה</button>`,
+      tools: html`<button type="button" class="button bare" @click=${press(async () => (await bring()).toggleAnswers(lobby))}>🕘 היסטוריה</button>`,
       body: () => box(lobby),
     }),
 }

@@ -5,7 +5,7 @@ import { privateRows } from '../../../shared/chat/rows.ts'
 import { arrived, messages, type Thread } from '../../../shared/chat/thread.ts'
 import { coachWords } from '../../../shared/chat/words.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
-import { lookForHim, NOT_HIS } from '../../edit-rights.ts'
+import { NO_ACCESS, refreshTrainees } from '../../edit-rights.ts'
 import { isDeputyFor, nameFor, panel, traineeOf } from '../../state.ts'
 import { missingRight } from './missing-right.ts'
 import { threadCoach } from './thread-coach.ts'
@@ -43,8 +43,8 @@ const newThread = (client: string, coach: string): PrivateThread => ({
     if (code !== '42501' && !/policy|permission/i.test(message)) return
     if (isDeputyFor(client)) say('אין הרשאה לשלוח — בודק למה…')
     else {
-      await lookForHim()
-      if (!traineeOf(client)) return say(coachWords.notSent(NOT_HIS))
+      await refreshTrainees()
+      if (!traineeOf(client)) return say(coachWords.notSent(NO_ACCESS))
     }
     const missing = await missingRight(client)
     if (missing) say(missing)
@@ -83,7 +83,7 @@ export async function clearThread(thread: PrivateThread): Promise<string | null>
   const { data, error } = await deletion.returning('id')
   if (error) return error.message
   // Nothing was there any more, or it is not his to clear.
-  if (!data.length && (await messages.load(thread))?.length !== 0) return NOT_HIS
+  if (!data.length && (await messages.load(thread))?.length !== 0) return NO_ACCESS
   messages.change(thread, () => [])
   return null
 }

@@ -1,7 +1,7 @@
 /** On Saturdays the group reads who of it has lifted most this week. Its own coach's panel tells it, once a day. */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { shownName } from '../../../../domain/address.ts'
-import { addDays, todayStr } from '../../../../domain/calendar.ts'
+import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { volumeOf } from '../../../../domain/training/volume.ts'
 import { sb } from '../../../backend.ts'
 import { entryAbout } from '../../../rows/once.ts'
@@ -17,7 +17,7 @@ const SATURDAY = 6
 
 /** Silent, whatever becomes of it. Two panels that open it at once post one: both make the same key. */
 export async function checkAndSendWeeklySummary(): Promise<void> {
-  const today = todayStr()
+  const today = currentDay()
   const coach = groupCoach()
   const members = groupMembers()
   if (new Date().getDay() !== SATURDAY || coach !== panel.coachEmail || !members.length) return

@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
 import { nameOf } from '../../../../domain/address.ts'
-import { addDays, dayOf, todayStr } from '../../../../domain/calendar.ts'
+import { addDays, currentDay, dayOf } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { sendOnce } from '../../../rows/once.ts'
@@ -18,7 +18,7 @@ import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
-import { NOT_HIS, requireEdit } from '../../edit-rights.ts'
+import { NO_ACCESS, requireEdit } from '../../edit-rights.ts'
 import { panel, traineeOf } from '../../state.ts'
 import { writeToTrainee } from '../chat/write.ts'
 import { describe, GONE, meetings } from './meetings.ts'
@@ -71,7 +71,7 @@ export function openForm(card: Card, meeting?: Meeting): void {
     ...CLOSED,
     meeting: meeting ?? null,
     typed: {
-      date: begins ? dayOf(begins) : addDays(todayStr(), 1),
+      date: begins ? dayOf(begins) : addDays(currentDay(), 1),
       time: begins ? time(begins) : '18:00',
       kind: meeting && meeting.kind in KIND ? meeting.kind : 'video',
       minutes: meeting?.duration_min ?? 30,
@@ -179,7 +179,7 @@ async function save(card: Card): Promise<void> {
   form.isSaving = true
   changed()
   const answer = await (meeting ? change(meeting, changes) : add(card, form, values))
-  const why = refusal(answer, meeting ? GONE : NOT_HIS)
+  const why = refusal(answer, meeting ? GONE : NO_ACCESS)
   if (why !== null) {
     form.isSaving = false
     form.hasFailed = true

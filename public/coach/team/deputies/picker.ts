@@ -117,7 +117,7 @@ interface Share {
 }
 
 /** Stored at once, one after the other: the percentage typed last stays. */
-const shares = lastChoice(async function setClientPct(key, { picker, percent }: Share) {
+const shares = lastChoice(async function saveShare(key, { picker, percent }: Share) {
   const { deputy_email } = picker
   const client_email = key.split(' ')[1]!
   const share = { senior_email: panel.coachEmail, deputy_pct: percent, active: percent > 0 }

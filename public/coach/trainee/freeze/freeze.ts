@@ -1,5 +1,5 @@
 /** Freezes trainees' subscriptions, from the card or through the assistant. */
-import { todayStr } from '../../../../domain/calendar.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
 import { date } from '../../../ui/dates.ts'
@@ -10,7 +10,7 @@ export async function mayFreeze(email: string): Promise<boolean> {
   const answer = await sb.from('clients').select('freeze_blocked_until').eq('email', email).maybeOne()
   if (!succeeded(answer)) return false
   const blocked = answer.data?.freeze_blocked_until
-  if (!blocked || blocked < todayStr()) return true
+  if (!blocked || blocked < currentDay()) return true
   return ask(
     `הלקוח הפשיר את הליווי לאחרונה — הקפאה חסומה עד ${date(blocked)}.\nלהקפיא בכל זאת (עקיפת מאמן)?`,
     { yes: 'הקפא' },
@@ -19,4 +19,4 @@ export async function mayFreeze(email: string): Promise<boolean> {
 
 /** Freezes the trainee through the day `until`, or ends the freeze if it is null. Also moves the end of coaching. */
 export const storeFreeze = (email: string, until: string | null) =>
-  sb.rpc('set_freeze', { p_client: email, p_today: todayStr(), p_until: until })
+  sb.rpc('set_freeze', { p_client: email, p_today: currentDay(), p_until: until })

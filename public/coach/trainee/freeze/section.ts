@@ -1,6 +1,6 @@
 /** Freezes the trainee's subscription. The frozen days are added to its end. */
 import { html } from 'lit-html'
-import { addDays, isFrozen, todayStr } from '../../../../domain/calendar.ts'
+import { addDays, currentDay, isFrozen } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -38,7 +38,7 @@ async function freezeClient(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
   const days = await askDays()
   if (!days || !(await mayFreeze(card.email))) return
-  const until = addDays(todayStr(), days)
+  const until = addDays(currentDay(), days)
   if (!(await setFreeze(card, until))) return
   await writeToTrainee(
     card.email,

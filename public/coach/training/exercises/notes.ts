@@ -23,7 +23,7 @@ type Note = Tables['exercise_notes']['row']
 const marks = reading((card: Card) =>
   sb.from('exercise_notes').select('exercise_key,kind').eq('client_email', card.email),
 )
-export const loadCoachExNoteKeys = marks.load
+export const loadNotedExercises = marks.load
 
 /** The color of the exercise's dot: red for pain. Null if there are no notes about it. */
 export function noteTone(card: Card, name: string): 'bad' | 'warn' | null {
@@ -50,7 +50,7 @@ const notes = reading(({ card, key }: Journal) =>
     .order('created_at', 'desc'),
 )
 
-export function openExNotesCoach(card: Card, name: string): void {
+export function openExerciseNotes(card: Card, name: string): void {
   const journal: Journal = { card, key: exerciseKey(name), replies: new Map() }
   const { replies } = journal
   openSheet(
@@ -100,7 +100,7 @@ function replyField({ id }: Note, journal: Journal): TemplateResult | typeof not
   if (!mayReply(journal)) return nothing
   const { replies } = journal
   return html`
-    <form class="row" @submit=${press(() => replyExNoteCoach(id, replies.get(id) ?? '', journal))}>
+    <form class="row" @submit=${press(() => replyToNote(id, replies.get(id) ?? '', journal))}>
       <span class="grow">${textAreaInput({
         label: 'תגובה למתאמן',
         placeholder: 'הגב למתאמן...',
@@ -114,10 +114,10 @@ function replyField({ id }: Note, journal: Journal): TemplateResult | typeof not
 
 async function changeReply({ id, coach_reply }: Note, journal: Journal): Promise<void> {
   const text = await askText('תגובה למתאמן:', { placeholder: coach_reply ?? '', rows: 3, yes: 'שלח' })
-  if (text !== null) await replyExNoteCoach(id, text, journal)
+  if (text !== null) await replyToNote(id, text, journal)
 }
 
-async function replyExNoteCoach(id: number, text: string, journal: Journal): Promise<void> {
+async function replyToNote(id: number, text: string, journal: Journal): Promise<void> {
   if (!requireChange(journal.card.email)) return
   const coach_reply = text.trim()
   if (!coach_reply) return toast('הקלד תגובה', 'err')

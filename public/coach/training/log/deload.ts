@@ -1,5 +1,5 @@
 /** Starts and ends deloads, which are weeks of lighter training, and starts a new training cycle. */
-import { todayStr } from '../../../../domain/calendar.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
 import { counted } from '../../../ui/numbers.ts'
@@ -49,7 +49,7 @@ export async function resetTrainingCycle(card: Card): Promise<void> {
   const { email } = card
   const question = 'להתחיל מחזור אימון חדש? ספירת השבועות תתאפס ל-1 (בצע לאחר שבוע דילאוד).'
   if (!requireChange(email) || !(await ask(question, { yes: 'התחל מחזור' }))) return
-  const training_cycle_start = todayStr()
+  const training_cycle_start = currentDay()
   const change = sb.from('clients').update({ training_cycle_start }).eq('email', email)
   if (!succeeded(await change.returning('email'))) return
   changeTrainee(email, { training_cycle_start })

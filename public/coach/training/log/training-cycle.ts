@@ -1,5 +1,5 @@
 /** Summarizes a training cycle: how much the trainee lifts each week, and whether they need a deload. */
-import { todayStr } from '../../../../domain/calendar.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
 import {
   type Cycle,
   currentWeek,
@@ -38,7 +38,7 @@ export interface TrainingCycle {
 export function trainingCycle(
   trainee: Cycle & Pick<Trainee, 'deload'>,
   logs: readonly { log_date: string; total_volume: number | null }[],
-  today = todayStr(),
+  today = currentDay(),
 ): TrainingCycle | null {
   const start = cycleStart(trainee, logs)
   if (!start) return null

@@ -4,7 +4,7 @@ import { PHOTO_PLAN } from '../../../../domain/credits.ts'
 import { PDF_OR_IMAGES } from '../../../shared/ai/plan-files.ts'
 import { isUnsent } from '../../../shared/ai/request-box.ts'
 import { exerciseLibrary } from '../../../shared/libraries/exercises.ts'
-import { ensureLibs } from '../../../shared/libraries/load.ts'
+import { ensureLibraries } from '../../../shared/libraries/load.ts'
 import { planBuilder } from '../../../shared/plan-builder/box.ts'
 import {
   generatePlanWithAI,
@@ -58,7 +58,7 @@ export async function buildPlanFor(card: Card): Promise<boolean> {
     goal: formOf(card).typed.goal,
     template: defaultTemplate(),
     async library() {
-      await ensureLibs()
+      await ensureLibraries()
       return exerciseLibrary(me)
     },
     async deliver(days, charge) {

@@ -9,7 +9,7 @@ import type { OpenPlan } from '../../../../domain/training/archive.ts'
 import { enrichPlanForSave, withOwnVideos } from '../../../../domain/training/exercise-media.ts'
 import { type Day, openDays, readDays } from '../../../../domain/training/plan.ts'
 import { exerciseLibrary, libraryFailed, loadExerciseLibrary } from '../../../shared/libraries/exercises.ts'
-import { ensureLibs } from '../../../shared/libraries/load.ts'
+import { ensureLibraries } from '../../../shared/libraries/load.ts'
 import { type Saved, type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
 import { archiveTool } from '../../../shared/training-editor/archive.ts'
 import { copyTool } from '../../../shared/training-editor/clipboards.ts'
@@ -33,7 +33,7 @@ import { mayEdit, requireEdit } from '../../edit-rights.ts'
 import { openTemplates, saveAsTemplate, type TemplateEditor } from '../../panel/templates/templates.ts'
 import { me, panel } from '../../state.ts'
 import { proposeChange } from '../../team/proposals/propose.ts'
-import { noteTone, openExNotesCoach } from '../exercises/notes.ts'
+import { noteTone, openExerciseNotes } from '../exercises/notes.ts'
 import { pickExerciseVideo } from '../exercises/upload.ts'
 
 export const planOf = recordOf((card: Card): EditedPlan => newPlan(pageOf(card)))
@@ -52,7 +52,7 @@ function pageOf(card: Card): PlanPage {
     addFilm: pickExerciseVideo,
     notes: {
       toneOf: (name) => noteTone(card, name),
-      open: (name) => openExNotesCoach(card, name),
+      open: (name) => openExerciseNotes(card, name),
     },
     tools: planTools,
     draftName: () => (chargesOf(card, 'plan') ? null : `zv_plan_draft_${card.email}_${panel.coachEmail}`),
@@ -83,7 +83,7 @@ async function save(
   silent: boolean,
   document: StoredPlan<'training_plans'>,
 ): Promise<Saved<'training_plans'>> {
-  await ensureLibs() // the stored plan contains the exercises' videos and cues
+  await ensureLibraries() // the stored plan contains the exercises' videos and cues
   const library = exerciseLibrary(me)
   const days = enrichPlanForSave(withOwnVideos(active, library), library)
   const plan = { active: days, archive }

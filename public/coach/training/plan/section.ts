@@ -6,7 +6,7 @@ import { readTraining } from '../../../shared/training-editor/plan.ts'
 import { fold } from '../../../ui/fold.ts'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
-import { loadCoachExNoteKeys } from '../exercises/notes.ts'
+import { loadNotedExercises } from '../exercises/notes.ts'
 import { planBuilders } from './builder.ts'
 import { mayTakeDays, planOf } from './plan.ts'
 
@@ -30,7 +30,7 @@ export const trainingSection: Section<Card> = {
     })
   },
   load(card) {
-    void loadCoachExNoteKeys(card)
+    void loadNotedExercises(card)
     return readTraining(planOf(card))
   },
   grows: true,

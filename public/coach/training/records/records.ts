@@ -2,7 +2,11 @@
 import { html } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'
-import { COACH_EXERCISES, namesBy, normalizeRecEx } from '../../../../domain/training/exercise-identity.ts'
+import {
+  COACH_EXERCISES,
+  namesBy,
+  recordExerciseName,
+} from '../../../../domain/training/exercise-identity.ts'
 import {
   type BoardGroups,
   boardGroups,
@@ -62,7 +66,7 @@ function groupsOf(holders: readonly HeldSet[]): BoardGroups {
   const library = exerciseLibrary(me).map(({ name, muscle_group }) => ({
     name,
     muscle_group,
-    compound: known.has(normalizeRecEx(name, COACH_EXERCISES)),
+    compound: known.has(recordExerciseName(name, COACH_EXERCISES)),
   }))
   return boardGroups(COACH_EXERCISES, library, new Set(holders.map(({ exercise }) => exercise)))
 }

@@ -21,10 +21,10 @@ const LIKELY = 0.6
 const CLEAR_LEAD = 0.12
 const OPTIONS = 5
 
-const _mStop = new Set(['עם', 'על', 'של', 'in', 'the', 'with'])
+const SMALL_WORDS = new Set(['עם', 'על', 'של', 'in', 'the', 'with'])
 
 /** Ignores letter case, quote marks, vowel points and hyphens. */
-const _mNorm = (name: string): string =>
+const normalName = (name: string): string =>
   name
     .toLowerCase()
     .replace(/[׳״'’`"]/g, '')
@@ -33,8 +33,8 @@ const _mNorm = (name: string): string =>
     .replace(/\s+/g, ' ')
     .trim()
 
-const _mWords = (normalised: string): string[] =>
-  normalised.split(' ').filter((word) => word.length > 1 && !_mStop.has(word))
+const wordsOf = (normalised: string): string[] =>
+  normalised.split(' ').filter((word) => word.length > 1 && !SMALL_WORDS.has(word))
 
 const none: Match = { level: 'none', score: 0, options: [] }
 const rounded = (score: number) => Math.round(score * 100) / 100
@@ -42,16 +42,16 @@ const rounded = (score: number) => Math.round(score * 100) / 100
 /** Prepares the library's names once, for any number of lookups. */
 export function matcherOf(library: readonly LibraryExercise[]) {
   const records = library.map((ex) => {
-    const norm = _mNorm(ex.name)
-    return { ex, norm, words: new Set(_mWords(norm)) }
+    const norm = normalName(ex.name)
+    return { ex, norm, words: new Set(wordsOf(norm)) }
   })
 
   return function matchExercise(name: string): Match {
-    const norm = _mNorm(name)
+    const norm = normalName(name)
     const same = norm && records.find((record) => record.norm === norm)
     if (same) return { level: 'exact', ex: same.ex, score: 1, options: [] }
 
-    const words = _mWords(norm)
+    const words = wordsOf(norm)
     const found = records
       .flatMap(({ ex, words: others }) => {
         const overlap = words.filter((word) => others.has(word)).length

@@ -6,7 +6,7 @@ import { sb } from '../../../backend.ts'
 import { isPassing } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { exerciseLibrary, wholeLibrary } from '../../../shared/libraries/exercises.ts'
-import { ensureLibs } from '../../../shared/libraries/load.ts'
+import { ensureLibraries } from '../../../shared/libraries/load.ts'
 import { storedPlan } from '../../../shared/plans/stored.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -46,7 +46,7 @@ export async function openVideoFix(card: Card): Promise<void> {
 
 /** Needs the whole library: with only part of it, existing exercises would look removed. */
 async function scan(_fix: VideoFix): Promise<Answer<BrokenReference[]>> {
-  await ensureLibs()
+  await ensureLibraries()
   const library = await wholeLibrary(me)
   if (library.error) return library
   const { data, error } = await sb.from('training_plans').select('client_email,plan')

@@ -6,7 +6,7 @@ import { loadRow } from '../../../rows/load-row.ts'
 import { reading } from '../../../rows/reading.ts'
 import { settings } from '../../../settings.ts'
 import { toast } from '../../../ui/toast.ts'
-import { type App, app, asHim, type Coach, type Trainee } from '../../state.ts'
+import { type App, app, asTrainee, type Coach, type Trainee } from '../../state.ts'
 
 /**
  * Returns whether the trainee has a coach. Without one, nobody answers messages and there is no community. A trainee's
@@ -29,20 +29,20 @@ export const isOpenRequest = ({ freelancer_status, client_type, coach_email }: T
   (coach_email || settings.adminEmail) === settings.adminEmail
 
 /** True for self-serve trainees, who build their own plan and menu. They belong to the platform's owner. */
-export const buildsForHimself = (): boolean => app.clientData?.client_type === 'freelancer'
+export const isSelfServe = (): boolean => app.clientData?.client_type === 'freelancer'
 
 /**
  * True when a coach follows the trainee's training. For self-serve trainees nobody does: the platform's owner only
  * answers their messages.
  */
-export const isCoached = (): boolean => hasCoach() && !buildsForHimself()
+export const isCoached = (): boolean => hasCoach() && !isSelfServe()
 
 /**
  * Names the person who answers the trainee's chat, and the trainee's group. `the` and `to` are for use inside a
  * sentence.
  */
 export const whoAnswers = () =>
-  buildsForHimself()
+  isSelfServe()
     ? { name: 'מנהל המערכת', the: 'מנהל המערכת', to: 'למנהל המערכת', group: 'כל המתאמנים העצמאיים' }
     : { name: 'המאמן שלי', the: 'המאמן', to: 'למאמן', group: 'כל מתאמני המאמן' }
 
@@ -56,7 +56,7 @@ export const checkCoachApproval = (): Promise<unknown> => coachRow.load(app)
 
 /** The trainee's own row in `coaches`, if they are also a coach. They may then switch to the coach panel. */
 export const ownCoachRow = reading((_: App) =>
-  asHim((email) =>
+  asTrainee((email) =>
     loadRow(() => sb.from('coaches').select('email').eq('email', email).maybeOne(), sb.auth.renew),
   ),
 )
@@ -84,7 +84,7 @@ export async function coachFreezeBlockedAsync(): Promise<boolean> {
 }
 
 /** The coach's number for a WhatsApp message. Empty when the stored number is too short. */
-export function coachWaNumber(): string {
+export function coachWhatsAppNumber(): string {
   const phone = phoneOfCoach()
   return phone.length >= 11 ? phone : ''
 }

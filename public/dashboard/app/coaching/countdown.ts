@@ -4,7 +4,7 @@ import { date } from '../../../ui/dates.ts'
 import { ring } from '../../../ui/progress.ts'
 import type { Place } from '../../place.ts'
 import { app } from '../../state.ts'
-import { buildsForHimself } from './coach.ts'
+import { isSelfServe } from './coach.ts'
 import { daysInAll, daysLeft, isLastWeek, isRenewing, periodWords } from './period.ts'
 import { renewing, renewLink } from './renew-card.ts'
 import './countdown.css'
@@ -25,7 +25,7 @@ function view(): TemplateResult | null {
         <b>${days === 1 ? `יום אחד נותר ${words.forThe}` : days ? `ימים נותרו ${words.forThe}` : isRenewing() ? renewing() : `${words.the} הסתיים`}</b><br>
         <small class="quiet">מ-${date(trainee.coaching_start)} עד ${date(trainee.coaching_end)}</small>
       </p>
-      <span class="chip">${trainee.plan_type || (buildsForHimself() ? 'מסלול עצמאי' : 'ליווי אישי')}</span>
+      <span class="chip">${trainee.plan_type || (isSelfServe() ? 'מסלול עצמאי' : 'ליווי אישי')}</span>
       ${days || isRenewing() ? nothing : renewLink(`🔄 ${words.renew}`, 'button small')}
     </section>`
 }

@@ -4,7 +4,7 @@ import { hasPeriod } from '../../../../domain/coaching-period.ts'
 import { planMonths } from '../../../../domain/prices.ts'
 import { settings } from '../../../settings.ts'
 import { app, type Coach, type Trainee } from '../../state.ts'
-import { buildsForHimself, coachRow, hasCoach } from './coach.ts'
+import { coachRow, hasCoach, isSelfServe } from './coach.ts'
 
 type Period = Pick<Trainee, 'coaching_start' | 'coaching_end'>
 
@@ -33,7 +33,7 @@ function hasEnded(): boolean {
 
 /** The words for the trainee's period. Self-serve trainees have no coaching, so their texts mention a track. */
 export function periodWords() {
-  const name = buildsForHimself() ? 'מסלול' : 'ליווי'
+  const name = isSelfServe() ? 'מסלול' : 'ליווי'
   return { name, the: `ה${name}`, forThe: `ל${name}`, renew: `חדש ${name}`, toRenewal: `לחידוש ה${name}` }
 }
 
@@ -53,11 +53,10 @@ export function renewsByItself(trainee: Renewing, coach: Pick<Coach, 'role'> | n
 export const isRenewing = (): boolean => hasEnded() && renewsByItself(app.clientData!, coachRow.of(app))
 
 /** True when there is somebody to renew with: the trainee's coach, or the self-serve track. */
-export const mayRenew = (): boolean => hasCoach() || buildsForHimself()
+export const mayRenew = (): boolean => hasCoach() || isSelfServe()
 
 /** True while a self-serve trainee's request to renew awaits the platform owner's answer. */
-export const hasAskedToRenew = (): boolean =>
-  buildsForHimself() && app.clientData?.freelancer_status === 'pending'
+export const hasAskedToRenew = (): boolean => isSelfServe() && app.clientData?.freelancer_status === 'pending'
 
 /** True while the plan and the nutrition tab are locked, until the trainee renews. */
 export const contentIsLocked = (): boolean => hasEnded() && !isRenewing()

@@ -1,5 +1,5 @@
 /** Lets a trainee end a freeze early. The unused days are taken off the end of the coaching again. */
-import { addDays, daysBetween, isFrozen, todayStr } from '../../../../domain/calendar.ts'
+import { addDays, currentDay, daysBetween, isFrozen } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -21,7 +21,7 @@ type Freeze = Pick<Trainee, 'frozen_until' | 'freeze_blocked_until' | 'coaching_
 const FREEZE = 'frozen_until,freeze_blocked_until,coaching_end'
 
 /** Returns the columns for a freeze that ends today. The end of the coaching never moves later. */
-export function lifted({ frozen_until, coaching_end }: Freeze, today = todayStr()): Freeze {
+export function lifted({ frozen_until, coaching_end }: Freeze, today = currentDay()): Freeze {
   const unused = Math.max(0, daysBetween(today, frozen_until!))
   return {
     frozen_until: null,

@@ -11,7 +11,7 @@ import { numberField, selectField, textField } from '../../../ui/field.ts'
 import { status } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { app, changeOwnTrainee } from '../../state.ts'
-import { buildsForHimself } from '../coaching/coach.ts'
+import { isSelfServe } from '../coaching/coach.ts'
 import { ACT_LEVELS, changes, ENHANCE, GENDERS, goalsFor, type Profile, profileOf } from './fields.ts'
 import './profile.css'
 
@@ -79,7 +79,7 @@ function view(form: Form): TemplateResult {
         input: (text) => show(form, { password: text, status: [''] }),
       })}</div>
       <h3>גוף</h3>
-      ${buildsForHimself() ? html`<div class="wide">${choice('gender', 'מין', GENDERS)}</div>` : nothing}
+      ${isSelfServe() ? html`<div class="wide">${choice('gender', 'מין', GENDERS)}</div>` : nothing}
       ${number('age', 'גיל')} ${number('height', 'גובה (ס״מ)')}
       ${number('current_weight', 'משקל (ק״ג)', false)} ${number('body_fat', 'אחוז שומן (אם ידוע)', false)}
       <h3>אימון</h3>

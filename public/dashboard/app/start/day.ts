@@ -2,7 +2,7 @@
  * Loads the app's data at the start and on each new day. Phones keep a page open for days: without a reload,
  * yesterday's numbers would pass for today's, and the coach's changes to the plan would never arrive.
  */
-import { todayStr } from '../../../../domain/calendar.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { within } from '../../../device/line.ts'
 import { queueLoad } from '../../../rows/load-queue.ts'
@@ -58,7 +58,7 @@ export function watchDays(): void {
 
 /** Runs when the trainee returns to the app. The coach may have changed the plan, the menu or the end date. */
 async function comeBack(): Promise<void> {
-  const isNewDay = todayStr() !== stage.today.date
+  const isNewDay = currentDay() !== stage.today.date
   if (isNewDay) beginDay()
   else void Promise.all([ownTrainee.load(app), readPlans()])
   for (const hear of returns) void guarded(() => hear(stage.today, isNewDay))
@@ -66,7 +66,7 @@ async function comeBack(): Promise<void> {
 
 /** Starts the new day's records at once, so that taps count for the new day. Its rows load afterwards. */
 function beginDay(): void {
-  stage.today = { date: todayStr() }
+  stage.today = { date: currentDay() }
   changed()
   void readDay()
 }
@@ -94,6 +94,6 @@ let typedAt = 0
 
 function turn(): void {
   if (Date.now() - typedAt < MINUTE) return void setTimeout(turn, MINUTE)
-  if (!document.hidden && todayStr() !== stage.today.date) beginDay()
+  if (!document.hidden && currentDay() !== stage.today.date) beginDay()
   waitForMidnight()
 }

@@ -1,6 +1,6 @@
 /** Renders the whole page: the app, or the card on which the start ended. */
 import { html, nothing } from 'lit-html'
-import { todayStr } from '../../../../domain/calendar.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { changed } from '../../../ui/draw.ts'
 import { shownSections, viewsOf } from '../../../ui/sections.ts'
 import { where } from '../../go.ts'
@@ -18,7 +18,7 @@ export const stage = {
   error: null as LoadError | null,
   /** The row of somebody who has only applied for the self-serve track. */
   request: null as Trainee | null,
-  today: { date: todayStr() } as Today,
+  today: { date: currentDay() } as Today,
 }
 
 export const page = () => html`

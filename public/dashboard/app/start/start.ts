@@ -4,7 +4,7 @@ import { lineIsBack } from '../../../device/line.ts'
 import { loadRow } from '../../../rows/load-row.ts'
 import { isPassing } from '../../../rows/once.ts'
 import { whenAddressChanges } from '../../../session/address.ts'
-import { zvTokenDiag } from '../../../session/session.ts'
+import { describeToken } from '../../../session/session.ts'
 import { watchSession } from '../../../session/watch.ts'
 import { painted, redraw } from '../../../ui/draw.ts'
 import { hideLoader } from '../../../ui/loading.ts'
@@ -13,7 +13,7 @@ import { where } from '../../go.ts'
 import { wishes } from '../../places.ts'
 import { readPlans } from '../../read.ts'
 import { bring, bringAll } from '../../soon.ts'
-import { app, asHim, ownTrainee, type Trainee } from '../../state.ts'
+import { app, asTrainee, ownTrainee, type Trainee } from '../../state.ts'
 import { loadInvitation } from '../../team/deputy/invitation.ts'
 import { sendWaiting } from '../../training/workout/waiting.ts'
 import { isOpenRequest, ownCoachRow } from '../coaching/coach.ts'
@@ -66,14 +66,14 @@ function show(): void {
  */
 async function findTrainee(): Promise<Trainee> {
   for (;;) {
-    const { data, error } = await asHim((email) => loadRow(() => ownRow(email), sb.auth.renew))
+    const { data, error } = await asTrainee((email) => loadRow(() => ownRow(email), sb.auth.renew))
     stage.request = data && isOpenRequest(data) ? data : null
     // A coach whom another coach added as a trainee becomes one by this call, but only on a device that signed in by an
     // emailed link.
     const isLetIn =
       data && !stage.request && (!data.is_asked || (await sb.rpc('update_own_last_seen')).data !== false)
     if (isLetIn) return data
-    stage.error = error && { failure: error, token: await zvTokenDiag() }
+    stage.error = error && { failure: error, token: await describeToken() }
     stage.now = error ? 'failed' : stage.request ? 'asked' : data ? 'unproved' : 'waiting'
     show()
     await (error && isPassing(error) ? lineIsBack() : looksAgain())

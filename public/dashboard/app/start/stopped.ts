@@ -3,9 +3,9 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Failure } from '../../../../backend/client/client.ts'
 import { chatLink } from '../../../../domain/phone.ts'
 import { gate } from '../../../brand/gate.ts'
-import { errLine, isAuthErr } from '../../../rows/load-row.ts'
+import { errorLine, isTokenError } from '../../../rows/load-row.ts'
 import { sendProof } from '../../../session/proof.ts'
-import { zvRelogin } from '../../../session/sign-out.ts'
+import { signInAgain } from '../../../session/sign-out.ts'
 import { settings } from '../../../settings.ts'
 import { awaitsApproval } from '../../../shared/approval/approval.ts'
 import { press } from '../../../ui/button.ts'
@@ -28,11 +28,11 @@ export const loadError = ({ failure, token }: LoadError): TemplateResult =>
     html`
     <p class="quiet">תקלה זמנית בטעינה — הנתונים שלך במקום.</p>
     ${
-      isAuthErr(failure)
-        ? html`<button class="button main tall" @click=${press(zvRelogin)}>התחבר מחדש</button>`
+      isTokenError(failure)
+        ? html`<button class="button main tall" @click=${press(signInAgain)}>התחבר מחדש</button>`
         : html`<button class="button main tall" @click=${() => location.reload()}>נסה שוב</button>`
     }
-    <small class="quiet"><bdi>${errLine(failure)}</bdi><br><bdi dir="ltr">${token}</bdi></small>`,
+    <small class="quiet"><bdi>${errorLine(failure)}</bdi><br><bdi dir="ltr">${token}</bdi></small>`,
   )
 
 export const waiting = (): TemplateResult =>

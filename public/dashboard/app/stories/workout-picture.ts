@@ -4,18 +4,18 @@ import { type Capsule, drawStory } from './story.ts'
 
 export interface WorkoutSummary {
   /** In kg. */
-  vol: number
+  volume: number
   totalSets: number
-  exCount: number
-  durationMin: number
+  exerciseCount: number
+  minutes: number
   /** The name of the plan's day, or empty. */
   dayName: string
   /** The emoji of something that weighs as much as the volume. */
   emoji: string
   milestone: string
   /** The volume compared with the last workout of the same plan day. Null if this workout has no volume. */
-  vsDir: 'up' | 'down' | 'same' | 'first' | null
-  vsPct: number
+  trend: 'up' | 'down' | 'same' | 'first' | null
+  trendPercent: number
 }
 
 const COLOURS = ['#FF6B00', '#FF9500', '#FFD700']
@@ -29,7 +29,7 @@ export const renderWorkoutShareImage = (workout: WorkoutSummary): Promise<Blob> 
     },
     ring: { emoji: workout.emoji || '💪', size: 108, colour: '#FF8C00', share: 1 },
     label: 'נפח אימון כולל',
-    value: workout.vol,
+    value: workout.volume,
     colours: COLOURS,
     unit: { text: 'ק ״ ג', size: 40, y: HEIGHT * 0.475, fill: 'rgb(255 255 255 / 75%)' },
     capsules: { y: HEIGHT * 0.515, list: [...dayOf(workout), ...comparison(workout)] },
@@ -38,8 +38,8 @@ export const renderWorkoutShareImage = (workout: WorkoutSummary): Promise<Blob> 
       height: 210,
       list: [
         figure(workout.totalSets, 'סטים'),
-        figure(workout.exCount, 'תרגילים'),
-        figure(workout.durationMin, 'דקות'),
+        figure(workout.exerciseCount, 'תרגילים'),
+        figure(workout.minutes, 'דקות'),
       ],
     },
     closing: { text: workout.milestone, y: HEIGHT * 0.76 },
@@ -48,13 +48,13 @@ export const renderWorkoutShareImage = (workout: WorkoutSummary): Promise<Blob> 
 const dayOf = ({ dayName }: WorkoutSummary): Capsule[] =>
   dayName ? [{ text: dayName, rgb: '255 255 255', height: 56, size: 34 }] : []
 
-function comparison({ vsDir, vsPct }: WorkoutSummary): Capsule[] {
+function comparison({ trend, trendPercent }: WorkoutSummary): Capsule[] {
   const look = { height: 60, size: 34 }
-  switch (vsDir) {
+  switch (trend) {
     case 'up':
-      return [{ ...look, text: `↑ ${vsPct}%  מהאימון הקודם`, rgb: '74 222 128' }]
+      return [{ ...look, text: `↑ ${trendPercent}%  מהאימון הקודם`, rgb: '74 222 128' }]
     case 'down':
-      return [{ ...look, text: `↓ ${vsPct}%  מהאימון הקודם`, rgb: '248 113 113' }]
+      return [{ ...look, text: `↓ ${trendPercent}%  מהאימון הקודם`, rgb: '248 113 113' }]
     case 'same':
       return [{ ...look, text: '⟷  זהה לאימון הקודם', rgb: '203 213 225' }]
     case 'first':

@@ -6,7 +6,7 @@ import type { Tables } from '../../../../backend/client/client.ts'
 import { namedCompounds } from '../../../../domain/cycle.ts'
 import { sb } from '../../../backend.ts'
 import { made, reading } from '../../../rows/reading.ts'
-import { type App, app, asHim } from '../../state.ts'
+import { type App, app, asTrainee } from '../../state.ts'
 
 export type PastCycle = Pick<
   Tables['cycle_history']['row'],
@@ -19,13 +19,13 @@ const NEWEST = 20
  * The current cycle. Null when the trainee is natural, undefined while it hasn't loaded: the two must not be confused.
  */
 export const cycle = reading((_: App) =>
-  asHim((email) => sb.from('cycles').select().eq('client_email', email).maybeOne()),
+  asTrainee((email) => sb.from('cycles').select().eq('client_email', email).maybeOne()),
 )
 
 /** Past cycles, sorted by their end, newest first. */
 export const pastCycles = reading(async (_: App) =>
   made(
-    await asHim((email) => {
+    await asTrainee((email) => {
       const own = sb.from('cycle_history').select('status,goal,details,start_date,end_date,compounds')
       return own.eq('client_email', email).order('end_date', 'desc').limit(NEWEST)
     }),

@@ -40,4 +40,4 @@ const banner = (): TemplateResult => html`
     </div>
   </section>`
 
-const open = opens(async () => (await import('./sign.ts')).openHealthDecl)
+const open = opens(async () => (await import('./sign.ts')).openHealthDeclaration)

@@ -1,7 +1,7 @@
 /** The form for the health declaration: eight questions, the trainee's name and signature. */
 import { html, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
-import { HD_QUESTIONS } from '../../../../domain/health-declaration.ts'
+import { HEALTH_QUESTIONS } from '../../../../domain/health-declaration.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -33,9 +33,9 @@ interface Paper {
 /** Keeps the typed number when the form is closed and opened again. */
 let idNumber = ''
 
-export function openHealthDecl(): void {
+export function openHealthDeclaration(): void {
   const paper: Paper = {
-    answers: Object.fromEntries(HD_QUESTIONS.map((question) => [question, 'לא'])),
+    answers: Object.fromEntries(HEALTH_QUESTIONS.map((question) => [question, 'לא'])),
     name: app.clientData?.name ?? '',
     signature: new Signature(),
     isSaving: false,
@@ -51,8 +51,8 @@ export function openHealthDecl(): void {
 }
 
 const view = (paper: Paper, dialog: () => Dialog): TemplateResult => html`
-  <form id="health-decl" class="stack" novalidate @submit=${press(() => submitHealthDecl(paper, dialog()))}>
-    ${HD_QUESTIONS.map((question) =>
+  <form id="health-decl" class="stack" novalidate @submit=${press(() => submitHealthDeclaration(paper, dialog()))}>
+    ${HEALTH_QUESTIONS.map((question) =>
       choice({
         label: question,
         chosen: paper.answers[question],
@@ -91,7 +91,7 @@ function keepIdNumber({ currentTarget }: Event): void {
   idNumber = (currentTarget as HTMLInputElement).value
 }
 
-async function submitHealthDecl(paper: Paper, dialog: Dialog): Promise<void> {
+async function submitHealthDeclaration(paper: Paper, dialog: Dialog): Promise<void> {
   const full_name = paper.name.trim()
   if (!full_name) return toast('נא למלא שם מלא', 'err')
   if (!paper.signature.isDrawn) {

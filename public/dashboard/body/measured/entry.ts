@@ -4,13 +4,13 @@
  */
 import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import { latestWeighed, withDay } from '../../../../domain/body.ts'
-import { todayStr } from '../../../../domain/calendar.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { numbersIn } from '../../../../domain/json.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { storeRow } from '../../../rows/latest.ts'
 import { made, reading } from '../../../rows/reading.ts'
-import { type App, app, asHim, changeOwnTrainee } from '../../state.ts'
+import { type App, app, asTrainee, changeOwnTrainee } from '../../state.ts'
 
 /** Centimetres, by the keys in `girths.ts`. */
 export type Girths = Record<string, number>
@@ -28,7 +28,7 @@ const NEWEST = 90
 /** The trainee's newest entries, newest first. */
 export const progress = reading(async (_: App) =>
   made(
-    await asHim((email) => {
+    await asTrainee((email) => {
       const own = sb.from('progress_entries').select(COLUMNS).eq('client_email', email)
       return own.order('date', 'desc').limit(NEWEST)
     }),
@@ -43,7 +43,7 @@ export const entries = (): readonly Entry[] => progress.of(app) ?? []
 
 /** Null when no weigh-in of today is known. */
 export const todayWeight = (): number | null =>
-  entries().find(({ date }) => date === todayStr())?.weight || null
+  entries().find(({ date }) => date === currentDay())?.weight || null
 
 /** The weight of the newest weigh-in, or the one in the trainee's row when there is none. */
 export const newestWeight = (): number | null =>
@@ -52,7 +52,7 @@ export const newestWeight = (): number | null =>
 /** Saves one column of a day. Returns why it wasn't stored, or null when it was. */
 export async function writeEntry(
   change: { weight: number } | { measurements: Girths },
-  date = todayStr(),
+  date = currentDay(),
 ): Promise<string | null> {
   return refusal(await store(change, date), 'לא נשמר')
 }

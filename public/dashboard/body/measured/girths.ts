@@ -1,7 +1,7 @@
 /** The circumferences that trainees measure themselves. The coach's own measurements have other keys. */
 import { app } from '../../state.ts'
 
-const MEAS_FIELDS: readonly (readonly [key: string, label: string])[] = [
+const MEASURED_FIELDS: readonly (readonly [key: string, label: string])[] = [
   ['right_arm_relax', 'יד ימין — רפוי'],
   ['right_arm_flex', 'יד ימין — פלקס'],
   ['left_arm_relax', 'יד שמאל — רפוי'],
@@ -17,4 +17,4 @@ const MEAS_FIELDS: readonly (readonly [key: string, label: string])[] = [
 
 /** The fields to show. Hips are only for women. */
 export const girthFields = () =>
-  MEAS_FIELDS.filter(([key]) => key !== 'hips' || app.clientData?.gender === 'female')
+  MEASURED_FIELDS.filter(([key]) => key !== 'hips' || app.clientData?.gender === 'female')

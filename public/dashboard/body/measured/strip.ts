@@ -1,7 +1,7 @@
 /** The home screen's line for weighing in: today's weight, and the change since the last time. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { difference, isWeight, latestWeighed } from '../../../../domain/body.ts'
-import { todayStr } from '../../../../domain/calendar.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { press } from '../../../ui/button.ts'
 import { changed, redraw } from '../../../ui/draw.ts'
 import { numberInput } from '../../../ui/field.ts'
@@ -41,7 +41,7 @@ function closed(): TemplateResult {
 }
 
 function sinceLastTime(weight: number): TemplateResult | typeof nothing {
-  const last = latestWeighed(entries().filter(({ date }) => date < todayStr()))
+  const last = latestWeighed(entries().filter(({ date }) => date < currentDay()))
   const change = last ? difference(last.weight!, weight) : 0
   if (!change) return nothing
   return html`<b class=${`tone ${change > 0 ? 'warn' : 'good'}`}>${change > 0 ? '▲' : '▼'} ${Math.abs(change)}</b>`

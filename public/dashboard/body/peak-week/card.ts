@@ -6,7 +6,7 @@ import { sb } from '../../../backend.ts'
 import { made, reading } from '../../../rows/reading.ts'
 import { weekdayDate } from '../../../ui/dates.ts'
 import type { Place } from '../../place.ts'
-import { app, asHim, type Today } from '../../state.ts'
+import { app, asTrainee, type Today } from '../../state.ts'
 import './peak-week.css'
 
 /** Amounts, exactly as the coach typed them. */
@@ -21,7 +21,7 @@ interface PeakWeek {
 
 const peakWeek = reading(async (_: Today) =>
   made(
-    await asHim((email) =>
+    await asTrainee((email) =>
       sb
         .from('peak_week_plans')
         .select('peak_week_start,stage_date,days')

@@ -3,7 +3,7 @@
  * home screen or on its card stops it.
  */
 import type { Answer } from '../../../../backend/client/client.ts'
-import { addDays, todayStr } from '../../../../domain/calendar.ts'
+import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { type CardioDay, cardioSeconds } from '../../../../domain/cardio.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -29,8 +29,8 @@ export const loadCardio = async (): Promise<void> => {
 
 export const cardioIsRunning = (): boolean => row.values().running_since !== null
 
-export function cardioSec(): number {
-  const date = todayStr()
+export function secondsOnClock(): number {
+  const date = currentDay()
   return cardioSeconds({ date, ...row.values() }, date, Date.now())
 }
 
@@ -59,7 +59,7 @@ export const toggleCardio = (): Promise<void> => (cardioIsRunning() ? stop() : s
 
 async function start(): Promise<void> {
   const target = cardioTarget()
-  const done = Math.floor(cardioSec() / 60)
+  const done = Math.floor(secondsOnClock() / 60)
   const lines = ['להתחיל ספירת אירובי?', '', `היעד היום: ${target} דקות`]
   if (done) lines.push(`כבר נצברו: ${done} דקות (נשארו ${Math.max(0, target - done)})`)
   if (!(await ask(lines.join('\n'), { yes: 'התחל' }))) return
@@ -75,9 +75,9 @@ async function start(): Promise<void> {
  */
 async function stop(): Promise<void> {
   const outcome = await row.change((run) =>
-    run.running_since ? { seconds: cardioSec(), running_since: null } : run,
+    run.running_since ? { seconds: secondsOnClock(), running_since: null } : run,
   )
-  if (outcome === 'stored') toast(`אירובי נעצר — ${Math.floor(cardioSec() / 60)} דקות היום`)
+  if (outcome === 'stored') toast(`אירובי נעצר — ${Math.floor(secondsOnClock() / 60)} דקות היום`)
   else tellFailure(outcome)
 }
 

@@ -1,5 +1,5 @@
 /** Computes what the cardio clock shows, on the home screen and on its card. */
-import { cardioIsRunning, cardioSec, cardioTarget } from './clock.ts'
+import { cardioIsRunning, cardioTarget, secondsOnClock } from './clock.ts'
 
 export interface Figures {
   minutes: number
@@ -15,7 +15,7 @@ export interface Figures {
 }
 
 export function cardioFigures(): Figures {
-  const seconds = cardioSec()
+  const seconds = secondsOnClock()
   const minutes = Math.floor(seconds / 60)
   const target = cardioTarget()
   const isDone = target > 0 && minutes >= target

@@ -2,7 +2,7 @@
  * The check-in form's draft. The device keeps it until the check-in is stored: on a phone, choosing photos or opening
  * WhatsApp can close the page.
  */
-import { addDays, todayStr } from '../../../../domain/calendar.ts'
+import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { mondayOf } from '../../../../domain/week.ts'
 import { remember, remembered } from '../../../device/memory.ts'
 import { recordOf } from '../../../ui/sections.ts'
@@ -57,12 +57,13 @@ export const beginAgain = (today: Today): unknown =>
  * Decides whether a kept draft is still current. One typed late on Sunday is still valid on Monday, but last week's
  * weight is not.
  */
-const isOfThisWeek = (day: string): boolean => day >= addDays(todayStr(), -1) || mondayOf(day) === mondayOf()
+const isOfThisWeek = (day: string): boolean =>
+  day >= addDays(currentDay(), -1) || mondayOf(day) === mondayOf()
 
 export function fill(draft: Draft, change: Partial<Filled>): void {
   Object.assign(draft, change, { week: weekOf(draft) })
   const { photos: _, ...filled } = draft
-  keep({ ...filled, day: todayStr(), isUnfinished: isUnfinished() })
+  keep({ ...filled, day: currentDay(), isUnfinished: isUnfinished() })
 }
 
 export const markUnfinished = (isUnfinished: boolean): void => keep({ ...kept(), isUnfinished })

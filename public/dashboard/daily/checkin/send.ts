@@ -10,7 +10,7 @@ import { sb } from '../../../backend.ts'
 import { isThereAlready, refusal } from '../../../rows/answers.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
-import { coachFreezeBlockedAsync, coachWaNumber, whoAnswers } from '../../app/coaching/coach.ts'
+import { coachFreezeBlockedAsync, coachWhatsAppNumber, whoAnswers } from '../../app/coaching/coach.ts'
 import { entries, loadProgressEntries, progress, writeEntry } from '../../body/measured/entry.ts'
 import { MOST_PHOTOS, uploadPhotos } from '../../body/photos/upload.ts'
 import { app, type Today } from '../../state.ts'
@@ -67,7 +67,7 @@ function share(checkin: NewCheckin, files: File[]): void {
     return
   }
   const more = files.length ? '\n📸 התמונות נשלחו באפליקציה' : ''
-  open(chatLink(coachWaNumber(), text + more), '_blank', 'noopener')
+  open(chatLink(coachWhatsAppNumber(), text + more), '_blank', 'noopener')
 }
 
 /** Runs `work` after any other tab has finished sending. */

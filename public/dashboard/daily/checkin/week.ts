@@ -4,14 +4,14 @@ import { isDueBy } from '../../../../domain/week.ts'
 import { reading } from '../../../rows/reading.ts'
 import { hasCoach } from '../../app/coaching/coach.ts'
 import { checkinOf, ownCheckin } from '../../first.ts'
-import { app, asHim, type Today } from '../../state.ts'
+import { app, asTrainee, type Today } from '../../state.ts'
 
 export type Checkin = Tables['checkins']['row']
 
-export const readCheckin = (monday: string) => asHim((email) => checkinOf(email, monday))
+export const readCheckin = (monday: string) => asTrainee((email) => checkinOf(email, monday))
 
 /** Null when it hasn't been sent yet. */
-export const checkin = reading((_: Today) => asHim(ownCheckin))
+export const checkin = reading((_: Today) => asTrainee(ownCheckin))
 
 /** True from the weekday that the coach chose, until the check-in is sent or the week ends. */
 export function checkinIsDue(today: Today): boolean {

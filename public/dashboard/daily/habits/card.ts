@@ -13,7 +13,7 @@ import './habits.css'
 
 export const habitsCard: Place = { id: 'habits-card', view, load: () => habits.load() }
 
-const HABIT_DEFS = [
+const HABITS = [
   ['water', '💧', 'מים'],
   ['nutrition', '🥗', 'תזונה'],
   ['sleep', '😴', 'שינה'],
@@ -90,7 +90,7 @@ function week(): TemplateResult {
         <b class=${`num big tone ${isKnown ? adherenceTone(percent) : ''}`}>${isKnown ? `${percent}%` : '—'}</b>
       </header>
       <div class="even">
-        ${HABIT_DEFS.map(
+        ${HABITS.map(
           ([key, icon, label]) => html`
           <button
             type="button" class="habit" aria-pressed=${ticks[key]} ?disabled=${!isKnown} @click=${press(() => void toggleHabit(key))}

@@ -1,6 +1,6 @@
 /** Syncs today's steps from the phone's health app. That needs the page to run inside the app's shell. */
 import { isWeight, latestWeighed } from '../../../../domain/body.ts'
-import { dayOf, todayStr } from '../../../../domain/calendar.ts'
+import { currentDay, dayOf } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { type DeviceHealth, deviceHealth } from '../../../device/app-shell.ts'
 import { number } from '../../../ui/numbers.ts'
@@ -26,7 +26,7 @@ export async function syncHealthActivity(silent = false): Promise<boolean> {
     return false
   }
   try {
-    const date = todayStr()
+    const date = currentDay()
     const midnight = new Date()
     midnight.setHours(0, 0, 0, 0)
     const problem = 'stepsByDay' in health ? await prepare(health) : null
@@ -36,7 +36,7 @@ export async function syncHealthActivity(silent = false): Promise<boolean> {
     }
     const steps =
       'stepsByDay' in health ? await sumOfDay(health, midnight) : await sumOfRecords(health, midnight)
-    if (steps > 0 && date === todayStr() && (await setSteps(steps, 'health')) !== 'stored') {
+    if (steps > 0 && date === currentDay() && (await setSteps(steps, 'health')) !== 'stored') {
       say('שגיאה בשמירה', 'err')
       return false
     }

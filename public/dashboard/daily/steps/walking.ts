@@ -12,7 +12,7 @@ export const walkingIsOn = (): boolean => saving !== undefined
 
 const isStep = stepDetector()
 
-function _onMotion({ accelerationIncludingGravity }: DeviceMotionEvent): void {
+function onMotion({ accelerationIncludingGravity }: DeviceMotionEvent): void {
   if (!accelerationIncludingGravity || !isStep(accelerationIncludingGravity, Date.now())) return
   countStep()
   changed()
@@ -22,14 +22,14 @@ export const togglePedometer = (): Promise<void> => (walkingIsOn() ? stop() : st
 
 async function start(): Promise<void> {
   if (!(await mayFeelMotion())) return toast('אין הרשאה לחיישן התנועה', 'err')
-  addEventListener('devicemotion', _onMotion)
+  addEventListener('devicemotion', onMotion)
   saving ??= setInterval(saveSteps, SAVE_EVERY)
   changed()
   toast('מצב הליכה פעיל — השאר את האפליקציה פתוחה 🚶', 'info', { seconds: 4 })
 }
 
 async function stop(): Promise<void> {
-  removeEventListener('devicemotion', _onMotion)
+  removeEventListener('devicemotion', onMotion)
   clearInterval(saving)
   saving = undefined
   changed()

@@ -4,7 +4,7 @@ import { runOfDays } from '../../../../domain/week.ts'
 import { longDate } from '../../../ui/dates.ts'
 import { counted, number } from '../../../ui/numbers.ts'
 import { stayWith } from '../../../ui/stay-with.ts'
-import { buildsForHimself, hasCoach } from '../../app/coaching/coach.ts'
+import { hasCoach, isSelfServe } from '../../app/coaching/coach.ts'
 import { foodReading, getRemaining, targetOf } from '../../food/day/day.ts'
 import { switchTab } from '../../go.ts'
 import type { Place } from '../../place.ts'
@@ -66,7 +66,7 @@ function workout(hasTrained: boolean): Tile {
   if (hasTrained) return [label, '✓ הושלם', 'כל הכבוד!', 'good']
   if (hasPlan()) return [label, 'מחכה לך', 'לחץ להתחלה למטה', 'accent']
   if (!plan.of(app)) return [label, '—', '', 'calm']
-  return [label, 'אין תוכנית', buildsForHimself() ? 'בנה לעצמך' : hasCoach() ? 'פנה למאמן' : '', 'accent']
+  return [label, 'אין תוכנית', isSelfServe() ? 'בנה לעצמך' : hasCoach() ? 'פנה למאמן' : '', 'accent']
 }
 
 function food(left: number | null): Tile {

@@ -7,12 +7,12 @@ import { dayMonth } from '../../../ui/dates.ts'
 import type { View } from '../../../ui/sections.ts'
 import type { Place } from '../../place.ts'
 import { workoutLogs } from '../../read.ts'
-import { asHim, type Today } from '../../state.ts'
+import { asTrainee, type Today } from '../../state.ts'
 import { compareWeeks, type Logged, lastWeekStart, type Measure } from './weeks.ts'
 import './week-summary.css'
 
 const logged = reading(({ date }: Today) =>
-  asHim(async (email): Promise<Incomplete<Omit<Logged, 'workouts'>>> => {
+  asTrainee(async (email): Promise<Incomplete<Omit<Logged, 'workouts'>>> => {
     const { part, gathered } = parts()
     const from = lastWeekStart(date)
     const [steps, habits, food] = await Promise.all([

@@ -1,6 +1,6 @@
 /** Cards with the nutrition values of what the trainee ate today: one for each meal, and one for the whole day. */
 import { html, nothing, svg, type TemplateResult } from 'lit-html'
-import { type EatenMeal, nbdGroups } from '../../../../domain/nutrition/eaten.ts'
+import { type EatenMeal, eatenMeals } from '../../../../domain/nutrition/eaten.ts'
 import { macroSum, type Values } from '../../../../domain/nutrition/menu.ts'
 import { isWebAddress } from '../../../../domain/web-address.ts'
 import { press } from '../../../ui/button.ts'
@@ -15,7 +15,7 @@ import './cards.css'
 import type { FoodRow } from './rows.ts'
 import { takeBack } from './save.ts'
 import { unsavedLine } from './unsaved.ts'
-import { nbdBrand, nbdFmt, nbdPct } from './values.ts'
+import { cardColours, macroPercentages, shortNumber } from './values.ts'
 
 interface CardRow extends Values {
   name: string
@@ -32,19 +32,19 @@ interface CardOptions {
   canDelete?: boolean
 }
 
-export function nbdCards({ date }: Today, rows: readonly FoodRow[]): TemplateResult[] {
-  const groups = nbdGroups(rows)
+export function dayCards({ date }: Today, rows: readonly FoodRow[]): TemplateResult[] {
+  const groups = eatenMeals(rows)
   const cards = groups.map(mealCard)
   if (groups.length < 2) return cards
   const whole = groups.map(({ title, rows }) => ({ name: title, quantity: parts(rows), ...macroSum(rows) }))
   const more = `${groups.length} ארוחות · ${dayMonth(date)}`
-  return [...cards, nbdCard(whole, { title: 'סיכום היום', more, total: 'סה״כ היום' })]
+  return [...cards, eatenMealCard(whole, { title: 'סיכום היום', more, total: 'סה״כ היום' })]
 }
 
 const parts = (rows: readonly unknown[]): string => counted(rows.length, 'מרכיב אחד', 'מרכיבים')
 
 const mealCard = ({ title, fromMenu, rows }: EatenMeal<FoodRow>): TemplateResult =>
-  nbdCard(
+  eatenMealCard(
     rows.map((row) => ({
       name: row.food_name,
       quantity: row.grams > 0 ? `${number(row.grams)} גרם` : '',
@@ -59,18 +59,21 @@ const mealCard = ({ title, fromMenu, rows }: EatenMeal<FoodRow>): TemplateResult
     },
   )
 
-function nbdCard(rows: readonly CardRow[], { title, more, total, canDelete }: CardOptions): TemplateResult {
+function eatenMealCard(
+  rows: readonly CardRow[],
+  { title, more, total, canDelete }: CardOptions,
+): TemplateResult {
   const sum = macroSum(rows)
-  const colours = nbdBrand(branding.brand?.color)
-  const shares = nbdPct(sum)
+  const colours = cardColours(branding.brand?.color)
+  const shares = macroPercentages(sum)
   const legend = [
     ['חלבון', sum.protein, 'var(--accent-text)'],
     ['פחמימות', sum.carbs, colours.carbs],
     ['שומן', sum.fat, colours.fat],
   ] as const
   const values = (of: Values) => html`
-    <td>${number(Math.round(of.calories))}</td><td class="tone accent">${nbdFmt(of.protein)}</td>
-    <td>${nbdFmt(of.carbs)}</td><td>${nbdFmt(of.fat)}</td>`
+    <td>${number(Math.round(of.calories))}</td><td class="tone accent">${shortNumber(of.protein)}</td>
+    <td>${shortNumber(of.carbs)}</td><td>${shortNumber(of.fat)}</td>`
   return html`
     <section class="card nutrition-card">
       <header class="row">
@@ -78,7 +81,7 @@ function nbdCard(rows: readonly CardRow[], { title, more, total, canDelete }: Ca
         ${coachMark()}
       </header>
       <div class="row">
-        ${nbdDonut(
+        ${calorieRing(
           sum.calories,
           legend.map(([, , colour], index) => ({ colour, share: shares[index]! })),
         )}
@@ -142,7 +145,7 @@ interface Share {
 }
 
 /** Draws a ring of the calories' sources, clockwise from the top, with the total inside. */
-function nbdDonut(calories: number, shares: readonly Share[]): TemplateResult {
+function calorieRing(calories: number, shares: readonly Share[]): TemplateResult {
   let from = 0
   const arcs = shares.map(({ colour, share }) => {
     from += share

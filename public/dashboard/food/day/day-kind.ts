@@ -14,11 +14,11 @@ type Kept = 'pick' | 'shown'
 
 const keyOf = (kind: Kept, { date }: Today): string => `zv_nutri_${kind}_${date}`
 
-const zvDayRead = (kind: Kept, today: Today): DayKind | null => {
+const readKind = (kind: Kept, today: Today): DayKind | null => {
   const kept = remembered(keyOf(kind, today))
   return kept !== null && Object.hasOwn(DAY_KINDS, kept) ? (kept as DayKind) : null
 }
-const zvDayWrite = (kind: Kept, today: Today, value: DayKind): void => remember(keyOf(kind, today), value)
+const keepKind = (kind: Kept, today: Today, value: DayKind): void => remember(keyOf(kind, today), value)
 
 interface Chosen {
   kind: DayKind | null
@@ -26,7 +26,7 @@ interface Chosen {
   notice: string
 }
 
-const chosenOf = recordOf((today: Today): Chosen => ({ kind: zvDayRead('pick', today), notice: '' }))
+const chosenOf = recordOf((today: Today): Chosen => ({ kind: readKind('pick', today), notice: '' }))
 
 export const dayNotice = (today: Today): string => chosenOf(today).notice
 
@@ -38,18 +38,18 @@ export function dayKind(today: Today): DayKind {
   const kind = hasTrained ? 'training' : 'rest'
   if (!logs.of(app)) return kind
   chosen.kind = kind
-  const before = zvDayRead('shown', today)
+  const before = readKind('shown', today)
   if (before && before !== kind)
     chosen.notice = hasTrained
       ? 'התאמנת היום — עברנו ליום אימון. אפשר לשנות בכפתורים.'
       : 'עברנו ליום מנוחה. אפשר לשנות בכפתורים.'
-  zvDayWrite('shown', today, kind)
+  keepKind('shown', today, kind)
   return kind
 }
 
-export function setNutriDay(today: Today, kind: DayKind): void {
+export function chooseDayKind(today: Today, kind: DayKind): void {
   Object.assign(chosenOf(today), { kind, notice: '' })
-  zvDayWrite('pick', today, kind)
+  keepKind('pick', today, kind)
   changed()
 }
 

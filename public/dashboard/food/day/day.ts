@@ -7,14 +7,14 @@ import { WATER } from '../../../../domain/nutrition/eaten.ts'
 import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
-import { app, asHim, type Reading, type Today } from '../../state.ts'
+import { app, asTrainee, type Reading, type Today } from '../../state.ts'
 import { type FoodRow, foodRows, heldRows, hold, isSameRow, keptRows, storedRow } from './rows.ts'
 import { sendUnsaved } from './save.ts'
 
 const day = reading(async ({ date }: Today) => {
   restore()
   const before = heldRows().filter(({ state }) => state === 'stored')
-  const answer = await asHim((email) =>
+  const answer = await asTrainee((email) =>
     sb
       .from('food_logs')
       .select()

@@ -1,6 +1,6 @@
 /** The dialog for one meal of the menu: choose an option, replace foods, and mark the meal as eaten. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { todayStr } from '../../../../domain/calendar.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { type MealOption, macroSum } from '../../../../domain/nutrition/menu.ts'
 import { press } from '../../../ui/button.ts'
 import { number } from '../../../ui/numbers.ts'
@@ -20,7 +20,7 @@ export function openMealOptions(today: Today, { meal, index }: Tile): void {
   const sheet = openSheet({ title, note: 'בחר אפשרות אחת' }, () => {
     const tile = tilesOf(today).find((tile) => tile.index === index)
     // Close it after midnight, or when a new menu has replaced this meal.
-    if (tile?.meal.meal !== meal.meal || todayStr() !== today.date) {
+    if (tile?.meal.meal !== meal.meal || currentDay() !== today.date) {
       queueMicrotask(() => sheet.close())
       return nothing
     }

@@ -8,7 +8,7 @@ import { bar } from '../../../ui/progress.ts'
 import { nutritionPlanLocal, nutritionTargets } from '../../read.ts'
 import type { Today } from '../../state.ts'
 import { foodReading } from './day.ts'
-import { dayKind, dayNotice, hasDayKinds, offeredKinds, setNutriDay } from './day-kind.ts'
+import { chooseDayKind, dayKind, dayNotice, hasDayKinds, offeredKinds } from './day-kind.ts'
 import { eatenOf } from './eaten.ts'
 import { openMealOptions } from './meal-window.ts'
 import { tilesOf } from './menu-day.ts'
@@ -77,7 +77,7 @@ function dayKinds(today: Today): TemplateResult {
         const sum = dayTypeKcal(menu, kind)
         const target = Math.round(Number(nutritionTargets()?.[kind])) || sum
         return html`
-          <button type="button" class="tile" aria-pressed=${kind === chosen} @click=${() => setNutriDay(today, kind)}>
+          <button type="button" class="tile" aria-pressed=${kind === chosen} @click=${() => chooseDayKind(today, kind)}>
             <span>${DAY_KINDS[kind]}${target === sum ? nothing : html`<small>בתפריט ${number(sum)}</small>`}</span>
             <b class="num">${number(target)}</b>
           </button>`

@@ -68,19 +68,19 @@ export const storedRow = (row: Tables['food_logs']['row']): FoodRow => ({
 const valuesOf = (row: Partial<Record<keyof Values, number | null>>): Values =>
   Object.fromEntries(VALUES.map((value) => [value, row[value] ?? 0])) as unknown as Values
 
-const keyOfHim = (): string => `zv_food_unsaved_${app.currentEmail}`
+const unsavedKey = (): string => `zv_food_unsaved_${app.currentEmail}`
 
 /** Keeps the unstored rows on the device. Another tab may have kept its own under the same name: those stay. */
 function keep(before: readonly FoodRow[]): void {
   const own = new Set([...before, ...held].map(({ entry }) => entry))
   const waiting = [...keptRows().filter(({ entry }) => !own.has(entry)), ...held.filter(isWaiting)]
-  remember(keyOfHim(), waiting.length ? JSON.stringify(waiting) : null)
+  remember(unsavedKey(), waiting.length ? JSON.stringify(waiting) : null)
 }
 
 /** Returns the rows that an earlier page couldn't store. */
 export function keptRows(): FoodRow[] {
   try {
-    const rows: FoodRow[] = JSON.parse(remembered(keyOfHim()) ?? '[]')
+    const rows: FoodRow[] = JSON.parse(remembered(unsavedKey()) ?? '[]')
     return rows
       .filter(({ entry, log_date }) => entry && log_date)
       .map((row) => ({ ...row, state: 'unsaved' }))

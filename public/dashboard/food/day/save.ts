@@ -9,7 +9,7 @@ import { whenLineIsBack, within } from '../../../device/line.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { newEntry } from '../../../rows/once.ts'
 import { toast } from '../../../ui/toast.ts'
-import { asHim } from '../../state.ts'
+import { asTrainee } from '../../state.ts'
 import { changeRows, type FoodRow, heldRows, hold, isSameRow, type NewFood, storedRow } from './rows.ts'
 
 /**
@@ -39,7 +39,7 @@ type Stored = Tables['food_logs']['row']
 
 const store = (rows: readonly FoodRow[]): Promise<Answer<Stored[]>> =>
   inTurn(rows[0]!, () =>
-    asHim((client_email) =>
+    asTrainee((client_email) =>
       sb
         .from('food_logs')
         .insert(rows.map(({ id, state, isGone, ...row }) => ({ client_email, ...row })))
@@ -119,7 +119,7 @@ export async function takeBack(rows: readonly FoodRow[], meal?: Meal): Promise<b
 }
 
 const remove = (rows: readonly FoodRow[]): Promise<Answer<null>> =>
-  asHim((email) =>
+  asTrainee((email) =>
     sb
       .from('food_logs')
       .delete()
@@ -132,7 +132,7 @@ const remove = (rows: readonly FoodRow[]): Promise<Answer<null>> =>
 
 const removeMeal = (meal: Meal): Promise<Answer<null>> =>
   inTurn(meal, () =>
-    asHim((email) =>
+    asTrainee((email) =>
       sb
         .from('food_logs')
         .delete()

@@ -4,7 +4,7 @@ import type { Meal } from '../../../../domain/nutrition/menu.ts'
 import { changed } from '../../../ui/draw.ts'
 import { empty } from '../../../ui/loading.ts'
 import { tabs } from '../../../ui/tabs.ts'
-import { buildsForHimself, hasCoach } from '../../app/coaching/coach.ts'
+import { hasCoach, isSelfServe } from '../../app/coaching/coach.ts'
 import type { Place } from '../../place.ts'
 import { menu } from '../../read.ts'
 import { app, type Today } from '../../state.ts'
@@ -28,7 +28,7 @@ type Mode = 'plan' | 'track'
 /** What the trainee chose, if there are both. The app asks again after each start. */
 let chosen: Mode | null = null
 
-function setNutriMode(mode: Mode): void {
+function chooseMode(mode: Mode): void {
   chosen = mode
   changed()
 }
@@ -41,7 +41,7 @@ function body(today: Today, meals: readonly Meal[]): unknown {
   const hasMenu = meals.length > 0
   const hasTargets = targetOf('calories') > 0 || targetOf('protein') > 0
   if (!hasMenu && !hasTargets)
-    return buildsForHimself()
+    return isSelfServe()
       ? empty({ icon: '🥗', text: 'עוד אין לך תפריט', action: toWorkbench })
       : empty({ text: `עדיין לא הוגדרו לך תפריט או ערכים${hasCoach() ? ' — פנה למאמן' : ''} 🥗` })
   if (!hasMenu) return trackView(today, '')
@@ -54,19 +54,19 @@ function body(today: Today, meals: readonly Meal[]): unknown {
       ['track', '📊 הערכים שלי'],
       ['plan', '📋 תפריט מוצע'],
     ],
-    choose: setNutriMode,
+    choose: chooseMode,
   })
   return chosen === 'plan' ? menuView(today, modes) : trackView(today, modes)
 }
 
 const question = (): TemplateResult => html`
   <div class="modes">
-    ${way('plan', '📋', 'תפריט מוצע', buildsForHimself() ? 'הארוחות שבנית לך' : 'הארוחות שהמאמן בנה לך')}
+    ${way('plan', '📋', 'תפריט מוצע', isSelfServe() ? 'הארוחות שבנית לך' : 'הארוחות שהמאמן בנה לך')}
     ${way('track', '📊', 'הערכים שלי', 'יעדי מאקרו ומעקב יומי')}
   </div>`
 
 const way = (mode: Mode, icon: string, title: string, text: string): TemplateResult => html`
-  <button type="button" class=${`door ${mode === 'plan' ? 'accent' : 'good'}`} @click=${() => setNutriMode(mode)}>
+  <button type="button" class=${`door ${mode === 'plan' ? 'accent' : 'good'}`} @click=${() => chooseMode(mode)}>
     <span class="emblem" aria-hidden="true">${icon}</span>
     <span class="quiet" aria-hidden="true">←</span>
     <span><b class="tone">${title}</b><small class="quiet">${text}</small></span>

@@ -13,7 +13,7 @@ import type { Today } from '../../state.ts'
 import { foodReading } from './day.ts'
 import { eatenOf } from './eaten.ts'
 import { foodRows } from './rows.ts'
-import { nutriStreakDays } from './streak.ts'
+import { nutritionStreak } from './streak.ts'
 import type { Tile } from './tiles.ts'
 
 export function shareTile(today: Today, tiles: readonly Tile[]): TemplateResult {
@@ -22,7 +22,7 @@ export function shareTile(today: Today, tiles: readonly Tile[]): TemplateResult 
     <button
       type="button" class=${`door ${done === tiles.length ? 'full' : ''}`}
       ?disabled=${foodReading(today) !== 'read'}
-      @click=${press(() => openNutriShare(today, tiles))}
+      @click=${press(() => openDayShare(today, tiles))}
     >
       <span class="icon" aria-hidden="true">🍽️</span>
       <b>סיכום יומי<span class="unseen"> — צור תמונה לשיתוף</span></b>
@@ -46,10 +46,10 @@ function streakOf(today: Today): number {
   const eaten = new Set(foodRows(today.date).map(({ meal_type }) => meal_type))
   const meals = planned.filter((name) => eaten.has(PLAN_PREFIX + name))
   const days = earlier.filter(({ log_date }) => log_date !== today.date)
-  return nutriStreakDays(planned, [...days, { log_date: today.date, meals }], today.date)
+  return nutritionStreak(planned, [...days, { log_date: today.date, meals }], today.date)
 }
 
-async function openNutriShare(today: Today, tiles: readonly Tile[]): Promise<void> {
+async function openDayShare(today: Today, tiles: readonly Tile[]): Promise<void> {
   toast('מכין תמונה…', 'info', { seconds: 4 })
   const { eaten, target } = eatenOf(tiles)
   const streak = streakOf(today)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { addDays } from '../../../../domain/calendar.ts'
-import { nutriStreakDays } from './streak.ts'
+import { nutritionStreak } from './streak.ts'
 
 const today = '2026-03-28' // the clocks changed the night before
 const both = ['בוקר', 'ערב']
@@ -13,6 +13,6 @@ test.each([
   ['more meals than the menu has', [[...both, 'ביניים']], 1],
 ])('%s', (_, days, streak) => {
   const eaten = days.map((meals, ago) => ({ log_date: addDays(today, -ago), meals }))
-  expect(nutriStreakDays(['בוקר', '', 'ערב'], eaten, today)).toBe(streak)
-  expect(nutriStreakDays(['', ''], eaten, today)).toBe(0)
+  expect(nutritionStreak(['בוקר', '', 'ערב'], eaten, today)).toBe(streak)
+  expect(nutritionStreak(['', ''], eaten, today)).toBe(0)
 })

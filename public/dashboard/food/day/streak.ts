@@ -10,7 +10,7 @@ interface EatenDay {
 const LONGEST = 400
 
 /** `planned`: the meals of all kinds of days. An incomplete today doesn't end the streak, because it isn't over yet. */
-export function nutriStreakDays(
+export function nutritionStreak(
   planned: readonly string[],
   days: readonly EatenDay[],
   today: string,

@@ -11,7 +11,7 @@ import { bar } from '../../../ui/progress.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { opens } from '../../soon.ts'
 import type { Today } from '../../state.ts'
-import { nbdCards } from './cards.ts'
+import { dayCards } from './cards.ts'
 import { eatenFoods, foodReading, loadFoodDay, targetOf } from './day.ts'
 import { manualFood } from './manual-food.ts'
 import { searchRow } from './search-row.ts'
@@ -32,14 +32,14 @@ export function trackView(today: Today, modes: unknown): TemplateResult {
       unseen: true,
       chosen: typed.meal,
       choices: MEAL_TYPES.map((type) => [type, type]),
-      choose: setNutriMeal,
+      choose: chooseMealType,
     })}
     ${searchRow(today)}
     ${manualFood(today)}
-    ${rows.length ? nbdCards(today, rows) : nothingYet(today)}`
+    ${rows.length ? dayCards(today, rows) : nothingYet(today)}`
 }
 
-function setNutriMeal(type: (typeof MEAL_TYPES)[number]): void {
+function chooseMealType(type: (typeof MEAL_TYPES)[number]): void {
   typed.meal = type
   changed()
 }

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { nbdBrand, nbdFmt, nbdPct } from './values.ts'
+import { cardColours, macroPercentages, shortNumber } from './values.ts'
 
 test('energy shares always add up to 100, and none is negative', () => {
-  const shares = (protein: number, carbs: number, fat: number) => nbdPct({ protein, carbs, fat })
+  const shares = (protein: number, carbs: number, fat: number) => macroPercentages({ protein, carbs, fat })
   expect(shares(10, 10, 10)).toEqual([24, 24, 52])
   expect(shares(0, 0, 0)).toEqual([0, 0, 0])
   // The exact shares are 12.5 and 87.5, and both would round up.
@@ -27,7 +27,7 @@ test('the colours of carbohydrates and fat differ clearly from the colour of the
     '#12345': usual,
   }
   for (const [brand, colours] of Object.entries(cases))
-    expect([brand, nbdBrand(brand)]).toEqual([brand, colours])
-  expect(nbdBrand(null)).toEqual(usual)
-  expect([12.34, 12.04, 7].map(nbdFmt)).toEqual(['12.3', '12', '7'])
+    expect([brand, cardColours(brand)]).toEqual([brand, colours])
+  expect(cardColours(null)).toEqual(usual)
+  expect([12.34, 12.04, 7].map(shortNumber)).toEqual(['12.3', '12', '7'])
 })

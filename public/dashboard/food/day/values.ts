@@ -3,7 +3,7 @@ import { energyOf, energyShares } from '../../../../domain/nutrition/macro-score
 import type { Values } from '../../../../domain/nutrition/menu.ts'
 
 /** Formats a number with at most one decimal. */
-export const nbdFmt = (value: number): string => String(Math.round(value * 10) / 10)
+export const shortNumber = (value: number): string => String(Math.round(value * 10) / 10)
 
 type Shares = readonly [protein: number, carbs: number, fat: number]
 
@@ -11,7 +11,7 @@ type Shares = readonly [protein: number, carbs: number, fat: number]
  * Returns the energy shares in percent. They always add up to 100: if rounding two of them exceeds that, the larger one
  * is reduced.
  */
-export function nbdPct(macros: Omit<Values, 'calories'>): Shares {
+export function macroPercentages(macros: Omit<Values, 'calories'>): Shares {
   if (!(energyOf(macros) > 0)) return [0, 0, 0]
   const [first, second] = energyShares(macros).map((share) => Math.round(share * 100)) as [number, number]
   const excess = Math.max(0, first + second - 100)
@@ -31,7 +31,7 @@ const PRODUCT = '#FF6B00'
  * Returns the colours for carbohydrates and fat. The coach's colour is used for protein, so a usual colour that is too
  * similar is replaced.
  */
-export function nbdBrand(brand: string | null | undefined): CardColours {
+export function cardColours(brand: string | null | undefined): CardColours {
   const hue = hueOf(brand ?? PRODUCT) ?? hueOf(PRODUCT)!
   const isNear = (other: number, degrees: number) => Math.abs(((hue - other + 540) % 360) - 180) <= degrees
   return { carbs: isNear(190, 40) ? '#a78bfa' : '#22d3ee', fat: isNear(45, 16) ? '#f472b6' : '#fbbf24' }

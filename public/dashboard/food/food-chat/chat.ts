@@ -1,7 +1,7 @@
 /** A chat with an AI dietitian that suggests what else to eat today, and estimates a meal from its photo. */
 import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
-import { todayStr } from '../../../../domain/calendar.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { type AiAnswer, type AiRequest, sendToAi, textOf } from '../../../shared/ai/ask-ai.ts'
 import { base64Of } from '../../../shared/ai/attachments.ts'
 import { smaller } from '../../../shared/photos/smaller.ts'
@@ -34,7 +34,7 @@ export function openAiChat(): void {
 }
 
 /** Computed for each message, because the chat may stay open past midnight. */
-const remaining = () => getRemaining(todayStr())
+const remaining = () => getRemaining(currentDay())
 
 const view = (): TemplateResult => html`
   <div id="food-chat">
@@ -42,7 +42,7 @@ const view = (): TemplateResult => html`
       ${aiChatHistory.map(({ role, text, waiting }) => html`<li class=${role}>${waiting ? '⏳ חושב...' : text}</li>`)}
     </ol></div>
     <footer>
-      <form class="row" @submit=${press(sendAiMsg)}>
+      <form class="row" @submit=${press(sendQuestion)}>
         <button
           type="button" class="button icon" title="צלם ארוחה — AI יחשב קלוריות" aria-label="צלם ארוחה — AI יחשב קלוריות"
           @click=${choosePhoto}
@@ -79,7 +79,7 @@ function answer(text: string): void {
 const waiting: Message = { role: 'bot', text: '', waiting: true }
 
 /** Sends the typed message. The trainee may send another one before the answer arrives. */
-function sendAiMsg(): void {
+function sendQuestion(): void {
   const text = typed.trim()
   if (!text) return
   typed = ''

@@ -7,11 +7,11 @@ import { reading } from '../../../rows/reading.ts'
 import { money } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { whoAnswers } from '../../app/coaching/coach.ts'
-import { type App, app, asHim } from '../../state.ts'
+import { type App, app, asTrainee } from '../../state.ts'
 
 /** Kept for the whole app, not per day: on a new day, yesterday's data stays until the new data has loaded. */
 const read = reading((_: App) =>
-  asHim((email) =>
+  asTrainee((email) =>
     sb
       .from('client_debt_transactions')
       .select()

@@ -1,7 +1,7 @@
 /** Lets the trainee report a payment. It counts once the coach has approved it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { NewRow } from '../../../../backend/client/client.ts'
-import { todayStr } from '../../../../domain/calendar.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { CLAIM_METHODS } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { whenLineIsBack } from '../../../device/line.ts'
@@ -105,7 +105,7 @@ async function submitPaidClaim(claim: Claim): Promise<void> {
     category: method,
     amount,
     note: note || null,
-    txn_date: todayStr(),
+    txn_date: currentDay(),
     created_by: app.clientData?.name?.trim() || app.currentEmail,
   }
   const answer = await send(row, (entry) =>

@@ -2,7 +2,7 @@
  * Shows the package that the trainee bought from the coach: what is paid, how many meetings are left, and when it ends.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { meetingsLeft, owed, pkgStatusLabel } from '../../../../domain/packages.ts'
+import { meetingsLeft, owed, packageStatusLabel } from '../../../../domain/packages.ts'
 import { leads } from '../../../ui/leads.ts'
 import { number } from '../../../ui/numbers.ts'
 import { bar } from '../../../ui/progress.ts'
@@ -26,7 +26,7 @@ function view(): TemplateResult | typeof nothing | null {
   const paid = bought.amount_paid ?? 0
   return headCell({
     ...cell,
-    value: pkgStatusLabel(bought.status, '⚪ לא ידוע'),
+    value: packageStatusLabel(bought.status, '⚪ לא ידוע'),
     asks:
       bought.status === 'pending' &&
       html`<b class="num tone bad">${number(left)}</b> <small class="quiet">נותר לתשלום ₪</small>`,

@@ -11,14 +11,15 @@ import { fold } from '../../../ui/fold.ts'
 import { toast } from '../../../ui/toast.ts'
 import { myCoach } from '../../app/coaching/coach.ts'
 import type { Place } from '../../place.ts'
-import { app, asHim } from '../../state.ts'
+import { app, asTrainee } from '../../state.ts'
 import { isReferring } from './programme.ts'
 
 const code = reading((_app: typeof app) =>
   ownCode({
-    read: () => asHim((email) => sb.from('clients').select('referral_code').eq('email', email).maybeOne()),
+    read: () =>
+      asTrainee((email) => sb.from('clients').select('referral_code').eq('email', email).maybeOne()),
     write: (referral_code) =>
-      asHim((email) =>
+      asTrainee((email) =>
         sb
           .from('clients')
           .update({ referral_code })

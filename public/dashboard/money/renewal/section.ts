@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { offersFor, periodLabel, type SalePlan } from '../../../../domain/sale-plans.ts'
-import { flPlan } from '../../../../domain/self-serve.ts'
+import { selfServePlan } from '../../../../domain/self-serve.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
@@ -11,7 +11,7 @@ import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { money } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
-import { buildsForHimself } from '../../app/coaching/coach.ts'
+import { isSelfServe } from '../../app/coaching/coach.ts'
 import { contentIsLocked, hasAskedToRenew } from '../../app/coaching/period.ts'
 import type { Place } from '../../place.ts'
 import { app, changeOwnTrainee, ownName } from '../../state.ts'
@@ -37,7 +37,7 @@ export const renewalSection: Place = {
   view() {
     const showing = renewal.showing()
     if (!showing) return null
-    if (buildsForHimself()) return ownTrack()
+    if (isSelfServe()) return ownTrack()
     coach.begin(showing)
     return html`
       <section id="renewal-section" class="card stack">
@@ -57,7 +57,7 @@ function ownTrack(): TemplateResult {
       <h2>🔄 חידוש המסלול</h2>
       ${
         hasAskedToRenew()
-          ? html`<p role="status">⏳ ביקשת מסלול של ${flPlan(trainee.freelancer_plan).label}. הבקשה ממתינה לאישור.</p>`
+          ? html`<p role="status">⏳ ביקשת מסלול של ${selfServePlan(trainee.freelancer_plan).label}. הבקשה ממתינה לאישור.</p>`
           : tracks(trainee, changeOwnTrainee)
       }
     </section>`

@@ -3,7 +3,7 @@
  * owner answers the request.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { flPlan, flTermsVersion } from '../../../../domain/self-serve.ts'
+import { selfServePlan, selfServeTermsVersion } from '../../../../domain/self-serve.ts'
 import { sb } from '../../../backend.ts'
 import { whyNot } from '../../../rows/answers.ts'
 import { type ChosenTrack, MUST_AGREE, termsField, trackField } from '../../../shared/self-serve/track.ts'
@@ -16,7 +16,7 @@ const draft = { chosen: null as ChosenTrack | null, mistake: null as string | nu
 
 /** `took` is called with the trainee's new row when the request is stored. */
 export function tracks(trainee: Trainee, took: (trainee: Trainee) => void): TemplateResult {
-  const chosen = draft.chosen ?? { plan: flPlan(trainee.freelancer_plan).key, agrees: false }
+  const chosen = draft.chosen ?? { plan: selfServePlan(trainee.freelancer_plan).key, agrees: false }
   const type = (change: Partial<ChosenTrack>) => {
     Object.assign(draft, { chosen: { ...chosen, ...change }, mistake: null })
     changed()
@@ -31,7 +31,10 @@ export function tracks(trainee: Trainee, took: (trainee: Trainee) => void): Temp
 
 async function ask({ plan, agrees }: ChosenTrack, took: (trainee: Trainee) => void): Promise<void> {
   if (!agrees) return refuse(MUST_AGREE)
-  const answer = await sb.rpc('ask_for_track', { p_plan: plan, p_waiver_version: flTermsVersion(plan) })
+  const answer = await sb.rpc('ask_for_track', {
+    p_plan: plan,
+    p_waiver_version: selfServeTermsVersion(plan),
+  })
   if (answer.error) return refuse(whyNot(answer.error))
   draft.chosen = null
   took(answer.data!)

@@ -3,7 +3,7 @@ import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import { studioDay, studioMoment } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
-import { app, asHim, changeOwnTrainee, type Today } from '../../state.ts'
+import { app, asTrainee, changeOwnTrainee, type Today } from '../../state.ts'
 
 const SLOT = 'id,owner_email,slot_start,max_trainees,booked_count,class_type_id,title,coach_email,visible'
 export type Slot = Pick<
@@ -41,7 +41,7 @@ const FORTNIGHT = 14 * 24 * HOUR
 /** How long after its start a class can still be punched, in ms. */
 const PUNCHED_LATE = 3 * HOUR
 
-export const classes = reading((_today: Today) => asHim(askClasses))
+export const classes = reading((_today: Today) => asTrainee(askClasses))
 
 /**
  * Reloads the classes, because others may have booked or cancelled. If they were never shown, they load when they are.

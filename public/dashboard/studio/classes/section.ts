@@ -19,7 +19,7 @@ import type { Place } from '../../place.ts'
 import { opens } from '../../soon.ts'
 import { app, type Today } from '../../state.ts'
 import { inStudio } from '../member.ts'
-import { openPkgCatalog } from '../packages/catalog.ts'
+import { openPackageCatalog } from '../packages/catalog.ts'
 import { type Booking, type Classes, classes, hasFreeWorkout, type Slot, toBePunched } from './classes.ts'
 import { studioBook, studioCancel, studioJoinWaitlist, studioLeaveWaitlist } from './places.ts'
 import { openStudioTerms } from './terms.ts'
@@ -73,7 +73,7 @@ function card(read: Classes | undefined): unknown {
         }
         ${booked ? html`<small>${counted(booked, 'אחד משובץ', 'משובצים')}</small>` : nothing}
       </p>
-      <button class=${`button ${left > 0 ? '' : 'main'}`} @click=${openPkgCatalog}>🎟️ חדש חבילה</button>
+      <button class=${`button ${left > 0 ? '' : 'main'}`} @click=${openPackageCatalog}>🎟️ חדש חבילה</button>
     </div>
     ${
       isOnIce()

@@ -36,7 +36,7 @@ const catalog = reading(async (_opening: object) => {
   return gathered({ packages: packages.data, asked: part('הבקשות ששלחת', asked) ?? [] })
 })
 
-export function openPkgCatalog(): void {
+export function openPackageCatalog(): void {
   const opening = {}
   void catalog.load(opening)
   const sheet = openSheet(
@@ -51,7 +51,7 @@ export function openPkgCatalog(): void {
                 row(
                   one,
                   asked.some(({ name }) => name === one.name),
-                  () => requestPkg(opening, sheet, one),
+                  () => requestPackage(opening, sheet, one),
                 ),
               )}</ul>`
             : empty({ icon: '🎟️', text: 'אין חבילות זמינות כרגע.' }),
@@ -71,7 +71,7 @@ const row = (one: Package, isAsked: boolean, ask: () => unknown): TemplateResult
 
 const once = sendOnce()
 
-async function requestPkg(opening: object, sheet: Dialog, { id, name }: Package): Promise<void> {
+async function requestPackage(opening: object, sheet: Dialog, { id, name }: Package): Promise<void> {
   const owner_email = app.clientData?.studio_owner_email ?? ''
   const { error } = await once({ id, owner_email }, (entry) =>
     sb

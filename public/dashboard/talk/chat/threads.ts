@@ -12,7 +12,7 @@ import { recordOf } from '../../../ui/sections.ts'
 import { whoAnswers } from '../../app/coaching/coach.ts'
 import { app, ownName } from '../../state.ts'
 import { initTrainee } from '../meetings/sync.ts'
-import { notifyNewMsg } from '../notices/local-notice.ts'
+import { notifyOfMessage } from '../notices/local-notice.ts'
 
 export type ChatTab = 'private' | 'group'
 type Threads = Readonly<Record<ChatTab, Thread>>
@@ -105,7 +105,7 @@ function heard(thread: Thread, row: Message, title: string, tab: ChatTab): void 
   arrived(thread, row)
   if (!isKnown && tellsOfMeeting(row.content)) void initTrainee()
   if (isKnown || isLookedAt || row.sender_email === thread.me) return
-  void notifyNewMsg(title, row.content || '📎 קובץ', tab)
+  void notifyOfMessage(title, row.content || '📎 קובץ', tab)
 }
 
 export async function refreshChatMessages(): Promise<void> {

@@ -5,13 +5,13 @@ import { parts, reading } from '../../../rows/reading.ts'
 import { newestPosts, type Post, withLikes } from '../../../shared/community/posts.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
-import { app, asHim } from '../../state.ts'
+import { app, asTrainee } from '../../state.ts'
 
 const NEWEST = 40
 
 /** Kept for the whole app, not per day. If the list of blocked people fails to load, nobody counts as blocked. */
 export const feed = reading((_app: typeof app) =>
-  asHim(async (me) => {
+  asTrainee(async (me) => {
     const [posts, blocks] = await Promise.all([
       newestPosts(app.clientData!.coach_email!, NEWEST),
       sb.from('user_blocks').select('blocked_email').eq('user_email', me),

@@ -11,7 +11,7 @@ import { entry } from '../../../ui/entry.ts'
 import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
-import { app, asHim } from '../../state.ts'
+import { app, asTrainee } from '../../state.ts'
 import './community.css'
 import { loadFeed, readFeedAgain } from './feed.ts'
 
@@ -76,7 +76,7 @@ interface Blocked {
 }
 
 const blocked = reading((_sheet: object) =>
-  asHim(async (me): Promise<Answer<Blocked[]>> => {
+  asTrainee(async (me): Promise<Answer<Blocked[]>> => {
     const blocks = await sb.from('user_blocks').select('blocked_email').eq('user_email', me).order('id')
     if (!blocks.data?.length) return blocks.error ? blocks : { data: [], error: null }
     const addresses = blocks.data.map(({ blocked_email }) => blocked_email)

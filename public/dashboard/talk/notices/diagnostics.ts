@@ -6,7 +6,7 @@ import { browserPush } from '../../../shared/push/browser-push.ts'
 import { notices } from '../../../shared/push/register.ts'
 import { tell } from '../../../ui/ask.ts'
 
-export async function runNotifDiagnostics(): Promise<void> {
+export async function diagnoseNotices(): Promise<void> {
   const { standalone } = navigator as { standalone?: boolean } // exists only in some phones' browsers
   const isInstalled = matchMedia('(display-mode: standalone)').matches || !!standalone
   const hasNotices = 'Notification' in window

@@ -49,7 +49,7 @@ const turning = (on: boolean): TemplateResult => html`
     <label class="tick switch grow">
       <input
         type="checkbox" role="switch" aria-label="התראות" ?disabled=${isChanging} .checked=${live(on)}
-        @change=${(event: Event) => onNotifToggle((event.currentTarget as HTMLInputElement).checked)}
+        @change=${(event: Event) => switchNotices((event.currentTarget as HTMLInputElement).checked)}
       >
       <span class="grow">${on ? '🔔 התראות פעילות' : `🔔 הפעל התראות כדי לקבל עדכונים והודעות${hasCoach() ? ` מ${whoAnswers().the}` : ''}`}</span>
     </label>
@@ -59,7 +59,7 @@ const turning = (on: boolean): TemplateResult => html`
     >ℹ️</button>
   </div>`
 
-const diagnose = opens(async () => (await import('./diagnostics.ts')).runNotifDiagnostics)
+const diagnose = opens(async () => (await import('./diagnostics.ts')).diagnoseNotices)
 
 function isOn(): boolean {
   if (notices.push) return notices.isOn
@@ -67,26 +67,26 @@ function isOn(): boolean {
   return before === null ? globalThis.Notification?.permission === 'granted' : before === '1'
 }
 
-const saveNotifState = (): void => {
+const rememberSwitch = (): void => {
   if (notices.push) remember(STATE, notices.isOn ? '1' : '0')
 }
 
 /**
  * Runs at the start. Registers this device, unless the trainee has turned notifications off, and remembers the state.
  */
-export async function checkNotifBanner(): Promise<void> {
+export async function registerForNotices(): Promise<void> {
   await initOneSignal({ isOff: isTurnedOff() })
-  saveNotifState()
+  rememberSwitch()
 }
 
-async function onNotifToggle(on: boolean): Promise<void> {
+async function switchNotices(on: boolean): Promise<void> {
   // Must come first: browsers ask for permission only in direct response to a press.
   const work = on ? enableNotifications() : disableNotifications()
   isChanging = true
   changed()
   await work
   isChanging = false
-  saveNotifState()
+  rememberSwitch()
   changed()
 }
 

@@ -25,7 +25,7 @@ function facts(): string {
     .join(' · ')
 }
 
-export async function flBuildPlan(bench: Bench): Promise<void> {
+export async function buildPlan(bench: Bench): Promise<void> {
   const { email, goal } = app.clientData!
   const document = storedPlan('training_plans', { email, isOwn: true })
   const before = document.read()
@@ -36,7 +36,7 @@ export async function flBuildPlan(bench: Bench): Promise<void> {
     build: planBuild(email),
     about: facts(),
     template: '',
-    isPL: goal === 'powerlifting',
+    isForPowerlifting: goal === 'powerlifting',
     working: 'בונה תוכנית... זה לוקח כחצי דקה',
     library: async () => baseLibrary((await readExerciseFile()).data ?? [], []),
     async deliver(days, charge) {

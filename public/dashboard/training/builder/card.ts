@@ -4,7 +4,7 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { MENU_COST, PLAN_COST } from '../../../../domain/credits.ts'
-import { FL_PACK, flTermsVersion } from '../../../../domain/self-serve.ts'
+import { CREDIT_PACK, selfServeTermsVersion } from '../../../../domain/self-serve.ts'
 import { FOCUS_HE } from '../../../../domain/training/plan-request.ts'
 import { sb } from '../../../backend.ts'
 import { inAppShell } from '../../../device/app-shell.ts'
@@ -26,7 +26,7 @@ import { openProfile } from '../../app/profile/open.ts'
 import { goTrainingPlan } from '../../go.ts'
 import { app, changeOwnTrainee } from '../../state.ts'
 import { type Bench, GOALS, type Goal, isGoal, newBench, profileGoal, tell } from './bench.ts'
-import { flBuildPlan } from './build-plan.ts'
+import { buildPlan } from './build-plan.ts'
 import { openRecommended } from './recommended.ts'
 
 const GOAL_HE: Readonly<Record<string, string>> = { cut: 'חיטוב', mass: 'מסה', recomp: 'ריקומפוזיציה' }
@@ -81,8 +81,8 @@ function builderCard(bench: Bench): TemplateResult {
         },
       })}
       <div class="buttons">
-        <button class="button" @click=${press(() => flBuildNutrition(bench))}>🥗 בנה תפריט</button>
-        <button class=${`button ${missing.length ? '' : 'main'}`} ?disabled=${builds} @click=${press(() => flBuildPlan(bench))}>${builds ? '⏳ בונה...' : '🏋️ בנה תוכנית אימונים'}</button>
+        <button class="button" @click=${press(() => buildMenu(bench))}>🥗 בנה תפריט</button>
+        <button class=${`button ${missing.length ? '' : 'main'}`} ?disabled=${builds} @click=${press(() => buildPlan(bench))}>${builds ? '⏳ בונה...' : '🏋️ בנה תוכנית אימונים'}</button>
       </div>
       <small class="quiet">${PLAN_COST} טוקנים לתוכנית · ${MENU_COST} לתפריט</small>
       ${request.told ? status(request.told.text, request.told.kind) : status(progressOf(build), builds ? 'busy' : 'info')}
@@ -90,7 +90,7 @@ function builderCard(bench: Bench): TemplateResult {
       <a class="button tall" href="/own-plan/" @click=${(event: Event) => staysForBuild() && event.preventDefault()}><span>✏️ פתח את העורך — בנה ותקן בעצמך<br><small class="quiet">ידני · בלי טוקנים · גם עריכה של מה שהסוכן בנה</small></span></a>
       <div class="buttons">
         <button class="button bare" @click=${openRecommended}>⭐ מאמנים מומלצים</button>
-        ${inAppShell() ? nothing : html`<button class="button bare" @click=${press(() => flAskTokens(bench))}>🎟️ בקש טוקנים</button>`}
+        ${inAppShell() ? nothing : html`<button class="button bare" @click=${press(() => requestCredits(bench))}>🎟️ בקש טוקנים</button>`}
       </div>
     </div>`
 }
@@ -126,7 +126,7 @@ const terms = (bench: Bench): TemplateResult => html`
   </div>`
 
 async function signWaiver(bench: Bench): Promise<void> {
-  const version = flTermsVersion(app.clientData?.freelancer_plan)
+  const version = selfServeTermsVersion(app.clientData?.freelancer_plan)
   const { error } = await sb.rpc('sign_waiver', { p_version: version })
   if (error) return tell(bench, `האישור לא נשמר: ${error.message}`, 'err')
   changeOwnTrainee({ waiver_version: version })
@@ -146,21 +146,23 @@ function staysForBuild(): boolean {
  * Opens the editor, which builds the menu. The mark on the device lets it start at once: without it, a link only fills
  * in the request and spends no credits.
  */
-async function flBuildNutrition(bench: Bench): Promise<void> {
+async function buildMenu(bench: Bench): Promise<void> {
   const { goal, request } = bench
   if (!goal) return tell(bench, 'בחר מטרה לתפריט', 'err')
   if (staysForBuild()) return
   if (balance() < MENU_COST) return tell(bench, `אין מספיק טוקנים · יתרה ${balance()}`, 'err')
-  const req = request.text.trim()
+  const wishes = request.text.trim()
   remember('zv_self_build', '1')
-  location.assign(`/own-plan/?${new URLSearchParams({ build: 'nutrition', goal, ...(req && { req }) })}`)
+  location.assign(
+    `/own-plan/?${new URLSearchParams({ build: 'nutrition', goal, ...(wishes && { req: wishes }) })}`,
+  )
 }
 
 const once = sendOnce()
 
-async function flAskTokens(bench: Bench): Promise<void> {
-  const question = `כמה חבילות טוקנים? (חבילה = ${FL_PACK.tokens} טוקנים ב-${FL_PACK.price} ש"ח)`
-  const packs = await askNumber(question, { value: 1, whole: true, step: 1, min: 1, max: FL_PACK.most })
+async function requestCredits(bench: Bench): Promise<void> {
+  const question = `כמה חבילות טוקנים? (חבילה = ${CREDIT_PACK.tokens} טוקנים ב-${CREDIT_PACK.price} ש"ח)`
+  const packs = await askNumber(question, { value: 1, whole: true, step: 1, min: 1, max: CREDIT_PACK.most })
   if (packs === null) return
   const asked = { p_packs: packs }
   const { data, error } = await once(asked, (p_entry) =>

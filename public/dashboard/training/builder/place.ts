@@ -1,7 +1,7 @@
 /** Shows the self-serve builder at the top of the home screen, for trainees without a coach. */
 import { html } from 'lit-html'
 import { later } from '../../../ui/later.ts'
-import { buildsForHimself } from '../../app/coaching/coach.ts'
+import { isSelfServe } from '../../app/coaching/coach.ts'
 import { contentIsLocked } from '../../app/coaching/period.ts'
 import { goHomeScreen } from '../../go.ts'
 import type { Place } from '../../place.ts'
@@ -12,7 +12,7 @@ export const selfBuilder: Place = {
   id: 'fl-builder',
   // After the track has ended, the AI refuses requests and the plan is locked.
   view: () =>
-    buildsForHimself() && !contentIsLocked()
+    isSelfServe() && !contentIsLocked()
       ? html`<section id="fl-builder" class="card">${card()}</section>`
       : null,
 }

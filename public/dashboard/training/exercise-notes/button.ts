@@ -6,7 +6,7 @@ import { hasNotes, openTargets } from './marks.ts'
 import './button.css'
 
 /** `context`: a suggested text for a new note. */
-export function exNoteBtn(name: string, context = ''): TemplateResult {
+export function exerciseNoteButton(name: string, context = ''): TemplateResult {
   const mark = openTargets(name).length ? 'יש יעד לפעם הבאה' : hasNotes(name) ? 'יש הערות' : ''
   const title = 'יומן הערות אישי'
   return html`

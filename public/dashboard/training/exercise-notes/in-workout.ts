@@ -3,14 +3,14 @@ import { html, type TemplateResult } from 'lit-html'
 import type { SessionExercise, SessionSet } from '../../../../domain/training/workout-session.ts'
 import { press } from '../../../ui/button.ts'
 import { toast } from '../../../ui/toast.ts'
-import { exNoteBtn } from './button.ts'
+import { exerciseNoteButton } from './button.ts'
 import { forgetTarget, openTargets } from './marks.ts'
 import { changeNote } from './rows.ts'
 import './in-workout.css'
 
 /** Suggests the last entered set as the text of a new note. */
 export const notesButton = ({ name, sets }: SessionExercise): TemplateResult =>
-  exNoteBtn(name, lastEntered(sets))
+  exerciseNoteButton(name, lastEntered(sets))
 
 const written = (typed: string): string => (Number.parseFloat(typed) > 0 ? typed : '')
 
@@ -19,7 +19,7 @@ function lastEntered(sets: readonly SessionSet[]): string {
   return last ? `${last.weight || 0}×${last.reps || 0}` : ''
 }
 
-export const exTargetBanner = ({ name }: SessionExercise): TemplateResult[] =>
+export const targetReminders = ({ name }: SessionExercise): TemplateResult[] =>
   openTargets(name).map(
     ({ id, note }) => html`
       <p class="own-target">

@@ -17,7 +17,7 @@ import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { dictate } from './dictation.ts'
-import { loadExNoteKeys } from './marks.ts'
+import { loadExerciseNotes } from './marks.ts'
 import { addNote, changeNote, type Note, notesOf, removeNote } from './rows.ts'
 import './journal.css'
 import { whoAnswers } from '../../app/coaching/coach.ts'
@@ -41,13 +41,13 @@ interface Journal {
   sheet?: Dialog
 }
 
-const EX_NOTE_KINDS: readonly (readonly [kind: Kind, label: string, hint: string])[] = [
+const NOTE_KINDS: readonly (readonly [kind: Kind, label: string, hint: string])[] = [
   ['note', '📝 הערה', 'הערה חדשה...'],
   ['target', '🎯 בפעם הבאה', 'מה לנסות בפעם הבאה? (+2.5 ק"ג / שיפוע 1)'],
   ['pain', '🩹 כאב', 'מה כאב / הרגשה לא תקינה?'],
 ]
 
-const EX_CHIPS = ['קל — להעלות', 'כבד מדי', '+2.5 ק"ג', 'עוד חזרה', 'טכניקה'] as const
+const PHRASES = ['קל — להעלות', 'כבד מדי', '+2.5 ק"ג', 'עוד חזרה', 'טכניקה'] as const
 
 const notes = reading(({ key }: Journal) => notesOf(key))
 
@@ -85,7 +85,7 @@ function isWriting(journal: Journal): boolean {
 
 /** Call after each change. Reloads the list, and the marks on the exercises. */
 async function reload(journal: Journal): Promise<void> {
-  void loadExNoteKeys()
+  void loadExerciseNotes()
   await notes.load(journal)
 }
 
@@ -111,10 +111,10 @@ function noteView(note: Note, journal: Journal): TemplateResult {
         <small class="grow quiet">${noteIcon(kind)} ${shortDate(note.created_at)}</small>
         ${
           isTarget
-            ? html`<button class="button small done" aria-pressed=${!!done} @click=${press(() => toggleExTargetDone(note, journal))}>${done ? '✓ בוצע' : 'סמן בוצע'}</button>`
+            ? html`<button class="button small done" aria-pressed=${!!done} @click=${press(() => toggleTargetDone(note, journal))}>${done ? '✓ בוצע' : 'סמן בוצע'}</button>`
             : nothing
         }
-        <button class="button bare icon" title="עריכה" aria-label="עריכה" @click=${press(() => editExNote(note, journal))}>${editIcon}</button>
+        <button class="button bare icon" title="עריכה" aria-label="עריכה" @click=${press(() => editNote(note, journal))}>${editIcon}</button>
         <button class="button bare icon" title="מחק" aria-label="מחק" @click=${press(() => deleteExerciseNote(id, journal))}>${deleteIcon}</button>
       </div>
       ${journal.edited?.id === id ? editor(journal.edited, journal) : html`<p class="lines" dir="auto">${note.note}</p>`}
@@ -123,7 +123,7 @@ function noteView(note: Note, journal: Journal): TemplateResult {
 }
 
 const editor = (edited: NonNullable<Journal['edited']>, journal: Journal) => html`
-  <form class="stack tight" @submit=${press(() => saveExNoteEdit(edited, journal))}>
+  <form class="stack tight" @submit=${press(() => saveEditedNote(edited, journal))}>
     ${textAreaInput({
       label: 'ההערה',
       rows: 3,
@@ -141,9 +141,9 @@ const editor = (edited: NonNullable<Journal['edited']>, journal: Journal) => htm
 function addArea(journal: Journal): TemplateResult {
   const { context, kind, text, hint, isAdding, endDictation } = journal
   const chip = (words: string, label: unknown = words) =>
-    html`<button type="button" class="chip" @click=${() => insertExChip(words, journal)}>${label}</button>`
+    html`<button type="button" class="chip" @click=${() => insertPhrase(words, journal)}>${label}</button>`
   return html`
-    <div class="kinds" role="group" aria-label="סוג ההערה">${EX_NOTE_KINDS.map(
+    <div class="kinds" role="group" aria-label="סוג ההערה">${NOTE_KINDS.map(
       ([value, label, next]) => html`
         <button type="button" class="chip" aria-pressed=${kind === value} @click=${() => {
           journal.kind = value
@@ -152,7 +152,7 @@ function addArea(journal: Journal): TemplateResult {
         }}>${label}</button>`,
     )}</div>
     <div class="ready">
-      ${context ? chip(context, html`📊 <bdi dir="ltr">${context}</bdi>`) : nothing}${EX_CHIPS.map((words) => chip(words))}
+      ${context ? chip(context, html`📊 <bdi dir="ltr">${context}</bdi>`) : nothing}${PHRASES.map((words) => chip(words))}
     </div>
     <form class="row" @submit=${press(() => addExerciseNote(journal))}>
       <span class="grow">${textAreaInput({
@@ -164,7 +164,7 @@ function addArea(journal: Journal): TemplateResult {
           journal.text = typed
         },
       })}</span>
-      <button type="button" class="button icon" title="הכתבה קולית" aria-label="הכתבה קולית" aria-pressed=${!!endDictation} @click=${() => startExVoice(journal)}>${endDictation ? '🔴' : '🎤'}</button>
+      <button type="button" class="button icon" title="הכתבה קולית" aria-label="הכתבה קולית" aria-pressed=${!!endDictation} @click=${() => startDictation(journal)}>${endDictation ? '🔴' : '🎤'}</button>
       <button class="button main" aria-label=${isAdding ? 'מוסיף...' : '＋ הוסף'}>${isAdding ? 'מוסיף...' : html`${plusIcon} הוסף`}</button>
     </form>`
 }
@@ -177,13 +177,13 @@ function append(words: string, journal: Journal): void {
   changed()
 }
 
-function insertExChip(words: string, journal: Journal): void {
+function insertPhrase(words: string, journal: Journal): void {
   append(words, journal)
   redraw()
   focusInput()
 }
 
-function startExVoice(journal: Journal): void {
+function startDictation(journal: Journal): void {
   if (journal.endDictation) {
     journal.endDictation()
     return
@@ -217,7 +217,7 @@ async function addExerciseNote(journal: Journal): Promise<void> {
   await reload(journal)
 }
 
-function editExNote({ id, note }: Note, journal: Journal): void {
+function editNote({ id, note }: Note, journal: Journal): void {
   journal.edited = { id, text: note }
   redraw()
   const field = document.querySelector<HTMLTextAreaElement>('.own-journal textarea')
@@ -230,7 +230,7 @@ function endEdit(journal: Journal): void {
   changed()
 }
 
-async function saveExNoteEdit({ id, text }: NonNullable<Journal['edited']>, journal: Journal): Promise<void> {
+async function saveEditedNote({ id, text }: NonNullable<Journal['edited']>, journal: Journal): Promise<void> {
   const note = text.trim()
   if (!note) return toast('הערה ריקה — למחיקה השתמש ב-🗑', 'err')
   if (!(await changeNote(id, { note }))) return
@@ -244,6 +244,6 @@ async function deleteExerciseNote(id: number, journal: Journal): Promise<void> {
   if (await removeNote(id)) await reload(journal)
 }
 
-async function toggleExTargetDone({ id, done }: Note, journal: Journal): Promise<void> {
+async function toggleTargetDone({ id, done }: Note, journal: Journal): Promise<void> {
   if (await changeNote(id, { done: !done })) await reload(journal)
 }

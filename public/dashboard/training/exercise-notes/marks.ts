@@ -2,16 +2,16 @@
 import { exerciseKey } from '../../../../domain/training/exercise-notes.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
-import { type App, app, asHim } from '../../state.ts'
+import { type App, app, asTrainee } from '../../state.ts'
 
 /** If a reload fails, the loaded notes stay: the trainee needs them most in the middle of a workout. */
 const notes = reading((_: App) =>
-  asHim((email) =>
+  asTrainee((email) =>
     sb.from('exercise_notes').select('id,exercise_key,kind,done,note').eq('client_email', email),
   ),
 )
 
-export const loadExNoteKeys = (): Promise<unknown> => notes.load(app)
+export const loadExerciseNotes = (): Promise<unknown> => notes.load(app)
 
 const notesOn = (name: string) =>
   notes.of(app)?.filter(({ exercise_key }) => exercise_key === exerciseKey(name)) ?? []

@@ -1,6 +1,6 @@
 /** Compares workouts over time: the strength curve of an exercise, and a plan day whose volume keeps falling. */
 import { readExercises } from '../../../../domain/training/logged-set.ts'
-import { calc1RM } from '../../../../domain/training/one-rep-max.ts'
+import { oneRepMax } from '../../../../domain/training/one-rep-max.ts'
 import { volumeOf } from '../../../../domain/training/volume.ts'
 
 interface Logged {
@@ -23,7 +23,7 @@ export function strengthSeries(logs: readonly Logged[]): Map<string, Point[]> {
   const oldestFirst = logs.toReversed().sort((a, b) => a.log_date.localeCompare(b.log_date))
   for (const { log_date: date, exercises } of oldestFirst)
     for (const { name, sets } of readExercises(exercises)) {
-      const best = Math.max(0, ...sets.map(({ weight, reps }) => calc1RM(weight, reps)))
+      const best = Math.max(0, ...sets.map(({ weight, reps }) => oneRepMax(weight, reps)))
       if (!best) continue
       const points = series.get(name)
       if (points) points.push({ date, value: Math.round(best) })

@@ -8,11 +8,11 @@ import { type Point, strengthSeries } from './progress.ts'
 import './history.css'
 
 /** The chosen exercise. Ignored while it has no curve. */
-let strengthEx: string | null = null
+let shownExercise: string | null = null
 
 export function strengthChart(): TemplateResult {
   const series = strengthSeries(workoutLogs())
-  const chosen = strengthEx !== null && series.has(strengthEx) ? strengthEx : [...series.keys()][0]
+  const chosen = shownExercise !== null && series.has(shownExercise) ? shownExercise : [...series.keys()][0]
   return html`
     <section class="card strength-chart">
       <h2>כוח לאורך זמן (1RM משוער)</h2>
@@ -25,7 +25,7 @@ export function strengthChart(): TemplateResult {
               value: chosen,
               choices: [...series].map(([name, points]) => [name, `${name} (${points.length})`] as const),
               change(name) {
-                strengthEx = name
+                shownExercise = name
                 changed()
               },
             })}

@@ -3,17 +3,17 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { dayTitle, type StoredDay, type StoredExercise } from '../../../../domain/training/plan.ts'
 import { setTypeOf } from '../../../../domain/training/sets.ts'
 import { formatSetsDisplay } from '../../../../domain/training/sets-notation.ts'
-import { fmtRest } from '../../../../domain/training/times.ts'
+import { restText } from '../../../../domain/training/times.ts'
 import { safeVideoAddress } from '../../../../domain/training/video-address.ts'
 import { press } from '../../../ui/button.ts'
 import { fold } from '../../../ui/fold.ts'
 import { empty } from '../../../ui/loading.ts'
-import { buildsForHimself } from '../../app/coaching/coach.ts'
+import { isSelfServe } from '../../app/coaching/coach.ts'
 import type { Place } from '../../place.ts'
 import { plan } from '../../read.ts'
 import { app } from '../../state.ts'
 import { toWorkbench } from '../builder/place.ts'
-import { exNoteBtn } from '../exercise-notes/button.ts'
+import { exerciseNoteButton } from '../exercise-notes/button.ts'
 import { startWorkout } from '../workout/open.ts'
 import './plan.css'
 import { setLabel, setText } from './sets.ts'
@@ -33,7 +33,7 @@ function view(): TemplateResult {
 const week = (days: readonly StoredDay[]): TemplateResult =>
   days.length
     ? html`<div class="surface">${weekLine(days)}${days.map(dayLine)}</div>`
-    : buildsForHimself()
+    : isSelfServe()
       ? empty({ icon: '🏋️', text: 'עוד אין לך תוכנית אימונים', action: toWorkbench })
       : empty({ icon: '🏋️', text: 'תוכנית אימונים תתווסף בקרוב 💪' })
 
@@ -55,7 +55,7 @@ function exerciseView(exercise: StoredExercise): TemplateResult {
         <h4 class="grow">${name} ${linked_next ? html`<span title="סופר-סט עם התרגיל הבא">🔗</span>` : nothing}</h4>
         <bdi class="quiet" dir="auto">${formatSetsDisplay(sets)}</bdi>
         ${film ? html`<a class="button" href=${film} target="_blank" rel="noopener noreferrer">▶ צפה</a>` : nothing}
-        ${name ? exNoteBtn(name) : nothing}
+        ${name ? exerciseNoteButton(name) : nothing}
       </div>
       ${breakdown(exercise)}
     </li>`
@@ -72,7 +72,7 @@ function breakdown({ sets, rest_time, restTime, technique }: Stored): unknown {
     Array.isArray(sets) && sets.length
       ? html`<p class="chips">${sets.map((set) => html`<span class=${`chip ${setTypeOf(set)}`}><b>${setLabel(set)}</b> ${setText(set)}</span>`)}</p>`
       : nothing,
-    rest ? html`<p class="quiet">⏱ מנוחה ${fmtRest(rest)}</p>` : nothing,
+    rest ? html`<p class="quiet">⏱ מנוחה ${restText(rest)}</p>` : nothing,
     how ? html`<p>🎯 <b>${how.name}:</b> ${how.text}</p>` : nothing,
   ]
 }

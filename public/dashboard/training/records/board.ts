@@ -11,7 +11,7 @@ import {
   type BoardGroups,
   bestIn,
   boardGroups,
-  buildExBoard,
+  exerciseBoard,
   type HeldSet,
   namesOf,
 } from '../../../../domain/training/record-boards.ts'
@@ -38,11 +38,11 @@ interface Boards {
   groups: BoardGroups
 }
 
-const records: Chosen & { recScope: Scope } = {
-  recMode: 'strength',
-  recScope: 'mine',
-  recMuscle: 'חזה',
-  recExercise: 'לחיצת חזה בשכיבה עם מוט',
+const records: Chosen & { scope: Scope } = {
+  mode: 'strength',
+  scope: 'mine',
+  muscle: 'חזה',
+  exercise: 'לחיצת חזה בשכיבה עם מוט',
 }
 
 /**
@@ -57,7 +57,7 @@ const boards = reading(async (_: Opening) => {
   const answer = await readBoards()
   if (answer.data) {
     const { groups, own, team } = answer.data
-    Object.assign(records, firstExercise(groups, records.recMuscle, [...own, ...team], nameOf))
+    Object.assign(records, firstExercise(groups, records.muscle, [...own, ...team], nameOf))
   }
   return answer
 })
@@ -87,64 +87,64 @@ export const recordsSection: Place = { id: 'rec-body', view, load: openRecords }
 const WHERE: Record<Scope, string> = { mine: 'בנבחרת שלנו', all: 'בשיאים הכלליים' }
 
 function view(today: Today): TemplateResult {
-  return html`<div id="rec-body" class="stack">${modeTabs(records.recMode, (recMode) => set({ recMode }))}${body(today)}</div>`
+  return html`<div id="rec-body" class="stack">${modeTabs(records.mode, (mode) => set({ mode }))}${body(today)}</div>`
 }
 
 function body({ date }: Today): unknown {
   if (opening.day !== date) return skeleton(5)
-  return records.recMode === 'steps'
+  return records.mode === 'steps'
     ? steps.view(opening, 'הצעדים לא נטענו', stepsView, 5)
     : boards.view(opening, 'השיאים לא נטענו', strength, 5)
 }
 
 function strength(known: Boards): TemplateResult {
-  const { recScope } = records
+  const { scope } = records
   return html`
     ${tabs<Scope>({
       label: 'בין מי',
-      chosen: recScope,
+      chosen: scope,
       choices: [
         ['mine', '🏋️ הנבחרת שלנו'],
         ['all', '🌍 שיאים כלליים'],
       ],
-      choose: setRecScope,
+      choose: chooseScope,
     })}
-    ${exerciseChoice(known.groups, records, (recMuscle, recExercise) => set({ recMuscle, recExercise }))}
+    ${exerciseChoice(known.groups, records, (muscle, exercise) => set({ muscle, exercise }))}
     ${
-      recScope === 'mine'
+      scope === 'mine'
         ? podium(known.team, known.own)
         : everybody.view(opening, 'השיאים לא נטענו', (holders) => podium(holders, known.own))
     }`
 }
 
 function podium(holders: readonly HeldSet[], own: readonly BestSet[]): TemplateResult {
-  const { recScope, recExercise } = records
+  const { scope, exercise } = records
   return html`
     ${strengthPodium(
-      buildExBoard(holders, recExercise, nameOf),
-      `אין תוצאות עדיין ${WHERE[recScope]} לתרגיל זה 💪`,
+      exerciseBoard(holders, exercise, nameOf),
+      `אין תוצאות עדיין ${WHERE[scope]} לתרגיל זה 💪`,
     )}
     ${myRecord(holders, own)}`
 }
 
 function myRecord(holders: readonly HeldSet[], own: readonly BestSet[]): TemplateResult | typeof nothing {
-  const { recScope, recExercise } = records
-  const mine = bestIn(own, recExercise, nameOf)
+  const { scope, exercise } = records
+  const mine = bestIn(own, exercise, nameOf)
   if (!mine) return nothing
-  const place = rank.of(rankQuestion(namesOf([...own, ...holders], recExercise, nameOf))) ?? '—'
+  const place = rank.of(rankQuestion(namesOf([...own, ...holders], exercise, nameOf))) ?? '—'
   return html`
     <p class="own-record">
-      👤 השיא שלי: <b>${setText(mine)}</b> — 1RM: <b>${mine.orm} ק"ג</b> · מקום <b><bdi>#${place}</bdi></b> ${WHERE[recScope]}
+      👤 השיא שלי: <b>${setText(mine)}</b> — 1RM: <b>${mine.orm} ק"ג</b> · מקום <b><bdi>#${place}</bdi></b> ${WHERE[scope]}
     </p>`
 }
 
 function rankQuestion(p_exercises: string[]): Question {
-  const { recScope, recExercise } = records
+  const { scope, exercise } = records
   const questions = questionsOf(opening)
-  const key = `${recScope} ${recExercise}`
+  const key = `${scope} ${exercise}`
   let question = questions.get(key)
   if (!question) {
-    question = { p_exercises, p_board: recScope === 'mine' ? 'team' : 'all' }
+    question = { p_exercises, p_board: scope === 'mine' ? 'team' : 'all' }
     questions.set(key, question)
     queueMicrotask(() => rank.load(question!))
   }
@@ -156,13 +156,13 @@ function set(chosen: Partial<typeof records>): void {
   changed()
 }
 
-function setRecScope(recScope: Scope): void {
-  set({ recScope })
+function chooseScope(scope: Scope): void {
+  set({ scope })
   readEverybody()
 }
 
 const readEverybody = (): unknown =>
-  records.recScope === 'all' && !everybody.of(opening) && everybody.load(opening)
+  records.scope === 'all' && !everybody.of(opening) && everybody.load(opening)
 
 export async function openRecords({ date }: Today): Promise<void> {
   if (opening.day === date && !boards.trouble(opening) && !steps.failure(opening)) return

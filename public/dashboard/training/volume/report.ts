@@ -9,17 +9,17 @@ import { closeIcon } from '../../../ui/icons.ts'
 import { number } from '../../../ui/numbers.ts'
 import { shareStory } from '../../app/stories/share.ts'
 import { renderWorkoutShareImage, type WorkoutSummary } from '../../app/stories/workout-picture.ts'
-import { comparedWith, getVolMilestone, motivation } from './words.ts'
+import { comparedWith, motivation, volumeMilestone } from './words.ts'
 import './report.css'
 
 interface Reported {
   /** In kg. */
-  vol: number
+  volume: number
   /** The volume of the last workout of the same plan day, or 0 without one. */
   previous: number
   totalSets: number
-  exCount: number
-  durationMin: number
+  exerciseCount: number
+  minutes: number
   dayName: string
   pace: Pace | null
 }
@@ -36,8 +36,8 @@ interface Report {
 }
 
 export function showVolumeModal({ previous, pace, ...workout }: Reported): void {
-  const { emoji, text: milestone } = getVolMilestone(workout.vol)
-  const summary: WorkoutSummary = { ...workout, emoji, milestone, ...comparedWith(previous, workout.vol) }
+  const { emoji, text: milestone } = volumeMilestone(workout.volume)
+  const summary: WorkoutSummary = { ...workout, emoji, milestone, ...comparedWith(previous, workout.volume) }
   const close = () => dialog.close()
   const report: Report = { summary, pace, line: motivation(summary), counted: 0, isSharing: false, close }
   const dialog = openDialog({ label: 'דוח אימון', kind: 'whole-screen volume-report' }, () => view(report))
@@ -45,7 +45,7 @@ export function showVolumeModal({ previous, pace, ...workout }: Reported): void 
     report.counted = counted
     dialog.draw(view(report))
   }
-  setTimeout(animateCounter, 200, workout.vol, 1800, show)
+  setTimeout(animateCounter, 200, workout.volume, 1800, show)
 }
 
 /** Counts up, at first quickly, then slower. If the user prefers reduced motion, the final number shows at once. */
@@ -75,7 +75,7 @@ const view = (report: Report): TemplateResult => {
     ${badge(summary)}
     ${line ? html`<b class="tone gold">${line}</b>` : nothing}
     ${pace ? html`<p class=${`pace ${pace.ok ? 'good' : 'bad'}`}>${paceText(pace)}</p>` : nothing}
-    <div class="figures">${figure(summary.totalSets, 'סטים')}${figure(summary.exCount, 'תרגילים')}${figure(summary.durationMin, 'דקות')}</div>
+    <div class="figures">${figure(summary.totalSets, 'סטים')}${figure(summary.exerciseCount, 'תרגילים')}${figure(summary.minutes, 'דקות')}</div>
     <button class="button tall wide" @click=${press(() => shareWorkoutSummary(report))}>${isSharing ? 'מכין תמונה...' : '📤 שתף לאינסטגרם'}</button>
     <button class="button main tall wide" @click=${close}>🔥 המשך כך!</button>
   </section>`
@@ -84,12 +84,12 @@ const view = (report: Report): TemplateResult => {
 const figure = (count: number, name: string) =>
   html`<div class="tile"><b class="num">${count}</b><span>${name}</span></div>`
 
-function badge({ vsDir, vsPct }: WorkoutSummary): TemplateResult | typeof nothing {
-  switch (vsDir) {
+function badge({ trend, trendPercent }: WorkoutSummary): TemplateResult | typeof nothing {
+  switch (trend) {
     case 'up':
-      return html`<b class="chip good">📈 התקדמות ב-${vsPct}% מאימון שעבר</b>`
+      return html`<b class="chip good">📈 התקדמות ב-${trendPercent}% מאימון שעבר</b>`
     case 'down':
-      return html`<b class="chip bad">↓ ${vsPct}% מאימון שעבר</b>`
+      return html`<b class="chip bad">↓ ${trendPercent}% מאימון שעבר</b>`
     case 'same':
       return html`<b class="chip">⟷ זהה לאימון שעבר</b>`
     case 'first':

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { comparedWith, getVolMilestone, motivation } from './words.ts'
+import { comparedWith, motivation, volumeMilestone } from './words.ts'
 
 test.each([
   [0, '🌱'],
@@ -7,8 +7,8 @@ test.each([
   [400, '🐄'],
   [40_000, '🐋'],
   [90_000, '🐋'],
-])('a volume of %i kg is compared to %s', (vol, emoji) => {
-  expect(getVolMilestone(vol).emoji).toBe(emoji)
+])('a volume of %i kg is compared to %s', (volume, emoji) => {
+  expect(volumeMilestone(volume).emoji).toBe(emoji)
 })
 
 test.each([
@@ -19,8 +19,8 @@ test.each([
   [1000, 500, 'down', 50, 'יום פחות? קורה לאלופים 💪 הבא שלך'],
   [0, 500, 'first', 0, 'התחלה מצוינת! מכאן רק עולים 🚀'],
   [1000, 0, null, 0, ''], // the sets were ticked off without numbers
-] as const)('after %i kg, %i kg count as %s by %i percent', (previous, vol, vsDir, vsPct, line) => {
-  const change = comparedWith(previous, vol)
-  expect(change).toEqual({ vsDir, vsPct })
+] as const)('after %i kg, %i kg count as %s by %i percent', (previous, volume, trend, trendPercent, line) => {
+  const change = comparedWith(previous, volume)
+  expect(change).toEqual({ trend, trendPercent })
   expect(motivation(change, 0)).toBe(line)
 })

@@ -8,7 +8,7 @@ interface Milestone {
   text: string
 }
 
-const VOL_MILESTONES: readonly Milestone[] = [
+const VOLUME_MILESTONES: readonly Milestone[] = [
   { from: 0, emoji: '🌱', text: 'כל אימון מתחיל בצעד ראשון — המשך כך!' },
   { from: 400, emoji: '🐄', text: 'הרמת משקל של פרה שלמה — לא רע בכלל!' },
   { from: 900, emoji: '🐎', text: 'כמו להרים סוס — אתה חזק!' },
@@ -22,18 +22,22 @@ const VOL_MILESTONES: readonly Milestone[] = [
   { from: 40_000, emoji: '🐋', text: 'כמו להרים לוויתן כחול — חזק מהטבע עצמו!' },
 ]
 
-export const getVolMilestone = (vol: number): Milestone => VOL_MILESTONES.findLast(({ from }) => from <= vol)!
+export const volumeMilestone = (volume: number): Milestone =>
+  VOLUME_MILESTONES.findLast(({ from }) => from <= volume)!
 
 /**
- * Compares a volume with the last one. `vsPct` is the size of the change in whole percent. Without an earlier volume,
+ * Compares a volume with the last one. `trendPercent` is the size of the change in whole percent. Without an earlier volume,
  * the result is `first`. A workout whose sets were only ticked off has no volume, and isn't compared.
  */
-export function comparedWith(previous: number, vol: number): Pick<WorkoutSummary, 'vsDir' | 'vsPct'> {
-  if (!(previous > 0)) return { vsDir: 'first', vsPct: 0 }
-  if (!vol) return { vsDir: null, vsPct: 0 }
-  const change = vol - previous
-  const vsPct = Math.round((Math.abs(change) / previous) * 100)
-  return { vsDir: change > 0 ? 'up' : change < 0 ? 'down' : 'same', vsPct }
+export function comparedWith(
+  previous: number,
+  volume: number,
+): Pick<WorkoutSummary, 'trend' | 'trendPercent'> {
+  if (!(previous > 0)) return { trend: 'first', trendPercent: 0 }
+  if (!volume) return { trend: null, trendPercent: 0 }
+  const change = volume - previous
+  const trendPercent = Math.round((Math.abs(change) / previous) * 100)
+  return { trend: change > 0 ? 'up' : change < 0 ? 'down' : 'same', trendPercent }
 }
 
 const MOTIVATION = {
@@ -73,10 +77,10 @@ const MOTIVATION = {
 
 /** Returns a random sentence that fits the change, or an empty text without a comparison. */
 export function motivation(
-  { vsDir, vsPct }: Pick<WorkoutSummary, 'vsDir' | 'vsPct'>,
+  { trend, trendPercent }: Pick<WorkoutSummary, 'trend' | 'trendPercent'>,
   chance = Math.random(),
 ): string {
-  if (!vsDir) return ''
-  const lines = MOTIVATION[vsDir === 'up' && vsPct >= 10 ? 'big' : vsDir]
+  if (!trend) return ''
+  const lines = MOTIVATION[trend === 'up' && trendPercent >= 10 ? 'big' : trend]
   return lines[Math.floor(chance * lines.length)]!
 }

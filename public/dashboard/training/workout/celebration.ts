@@ -10,7 +10,7 @@ import { press } from '../../../ui/button.ts'
 import { openDialog } from '../../../ui/dialog.ts'
 import './celebration.css'
 
-export function celebratePR(records: readonly PersonalRecord[]): void {
+export function celebrateRecords(records: readonly PersonalRecord[]): void {
   const content = card(records, () => dialog.close())
   const dialog = openDialog({ label: 'שיא אישי חדש!', kind: 'whole-screen celebration' }, [
     confetti(),
@@ -29,11 +29,11 @@ const card = (records: readonly PersonalRecord[], close: () => unknown): Templat
       ({ exercise, orm }) => html`
         <li><b dir="auto">${exercise}</b><span><b class="num">${Math.round(orm)}</b> ק״ג · 1RM משוער</span></li>`,
     )}</ul>
-    <button class="button main tall" @click=${press(() => sharePR(recordsToShare(records)))}>📲 שתף את השיא</button>
+    <button class="button main tall" @click=${press(() => shareRecords(recordsToShare(records)))}>📲 שתף את השיא</button>
     <button class="button bare tall" @click=${close}>סגור</button>
   </section>`
 
-async function sharePR(text: string): Promise<void> {
+async function shareRecords(text: string): Promise<void> {
   if (!navigator.share) window.open(chatLink('', text), '_blank', 'noopener')
   else await navigator.share({ text }).catch(() => {}) // cancelled
 }

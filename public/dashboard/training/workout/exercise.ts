@@ -1,11 +1,11 @@
 /** Renders one exercise of the open workout: its buttons, instructions and sets. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { coachSetLabel } from '../../../../domain/training/sets.ts'
-import { fmtRest } from '../../../../domain/training/times.ts'
+import { restText } from '../../../../domain/training/times.ts'
 import type { SessionExercise } from '../../../../domain/training/workout-session.ts'
 import { press } from '../../../ui/button.ts'
 import { chooseFiles } from '../../../ui/choose-file.ts'
-import { buildsForHimself, hasCoach } from '../../app/coaching/coach.ts'
+import { hasCoach, isSelfServe } from '../../app/coaching/coach.ts'
 import { app } from '../../state.ts'
 import { TECHNIQUES } from '../plan/techniques.ts'
 import { attachSetVideo } from './films.ts'
@@ -29,7 +29,7 @@ export function exerciseView(
       ${tip ? html`<p class=${`tone ${tip.tone}`}>${tip.icon} עומס מתקדם: ${tip.text}</p>` : nothing}
       ${how ? html`<p>🎯 <b>${how.name}:</b> ${how.text}</p>` : nothing}
       ${description ? html`<p class="lines">${description}</p>` : nothing}
-      <p class="quiet">⏱ מנוחה בין סטים: ${fmtRest(restTime)}</p>
+      <p class="quiet">⏱ מנוחה בין סטים: ${restText(restTime)}</p>
       <ol>
         <li class="set quiet" aria-hidden="true"><i></i><small>ק"ג</small><small>חזרות</small></li>
         ${sets.map((set, number) =>
@@ -46,7 +46,7 @@ function filmButton(place: number): TemplateResult {
     if (file) attachSetVideo(place, file)
   }
   return html`
-    <button class=${`button ${isFilmed ? 'filmed' : ''}`} title=${`צלם סט ${buildsForHimself() ? '' : 'לבדיקת המאמן '}(עד סרטון אחד לתרגיל)`} @click=${press(film)}>
+    <button class=${`button ${isFilmed ? 'filmed' : ''}`} title=${`צלם סט ${isSelfServe() ? '' : 'לבדיקת המאמן '}(עד סרטון אחד לתרגיל)`} @click=${press(film)}>
       ${isFilmed ? '🎥 ✓' : '🎥 תיעוד'}
     </button>`
 }

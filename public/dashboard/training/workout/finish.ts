@@ -10,7 +10,7 @@ import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { readLogs, workoutLogs } from '../../read.ts'
 import { showVolumeModal } from '../volume/report.ts'
-import { celebratePR } from './celebration.ts'
+import { celebrateRecords } from './celebration.ts'
 import { uploadSetVideos } from './films.ts'
 import { finishedWorkouts, forget, keep, keptOf, WAITS } from './kept.ts'
 import { changeSession, live, persistWorkout, type Workout, workoutOf } from './live.ts'
@@ -114,24 +114,24 @@ async function showSent(workout: Workout, outcome: LoggedWorkout): Promise<void>
     })),
   )
   if (live.workout === workout) await live.screen?.close()
-  if (wasOpen) showWhatHeDid(outcome)
+  if (wasOpen) showReport(outcome)
   else
     toast('האימון שחיכה לחיבור נשלח ✓', 'ok', {
-      action: { label: 'לדוח', run: () => showWhatHeDid(outcome) },
+      action: { label: 'לדוח', run: () => showReport(outcome) },
     })
 }
 
-function showWhatHeDid({ log, minutes, pace, records, earlier }: LoggedWorkout): void {
+function showReport({ log, minutes, pace, records, earlier }: LoggedWorkout): void {
   // The trainee has started another workout, which nothing may cover.
   if (live.workout) return
   showVolumeModal({
-    vol: log.total_volume,
+    volume: log.total_volume,
     previous: previousVolume(log.day_name, earlier ?? workoutsBefore(workoutLogs(), log)),
     totalSets: log.exercises.flatMap(({ sets }) => sets).length,
-    exCount: log.exercises.length,
-    durationMin: minutes,
+    exerciseCount: log.exercises.length,
+    minutes,
     dayName: log.day_name,
     pace,
   })
-  if (records.length) setTimeout(celebratePR, 600, records)
+  if (records.length) setTimeout(celebrateRecords, 600, records)
 }

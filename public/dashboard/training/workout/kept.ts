@@ -8,9 +8,9 @@ import { memoized } from '../../../ui/records.ts'
 import { app } from '../../state.ts'
 
 /** Returns an empty key until the trainee is known. Then nothing is read, kept or removed. */
-const underHim = (name: string): string => app.currentEmail && `${name}_${app.currentEmail}`
-const activeKey = (): string => underHim('ql_active_workout')
-const finishedKey = (): string => underHim('ql_finished_workouts')
+const keyOfTrainee = (name: string): string => app.currentEmail && `${name}_${app.currentEmail}`
+const activeKey = (): string => keyOfTrainee('ql_active_workout')
+const finishedKey = (): string => keyOfTrainee('ql_finished_workouts')
 
 const stored = (key: string): string | null => (key ? remembered(key) : null)
 const store = (key: string, value: unknown): void => {

@@ -3,7 +3,7 @@
  * `live.ts`, but never this file or the screen.
  */
 import type { SessionExercise } from '../../../../domain/training/workout-session.ts'
-import { exTargetBanner, notesButton } from '../exercise-notes/in-workout.ts'
+import { notesButton, targetReminders } from '../exercise-notes/in-workout.ts'
 import { demoButton } from '../exercises/demo.ts'
 import { swapButton } from '../exercises/swap.ts'
 import { forgetRecords } from '../records/board.ts'
@@ -20,7 +20,7 @@ type ExercisePart = (exercise: SessionExercise, index: number) => unknown
 export const exerciseButtons: readonly ExercisePart[] = [demoButton, swapButton, notesButton]
 
 /** Above the tip: the trainee's open targets. */
-export const exerciseTargets: readonly ExercisePart[] = [exTargetBanner]
+export const exerciseTargets: readonly ExercisePart[] = [targetReminders]
 
 /**
  * Called when a workout's log is stored, before its videos are uploaded. Nothing waits for them. If the earlier

@@ -4,7 +4,7 @@
  */
 import { changed } from '../../../ui/draw.ts'
 import { changeSession } from './live.ts'
-import { zvBeep } from './signals.ts'
+import { beep } from './signals.ts'
 
 export interface Rest {
   seconds: number
@@ -33,7 +33,7 @@ function watch(): void {
     return
   }
   rest.isOver = true
-  zvBeep(2)
+  beep(2)
   changed()
   timer = setTimeout(skipRest, 1000)
 }

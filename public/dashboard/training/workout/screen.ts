@@ -23,7 +23,7 @@ import { WAITS } from './kept.ts'
 import { live, type Workout } from './live.ts'
 import { type Rest, rest, secondsLeft, skipRest } from './rest.ts'
 import './screen.css'
-import { buildsForHimself, whoAnswers } from '../../app/coaching/coach.ts'
+import { isSelfServe, whoAnswers } from '../../app/coaching/coach.ts'
 
 /** The number of exercises that fill a screen. They render first, the others right after. */
 const IN_SIGHT = 2
@@ -41,7 +41,7 @@ export function sessionView(): TemplateResult | typeof nothing {
     </header>
     <div class="exercises" style=${`--next: ${nextTurn(session.exercises, turns)}`} ?inert=${workout.step === 'sent'} @keydown=${walk}>
       ${deloadLine(session)}
-      ${session.exercises.length ? nothing : empty({ icon: '🏋️', text: 'אין תרגילים ביום הזה', more: buildsForHimself() ? 'אפשר להוסיף אותם בעורך' : 'המאמן שלך עוד לא הוסיף אותם' })}
+      ${session.exercises.length ? nothing : empty({ icon: '🏋️', text: 'אין תרגילים ביום הזה', more: isSelfServe() ? 'אפשר להוסיף אותם בעורך' : 'המאמן שלך עוד לא הוסיף אותם' })}
       ${inTwoSteps((isWhole) =>
         supersetGroups(session.exercises)
           .slice(0, isWhole ? undefined : IN_SIGHT)

@@ -4,7 +4,7 @@ let audio: AudioContext | null = null
 /**
  * Prepares the sound. Call it on a press: devices allow sound only after one. Without sound, the signal only vibrates.
  */
-export function zvAudioUnlock(): void {
+export function unlockSound(): void {
   try {
     const { webkitAudioContext } = globalThis as { webkitAudioContext?: typeof AudioContext }
     audio ??= new (globalThis.AudioContext ?? webkitAudioContext)()
@@ -15,7 +15,7 @@ export function zvAudioUnlock(): void {
   }
 }
 
-export function zvBeep(count = 1): void {
+export function beep(count = 1): void {
   navigator.vibrate?.(count > 1 ? [120, 90, 120] : 160)
   try {
     for (let i = 0; i < count; i++) if (audio) tone(audio, audio.currentTime + i * 0.26)

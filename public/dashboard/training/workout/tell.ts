@@ -11,7 +11,7 @@ import { lineIsBack, whenLineIsBack } from '../../../device/line.ts'
 import { entryAbout, isPassing } from '../../../rows/once.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { app } from '../../state.ts'
-import { loadExNoteKeys } from '../exercise-notes/marks.ts'
+import { loadExerciseNotes } from '../exercise-notes/marks.ts'
 import { afterLog } from './places.ts'
 import type { LoggedWorkout } from './save.ts'
 import { whoTrains } from './who-trains.ts'
@@ -58,7 +58,7 @@ async function writeJournal({ records, log }: LoggedWorkout): Promise<void> {
   await delivered(() =>
     sb.from('exercise_notes').insert(rows.map((row) => ({ ...row, client_email: app.currentEmail }))),
   )
-  await loadExNoteKeys()
+  await loadExerciseNotes()
 }
 
 /**

@@ -8,7 +8,7 @@ import { type Dialog, openDialog } from '../../../ui/dialog.ts'
 import { numberField } from '../../../ui/field.ts'
 import { bar } from '../../../ui/progress.ts'
 import { changeSet, live, persistWorkout } from './live.ts'
-import { zvAudioUnlock, zvBeep } from './signals.ts'
+import { beep, unlockSound } from './signals.ts'
 import { toggleSet } from './toggle-set.ts'
 import './work-timer.css'
 
@@ -31,7 +31,7 @@ export function startWorkTimer(index: number, number: number): void {
   const exercise = live.workout?.session.exercises[index]
   const set = exercise?.sets[number]
   if (!set) return
-  zvAudioUnlock()
+  unlockSound()
   const timer: WorkTimer = {
     index,
     number,
@@ -63,7 +63,7 @@ function tick(timer: WorkTimer): void {
   if (left(timer) > 0) {
     draw(timer)
   } else {
-    zvBeep(2)
+    beep(2)
     askReps(timer)
   }
 }

@@ -16,7 +16,7 @@ import { selectClient } from './select-client.ts'
 /** `now` is the trainee's new address, if they are still on the list. */
 const leftOn = recordOf((_card: Card): { isGone: boolean; now?: string } => ({ isGone: false }))
 
-export async function isStillHis(card: Card): Promise<boolean> {
+export async function isStillListed(card: Card): Promise<boolean> {
   const { name, created_at } = card.trainee
   const { data, error } = await sb.from('clients').select('email').eq('email', card.email)
   if (error || data.length) return true
