@@ -1,4 +1,4 @@
-/** Asks of a table who may read, insert, update and delete, and compares the whole answer with one line. */
+/** Tests who may read, insert, update and delete a table's rows, by trying each operation as every kind of caller. */
 import type { Sql, TransactionSql } from 'postgres'
 import { expect, test } from 'vitest'
 import { takeOn } from '../backend/database/transaction.ts'
@@ -19,15 +19,18 @@ type Who = keyof typeof callers
 type Row = Record<string, unknown>
 
 interface Access {
-  /** A row that belongs to the world's trainee and coach. One that is already stored is used as it is. */
+  /** A row of the test world's trainee and coach. It is inserted unless it is already stored. */
   row: Row
-  /** Columns in which a writer names himself, as in `me => ({ sender_email: me })`: put over `row` for inserts. */
+  /** Columns that must name the writer, as in `me => ({ sender_email: me })`. They replace those of `row` in inserts. */
   signed?: (me: string) => Row
-  /** What an update sets. */
+  /** The columns that an update sets. */
   change: Row
-  /** Names out of `guest trainee other-trainee coach other-coach deputy studio-coach owner`, or `nobody`. */
+  /**
+   * Who may read the row: names out of `guest trainee other-trainee coach other-coach deputy studio-coach owner`, or
+   * `nobody`. The same goes for `insert`, `update` and `delete`.
+   */
   read: string
-  /** Written by the coach himself, so that it stays his to read when the owner removes him. */
+  /** Set if the coach wrote the row, and so can still read it after the owner removed them as a coach. */
   keeps?: true
   insert: string
   update: string
@@ -46,7 +49,7 @@ export function whoMay(db: TestDatabase, tables: Record<string, Access>) {
 
 async function askEverybody(sql: Sql, table: string, { row, signed, change }: Access) {
   const answer = { read: '', insert: '', update: '', delete: '' }
-  /** What somebody chose although it is the database's: an id, or the time at which the row was written. */
+  /** Who could set a value that only the database should choose: an id, or the time when the row was written. */
   const forged: string[] = []
   let keeps = false
   await undone(sql, async (tx) => {
@@ -76,7 +79,7 @@ async function askEverybody(sql: Sql, table: string, { row, signed, change }: Ac
             return attempt(sql, email)
           }).catch((error) => {
             if (refusals.includes(error.code)) return 0
-            throw new Error(`${who} could not be asked for ${operation}: ${error.message}`, { cause: error })
+            throw new Error(`Testing ${operation} as ${who} failed: ${error.message}`, { cause: error })
           })
         if (!(await succeeds(attempts[operation]))) continue
         allowed.push(who)
@@ -99,12 +102,12 @@ async function askEverybody(sql: Sql, table: string, { row, signed, change }: Ac
   return { ...answer, keeps, forged }
 }
 
-/** No right to it, or refused by a rule or a guard; an id that is always the database's. */
+/** Error codes of a refusal: no permission (also from row rules and triggers), and an id that can't be chosen. */
 const refusals = ['42501', '428C9']
 
 /**
- * A value for each column that the database fills by itself. An `updated_at` may come along: it is replaced.
- * Other schemas are written by our own code alone.
+ * Returns a made-up value for each column that the database fills itself. Leaves out `updated_at`, which may be sent
+ * because a trigger replaces it, and tables outside the public schema, because only server code writes to them.
  */
 async function ownValues(sql: TransactionSql, table: string): Promise<Row[]> {
   const columns = await sql`
@@ -121,7 +124,7 @@ async function ownValues(sql: TransactionSql, table: string): Promise<Row[]> {
   return columns.map(({ name, type }) => ({ [name]: values[type] }))
 }
 
-/** Where the row lies: the one address that rows of every table have, whatever their key. */
+/** Returns the row's physical address (ctid), which works whatever the table's key is. Inserts the row if needed. */
 async function placeOf(sql: TransactionSql, table: string, row: Row): Promise<string> {
   const [stored] =
     await sql`select ctid::text from ${sql(table)} t where to_jsonb(t) @> ${JSON.stringify(row)}::text::jsonb`
@@ -140,7 +143,7 @@ async function write(sql: TransactionSql, table: string, row: Row): Promise<numb
   ).count
 }
 
-/** Does the work and takes back whatever it wrote. */
+/** Runs `work` and rolls back whatever it wrote. */
 async function undone<T>(sql: Sql | TransactionSql, work: (sql: TransactionSql) => Promise<T>): Promise<T> {
   const takeBack = new Error('taken back')
   let result: T
@@ -158,7 +161,7 @@ function inOrder<T extends Record<string, string>>(lines: T): T {
   const sorted = Object.entries(lines).map(([operation, text]) => {
     const names = text.split(' ').filter((name) => name && name !== 'nobody')
     const unknown = names.filter((name) => !(name in callers))
-    if (unknown.length) throw new Error(`Nobody is called ${unknown.join(', ')}`)
+    if (unknown.length) throw new Error(`Unknown callers: ${unknown.join(', ')}`)
     return [
       operation,
       (Object.keys(callers) as Who[]).filter((who) => names.includes(who)).join(' ') || 'nobody',

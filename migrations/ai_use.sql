@@ -1,12 +1,14 @@
--- The platform pays for each request to the AI. So it answers coaches and trainees only, and nobody without end.
+-- Limits requests to the AI service, because the platform pays for each: only coaches and trainees may send them, and
+-- only a certain number a day.
 
 alter table identity.accounts add column if not exists ai_day date;
-alter table identity.accounts add column if not exists ai_requests int not null default 0; -- on that day
+alter table identity.accounts add column if not exists ai_requests int not null default 0; -- on ai_day
 
-/* Counts a request of this person's before it goes out: many at once pass no limit either. Null when it may go, else
-     stranger  he is neither coach nor trainee
-     ended     his coaching is over, and doesn't renew itself. The app has locked his plan and his menu, since the same midnight
-     enough    no hand asks more in a day */
+/* Counts an AI request before it is sent, so that parallel requests can't exceed the limit. Returns null if it may be
+   sent, or else the reason:
+     stranger  the person is neither a coach nor a trainee
+     ended     their coaching has ended and doesn't renew itself. The app locks the plan and menu at the same midnight
+     enough    they reached the daily limit, which nobody reaches by hand */
 create or replace function count_ai_request(p_email text) returns text
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
@@ -15,7 +17,7 @@ begin
   if not is_member(p_email) then return 'stranger'; end if;
   if exists (select from clients c
              where email = p_email and coaching_end <= (now() at time zone 'UTC')::date and not private.renews(c)
-               and client_type is distinct from 'studio') -- he pays for workouts, not for a period
+               and client_type is distinct from 'studio') -- studio trainees pay for workouts, not for a period
      and not private.is_coach(p_email) then
     return 'ended';
   end if;

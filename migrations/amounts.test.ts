@@ -1,4 +1,4 @@
-/** Amounts that stand in SQL and again in TypeScript: a page promises what the database does. */
+/** Some amounts are defined both in SQL and in TypeScript. They must agree: pages promise what the database does. */
 import { expect, test } from 'vitest'
 import { COACH_REFERRAL_REWARD } from '../domain/credits.ts'
 import { PLAN_MONTHS } from '../domain/prices.ts'
@@ -8,19 +8,19 @@ import { coach, deputy, otherTrainee, owner } from '../tests/people.ts'
 
 const db = await smallWorld()
 
-/** Every text between quotes in the procedure's body, whatever it is. */
+/** Returns all quoted texts in a procedure's source, so that a value added only there is tested too. */
 const wordsOf = async (procedure: string) => {
   const [row] = await db.sql`select prosrc as body from pg_proc where proname = ${procedure}`
   return [...row!.body.matchAll(/'([^']+)'/g)].map(([, word]) => word as string)
 }
 
-test('the months of a plan', async () => {
+test('the months of each plan type', async () => {
   const rows =
     await db.sql`select plan, plan_months(plan) as months from unnest(${await wordsOf('plan_months')}::text[]) plan`
   expect(Object.fromEntries(rows.map(({ plan, months }) => [plan, months]))).toEqual(PLAN_MONTHS)
 })
 
-test('the credits of a self-serve track, and its months', async () => {
+test('the credits and months of each self-serve track', async () => {
   const keys = (await wordsOf('freelancer_plan_spec')).filter((word) => /^\w+$/.test(word))
   const rows =
     await db.sql`select distinct key, tokens, label from unnest(${keys}::text[]) key, freelancer_plan_spec(key) order by key`
@@ -36,7 +36,7 @@ test('the credits of a self-serve track, and its months', async () => {
   }
 })
 
-test('what a pack of credits costs a self-serve trainee, and what a coach who brings another gets', async () => {
+test('the price of a credit pack, and the reward for referring a coach', async () => {
   await db.sql`update clients set client_type = 'freelancer' where email = ${otherTrainee}`
   const asked = await db.as(otherTrainee, (sql) => sql`select request_client_tokens(1) as pack`)
   expect(asked[0]!.pack).toMatchObject({ tokens: CREDIT_PACK.tokens, price: CREDIT_PACK.price })

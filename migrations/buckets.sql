@@ -1,14 +1,14 @@
--- Who may store a file, and where. Bodies are private: a signed link is given to whoever may read the row.
--- The other two buckets are read by their public links, which ask no rule.
+-- Who may store and read uploaded files, and in which folders. Body photos are private: people who may read a photo's row
+-- get a signed link. Files in the other two buckets have public links, which work without these rules.
 
-/* Whose photos the caller sees: a photo lies in a folder that bears the trainee's address. */
+/* Returns the folders of the body photos that the caller may see. Each folder is named after a trainee's address. */
 create or replace function storage.photo_folders() returns setof text
 language sql stable parallel safe security definer set search_path = public, pg_temp rows 100 as
 $$ select caller_email() union all select my_trainees() $$;
 
-/* Paths hold Latin letters only. An address that has none becomes a number; the pages count the same way:
-   times 31 plus the next letter, in 32 bits with a sign, written in base 36. Of a letter that browsers write as a
-   pair, the first half counts. */
+/* Returns a short hash of an address, for addresses without Latin letters, because paths hold no others. Pages compute
+   the same hash (domain/storage-folder.ts): times 31 plus the next character, as a signed 32-bit number without its sign,
+   in base 36. JavaScript stores some characters as two units; only the first one counts. */
 create or replace function storage.address_number(address text) returns text
 language plpgsql immutable strict parallel safe as $$
 declare
@@ -28,8 +28,8 @@ begin
   return digits;
 end $$;
 
-/* The folder of an address in client-files, as the pages make it. Of two addresses that would share one, the later
-   is refused (arrivals.sql): a link leads to whoever the folder names. */
+/* Returns the folder of an address in client-files, as the pages name it. If two addresses would share a folder, the
+   later one is refused (arrivals.sql), because the folder's name decides whose files these are. */
 create or replace function storage.folder_of(address text) returns text
 language plpgsql immutable strict parallel safe as $$
 declare
@@ -39,14 +39,15 @@ begin
     else 'c' || storage.address_number(address) end;
 end $$;
 
-/* The caller's own folder there. */
+/* Returns the caller's own folder in client-files. */
 create or replace function storage.own_folders() returns setof text
 language sql stable parallel safe security definer set search_path = public, pg_temp rows 1 as
 $$ select storage.folder_of(caller_email()) $$;
 
 grant execute on function storage.photo_folders(), storage.own_folders() to signed_in;
 
--- Anybody with an address can sign in. Files are for coaches and trainees, whatever the rules below say.
+-- Anybody with an e-mail address can sign in, but only coaches and trainees may store files. This applies in addition to
+-- the rules below.
 drop policy if exists belongs_here on storage.files;
 create policy belongs_here on storage.files as restrictive for insert to signed_in with check ((select belongs_here()));
 
@@ -67,14 +68,14 @@ drop policy if exists bphotos_delete on storage.files;
 create policy bphotos_delete on storage.files for delete to signed_in using (
   bucket = 'body-photos' and split_part(path, '/', 1) in (select storage.photo_folders()));
 
--- client-files: messages, feed or set-videos, then the writer's own folder. Nothing there is overwritten.
+-- client-files: <messages, feed or set-videos>/<the writer's folder>/<file>. These files are never overwritten.
 drop policy if exists files_insert on storage.files;
 create policy files_insert on storage.files for insert to signed_in with check (
   bucket = 'client-files' and split_part(path, '/', 2) in (select storage.own_folders())
   and split_part(path, '/', 1) in ('messages', 'feed', 'set-videos')
   and ((select is_senior()) or (select is_trainee())));
 
--- A deputy only sends files in chats.
+-- A deputy may only send files in chats.
 drop policy if exists dep_files_select on storage.files;
 create policy dep_files_select on storage.files for select to signed_in using (
   bucket = 'client-files' and split_part(path, '/', 2) in (select storage.own_folders())
@@ -87,7 +88,8 @@ create policy dep_files_insert on storage.files for insert to signed_in with che
   and split_part(path, '/', 1) = 'messages'
   and exists (select from my_seniors()));
 
--- coach-assets: a coach's brand in the folder of his address, overwritten at each save, and exercise videos.
+-- coach-assets: the coach's brand files, overwritten at each save, in a folder named after the coach's address. Also
+-- exercise videos.
 drop policy if exists assets_select on storage.files;
 create policy assets_select on storage.files for select to signed_in using (
   bucket = 'coach-assets' and split_part(path, '/', 1) = (select as_coach()));
@@ -103,7 +105,7 @@ create policy assets_update on storage.files for update to signed_in using (
 
 drop function if exists storage.is_coach();
 
--- The owner reaches every body photo, and keeps the shared exercise videos in coach-assets.
+-- The owner can access all body photos, and manages the shared exercise videos in coach-assets.
 drop policy if exists files_admin on storage.files;
 create policy files_admin on storage.files for all to signed_in using (
   bucket in ('body-photos', 'coach-assets') and (select is_admin()));

@@ -21,7 +21,7 @@ whoMay(db, {
 
 const hebrew = 'דנה@דוגמה.ישראל'
 
-/** Stores a file as the page does: replaces it if it may, else adds it. */
+/** Stores a file as a page does. With `overwrite`, it replaces an existing file. */
 const store = (who: string, bucket: string, path: string, overwrite = false) =>
   db.as(who, async (sql) => {
     const replaced = overwrite
@@ -30,7 +30,7 @@ const store = (who: string, bucket: string, path: string, overwrite = false) =>
     if (!replaced.count) await sql`insert into storage.files ${sql(file(bucket, path))}`
   })
 
-test('pages and rules name an address’s folder alike', async () => {
+test('pages and row rules derive the same folder from an address', async () => {
   const addresses = [
     trainee,
     hebrew,
@@ -40,12 +40,12 @@ test('pages and rules name an address’s folder alike', async () => {
     `${'שם'.repeat(40)}@דוגמה.ישראל`,
   ]
   const folders = await db.sql`
-    select storage.folder_of(address) as folder from unnest(${addresses}::text[]) with ordinality given (address, place)
-    order by place`
+    select storage.folder_of(address) as folder from unnest(${addresses}::text[]) with ordinality given (address, index)
+    order by index`
   expect(folders.map(({ folder }) => folder)).toEqual(addresses.map(storageWho))
 })
 
-test('everybody adds files in his own folders only, a deputy only in chats', async () => {
+test('coaches and trainees can store files only in their own folders, and deputies only in chats', async () => {
   const person = {
     email: hebrew,
     coach_email: coach,
@@ -88,7 +88,7 @@ test('everybody adds files in his own folders only, a deputy only in chats', asy
   }
 })
 
-test('a brand is replaced at each save; a sent file and another coach’s video never are', async () => {
+test('a coach can replace brand files, but not a sent file or another coach’s exercise video', async () => {
   await store(otherCoach, 'coach-assets', `${otherCoach}/logo.png`, true)
   await store(otherCoach, 'coach-assets', `${otherCoach}/logo.png`, true)
   const taken = { code: '23505' }

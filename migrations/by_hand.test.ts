@@ -1,3 +1,4 @@
+/** The owner can run some migration files by hand. Run alone, a file must not undo what later files redefined. */
 import { afterAll, expect, test } from 'vitest'
 import { DB_MIGRATIONS } from '../public/admin/database/updates.ts'
 import { testDatabase } from '../tests/database.ts'
@@ -5,13 +6,13 @@ import { testDatabase } from '../tests/database.ts'
 const db = await testDatabase()
 afterAll(() => db.close())
 
-test.each(DB_MIGRATIONS)('run again by itself, it changes nothing: $name', async ({ sql: text }) => {
+test.each(DB_MIGRATIONS)('running it again by hand changes nothing: $name', async ({ sql: text }) => {
   const before = await db.sql.unsafe(SCHEMA)
   await db.sql.unsafe(text)
   expect(await db.sql.unsafe(SCHEMA)).toEqual(before)
 })
 
-/** All that a later file may have said differently. */
+/** Reads everything that a later file may have redefined. */
 const SCHEMA = `
   select 'procedure' as kind, oid::regprocedure::text as name, md5(pg_get_functiondef(oid)) || coalesce(proacl::text, '') as is
   from pg_proc where pronamespace in ('public'::regnamespace, 'private'::regnamespace) and prokind <> 'a'

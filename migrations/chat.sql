@@ -1,16 +1,16 @@
--- The private chat of a trainee and his coach, and the group of a coach and all his trainees.
+-- The private chat between a trainee and their coach, and the group chat of a coach with all their trainees.
 
--- A thread is a coach and a trainee. Whoever writes, the coach is the trainee's registered one.
+-- A thread belongs to a trainee and their registered coach, also when a deputy writes in it.
 create table if not exists messages (
   id           bigint generated always as identity primary key,
   coach_email  text not null,
   client_email text not null,
   sender_email text not null,
-  content      text,                                   -- empty when a file says it all
+  content      text,                                   -- can be empty if there is a file
   file_url     text,
   file_name    text,
   is_ai_reply  boolean not null default false,
-  tokens_used  int,                                    -- credits of an automatic reply
+  tokens_used  int,                                    -- credits charged for an automatic reply
   created_at   timestamptz not null default now()
 );
 create index if not exists idx_messages_coach on messages (coach_email, created_at desc);
@@ -36,7 +36,7 @@ drop policy if exists msg_del on messages;
 create policy msg_del on messages for delete to signed_in using (
   coach_email = (select as_coach()) or (select is_admin()));
 
--- A deputy writes into his senior's thread, in his own name.
+-- A deputy writes in the senior coach's thread, but as themselves.
 drop policy if exists dep_sel_messages on messages;
 create policy dep_sel_messages on messages for select to signed_in using (
   (coach_email, client_email) in (select * from deputy_threads()));
@@ -48,9 +48,9 @@ create policy dep_ins_messages on messages for insert to signed_in with check (
 
 create table if not exists group_messages (
   id           bigint generated always as identity primary key,
-  coach_email  text not null,                          -- whose group it is
+  coach_email  text not null,                          -- the coach whose group it is
   sender_email text not null,
-  sender_name  text,                                   -- as the group sees him; "טבלת השיאים" for records
+  sender_name  text,                                   -- set by a trigger; "טבלת השיאים": the records board
   content      text,
   file_url     text,
   file_name    text,
@@ -80,7 +80,8 @@ create policy dep_ins_group_messages on group_messages for insert to signed_in w
   sender_email = (select caller_email())
   and coach_email in (select my_seniors()));
 
-/* The name under which the caller writes to a coach's trainees. Nobody borrows another's. */
+/* Returns the name under which the caller writes to a coach's trainees. It is read from the caller's own row, so that
+   nobody can write under another name. */
 create or replace function private.name_among(p_coach text) returns text
 language sql stable security definer set search_path = public, pg_temp as $$
   select case when caller_email() = p_coach or p_coach in (select my_seniors())
@@ -90,7 +91,8 @@ language sql stable security definer set search_path = public, pg_temp as $$
   end
 $$;
 
-/* Is this what the caller's app tells of a record: one that he has lifted, and nothing besides? */
+/* Returns whether a group message is the app's own announcement of a record that the caller really lifted, with nothing
+   added. */
 create or replace function private.is_record(message group_messages) returns boolean
 language sql stable as $$
   select message.file_url is null and exists (
@@ -105,13 +107,15 @@ language sql stable as $$
         where mate.email in (select private.my_team()) and private.shown_name(mate.name, mate.email) = words[3])))
 $$;
 
-/* The coach and records speak in the name of the board. Everybody else has his own. */
+/* Sets the sender's name. Only the coach, and announcements of real records, may use the name of the records board.
+   Everybody else gets their own name. */
 create or replace function private.sign_group_message() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   if new.sender_name is distinct from 'טבלת השיאים' or caller_email() <> new.coach_email and not private.is_record(new) then
     new.sender_name := private.name_among(new.coach_email);
-    -- People choose their own names. Spaces and invisible signs would only hide the likeness.
+    -- Trainees choose their own names, and could call themselves like the board. Spaces and invisible characters don't
+    -- make a name different.
     if caller_email() <> new.coach_email
        and regexp_replace(new.sender_name, '[\s\u00a0\u00ad\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]', '', 'g')
          in ('טבלתהשיאים', 'SYSTEM') then
@@ -125,7 +129,7 @@ drop trigger if exists trg_sign_group_message on group_messages;
 create trigger trg_sign_group_message before insert on group_messages
   for each row when (current_user = 'signed_in') execute function private.sign_group_message();
 
--- Open pages hear of new rows.
+-- Notifies open pages of new messages.
 drop trigger if exists trg_messages_announce on messages;
 create trigger trg_messages_announce after insert on messages
   for each row execute function private.announce_insert();

@@ -35,7 +35,7 @@ const write = (who: string, coach_email: string, client_email: string, sender_em
       sql`insert into messages ${sql({ coach_email, client_email, sender_email, content: 'היי', ...more })}`,
   )
 
-test('nobody writes into a thread that is not his, or in another name', async () => {
+test('nobody can write in a thread that isn’t theirs, or from another address', async () => {
   const refused: [who: string, coach: string, client: string, sender?: string][] = [
     [trainee, otherCoach, trainee],
     [trainee, coach, otherTrainee],
@@ -56,7 +56,7 @@ test('nobody writes into a thread that is not his, or in another name', async ()
   await expect(post(deputy, otherCoach)).rejects.toThrow('row-level security')
 })
 
-test('a group reads the name that its writer has there, and not the one he sends', async () => {
+test('a group message shows its writer’s stored name, not the name that was sent with it', async () => {
   await db.sql`update coaches set name = ' ' where email = ${deputy}`
   await db.sql`insert into clients ${db.sql({ email: 'nameless@example.test', coach_email: coach, coaching_start: '2026-01-01', coaching_end: '2099-01-01' })}`
   const nameOf = (who: string, name: string | null = 'רון לוי') =>
@@ -65,7 +65,7 @@ test('a group reads the name that its writer has there, and not the one he sends
         insert into group_messages ${sql({ coach_email: coach, sender_email: who, sender_name: name })} returning sender_name`
       const [post] =
         who === deputy
-          ? [{ author_name: message!.sender_name }] // the community is not open to deputies
+          ? [{ author_name: message!.sender_name }] // deputies can’t post in the community
           : await sql`insert into feed_posts ${sql({ coach_email: coach, author_email: who, author_name: name })}
               returning author_name`
       return [message!.sender_name, post!.author_name]
@@ -84,7 +84,7 @@ test('a group reads the name that its writer has there, and not the one he sends
   expect(job!.sender_name).toBe('SYSTEM')
 })
 
-test('a trainee speaks in the name of the records board of what he has lifted, and of nothing else', async () => {
+test('a trainee can write as the records board only to announce a record that they really lifted', async () => {
   const sets = [{ weight: '100', reps: '5' }]
   const log = { client_email: trainee, log_date: '2026-03-01', exercises: [{ name: 'סקוואט (חזה)', sets }] }
   await db.sql`insert into workout_logs ${db.sql(log as never)}`
@@ -135,7 +135,7 @@ test('a new message is announced by its id alone, however long it is', async () 
   await unlisten()
 })
 
-test('a message that is sent again with the key of its press goes out once', async () => {
+test('a message that is resent with the same key is stored only once', async () => {
   const entry = randomUUID()
   const send = (who: string) =>
     db.as(

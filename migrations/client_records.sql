@@ -1,7 +1,7 @@
--- A trainee's file as his coach keeps it: notes, the enhancement cycle, the peak week, signed declarations
--- and progress reports.
+-- What a coach keeps in a trainee's file: notes, the enhancement cycle, the peak week, signed declarations and progress
+-- reports.
 
--- The coach's diary. Only he who wrote a note reads it: no deputy does, and never the trainee.
+-- The coach's private diary. Only the coach who wrote a note and the owner can read it, never the trainee or a deputy.
 create table if not exists client_notes (
   id           bigint generated always as identity primary key,
   coach_email  text not null,
@@ -18,7 +18,7 @@ drop policy if exists cn_all on client_notes;
 create policy cn_all on client_notes for all to signed_in using (
   coach_email = (select caller_email()) or (select is_admin()));
 
--- The cycle a trainee is on. What ends or changes is copied to cycle_history.
+-- The trainee's current enhancement cycle. When it ends or is replaced, it moves to cycle_history.
 create table if not exists cycles (
   id           uuid primary key default gen_random_uuid(),
   client_email text not null unique,
@@ -50,7 +50,7 @@ create index if not exists idx_cycle_history on cycle_history (client_email);
 alter table cycle_history enable row level security;
 call private.people_write('cycle_history');
 
--- The seven days before a competition.
+-- The plan for the seven days before a competition.
 create table if not exists peak_week_plans (
   client_email    text primary key,
   coach_email     text,
@@ -78,8 +78,8 @@ create policy ch_own_sel on cycle_history for select to signed_in using (client_
 drop policy if exists pw_own_sel on peak_week_plans;
 create policy pw_own_sel on peak_week_plans for select to signed_in using (client_email = (select caller_email()));
 
--- A former coach keeps what he wrote, to read and to delete. He writes nothing new, and who had the trainee after
--- him doesn't read it.
+-- Former coaches can still read and delete what they wrote about a trainee, but can't write anything new. The trainee's
+-- next coach can't read a former coach's cycle_history.
 drop policy if exists cy_coach on cycles;
 create policy cy_coach on cycles for all to signed_in
   using (coach_email = (select caller_email()) or client_email in (select my_trainees()) or (select is_admin()))
@@ -96,8 +96,8 @@ create policy pw_coach on peak_week_plans for all to signed_in
   using (coach_email = (select caller_email()) or client_email in (select my_trainees()) or (select is_admin()))
   with check (client_email in (select my_trainees()) or (select is_admin()));
 
-/* The coach saves a trainee's cycle. With another status or goal it is another cycle: the stored one, whatever the
-   coach's page showed, first joins the past ones. Row rules decide who may. */
+/* Saves a trainee's cycle. A new status or goal means a new cycle, so the stored one first moves to the history. This
+   compares with the stored cycle, because the coach's page may show an older one. Row rules decide who may save. */
 create or replace function save_cycle(
   p_client text, p_status text, p_goal text, p_details text, p_start date, p_compounds jsonb
 ) returns setof cycles
@@ -108,7 +108,7 @@ begin
     on conflict (client_email) do nothing returning *;
   if found then return; end if;
 
-  perform from cycles where client_email = p_client for update; -- of two saves at once, the second meets the first
+  perform from cycles where client_email = p_client for update; -- a parallel save waits here for the first one
   insert into cycle_history (client_email, coach_email, status, goal, details, start_date, compounds)
     select client_email, caller_email(), status, goal, details, start_date, nullif(compounds, '[]') from cycles
     where client_email = p_client and (status, goal) is distinct from (p_status, p_goal);
@@ -117,7 +117,7 @@ begin
     where client_email = p_client returning *;
 end $$;
 
-/* The trainee's cycle joins his past ones. Whoever may not end it, or comes too late, gets no row back. */
+/* Moves the trainee's cycle to the history. Returns no row if the caller may not do this or if it has already ended. */
 create or replace function end_cycle(p_client text) returns setof cycle_history
 language sql set search_path = public, pg_temp as $$
   with ended as (delete from cycles where client_email = p_client returning *)
@@ -128,7 +128,7 @@ $$;
 
 grant execute on function save_cycle(text, text, text, text, date, jsonb), end_cycle(text) to signed_in;
 
--- Signed once, never changed and never deleted. Answers keep the order of the questions, which jsonb loses.
+-- Signed documents are never changed or deleted. The answers are json, because jsonb loses the order of the questions.
 create table if not exists signed_documents (
   id             bigint generated always as identity primary key,
   client_email   text not null,
@@ -138,7 +138,7 @@ create table if not exists signed_documents (
   id_number      text,
   answers        json,                                 -- {question: "כן" or "לא"}
   signature_data text,                                 -- the drawn signature, as a data link
-  user_agent     text,                                 -- its first 200 characters
+  user_agent     text,                                 -- first 200 characters
   signed_at      timestamptz not null default now()
 );
 create index if not exists idx_signed_documents on signed_documents (client_email);
@@ -153,7 +153,7 @@ drop policy if exists sd_own_ins on signed_documents;
 create policy sd_own_ins on signed_documents for insert to signed_in with check (
   client_email = (select caller_email()));
 
--- Progress reports that the coach approved and sent.
+-- Progress reports that the coach approved and sent to the trainee.
 create table if not exists client_ai_reports (
   id           bigint generated always as identity primary key,
   coach_email  text not null,

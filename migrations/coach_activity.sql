@@ -1,6 +1,6 @@
--- What coaches do in the panel: the owner's audit trail, and what they asked the panel's assistant.
+-- What coaches do in the panel: an audit trail for the owner, and their questions to the panel's assistant.
 
--- A coach writes his own trail and never reads it.
+-- The audit trail. Coaches add rows about themselves, but only the owner can read them.
 create table if not exists coach_activity (
   id          bigint generated always as identity primary key,
   coach_email text not null,
@@ -8,8 +8,8 @@ create table if not exists coach_activity (
   event       text not null,
   severity    text not null default 'info',            -- info, warn, alert
   meta        jsonb default '{}',
-  session_id  text,                                    -- the browser's own random id
-  ua          text,                                    -- its name, the first 200 characters
+  session_id  text,                                    -- a random id from the browser
+  ua          text,                                    -- the browser's user agent, first 200 characters
   created_at  timestamptz not null default now()
 );
 create index if not exists idx_ca_coach_time on coach_activity (coach_email, created_at desc);
@@ -24,7 +24,7 @@ create policy caa_ins on coach_activity for insert to signed_in with check (coac
 drop policy if exists caa_admin_sel on coach_activity;
 create policy caa_admin_sel on coach_activity for select to signed_in using ((select is_admin()));
 
-/* What each coach did since then, whoever wants looking at first. The owner alone reads the trail. */
+/* Summarizes each coach's activity since a time, most alerts first. Row rules give others than the owner no rows. */
 create or replace function activity_by_coach(p_since timestamptz) returns table (
   coach_email text, coach_role text, views int, warns int, alerts int, last timestamptz
 )
@@ -40,8 +40,8 @@ language sql stable set search_path = public, pg_temp as $$
 $$;
 grant execute on function activity_by_coach(timestamptz) to signed_in;
 
-/* Something that the owner should look at: it joins the trail, and his bell. Answers the coach's name when the owner is
-   to be told now; none when the same of this coach rang in the last ten minutes. */
+/* Adds an alert to a coach's audit trail and to the owner's notifications. Returns the coach's name if the owner should
+   also get a push. Returns null if the same alert about this coach was sent within the last ten minutes. */
 create or replace function raise_activity_alert(
   p_coach text, p_event text, p_label text, p_meta jsonb, p_session text, p_ua text
 ) returns text

@@ -1,6 +1,6 @@
--- The community of a coach and his trainees: posts, likes, and what protects people from each other.
+-- A coach's community: posts, likes, reports and blocked authors.
 
-/* Is the caller that coach, a trainee of his, or the owner? */
+/* Returns whether the caller belongs to this coach's community: the coach, one of their trainees, or the owner. */
 create or replace function _in_community(coach text) returns boolean
 language sql stable parallel safe security definer set search_path = public, pg_temp as
 $$ select coalesce(coach in (as_coach(), my_coach()), false) or is_admin() $$;
@@ -8,7 +8,7 @@ grant execute on function _in_community(text) to guest, signed_in;
 
 create table if not exists feed_posts (
   id           bigint generated always as identity primary key,
-  coach_email  text not null,                          -- whose community it is
+  coach_email  text not null,                          -- the coach whose community it is
   author_email text not null,
   author_name  text,
   content      text,
@@ -50,7 +50,7 @@ create table if not exists feed_likes (
 alter table feed_likes enable row level security;
 call private.people_write('feed_likes');
 
--- Who reads a post reads its likes, and may like it.
+-- Likes follow their post: the subqueries find only posts that the caller may read.
 drop policy if exists fl_sel on feed_likes;
 create policy fl_sel on feed_likes for select to signed_in using (
   exists (select from feed_posts where id = post_id));
@@ -60,13 +60,13 @@ create policy fl_cud on feed_likes for all to signed_in
   using (user_email = (select caller_email()))
   with check (user_email = (select caller_email()) and exists (select from feed_posts where id = post_id));
 
--- A report outlives its post.
+-- `post_id` has no foreign key, so a report stays when its post is deleted.
 create table if not exists feed_reports (
   id             bigint generated always as identity primary key,
   post_id        bigint not null,
   reporter_email text not null,
   post_author    text,
-  coach_email    text,                                 -- whose community it is
+  coach_email    text,                                 -- the coach whose community it is
   reason         text not null,
   status         text not null default 'open',         -- open, reviewed, removed
   created_at     timestamptz not null default now(),
@@ -87,7 +87,8 @@ drop policy if exists report_insert_own on feed_reports;
 create policy report_insert_own on feed_reports for insert to signed_in with check (
   reporter_email = (select caller_email()) and coach_email is not null);
 
-/* Whom a report names follows from its post. One that the reporter doesn't read names nobody, and is refused. */
+/* Fills in the post's author and community, whatever the reporter sent. If the reporter can't read the post, both stay
+   empty, and the row rule refuses the report. */
 create or replace function private.report_of_post() returns trigger
 language plpgsql set search_path = public, pg_temp as $$
 begin
@@ -101,7 +102,7 @@ drop trigger if exists trg_report_of_post on feed_reports;
 create trigger trg_report_of_post before insert on feed_reports
   for each row when (current_user = 'signed_in') execute function private.report_of_post();
 
--- The feed hides a blocked author's posts from whoever blocked him.
+-- Blocked authors. The feed hides their posts from the user who blocked them.
 create table if not exists user_blocks (
   id            bigint generated always as identity primary key,
   user_email    text not null,
@@ -115,8 +116,7 @@ call private.people_write('user_blocks', names => 'blocked_email');
 drop policy if exists blocks_manage_own on user_blocks;
 create policy blocks_manage_own on user_blocks for all to signed_in using (user_email = (select caller_email()));
 
-/* The owner has looked at a post that was reported: he removes it, or lets it stand. All open reports on it are closed,
-   and he learns how many. */
+/* Closes all open reports on a post and returns their number. The owner either removes the post or keeps it. */
 create or replace function close_reports(p_post bigint, p_remove boolean) returns int
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare

@@ -22,7 +22,7 @@ beforeEach(async () => {
   await db.sql`delete from cycle_history`
 })
 
-test('another status or goal moves the stored cycle to the past ones, once; other changes overwrite it', async () => {
+test('a new status or goal moves the stored cycle to the history once; other changes overwrite it', async () => {
   await save(coach, 'natural')
   await save(coach, 'natural', 'mass', 'יותר מים')
   expect(await past()).toEqual([])
@@ -34,7 +34,7 @@ test('another status or goal moves the stored cycle to the past ones, once; othe
   expect(now).toEqual({ status: 'blast', goal: 'cut', compounds, coach_email: coach })
 })
 
-test('an ended cycle is among the past ones; ended again, there is nothing to end', async () => {
+test('ending a cycle moves it to the history; ending it again changes nothing', async () => {
   await save(coach, 'cruise')
   expect(await end(coach)).toHaveLength(1)
   expect(await end(coach)).toHaveLength(0)
@@ -42,7 +42,7 @@ test('an ended cycle is among the past ones; ended again, there is nothing to en
   expect(await db.sql`select from cycles`).toHaveLength(0)
 })
 
-test('a deputy and the trainee himself read the cycle and change nothing', async () => {
+test('neither a deputy nor the trainee can change or end a cycle', async () => {
   await save(coach, 'trt')
   for (const who of [deputy, trainee]) {
     await expect(save(who, 'natural')).rejects.toThrow('row-level security')

@@ -1,8 +1,8 @@
--- A managed deload: for some weeks the trainee lifts a part of what he could lift on the day it began.
--- That day's weights are stored, because the lighter ones he then logs would pull every next week down.
+-- A managed deload: for some weeks, the trainee lifts a fraction of what they could lift on the day it began. That day's
+-- weights are stored, because the lighter weights logged during the deload would lower each following week.
 
-/* What the trainee can lift: of each exercise the best working set in its three newest appearances. Three
-   and not one, so that a single bad day does not count. */
+/* Returns what the trainee can lift now: for each exercise, the best working set of its last three appearances in the
+   logs. With three, a single bad day doesn't count. */
 create or replace function private.lifts_now(p_client text) returns jsonb
 language sql stable set search_path = public, pg_temp as $$
   with logs as (
@@ -10,13 +10,13 @@ language sql stable set search_path = public, pg_temp as $$
     from workout_logs where client_email = p_client
     order by age limit 40
   ), entries as (
-    select btrim(exercise ->> 'name') as name, age, place, (
+    select btrim(exercise ->> 'name') as name, age, index, (
       select max(case when weight ~ '^[0-9]+(\.[0-9]+)?$' then weight::numeric end)
       from jsonb_path_query(exercise, '$.sets[*]') as performed, coalesce(performed ->> 'weight', '') as weight
       where coalesce(performed ->> 'set_type', '') not in ('warm_up', 'warmup', 'warm')) as best
-    from logs, jsonb_path_query(exercises, '$[*]') with ordinality as entry (exercise, place)
+    from logs, jsonb_path_query(exercises, '$[*]') with ordinality as entry (exercise, index)
   ), appearances as (
-    select name, best, row_number() over (partition by name order by age, place) as appearance
+    select name, best, row_number() over (partition by name order by age, index) as appearance
     from entries where name <> '' and best > 0
   ), lifts as (
     select name, max(best) as best from appearances where appearance <= 3 group by name

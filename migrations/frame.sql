@@ -1,37 +1,37 @@
--- The frame that everything else stands on: who may connect, who is calling, who owns the platform, and what
--- storage, the scheduler and open pages need of the database.
+-- The base of the database: roles, settings, who is calling, who owns the platform, and what file storage, the scheduler
+-- and live updates need.
 --
--- A request never works as the tables' owner. It takes on one of three roles, and tells the database
--- the e-mail address of a verified token in the setting `request.email`:
+-- A request never runs as the tables' owner. It takes on one of three roles, and stores the e-mail address of its
+-- verified token in the setting `request.email`:
 --   guest      no token
 --   signed_in  a verified token
---   server     the server key: past all row rules
+--   server     the server key: bypasses all row rules
 
--- Whoever makes them may take them on: the server's own user need not be a superuser.
+-- `role current_user` lets the creator take on the new roles, so the server's database user needn't be a superuser.
 do $$
 begin
   if not exists (select from pg_roles where rolname = 'guest') then create role guest nologin role current_user; end if;
   if not exists (select from pg_roles where rolname = 'signed_in') then create role signed_in nologin role current_user; end if;
   if not exists (select from pg_roles where rolname = 'server') then create role server nologin bypassrls role current_user; end if;
-exception when duplicate_object or unique_violation then null; -- another database of this cluster was quicker
+exception when duplicate_object or unique_violation then null; -- another database of this cluster created them just now
 end $$;
 
 create extension if not exists pg_trgm;
 
--- Procedures say themselves who may call them; nobody may by default, not even the server.
+-- Each procedure must state who may call it. By default nobody may, not even the server.
 alter default privileges revoke execute on functions from public;
 alter default privileges in schema public grant select, insert, update, delete on tables to server;
 alter default privileges in schema public grant select, delete on tables to signed_in;
 alter default privileges in schema public grant usage, select on sequences to signed_in, server;
 revoke create on schema public from public;
--- For the tables that are there. A database that was restored where the roles were missing has lost these rights.
+-- The same for existing tables: a database that was restored before the roles existed has lost these rights.
 grant select, insert, update, delete on all tables in schema public to server;
 grant select, delete on all tables in schema public to signed_in;
 grant usage, select on all sequences in schema public to signed_in, server;
 grant usage on schema public to guest, signed_in, server;
 
--- Whoever restores a database without its rights lets everybody call every procedure: that is PostgreSQL's default. So
--- nobody may call any, until the files below say who may.
+-- Revokes the right to call our procedures; the files below grant it again. PostgreSQL's default is that everybody may
+-- call every procedure, so a database that was restored without privileges would be open.
 do $$
 declare
   ours text;
@@ -43,7 +43,7 @@ begin
   if ours is not null then execute format('revoke all on routine %s from public, guest, signed_in, server', ours); end if;
 end $$;
 
--- Settings that rules need. One row; the server writes it at start from its own settings.
+-- Settings that row rules need, in a single row. The server writes it at startup.
 create schema if not exists private;
 create table if not exists private.settings (
   only_row    boolean primary key default true check (only_row),
@@ -51,8 +51,8 @@ create table if not exists private.settings (
 );
 insert into private.settings default values on conflict do nothing;
 
--- These files are applied again whenever one of them changes. What may happen only once, such as filling a
--- table or moving rows, asks for its mark first:
+-- Migration files are applied repeatedly. What may happen only once, such as filling a table or moving rows, checks for
+-- its mark first:
 --   do $$ begin
 --     if private.first_time('the shop has its first products') then insert into …; end if;
 --   end $$;
@@ -61,7 +61,7 @@ create table if not exists private.happened (
   at   timestamptz not null default now()
 );
 
-/* Leaves the mark. False when it was there already. */
+/* Sets the mark. Returns false if it was already set. */
 create or replace function private.first_time(p_what text) returns boolean
 language plpgsql as $$
 begin
@@ -69,16 +69,16 @@ begin
   return found;
 end $$;
 
--- What goes through many rows, to fill a new table or a new column of an old one, would keep everybody waiting. It is
--- noted here, and the server does it afterwards, some rows at a time, while people read and write:
+-- Filling a new table or column from many rows would block everybody during the migration. `fill_later` records such
+-- work, and the server does it after the migration, in batches, while people use the system:
 --   call private.fill_later('what happens', each => 'clients', portion => 'insert into … where email = any ($1)');
--- `portion` gets the primary keys of some rows of `each`, as texts. It may come to the same rows twice, and triggers keep
--- what is written meanwhile. Whoever reads what is not filled yet does without it: he asks private.is_filled first.
+-- `portion` gets the primary keys of some rows of `each`, as texts. It may get the same rows twice. Rows written in the
+-- meantime need a trigger that does the same. Readers check private.is_filled first, and do without the data until then.
 create table if not exists private.fillings (
   what    text primary key,
   each    text not null,
   portion text not null,
-  reached text                                         -- the last key that is done
+  reached text                                         -- the last key that was processed
 );
 
 create or replace procedure private.fill_later(p_what text, each regclass, portion text)
@@ -100,8 +100,8 @@ create or replace function private.is_filled(p_what text) returns boolean
 language sql stable as
 $$ select exists (select from private.happened where what = p_what) $$;
 
-/* Does the next portion of what was noted. Tells what is at work; null when nothing is left. Of several servers, one
-   works and the others wait for it. */
+/* Runs the next batch of the recorded work. Returns the name of that work, or null if none is left. If several servers
+   call this at once, one works and the others wait. */
 create or replace function private.fill_on(p_rows int) returns text
 language plpgsql as $$
 declare
@@ -128,11 +128,12 @@ begin
   return f.what;
 end $$;
 
--- People write only the columns that are meant for them. A table that says nothing has none.
+-- People can write only the columns that a table opens with private.people_write. By default there are none.
 alter default privileges in schema public revoke insert, update on tables from signed_in;
 revoke insert, update on all tables in schema public from signed_in;
 
-/* Is the caller a coach or a trainee here, or was he one? Whoever has only signed in writes nothing but what joining needs. */
+/* Returns whether the caller is a coach or a trainee here, or was a trainee. Others who sign in can write only what they
+   need to join. */
 create or replace function belongs_here() returns boolean
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp as $$
 begin
@@ -140,10 +141,13 @@ begin
 end $$;
 grant execute on function belongs_here() to signed_in;
 
-/* Below a table and its later columns: people write all of them, or these `columns`, `but` some that are kept for
-   the server. `changes` are those that stay open in a stored row, when they are fewer. Ids and the time at which
-   a row was written (what has `default now()`) are always the database's; an `updated_at` that comes along is
-   replaced. Whom a stored row names stays (private.keep_people), but for the columns `names`. */
+/* Opens a table's columns to people's inserts and updates. Call it below the table and its later columns.
+     columns  which columns; by default all
+     but      columns that only the server writes
+     changes  the columns that can be updated, if fewer than can be inserted
+     names    address columns that may be changed to another person's address (see private.keep_people)
+   Ids and the time when a row was written (`default now()`) always come from the database. An `updated_at` may be sent,
+   but is replaced. */
 drop procedure if exists private.people_write(regclass, text, text, text);
 create or replace procedure private.people_write(
   p_table regclass, columns text default null, but text default null, changes text default null, names text default null
@@ -189,8 +193,8 @@ begin
   end if;
 end $$;
 
-/* Whoever may change a row could name somebody else in it, and it would appear at a stranger's. A writer may only put
-   himself there, as a trainee's next coach does. */
+/* Refuses to change an address in a stored row to somebody else's, because the row would then appear in that person's
+   account. Writers may only enter their own address, as a trainee's next coach does. */
 create or replace function private.keep_people() returns trigger
 language plpgsql set search_path = public, pg_temp as $$
 declare
@@ -205,14 +209,14 @@ begin
   return new;
 end $$;
 
-/* What an `updated_at` is compared with: the clocks of people's phones lie hours apart. */
+/* Returns the server's time, for comparisons with an `updated_at`. People's phones can be hours off. */
 create or replace function time_now() returns timestamptz language sql stable as $$ select now() $$;
 grant execute on function time_now to signed_in;
 
 create or replace function private.written_now() returns trigger language plpgsql as
 $$ begin new.updated_at := now(); return new; end $$;
 
--- In older databases a writer could choose the id, and with it the one that somebody else would get next.
+-- In older databases a writer could choose a row's id, and so take the id that somebody else's row would get next.
 do $$
 declare
   id record;
@@ -226,24 +230,25 @@ begin
   end loop;
 end $$;
 
--- The caller: the address in his token, or null for a guest.
+-- Returns the e-mail address from the caller's token, or null for a guest.
 create or replace function caller_email() returns text
 language sql stable parallel safe as
 $$ select nullif(current_setting('request.email', true), '') $$;
 grant execute on function caller_email() to guest, signed_in, server;
 
--- Is the caller the platform's owner? False without a caller and while no owner is set.
+-- Returns whether the caller is the platform's owner. False for guests, and while no owner is set.
 create or replace function is_admin() returns boolean
 language sql stable parallel safe security definer set search_path = public, pg_temp as
 $$ select coalesce((select admin_email <> '' and lower(admin_email) = lower(caller_email()) from private.settings), false) $$;
 grant execute on function is_admin() to signed_in, server;
 
-/* Is this the platform's owner? */
+/* Returns whether an address (in lower case) is the platform owner's. */
 create or replace function private.is_owner(p_email text) returns boolean
 language sql stable as
 $$ select exists (select from private.settings where admin_email <> '' and lower(admin_email) = p_email) $$;
 
--- Storage: the file lies on disk under its id; its path is only a column, so that a changed address moves rows, not files.
+-- File storage. A file is stored on disk under its id, and its path is only a column. So when an address changes, rows
+-- change but no files move.
 create schema if not exists storage;
 create table if not exists storage.files (
   id           uuid primary key default gen_random_uuid(),
@@ -262,7 +267,7 @@ alter table storage.files enable row level security;
 grant usage on schema storage to signed_in, server;
 grant select, insert, update, delete on storage.files to signed_in, server;
 
--- Scheduler: several server processes share one timetable; who inserts the row runs the job.
+-- The scheduler. Servers share one timetable: the server that inserts a job's row runs the job.
 create schema if not exists scheduler;
 create table if not exists scheduler.runs (
   job    text not null,
@@ -270,7 +275,8 @@ create table if not exists scheduler.runs (
   primary key (job, due_at)
 );
 
--- It is the only one. An extension that had some of its jobs gives them back, and goes unless others use it.
+-- All jobs run in this scheduler. Removes the jobs that older versions gave to the extension pg_cron, and the extension
+-- itself unless others use it.
 do $$
 declare
   jobs constant text[] := '{auto-renewals,weekly-weigh-ins}';
@@ -287,8 +293,8 @@ exception when insufficient_privilege then
   perform cron.unschedule(jobid) from cron.job where jobname = any (jobs);
 end $$;
 
--- New rows of a table that pages listen to. A notification holds under 8,000 bytes, so it carries only
--- the row's id; the server reads the row again with the listener's own rights.
+-- Announces a table's new rows to open pages. A notification holds less than 8,000 bytes, so it carries only the row's
+-- id, and the server then reads the row with each listener's rights.
 create or replace function private.announce_insert() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin

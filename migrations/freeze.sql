@@ -1,8 +1,8 @@
--- A frozen trainee pauses, and the end of his coaching moves with the pause.
+-- Freezing a trainee pauses their coaching and moves its end by the length of the pause.
 
-/* Freezes him through a day, or ends the freeze when there is none. His coaching ends later, or earlier, by
-   as many days as the frozen time ahead of him grew or shrank: freezing twice counts once. Today is the day
-   where the caller is. Row rules decide who may; whoever may not gets no row back. */
+/* Freezes a trainee until a date, or ends the freeze if the date is null. The end of coaching moves by the days that the
+   rest of the freeze gained or lost, so sending the same freeze twice counts once. `p_today` is the caller's local date.
+   Row rules decide who may do this; others get no row back. */
 create or replace function set_freeze(p_client text, p_today date, p_until date) returns setof clients
 language sql set search_path = public, pg_temp as $$
   update clients set

@@ -1,4 +1,4 @@
-/** Whoever may change a row names nobody else in it: it would appear at a stranger's. */
+/** Nobody can enter somebody else's address in a stored row: the row would then appear in that person's account. */
 import { expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, otherTrainee, studioCoach, trainee } from '../tests/people.ts'
@@ -26,14 +26,14 @@ test.each<[table: string, row: Row, writer: string, change: Row]>([
     coach,
     { deputy_email: otherCoach, active: false },
   ],
-])('%s stays with the people whom it names', async (table, row, writer, change) => {
+])('%s: an update can’t hand the row to somebody else', async (table, row, writer, change) => {
   await db.sql`insert into ${db.sql(table)} ${db.sql(row)}`
   const move = db.as(writer, (sql) => sql`update ${sql(table)} set ${sql(change)}`)
   await expect(move).rejects.toMatchObject({ code: '42501' })
   await db.sql`truncate ${db.sql(table)} cascade`
 })
 
-test('a class that a studio’s coach asks for stays his, and a trainee’s next coach takes over what the first one measured', async () => {
+test('a studio coach’s class can’t be handed over, but a trainee’s next coach can take over measurements', async () => {
   const [slot] =
     await db.sql`insert into studio_slots (owner_email, slot_start) values (${coach}, '2099-03-01') returning id`
   const request = { slot_id: slot!.id, owner_email: coach, coach_email: studioCoach }
@@ -51,7 +51,7 @@ test('a class that a studio’s coach asks for stays his, and a trainee’s next
   await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
 })
 
-test('what a coach writes of a trainee bears his own address, whatever he sends', async () => {
+test('what a coach writes about a trainee carries the coach’s own address, whatever was sent', async () => {
   const write = (table: string, row: Row) =>
     db.as(
       coach,
@@ -67,7 +67,7 @@ test('what a coach writes of a trainee bears his own address, whatever he sends'
   ]).toEqual(Array(5).fill({ coach_email: coach }))
 })
 
-test('nobody’s rows reach those who are no coaches', async () => {
+test('a trainee sees no messages of other people, even if their coach is unknown', async () => {
   await db.sql`insert into messages (coach_email, client_email, sender_email, content) values ('-', '-', '-', 'x')`
   expect(
     await db.as(otherTrainee, (sql) => sql`select as_coach(), (select count(*)::int from messages) as seen`),

@@ -4,7 +4,7 @@ import { coach, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
 
-test('what no screen looks back to is cleared, some of it at a time; what was flagged or not read yet stays', async () => {
+test('old rows are deleted in batches; alerts and unread notifications are kept', async () => {
   const trail = { coach_email: coach, created_at: '2026-01-01' }
   await db.sql`insert into coach_activity ${db.sql([
     { ...trail, event: 'heartbeat', severity: 'info' },

@@ -1,9 +1,8 @@
--- A trainee's injuries: he and his coach both add to them, perhaps at the same moment. So one record is added
--- or taken away here, and nobody writes back the list that he saw. Row rules decide who may; whoever may not
--- gets no list back.
+-- A trainee's list of injuries. The trainee and the coach may change it at the same moment, so these procedures add or
+-- remove one record, and nobody saves the whole list. Row rules decide who may do this; others get no list back.
 
 drop function if exists add_injury(text, text);
-/* `p_entry`: the press. One whose answer got lost adds nothing when it comes again. */
+/* `p_entry` is a key that the page makes when the button is pressed. The same key adds only one record. */
 create or replace function add_injury(p_client text, p_note text, p_entry uuid default null) returns setof jsonb
 language sql set search_path = public, pg_temp as $$
   update clients set injuries = case
@@ -17,12 +16,12 @@ language sql set search_path = public, pg_temp as $$
   where email = p_client returning injuries
 $$;
 
-/* Of several equal records it takes one; one that is gone already is no error. */
+/* Removes one record, also if several are equal. It is no error if the record is already gone. */
 create or replace function remove_injury(p_client text, p_injury jsonb) returns setof jsonb
 language sql set search_path = public, pg_temp as $$
   update clients set injuries = coalesce(injuries - (
-    select place::int - 1 from jsonb_array_elements(injuries) with ordinality as listed (injury, place)
-    where injury = p_injury order by place limit 1), injuries)
+    select index::int - 1 from jsonb_array_elements(injuries) with ordinality as listed (injury, index)
+    where injury = p_injury order by index limit 1), injuries)
   where email = p_client returning injuries
 $$;
 

@@ -20,12 +20,12 @@ const stored = async () => {
   return (row!.injuries as Injury[]).map(({ note, by }) => `${note} (${by})`)
 }
 
-test('a coach and his trainee who add at the same moment both keep their word', async () => {
+test('injuries that a coach and a trainee add at the same time are all stored', async () => {
   await Promise.all([add(coach, ' כאב בכתף שמאל '), add(trainee, 'ברך'), add(coach, 'גב תחתון')])
   expect((await stored()).sort()).toEqual(['ברך (client)', 'גב תחתון (coach)', 'כאב בכתף שמאל (coach)'])
 })
 
-test('one record is taken away, wherever it stands by now, and a second time nothing is', async () => {
+test('an injury is removed wherever it is in the list by now; removing it again changes nothing', async () => {
   const [row] = await add(trainee, 'קרסול')
   const ankle = row!.injuries.find(({ note }) => note === 'קרסול')!
   await remove(coach, row!.injuries[0]!)
@@ -36,7 +36,7 @@ test('one record is taken away, wherever it stands by now, and a second time not
   expect(again!.injuries).toEqual(left!.injuries)
 })
 
-test('a deputy and a stranger change nothing, and are told by an empty answer', async () => {
+test('a deputy and another coach change nothing and get an empty answer', async () => {
   const before = await stored()
   const [row] = await db.sql`select injuries from clients where email = ${trainee}`
   for (const who of [deputy, otherCoach]) {
@@ -46,7 +46,7 @@ test('a deputy and a stranger change nothing, and are told by an empty answer', 
   expect(await stored()).toEqual(before)
 })
 
-test('a report whose answer got lost is there once when it comes again', async () => {
+test('a report that is resent after a lost answer is stored only once', async () => {
   const entry = '6f1c0e7a-8d0a-4a52-9d0e-0d4f5b2f7c11'
   const report = () =>
     db.as(trainee, (sql) => sql<Lists>`select add_injury(${trainee}, 'ברך', ${entry}) as injuries`)

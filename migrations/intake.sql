@@ -1,12 +1,12 @@
--- Questionnaires from the public landing page. They arrive through a server function; the platform's
--- owner, and the coaches he gave the role `admin`, check the payment and start the work.
+-- Questionnaires from the public landing page, stored by a server function. The platform's owner, and coaches with the
+-- role `admin`, check the payment and start the work.
 
 create table if not exists intake_forms (
   id                bigint generated always as identity primary key,
   full_name         text not null,
   phone             text,
   email             text,
-  answers           json not null default '{}',          -- question: answer, in the order asked
+  answers           json not null default '{}',          -- {question: answer}, in the order asked
   pdf_url           text,
   created_at        timestamptz not null default now(),
 
@@ -17,7 +17,7 @@ create table if not exists intake_forms (
   plan_label        text,
 
   verified_at       timestamptz,
-  work_started_at   timestamptz,                         -- from here on no refund is due
+  work_started_at   timestamptz,                         -- no refund is due after this
   refunded_at       timestamptz,
   refund_note       text
 );
@@ -38,7 +38,8 @@ drop policy if exists dep_sel_intake_forms on intake_forms;
 create policy dep_sel_intake_forms on intake_forms for select to signed_in using (
   email in (select deputy_trainees()));
 
--- Questionnaires and proofs of payment lay under names that could be guessed, and whoever has a link may open the file.
+-- Renames old questionnaires and proofs of payment. Their names could be guessed, and anybody with the link can open a
+-- file.
 call private.fill_later('questionnaires have names that nobody guesses', each => 'storage.files', portion => $fill$
   with names as materialized (
     select id, path, regexp_replace(path, '(\.\w+)$', '_' || replace(gen_random_uuid()::text, '-', '') || '\1') as renamed

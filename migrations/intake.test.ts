@@ -4,7 +4,7 @@ import { smallWorld } from '../tests/database.ts'
 
 const db = await smallWorld()
 
-test('stored questionnaires get names that nobody guesses, and their rows go on naming them, also when it is broken off', async () => {
+test('old questionnaires get names that can’t be guessed, and their rows follow, even after an interruption', async () => {
   const link = (path: string) => `https://coaching.example/storage/v1/public/client-files/${path}`
   const paths = [
     'intake/1_17.pdf',

@@ -1,4 +1,4 @@
--- Meetings of a coach, or of a deputy in his own name, with a trainee. They may overlap: the page asks.
+-- A trainee's meetings with their coach or with a deputy. Meetings may overlap: the page asks before it books one.
 
 create table if not exists coach_meetings (
   id           bigint generated always as identity primary key,
@@ -7,7 +7,7 @@ create table if not exists coach_meetings (
   starts_at    timestamptz not null,
   duration_min int not null default 30 check (duration_min between 5 and 480),
   kind         text not null default 'video' check (kind in ('in_person', 'video', 'phone')),
-  location     text,                                   -- an address, a link or a number, by kind
+  location     text,                                   -- an address, a link or a phone number, by kind
   topic        text,
   status       text not null default 'scheduled' check (status in ('scheduled', 'cancelled', 'done')),
   created_at   timestamptz not null default now(),
@@ -37,7 +37,7 @@ drop policy if exists cm_senior_sel on coach_meetings;
 create policy cm_senior_sel on coach_meetings for select to signed_in using (
   client_email in (select my_trainees()) and (coach_email, client_email) not in (select * from former_coaches()));
 
--- He may also cancel them or mark them done. What else stands in one belongs to whoever set it.
+-- The trainee's coach may also cancel a deputy's meeting or mark it as done. Only the deputy can change anything else.
 drop policy if exists cm_senior_upd on coach_meetings;
 create policy cm_senior_upd on coach_meetings for update to signed_in using (
   client_email in (select my_trainees()) and (coach_email, client_email) not in (select * from former_coaches()));
@@ -57,8 +57,8 @@ drop trigger if exists trg_keep_meeting on coach_meetings;
 create trigger trg_keep_meeting before update on coach_meetings
   for each row when (current_user = 'signed_in') execute function private.keep_meeting();
 
-/* A coach removes a trainee: what they still had ahead falls through. He could cancel it no more, and whoever takes
-   the trainee on would not even see it. */
+/* Cancels the upcoming meetings of a trainee whom their coach removed. The former coach could no longer cancel them, and
+   the trainee's next coach wouldn't see them. */
 create or replace function private.cancel_meetings_ahead(p_client text) returns void
 language sql set search_path = public, pg_temp as $$
   update coach_meetings set status = 'cancelled'

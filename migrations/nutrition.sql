@@ -1,6 +1,6 @@
--- Nutrition: the food libraries, each trainee's menu and what he ate.
+-- Nutrition: the food libraries, the trainees' menus, and what they ate.
 
--- The shared library. All values are per 100 grams.
+-- The food library that all coaches share. Values are per 100 grams.
 create table if not exists food_items (
   id       bigint generated always as identity primary key,
   name     text not null,
@@ -30,7 +30,7 @@ create table if not exists coach_foods (
   carbs       numeric(8,2) not null default 0,
   fat         numeric(8,2) not null default 0,
   fiber       numeric(8,2),
-  unit_g      numeric(8,2),                            -- what one unit weighs, when the food has units
+  unit_g      numeric(8,2),                            -- grams per unit, for foods counted in units
   note        text,
   created_at  timestamptz not null default now(),
   updated_at  timestamptz not null default now(),
@@ -50,7 +50,7 @@ drop policy if exists cf_owner on coach_foods;
 create policy cf_owner on coach_foods for all to signed_in using (
   coach_email = (select caller_email()) or (select is_admin()));
 
--- Without it his trainees would see the food and not its values.
+-- Trainees need the values of their coach's foods, because their menus contain them.
 drop policy if exists cf_client_sel on coach_foods;
 create policy cf_client_sel on coach_foods for select to signed_in using (
   coach_email = (select my_coach()));
@@ -78,7 +78,7 @@ create policy rec_read on recipes for select to guest, signed_in using (true);
 drop policy if exists rec_write on recipes;
 create policy rec_write on recipes for all to signed_in using ((select is_admin()));
 
--- The national nutrition database, per 100 grams. Its loader writes with the server key.
+-- The national food database, per 100 grams. Its loader writes with the server key.
 create table if not exists food_reference (
   id      bigint generated always as identity primary key,
   name    text not null,
@@ -97,9 +97,9 @@ grant select on food_reference to guest;
 drop policy if exists foodref_read on food_reference;
 create policy foodref_read on food_reference for select to guest, signed_in using (true);
 
--- A new edition is loaded here first, in portions, and takes the place of the old one when it is whole.
+-- A new edition is loaded here in batches, and replaces the old one when it is complete.
 create table if not exists food_reference_next (
-  load       uuid not null,                            -- of one run of the loader
+  load       uuid not null,                            -- one run of the loader
   name       text not null,
   name_en    text,
   kcal       int not null,
@@ -113,7 +113,8 @@ create table if not exists food_reference_next (
 create index if not exists idx_food_reference_next on food_reference_next (load);
 alter table food_reference_next enable row level security;
 
-/* Answers the number of foods. Whoever searches meanwhile finds the old ones. */
+/* Replaces the national foods with a loaded edition and returns their number. Until this ends, searches find the old
+   foods. */
 create or replace function swap_food_reference(p_load uuid) returns int
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -132,10 +133,10 @@ begin
 end $$;
 grant execute on function swap_food_reference(uuid) to server;
 
-/* National foods whose names hold words of the question: most words first, whole ones before parts of others, then
-   the plainer food. "בתפוח" asks for "תפוח", too. Only the listed signs part words: a class like \W takes Hebrew
-   letters away under some locales. Every word costs a look at every food, and guests may ask: no more than a page is
-   read. */
+/* Finds national foods whose names contain words of a question. Foods with the most words come first, then those with
+   whole words, then the shortest names. A Hebrew prefix letter is ignored: "בתפוח" also finds "תפוח". The separators are
+   listed one by one, because a class like \W removes Hebrew letters under some locales. Each word is compared with every
+   food, and guests may search too, so only the first 200 characters of the question count. */
 create or replace function search_food(q text, lim int default 10)
 returns table (name text, kcal int, protein numeric, carbs numeric, fat numeric, hits int)
 language sql stable parallel safe set search_path = public, pg_temp as $$
@@ -168,12 +169,12 @@ language sql stable parallel safe set search_path = public, pg_temp as $$
 $$;
 grant execute on function search_food(text, int) to guest, signed_in, server;
 
--- One menu a trainee, written whole, and saved over by the rule of the training plans.
+-- One menu per trainee, stored as a whole. Parallel saves are handled as for training_plans.
 create table if not exists nutrition_plans (
   client_email text primary key references clients (email) on update cascade on delete cascade,
   plan         jsonb,                                  -- the list of meals
   archive      jsonb not null default '[]',            -- replaced menus, newest last: [{label, plan, archived_at}]
-  day_targets  jsonb,                                  -- {training, rest, target}: calories; empty: the meals' sum
+  day_targets  jsonb,                                  -- {training, rest, target} in kcal; if empty, the menu's sum
   updated_at   timestamptz not null default now()
 );
 update nutrition_plans set updated_at = now() where updated_at is null;
@@ -202,17 +203,17 @@ create policy dep_sel_nutrition_plans on nutrition_plans for select to signed_in
 create table if not exists food_logs (
   id           bigint generated always as identity primary key,
   client_email text not null,
-  log_date     date not null,                          -- the trainee's own day
-  meal_type    text,                                   -- "plan__" and a meal of the menu, eaten whole; "מים": water
+  log_date     date not null,                          -- the trainee's local date
+  meal_type    text,                                   -- "plan__<meal>": a whole meal of the menu; "מים": water
   food_name    text,
-  grams        numeric,                                -- of water: millilitres
+  grams        numeric,                                -- for water: millilitres
   calories     numeric,
   protein      numeric,
   carbs        numeric,
   fat          numeric,
   created_at   timestamptz not null default now()
 );
--- The row's own name from the press on: an answer can get lost after the row was stored, and the app sends it again.
+-- A key that the app makes when the button is pressed. If an answer gets lost, the app resends the log with the same key.
 alter table food_logs add column if not exists entry uuid;
 create unique index if not exists idx_food_logs_once on food_logs (client_email, entry);
 create index if not exists idx_food_logs on food_logs (client_email, log_date);
@@ -227,8 +228,8 @@ drop policy if exists fl_coach_sel on food_logs;
 create policy fl_coach_sel on food_logs for select to signed_in using (
   client_email in (select my_trainees()) or (select is_admin()));
 
-/* The meals of his menu that the caller ate in the last 400 days, by name, one row a day: read from the table they
-   would be thousands. */
+/* Returns the meals of their menu that the caller ate in the last 400 days, as one row of names a day. The logs
+   themselves would be thousands of rows. */
 create or replace function own_eaten_meals() returns table (log_date date, meals text[])
 language sql stable set search_path = public, pg_temp as $$
   select log_date, array_agg(distinct substr(meal_type, length('plan__') + 1))

@@ -54,7 +54,7 @@ whoMay(db, {
   },
 })
 
-test('a question finds the foods that hold most of its words, the plainer one first', async () => {
+test('a search lists the foods with most of its words first, and plainer foods before others', async () => {
   const names = ['אורז לבן מבושל', 'אורז', 'חזה עוף עם אורז', 'עוף', 'Rice 5%', 'Rice_mix', 'מלפפון']
   await db.sql`insert into food_reference ${db.sql(names.map((name) => ({ name, kcal: 100 })))}`
   const cases: [string | null, string[]][] = [
@@ -80,7 +80,7 @@ test('a question finds the foods that hold most of its words, the plainer one fi
   ])
 })
 
-test('a new edition of the national foods takes the place of the old one at once, and an empty one never', async () => {
+test('a new edition of the national foods replaces the old one at once, and an empty one is refused', async () => {
   const swap = (load: string) =>
     db.as('server', async (sql) => (await sql`select swap_food_reference(${load}) as foods`)[0]!.foods)
   const load = async (...names: string[]) => {
@@ -107,7 +107,7 @@ test('a new edition of the national foods takes the place of the old one at once
   expect(await db.sql`select load from food_reference_next`).toContainEqual({ load: brokenOff })
 })
 
-test('what is asked for comes before what only holds its letters, also with a letter before it', async () => {
+test('whole words are found before parts of words, also with a Hebrew prefix letter', async () => {
   const names = ['חלבה', 'חלב 3% שומן, בקרטון', 'פיצה', 'ביצה קשה', 'חביתה']
   await db.sql`insert into food_reference ${db.sql(names.map((name) => ({ name, kcal: 100 })))}`
   const found = async (question: string) => {
@@ -118,7 +118,7 @@ test('what is asked for comes before what only holds its letters, also with a le
   expect(await found('כמה קלוריות בביצה?')).toEqual(['ביצה קשה 1'])
 })
 
-test("the days of a streak are the caller's own, with each meal of the menu that he ate, once", async () => {
+test('own_eaten_meals returns only the caller’s own meals from the menu, once a day each', async () => {
   const eaten = (client_email: string, ago: number, meal_type: string) =>
     db.sql`insert into food_logs (client_email, log_date, meal_type)
       values (${client_email}, current_date - ${ago}::int, ${meal_type})`

@@ -27,7 +27,7 @@ beforeAll(() =>
 const press = (who: string, entry: string | null, fails = false) =>
   db.as(who, async (sql) => (await sql`select press_button(${entry}, ${fails}) as answer`)[0]!.answer)
 
-test('a press that is sent again, at once or later, is answered as the first time and does nothing', async () => {
+test('a repeated request does nothing and gets the first answer, at once or later', async () => {
   const entry = randomUUID()
   const answers = await Promise.all([press(coach, entry), press(coach, entry), press(coach, entry)])
   expect(answers).toEqual([{ sum: 1 }, { sum: 1 }, { sum: 1 }])
@@ -37,7 +37,7 @@ test('a press that is sent again, at once or later, is answered as the first tim
   expect(await press(coach, null)).toEqual({ sum: 5 })
 })
 
-test('what failed may be tried again with the same key', async () => {
+test('a failed request can be retried with the same key', async () => {
   const entry = randomUUID()
   await expect(press(coach, entry, true)).rejects.toThrow('refused')
   expect(await press(coach, entry)).toEqual({ sum: 6 })
@@ -49,7 +49,7 @@ test('answers are kept for a month', async () => {
   expect(await db.sql`select count(*)::int from private.answers`).toEqual([{ count: 1 }])
 })
 
-test('every column `entry` names a row once among those of its writer', async () => {
+test('every table with a column `entry` stores a writer’s key only once', async () => {
   const loose = await db.sql`
     select relname as name from pg_class
     join pg_attribute on attrelid = pg_class.oid and attname = 'entry' and not attisdropped
@@ -57,7 +57,7 @@ test('every column `entry` names a row once among those of its writer', async ()
       select from pg_index join pg_class i on i.oid = indexrelid
       where indrelid = pg_class.oid and i.relname = format('idx_%s_once', pg_class.relname)
         and indisunique and indpred is null and attnum = any (indkey)
-        -- the shop has one writer, the platform's owner
+        -- only the owner writes to the shop's tables
         and (indnatts = 2 or pg_class.relname in ('shop_products', 'presenters')))`
   expect(loose).toEqual([])
 })
