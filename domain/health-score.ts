@@ -1,5 +1,6 @@
 /** Rates how a trainee is doing from 0 to 100, with reasons, from data that the coach's panel has already loaded. */
 import { currentDay, isFrozen } from './calendar.ts'
+import { sumText } from './sums.ts'
 
 export interface Health {
   /** Null for a trainee whose coaching is frozen: they are never at risk. */
@@ -70,7 +71,7 @@ const noShows = (count: number): Deduction =>
 
 function debt(balance: number): Deduction {
   if (balance <= 0) return null
-  const shekels = `₪${balance.toLocaleString('he-IL')}`
+  const shekels = `₪${sumText(balance)}`
   return balance > 500
     ? { points: 15, reason: `💸 חוב ${shekels}` }
     : { points: 5, reason: `💸 חוב פתוח ${shekels}` }

@@ -7,6 +7,7 @@ import type { Client, Condition, Tables } from '../../backend/client/client.ts'
 import { addDays, daysBetween, isFrozen } from '../../domain/calendar.ts'
 import { balanceOf } from '../../domain/debts.ts'
 import { type IsraelDay, israelToday } from '../../domain/israel-day.ts'
+import { sumText } from '../../domain/sums.ts'
 import type { Call, ServerFunction } from '../function.ts'
 import { workingCoaches } from '../jobs/coaches.ts'
 import { hebrewDate, traineeName } from '../jobs/names.ts'
@@ -157,7 +158,7 @@ async function tellCharged(run: Run): Promise<number> {
         return false
       }
       const title = '📅 חודש חדש בליווי התחיל'
-      const body = `יתרה לתשלום: ${balance.toLocaleString('he-IL')} ₪. אפשר להסדיר מול המאמן.`
+      const body = `יתרה לתשלום: ${sumText(balance)} ₪. אפשר להסדיר מול המאמן.`
       run.plan.push({ step: 'charge', email, bal: balance, title, body })
       return once(run, trainee, 'charge_push_at', ymd, () =>
         notify(run, trainee, title, body, `${title} 💪 ${body}`),

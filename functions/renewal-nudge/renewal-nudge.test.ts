@@ -117,12 +117,12 @@ test('tells trainees of a new month if they owe its coach money, even while froz
   expect(push.sent.map(({ body }) => body)).toMatchObject([
     {
       headings: { he: '📅 חודש חדש בליווי התחיל' },
-      contents: { he: 'יתרה לתשלום: 1,200.5 ₪. אפשר להסדיר מול המאמן.' },
+      contents: { he: 'יתרה לתשלום: 1,200.50 ₪. אפשר להסדיר מול המאמן.' },
       web_url: expect.stringMatching(/\/dashboard\/$/),
     },
   ])
   expect(await told()).toEqual([
-    'owes-this-one: 📅 חודש חדש בליווי התחיל 💪 יתרה לתשלום: 1,250.5 ₪. אפשר להסדיר מול המאמן.',
+    'owes-this-one: 📅 חודש חדש בליווי התחיל 💪 יתרה לתשלום: 1,250.50 ₪. אפשר להסדיר מול המאמן.',
   ])
   expect(await run()).toContain(counts(0, 0, 0, 0, 0, 0))
 })

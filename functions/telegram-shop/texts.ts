@@ -1,6 +1,7 @@
 /** All texts of the bot. They are sent as HTML, so what people wrote is escaped. Button labels are plain text. */
 import type { Tables } from '../../backend/client/client.ts'
 import { escaped } from '../../domain/escaped.ts'
+import { sumText } from '../../domain/sums.ts'
 
 export type Order = Tables['shop_orders']['row']
 
@@ -29,7 +30,7 @@ export const closedOrder = 'ההזמנה הזו כבר נסגרה. לחץ "לה�
 
 export const whoSentYou = (order: Order): string => {
   const count = order.qty > 1 ? `כמות: ${order.qty}\n` : ''
-  return `<b>${esc(order.product_name)}</b> · ${amount(order.product_price)} ₪\n${count}\nמי הפנה אותך אלינו?`
+  return `<b>${esc(order.product_name)}</b> · ${sum(order.product_price)}\n${count}\nמי הפנה אותך אלינו?`
 }
 
 export const detailsPlease = `מעולה 🙌
@@ -59,7 +60,7 @@ export function newOrder(order: Order): string {
     `🛒 <b>הזמנה חדשה #${id}</b>\n`,
     `${summary(order)}\n`,
     `👤 ${esc(tg_name)}${tg_username ? ` (@${esc(tg_username)})` : ''}`,
-    ...(commission_amount ? [`💰 עמלה: ${amount(commission_amount)} ₪ (${amount(commission_pct)}%)`] : []),
+    ...(commission_amount ? [`💰 עמלה: ${sum(commission_amount)} (${commission_pct ?? 0}%)`] : []),
     ...(tg_username ? [] : ['⚠️ ללקוח אין שם משתמש — צור קשר בטלפון שלמעלה.']),
   ].join('\n')
 }
@@ -68,16 +69,16 @@ function summary(order: Order): string {
   const { product_name, product_price, qty, presenter_name } = order
   return [
     '<b>סיכום ההזמנה</b>\n',
-    `🧪 ${esc(product_name)} · ${amount(product_price)} ₪${qty > 1 ? ` × ${qty}` : ''}`,
+    `🧪 ${esc(product_name)} · ${sum(product_price)}${qty > 1 ? ` × ${qty}` : ''}`,
     `👤 ${esc(order.customer_name) || '—'}`,
     `📞 ${esc(order.customer_phone) || '—'}`,
     `📍 ${esc(order.address) || '—'}`,
     `💳 ${esc(order.payment_method) || '—'}`,
     ...(presenter_name ? [`🎤 הופנה ע״י ${esc(presenter_name)}`] : []),
-    `\n<b>סה״כ: ${amount((product_price ?? 0) * (qty || 1))} ₪</b>`,
+    `\n<b>סה״כ: ${sum((product_price ?? 0) * (qty || 1))}</b>`,
   ].join('\n')
 }
 
-const amount = (value: number | null): string => (value ?? 0).toLocaleString('he-IL')
+const sum = (amount: number | null): string => `${sumText(amount ?? 0)} ₪`
 
 const esc = (text: string | null): string => escaped(text ?? '')

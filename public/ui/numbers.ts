@@ -1,6 +1,7 @@
 /** Formats and reads numbers and sums as people in Israel write them. */
 import { onFirstUse } from '../../domain/on-first-use.ts'
 import { withoutMarks } from '../../domain/pasted.ts'
+import { sumText } from '../../domain/sums.ts'
 
 const grouped = onFirstUse(() => new Intl.NumberFormat('he-IL', { maximumFractionDigits: 2 }))
 
@@ -14,8 +15,7 @@ export function number(value: number, decimals?: number): string {
 }
 
 /** 14850 → "14,850 ₪", 249.9 → "249.90 ₪". */
-export const money = (amount: number): string =>
-  `${number(amount, Math.round(amount * 100) % 100 ? 2 : undefined)} ₪`
+export const money = (amount: number): string => `${sumText(amount)} ₪`
 
 /** "יום אחד", "3 ימים". */
 export const counted = (count: number, one: string, many: string): string =>

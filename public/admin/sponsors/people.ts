@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../../domain/address.ts'
 import { rewardOf } from '../../../domain/sponsors.ts'
+import { sumText } from '../../../domain/sums.ts'
 import { sb } from '../../backend.ts'
 import { sendOnce } from '../../rows/once.ts'
 import { ask } from '../../ui/ask.ts'
@@ -10,7 +11,7 @@ import { entry } from '../../ui/entry.ts'
 import { moneyField, selectField, textField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { closeIcon } from '../../ui/icons.ts'
-import { number } from '../../ui/numbers.ts'
+import { money, number } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Coach, desk } from '../people.ts'
 import { inMonth, months, monthText, reckoned } from './month.ts'
@@ -27,7 +28,7 @@ export const peopleList = (sponsor: Coach, people: readonly Person[], paid: read
 /** A line for one person, with their payments and a form to add another. */
 function personBlock(sponsor: Coach, person: Person, paid: readonly Payment[]): TemplateResult {
   const his = paid.filter(({ referred_email }) => referred_email === person.referred_email)
-  const came = html`נכנס: <b class="num">${number(Math.round(his.reduce((sum, { amount }) => sum + amount, 0)))} ₪</b>`
+  const came = html`נכנס: <b class="num">${money(Math.round(his.reduce((sum, { amount }) => sum + amount, 0)))}</b>`
   const email = html`<bdi dir="ltr">${person.referred_email}</bdi>`
   return fold({
     id: `sponsor-person-${person.id}`,
@@ -50,7 +51,7 @@ const paymentList = (sponsor: Coach, his: readonly Payment[]): TemplateResult =>
         return entry({
           title: html`<span class=${inMonth(payment) ? '' : 'quiet'}>${monthText(payment.pay_month)} · ${payment.kind === 'first' ? 'ראשונה' : 'המשך'}</span>`,
           // left to right, like its arrow
-          value: html`<bdi dir="ltr">${number(payment.amount)}₪ → ${number(Math.round(amount))}${inTokens ? ' טוק' : '₪'}</bdi>`,
+          value: html`<bdi dir="ltr">${sumText(payment.amount)}₪ → ${number(Math.round(amount))}${inTokens ? ' טוק' : '₪'}</bdi>`,
           actions: html`<button class="button bare icon" aria-label="מחק תשלום" @click=${press(() => deletePresenterPayment(payment))}>${closeIcon}</button>`,
         })
       })}</ul>`

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
 import { rewardOf, rewardsOf } from '../../../domain/sponsors.ts'
+import { sumText } from '../../../domain/sums.ts'
 import { sb } from '../../backend.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
@@ -132,7 +133,7 @@ function monthLines(sponsor: Coach, people: readonly Person[], paid: readonly Pa
     const { percent, amount, inTokens } = rewardOf(sponsor, payment)
     return entry({
       title: html`<bdi>${names.get(payment.referred_email) || payment.referred_email}</bdi>`,
-      note: `${kindText(payment.kind)} · ${number(payment.amount)}₪ × ${number(percent)}%`,
+      note: `${kindText(payment.kind)} · ${sumText(payment.amount)}₪ × ${number(percent)}%`,
       value: `${number(Math.round(amount))} ${inTokens ? 'טוקנים' : '₪'}`,
     })
   })}</ul>`

@@ -1,9 +1,9 @@
 /** Renders a charge or payment in a trainee's account, for the trainee and the coach. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
+import { sumText } from '../../../domain/sums.ts'
 import { date } from '../../ui/dates.ts'
 import { entry } from '../../ui/entry.ts'
-import { number } from '../../ui/numbers.ts'
 
 type DebtTransaction = Tables['client_debt_transactions']['row']
 
@@ -14,7 +14,7 @@ const marks: Readonly<Record<string, unknown>> = {
 
 /** Formats an amount as "+150 ₪", with the sign to the left of the number. */
 export const signed = (amount: number): TemplateResult =>
-  html`<bdi dir="ltr">${amount < 0 ? '-' : '+'}${number(Math.abs(amount))}</bdi> ₪`
+  html`<bdi dir="ltr">${amount < 0 ? '-' : '+'}${sumText(Math.abs(amount))}</bdi> ₪`
 
 export function movement(row: DebtTransaction, actions?: unknown): TemplateResult {
   const { type, status, category, description, note, txn_date, amount } = row

@@ -5,6 +5,7 @@ import { nameOf } from '../../../../domain/address.ts'
 import { debtStatusColor } from '../../../../domain/debts.ts'
 import type { Health } from '../../../../domain/health-score.ts'
 import { packageStatusColor, packageStatusLabel } from '../../../../domain/packages.ts'
+import { sumText } from '../../../../domain/sums.ts'
 import { errorLine } from '../../../rows/load-row.ts'
 import { matching } from '../../../shared/profile/order.ts'
 import { onBack } from '../../../ui/back.ts'
@@ -14,7 +15,6 @@ import { changed } from '../../../ui/draw.ts'
 import { searchField } from '../../../ui/field.ts'
 import { empty, loadFailed, skeleton } from '../../../ui/loading.ts'
 import { countMark, drawer } from '../../../ui/nav.ts'
-import { number } from '../../../ui/numbers.ts'
 import { selectClient } from '../../panel/card/select-client.ts'
 import { type ChurnAlert, knowsTrainees, type Package, panel, type Trainee } from '../../state.ts'
 import { exposedAreMissing, loadDeputyState } from '../../team/deputies/deputies.ts'
@@ -168,7 +168,7 @@ function badges({ trainee, alert, debt, unread }: Row): unknown[] {
       : nothing,
     countMark(unread, 'הודעות שלא נקראו'),
     debt > 0
-      ? html`<span class=${`num tone ${debtStatusColor(debt)}`} title="חוב פתוח">₪${number(debt)}</span>`
+      ? html`<span class=${`num tone ${debtStatusColor(debt)}`} title="חוב פתוח">₪${sumText(debt)}</span>`
       : nothing,
     score(healthOf(trainee)),
     html`<span class="gender" role="img" aria-label=${gender === 'female' ? 'אישה' : 'גבר'}>${gender === 'female' ? '♀' : '♂'}</span>`,

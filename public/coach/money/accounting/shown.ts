@@ -1,7 +1,7 @@
 /** How amounts and rows of the books are written, on the screen and on paper. */
 import { html, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
-import { number } from '../../../ui/numbers.ts'
+import { sumText } from '../../../../domain/sums.ts'
 
 export type Income = Pick<
   Tables['receipts']['row'],
@@ -11,6 +11,6 @@ export type Expense = Tables['coach_expenses']['row']
 
 /** "₪" first, and a minus before it: "-₪1,250". */
 export const shekels = (amount: number): TemplateResult =>
-  html`<bdi dir="ltr">${amount < 0 ? '-' : ''}₪${number(Math.abs(amount))}</bdi>`
+  html`<bdi dir="ltr">${amount < 0 ? '-' : ''}₪${sumText(Math.abs(amount))}</bdi>`
 
 export const wholeShekels = (amount: number): TemplateResult => shekels(Math.round(amount))

@@ -1,6 +1,7 @@
 /** A package out of the catalogue, given straight to somebody: on his card, or at the door. */
 import { html, type TemplateResult } from 'lit-html'
 import { packageSize } from '../../../../domain/studio/packages.ts'
+import { sumText } from '../../../../domain/sums.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnceFor } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -8,7 +9,7 @@ import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { entry } from '../../../ui/entry.ts'
-import { counted, number } from '../../../ui/numbers.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { cardIsOpen, openCard } from '../../card.ts'
@@ -40,7 +41,7 @@ function row(email: string, one: Package, give: () => unknown): TemplateResult {
   const isForOwn = one.kind === 'period' && !isMine(email)
   return entry({
     title: html`<bdi>${one.name}</bdi>`,
-    note: `${packageSize(one)} · ₪${number(one.price ?? 0)}${isForOwn ? ' · רק למתאמנים שלך' : ''}`,
+    note: `${packageSize(one)} · ₪${sumText(one.price ?? 0)}${isForOwn ? ' · רק למתאמנים שלך' : ''}`,
     actions: html`<button class="button" ?disabled=${isForOwn} @click=${press(give)}>החל</button>`,
   })
 }

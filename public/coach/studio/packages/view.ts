@@ -1,13 +1,13 @@
 /** The tab of packages: who waits for an answer first, then what there is to buy. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { PACKAGE_KINDS, packageCount, packageSize } from '../../../../domain/studio/packages.ts'
+import { sumText } from '../../../../domain/sums.ts'
 import { press } from '../../../ui/button.ts'
 import { entry } from '../../../ui/entry.ts'
 import { moneyField, numberField, textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { empty } from '../../../ui/loading.ts'
-import { number } from '../../../ui/numbers.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { studioPersonName } from '../people.ts'
 import { studio } from '../studio.ts'
@@ -55,7 +55,7 @@ export const packagesView = (): unknown =>
 const request = (order: Order, place: number): TemplateResult =>
   entry({
     title: html`<bdi>${studioPersonName(order.client_email)}</bdi> · <bdi>${order.name}</bdi>`,
-    note: `(${packageCount(order)} · ₪${order.price ?? 0})`,
+    note: `(${packageCount(order)} · ₪${sumText(order.price ?? 0)})`,
     actions: html`
       <button class="button" @click=${press(() => rejectPackageOrder(order))}>דחה</button>
       <button class=${`button ${place ? '' : 'main'}`} @click=${press(() => approvePackageOrder(order))}>אשר והחל</button>`,
@@ -66,7 +66,7 @@ const offer = (one: Package): TemplateResult =>
     title: html`<bdi>${one.name}</bdi>`,
     note: html`
       <span class=${`tone ${one.kind === 'sessions' ? 'gold' : 'good'}`}>${packageSize(one)}</span>${one.active === false ? ' (לא פעיל)' : nothing}`,
-    value: `₪${number(one.price ?? 0)}`,
+    value: `₪${sumText(one.price ?? 0)}`,
     actions: html`<button class="button bare icon" aria-label=${`מחק: ${one.name}`} @click=${press(() => deleteStudioPackage(one))}>${closeIcon}</button>`,
   })
 

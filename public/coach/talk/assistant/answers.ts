@@ -7,6 +7,7 @@ import { shownName } from '../../../../domain/address.ts'
 import { isFrozen } from '../../../../domain/calendar.ts'
 import { daysToEnd } from '../../../../domain/coaching-period.ts'
 import { goalWord } from '../../../../domain/goal.ts'
+import { sumText } from '../../../../domain/sums.ts'
 import { matching } from '../../../shared/profile/order.ts'
 import { date } from '../../../ui/dates.ts'
 import { loadFailed, loading } from '../../../ui/loading.ts'
@@ -40,7 +41,7 @@ export const findTrainees = (fragment: string): readonly Trainee[] =>
   fragment.trim() ? matching(panel.clients, fragment) : []
 
 /** Here the sign comes first. */
-const inShekels = (amount: number): string => `₪${Math.round(amount).toLocaleString('he-IL')}`
+const inShekels = (amount: number): string => `₪${sumText(Math.round(amount))}`
 
 export function answerTo(question: Question): Said {
   const isKnown = !needs[question] || (needs[question] === 'list' ? knowsTrainees() : hasFacts())

@@ -109,7 +109,7 @@ function packageSummary({ subscription_price, plan_type }: Profile): unknown {
   const price = pricePerMonth(subscription_price, plan_type, panel.coachPlanPrices)
   if (!months || price === null) return nothing
   const payments = `${months} ${months === 1 ? 'תשלום' : 'תשלומים'}`
-  return html`<b>סה"כ החבילה: ${number(Math.round(price * months))} ₪ · ${payments} של ${number(Math.round(price))} ₪</b>`
+  return html`<b>סה"כ החבילה: ${money(Math.round(price * months))} · ${payments} של ${money(Math.round(price))}</b>`
 }
 
 const studio = (form: Form) => html`

@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { packageSize } from '../../../../domain/studio/packages.ts'
+import { sumText } from '../../../../domain/sums.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { parts, reading } from '../../../rows/reading.ts'
@@ -9,7 +10,6 @@ import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { entry } from '../../../ui/entry.ts'
 import { empty } from '../../../ui/loading.ts'
-import { number } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { app } from '../../state.ts'
@@ -63,7 +63,7 @@ export function openPackageCatalog(): void {
 const row = (one: Package, isAsked: boolean, ask: () => unknown): TemplateResult =>
   entry({
     title: html`<bdi>${one.name}</bdi>`,
-    note: html`<span class=${`tone ${one.kind === 'sessions' ? 'gold' : 'good'}`}>${packageSize(one)}</span> · ₪${number(one.price ?? 0)}`,
+    note: html`<span class=${`tone ${one.kind === 'sessions' ? 'gold' : 'good'}`}>${packageSize(one)}</span> · ₪${sumText(one.price ?? 0)}`,
     actions: isAsked
       ? html`<span class="chip warn">⏳ ממתין לאישור</span>`
       : html`<button class="button" @click=${press(ask)}>בקש</button>`,
