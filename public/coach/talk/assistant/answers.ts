@@ -1,6 +1,6 @@
 /**
- * What the assistant answers, from what the panel knows. An answer is written anew whenever the page is drawn: so it
- * follows what is read and changed meanwhile.
+ * The assistant's answers to questions, from the data that the panel has loaded. The page computes the shown answer
+ * again on every render, so it stays current while data loads or changes.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { shownName } from '../../../../domain/address.ts'
@@ -25,7 +25,7 @@ import type { Question } from './intent.ts'
 
 export interface Said {
   markup: TemplateResult
-  /** The same in a few words, for the log. */
+  /** The answer in a few words, for the log. */
   answer: string
 }
 
@@ -36,11 +36,11 @@ export const notice = (content: unknown): TemplateResult => html`<div class="ass
 export const failure = (why: string): TemplateResult =>
   html`<div class="asst-said bad" role="alert">שגיאה: ${why}</div>`
 
-/** Whose name or address holds this. */
+/** Returns the trainees whose name or email address contains the fragment. */
 export const findTrainees = (fragment: string): readonly Trainee[] =>
   fragment.trim() ? matching(panel.clients, fragment) : []
 
-/** Here the sign comes first. */
+/** Unlike `money`, puts the shekel sign first. */
 const inShekels = (amount: number): string => `₪${sumText(Math.round(amount))}`
 
 export function answerTo(question: Question): Said {
@@ -48,7 +48,10 @@ export function answerTo(question: Question): Said {
   return isKnown ? answers[question]() : notYet()
 }
 
-/** Debts, packages and alerts come after the list; without them a sum or a score would look too good. */
+/**
+ * What must have loaded before a question is answered: the list of trainees, or also their debts, packages and alerts
+ * (`facts`). Those load later, and without them a sum or a score would look too good.
+ */
 const needs: Partial<Record<Question, 'list' | 'facts'>> = {
   debts: 'facts',
   risk: 'facts',
@@ -70,7 +73,7 @@ export function notYet(): Said {
   }
 }
 
-/** The lobby counts active packages instead. */
+/** Says whom the assistant counts as active, because the lobby counts active packages instead. */
 const ACTIVE_MEANS = '(בליווי או עם כרטיסייה)'
 
 const answers: Record<Question, () => Said> = {
@@ -207,7 +210,7 @@ const answers: Record<Question, () => Said> = {
   },
 }
 
-/** One trainee in short, and the way to his card. */
+/** Returns a trainee's main facts, with a button that opens their card. */
 export function detailsOf(trainee: Trainee): Said {
   const { email, phone, goal, coaching_end, sessions_remaining, no_show_count } = trainee
   const health = healthOf(trainee)
@@ -260,7 +263,7 @@ const ABILITIES = [
 const COMMANDS = ['תזכורת [שם]', 'הקפא [שם] [ימים]', 'הפשר [שם]']
 
 const inBold = (words: readonly string[]) =>
-  words.map((word, place) => html`${place ? ' · ' : nothing}<b>${word}</b>`)
+  words.map((word, index) => html`${index ? ' · ' : nothing}<b>${word}</b>`)
 
 type Line = readonly [trainee: Trainee, what: TemplateResult]
 
@@ -269,7 +272,7 @@ const list = (title: TemplateResult, lines: readonly Line[], most = lines.length
     <p>${title}</p>
     ${lines.slice(0, most).map(([trainee, what]) => html`<p>• ${shownName(trainee)} — ${what}</p>`)}`)
 
-/** Income that could not be read is no zero. */
+/** Returns this month's income, or a dash while it is unknown: zero would be wrong. */
 const earned = (): string => {
   const revenue = revenueNow()
   return revenue === undefined ? '—' : inShekels(revenue)

@@ -1,4 +1,7 @@
-/** The assistant's box: a question or a command, what came of it, and what was asked before. No AI is behind it. */
+/**
+ * The assistant in the lobby: takes a question or a command, shows the answer, and lists earlier questions. It matches
+ * words and uses no AI.
+ */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
@@ -35,7 +38,7 @@ interface Answer {
 interface Box {
   question: string
   said: Answer | 'busy' | null
-  /** The newest question: the answer to an earlier one comes too late. */
+  /** The number of the newest question. Answers to earlier ones are not shown. */
   turn: number
   showsLog: boolean
 }
@@ -91,7 +94,7 @@ async function runAssistant(lobby: object, preset?: string): Promise<void> {
   if (said.action) await loadClients()
 }
 
-/** Knows nothing of the box: another way to ask could use it as well. */
+/** Answers a question or runs a command. Independent of the box, so another input channel could use it too. */
 async function assistantAnswer(question: string): Promise<Answer> {
   const intent = intentOf(question)
   switch (intent.kind) {
@@ -126,14 +129,15 @@ async function forOne(intent: Extract<Intent, { who: string }>): Promise<Said> {
   return intent.kind === 'freeze' ? freeze(trainee, intent.days) : unfreeze(trainee)
 }
 
+/** How much of an answer the log keeps, in characters. */
 const LONGEST = 300
 
-/** Each question is kept. Nobody waits for that, and nobody misses one that was not. */
+/** Adds the question to the log. Nothing waits for this, and a failure is ignored. */
 async function note(lobby: object, query: string, { answer, action }: Answer): Promise<void> {
   await sb.from('assistant_log').insert({
     coach_email: panel.coachEmail,
     query,
-    answer: [...answer].slice(0, LONGEST).join(''), // half an emoji would be no text
+    answer: [...answer].slice(0, LONGEST).join(''), // spreading keeps emoji whole
     action: action ?? null,
     channel: 'panel',
   })

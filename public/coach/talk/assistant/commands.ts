@@ -1,4 +1,7 @@
-/** What the assistant does for one trainee. Row rules decide who may: done is only what came back changed. */
+/**
+ * The assistant's commands, each for one trainee. The database's row rules decide whether the coach may run them, so a
+ * command has worked only if the changed row came back.
+ */
 import { html } from 'lit-html'
 import { shownName } from '../../../../domain/address.ts'
 import { addDays, currentDay } from '../../../../domain/calendar.ts'
@@ -18,7 +21,7 @@ export async function remind(trainee: Trainee): Promise<Said> {
   return { markup: success(html`נשלחה תזכורת ל<b>${name}</b> בצ׳אט ✓`), answer: `תזכורת → ${name}` }
 }
 
-/** As on his card: whoever ended his freeze himself is asked about first. */
+/** Freezes a trainee as their card does. Asks first if the trainee has recently ended a freeze themselves. */
 export async function freeze(trainee: Trainee, days: number): Promise<Said> {
   const name = shownName(trainee)
   if (days < 1 || days > 365) return { markup: notice(WRONG_DAYS), answer: WRONG_DAYS }
@@ -32,7 +35,7 @@ export async function freeze(trainee: Trainee, days: number): Promise<Said> {
   }
 }
 
-/** The end of his coaching stays where the freeze has moved it. */
+/** Ends a freeze. The coaching period keeps the later end that the freeze gave it. */
 export async function unfreeze(trainee: Trainee): Promise<Said> {
   const name = shownName(trainee)
   const answer = await sb

@@ -1,4 +1,4 @@
-/** What the assistant counts, over all trainees of the panel. */
+/** Figures for the assistant's answers, over all trainees on the panel's list. */
 import { currentDay } from '../../../../domain/calendar.ts'
 import { accounts } from '../../list/trainees/accounts.ts'
 import { healthOf } from '../../list/trainees/health.ts'
@@ -12,6 +12,7 @@ export const debtors = (): (readonly [Trainee, number])[] =>
 
 export const openDebt = (): number => debtors().reduce((total, [, balance]) => total + balance, 0)
 
+/** Trainees with a lower health score are at risk of leaving. */
 const RISKY = 45
 
 export const atRisk = () =>
@@ -29,6 +30,6 @@ export const isActive = ({ coaching_end, sessions_remaining }: Trainee): boolean
 
 const DAY = 86_400_000
 
-/** Null: he has never been here. */
+/** Returns the days since the trainee last opened the app, or null if they never have. */
 export const daysAway = ({ last_seen }: Trainee): number | null =>
   last_seen ? Math.floor((Date.now() - Date.parse(last_seen)) / DAY) : null

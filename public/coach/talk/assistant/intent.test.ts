@@ -4,7 +4,7 @@ import { intentOf } from './intent.ts'
 test.each([
   ['תזכורת דנה', { kind: 'reminder', who: 'דנה' }],
   ['  שלח תזכורת לדנה לוי ', { kind: 'reminder', who: 'דנה לוי' }],
-  ['תזכורת ליאור', { kind: 'reminder', who: 'יאור' }], // still finds him
+  ['תזכורת ליאור', { kind: 'reminder', who: 'יאור' }], // the ל is lost, but the rest of the name still finds the trainee
   ['הקפא את דנה 10', { kind: 'freeze', who: 'דנה', days: 10 }],
   ['הקפא דנה לוי', { kind: 'freeze', who: 'דנה לוי', days: 14 }],
   ['הקפא דנה 0', { kind: 'freeze', who: 'דנה', days: 0 }],
@@ -21,8 +21,8 @@ test.each([
   ['סיכום היום', { kind: 'summary' }],
   ['פרטי לקוח דנה לוי', { kind: 'details', who: 'דנה לוי' }],
   ['מידע על הלקוח דנה', { kind: 'details', who: 'דנה' }],
-  ['אפשר תזכורת לדנה', { kind: 'details', who: 'אפשר תזכורת לדנה' }], // what acts stands at the start
+  ['אפשר תזכורת לדנה', { kind: 'details', who: 'אפשר תזכורת לדנה' }], // a command counts only at the start
   ['dana@example.test', { kind: 'details', who: 'dana@example.test' }],
-])('"%s"', (line, intent) => {
+])('understands "%s"', (line, intent) => {
   expect(intentOf(line)).toEqual(intent)
 })

@@ -1,4 +1,7 @@
-/** What a typed line asks the assistant for: a question about all, something to do for one trainee, or who he is. */
+/**
+ * Interprets a line typed to the assistant: a question about all trainees, a command for one of them, or a request for
+ * one trainee's details.
+ */
 
 const questions = {
   help: /עזרה|פקודות|מה אתה יודע/,
@@ -16,13 +19,16 @@ export type Question = keyof typeof questions
 
 export type Intent =
   | { kind: Question }
-  /** `who`: a part of his name or address. */
+  /** `who`: part of the trainee's name or email address. */
   | { kind: 'reminder' | 'unfreeze' | 'details'; who: string }
   | { kind: 'freeze'; who: string; days: number }
 
 const FREEZE_DAYS = 14
 
-/** The first that fits decides: "מי מסיים היום" asks who ends soon, and not for the day's summary. */
+/**
+ * Tries the commands first, then the questions in their order. The first match wins: "מי מסיים היום" asks who finishes
+ * soon, not for today's summary.
+ */
 export function intentOf(line: string): Intent {
   const text = line.trim()
   const reminded = text.match(/^(?:שלח\s+)?תזכורת\s+ל?(.+)$/)
@@ -35,5 +41,5 @@ export function intentOf(line: string): Intent {
   return { kind: 'details', who: text.match(NAMED)?.[1] ?? text }
 }
 
-/** "פרטי לקוח דנה", "מידע על הלקוח דנה": what follows the last of these words. */
+/** Captures the name in "פרטי לקוח דנה" or "מידע על הלקוח דנה": what follows the last of these words. */
 const NAMED = /.*(?:פרטי|מידע|כרטיס|לקוח)\s+(?:על\s+)?(?:הלקוח\s+)?(.+)/

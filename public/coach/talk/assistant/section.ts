@@ -1,4 +1,4 @@
-/** Heads the lobby: whoever wants to know something of his trainees asks here. */
+/** The lobby's first section: an assistant that answers questions about trainees. Its code loads on first use. */
 import { html } from 'lit-html'
 import { press } from '../../../ui/button.ts'
 import { fold } from '../../../ui/fold.ts'

@@ -1,10 +1,10 @@
-/** The hours of automatic replies that the coach has bought: while they last, the AI answers his trainees in his name. */
+/** The automatic replies that a coach has bought by the hour: the AI answers trainees in the coach's name. */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { changed } from '../../../ui/draw.ts'
 
 export const autopilot = {
   active: false,
-  /** Their end. They go on running while it is switched off. */
+  /** When the bought hours end. Switching the replies off doesn't stop the clock. */
   until: null as string | null,
 }
 
@@ -16,7 +16,7 @@ export function knowAutopilot({
   changed()
 }
 
-/** A minute that is left counts as an hour. */
+/** Returns the hours left, rounded up. */
 export const autopilotHoursLeft = (now = Date.now()): number =>
   autopilot.until ? Math.max(0, Math.ceil((Date.parse(autopilot.until) - now) / 3_600_000)) : 0
 

@@ -1,4 +1,4 @@
-/** What trainees asked while the coach was away, and what they were answered in his name. */
+/** The log of automatic replies: what trainees asked, and what the AI answered in the coach's name. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'
@@ -12,7 +12,7 @@ import './automatic-reply.css'
 
 type Entry = Tables['autopilot_logs']['row']
 
-/** Read afresh at each opening. */
+/** The newest replies. They load again each time the log is opened. */
 const log = reading((_opening: object) =>
   sb
     .from('autopilot_logs')

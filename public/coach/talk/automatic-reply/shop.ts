@@ -1,4 +1,4 @@
-/** Buying hours, with AI credits. */
+/** The sheet where coaches buy hours of automatic replies with AI credits. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import {
   AUTOPILOT_ACTIVATION,
@@ -22,7 +22,7 @@ import { autopilotHoursLeft, hoursLeftText, knowAutopilot } from './hours.ts'
 import './automatic-reply.css'
 
 interface Opening {
-  /** As typed: "2.7" buys two. */
+  /** The number as typed: "2.7" buys two hours. */
   hours: number | null
   close(): Promise<unknown>
 }
@@ -79,7 +79,10 @@ function shopView(opening: Opening): TemplateResult {
   </form>`
 }
 
-/** Hours may be paid for though no answer comes: the next press for as many is the same purchase, also in a new sheet. */
+/**
+ * The answer to a purchase can get lost. The next press for the same number of hours then repeats that purchase instead
+ * of charging again, even if the sheet was reopened.
+ */
 const purchase = sendOnce()
 
 interface Bought {

@@ -1,4 +1,4 @@
-/** While it runs: the hours that are left, what was said, more hours, and off. */
+/** The sheet shown while automatic replies are on: the hours left, the log, more hours, and the off switch. */
 import { html } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -40,7 +40,7 @@ export function openAutopilotStatus(): void {
   )
 }
 
-/** The hours go on running, and what is bought later is added to them. */
+/** Switches the replies off. Hours already bought keep running down, and a later purchase adds to what is left. */
 async function deactivateAutopilot(): Promise<void> {
   const stored = await sb
     .from('coaches')

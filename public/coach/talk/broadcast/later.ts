@@ -1,4 +1,4 @@
-/** Messages that are to go out later, and those that did. */
+/** The tab for scheduled messages: a form to add one, and the list of waiting and sent ones. */
 import { html, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { isSent } from '../../../../domain/scheduled-message.ts'
@@ -21,7 +21,7 @@ import { loadScheduledMessages, mine, type Scheduled, scheduled } from './schedu
 type Type = 'once' | 'recurring'
 
 const nothingTyped = { text: '', day: '', time: '', daily: '' }
-/** What is typed outlives the sheet, until it is saved. */
+/** The form's values. They survive closing the sheet, until they are saved. */
 const draft = { ...nothingTyped, type: 'once' as Type }
 const once = sendOnce()
 
@@ -61,7 +61,7 @@ const list = (messages: readonly Scheduled[]): TemplateResult =>
     ? html`<ul class="list" id="scheduled">${repeat(messages, ({ id }) => id, line)}</ul>`
     : empty({ icon: '🕘', text: 'אין הודעות מתוזמנות' })
 
-/** One that went out once stays, in quiet letters, until he deletes it. */
+/** Renders one message. A sent one-time message stays on the list, in grey, until the coach deletes it. */
 function line(message: Scheduled): TemplateResult {
   const { message: text, recurring, time_of_day, scheduled_time } = message
   const isOut = isSent(message)
@@ -97,7 +97,7 @@ async function saveScheduledMessage(): Promise<void> {
         coach_email: panel.coachEmail,
         message,
         recurring,
-        scheduled_time: new Date().toISOString(), // of a daily one, its place in the list
+        scheduled_time: new Date().toISOString(), // for a daily message: when it was created
         ...when,
         sent: false,
         entry,
@@ -105,7 +105,7 @@ async function saveScheduledMessage(): Promise<void> {
       .returning('id'),
   )
   if (refusal(answer) !== null) return toast('שגיאה בשמירה', 'err')
-  if (draft.text === text) type(nothingTyped) // he may have typed on
+  if (draft.text === text) type(nothingTyped) // the coach may have typed more since
   toast('התזמון נשמר')
   await loadScheduledMessages()
 }

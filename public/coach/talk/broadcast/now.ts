@@ -1,4 +1,4 @@
-/** A message to all, at once: it stands in the group, and rings everybody's phone. */
+/** The tab for a message to all trainees now: posts it in the group chat and sends it as a push notification. */
 import { html, type TemplateResult } from 'lit-html'
 import { sendOnce } from '../../../rows/once.ts'
 import { stored } from '../../../shared/chat/thread.ts'
@@ -11,7 +11,7 @@ import { groupMembers, pushToAll } from '../group/members.ts'
 import { groupThread } from '../group/thread.ts'
 import { knowsEverybody, senderTitle } from './scheduled.ts'
 
-/** What is typed outlives the sheet, until it is sent. */
+/** The message being written. It survives closing the sheet, until it is sent. */
 const draft = { text: '', isSending: false, isSent: false, once: sendOnce() }
 
 export const nowView = (): TemplateResult => html`
@@ -54,7 +54,10 @@ async function sendBroadcastPush(): Promise<void> {
   void ring(text.trim())
 }
 
-/** Who has no notices reads it in the group: only when nobody at all could be rung, the coach is told. */
+/**
+ * Notifies the trainees. Those without notifications read the message in the group, so the coach is warned only if the
+ * server refused to notify anybody.
+ */
 async function ring(text: string): Promise<void> {
   const sent = await pushToAll(senderTitle(), text)
   if (sent === 'forbidden') toast('ההודעה נכתבה בקבוצה, אבל ההתראות לא נשלחו', 'err')

@@ -1,4 +1,4 @@
-/** The coach reaches all his trainees at once: now, or at a time of his choice. */
+/** The sheet where a coach writes to all trainees at once, now or at a later time. */
 import { html, type TemplateResult } from 'lit-html'
 import { changed } from '../../../ui/draw.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -11,7 +11,7 @@ import { loadScheduledMessages } from './scheduled.ts'
 
 type PushTab = 'now' | 'scheduled'
 
-/** As he left it. */
+/** The tab that was open last. */
 let chosen: PushTab = 'now'
 
 export function openPushOverlay(): void {

@@ -1,6 +1,6 @@
 /**
- * Messages to all that wait for their time. No server sends them: an open panel does, at its start, every few minutes,
- * and when the coach looks at them. Each goes out once, however many panels are open.
+ * Sends scheduled messages to all trainees. No server does this, only an open coach panel: at its start, every few
+ * minutes, and when the coach opens the list of messages. Each message is sent once, however many panels are open.
  */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { dueDay } from '../../../../domain/scheduled-message.ts'
@@ -13,27 +13,31 @@ import { pushToAll } from '../group/members.ts'
 
 export type Scheduled = Tables['scheduled_messages']['row']
 
-/** They are the panel's own, whatever is open in it. */
+/** The key for `scheduled`: the list belongs to the panel, not to one opening of a sheet. */
 export const mine = {}
 
 export const scheduled = reading((_mine: object) =>
   sb.from('scheduled_messages').select().eq('coach_email', panel.coachEmail).order('scheduled_time'),
 )
 
-/** Reads them, and sends what is due. */
+/** Loads the messages and sends those that are due. */
 export async function loadScheduledMessages(): Promise<void> {
   await sendDue((await scheduled.load(mine)) ?? [])
 }
 
+/** How often an open panel checks for due messages, in ms. */
 const OFTEN = 5 * 60_000
 
-/** Once a page, when the list of trainees is there. */
+/** Starts the regular checks. Call it once per page, when the list of trainees has loaded. */
 export function watchScheduled(): void {
   void loadScheduledMessages()
   setInterval(loadScheduledMessages, OFTEN)
 }
 
-/** The title of notices to all trainees. The platform's owner also writes to people whom nobody coaches. */
+/**
+ * Returns the title of push notifications to all trainees. It doesn't call the platform's owner a coach, because the
+ * owner also writes to people whom nobody coaches.
+ */
 export const senderTitle = (): string =>
   panel.coachEmail === settings.adminEmail
     ? panel.coachName || 'מנהל המערכת'
@@ -48,7 +52,7 @@ async function sendDue(messages: readonly Scheduled[]): Promise<void> {
   for (const { message, day } of due) {
     const { data } = await claim(message, day)
     if (!data?.length) {
-      await scheduled.load(mine) // another panel was quicker, and this one shows it
+      await scheduled.load(mine) // another panel was faster: show what it stored
       continue
     }
     show(data[0]!)
@@ -57,10 +61,16 @@ async function sendDue(messages: readonly Scheduled[]): Promise<void> {
   }
 }
 
-/** A list that was not read, or lacks those whom a senior shows him, would mark as sent what nobody heard. */
+/**
+ * Waits for the full list of trainees, including those shown by a senior coach. Returns false if it can't be loaded:
+ * messages would then be marked as sent, but reach nobody.
+ */
 export const knowsEverybody = async (): Promise<boolean> => !(await everybody()).error
 
-/** The row comes back to one panel alone. `day`: whose message it is. */
+/**
+ * Marks a message as sent before it is sent. If several panels try, only one gets the row back, and may send it. `day`:
+ * the day that a daily message is sent for.
+ */
 const claim = ({ id, recurring }: Scheduled, day: string) => {
   const rows = sb.from('scheduled_messages')
   const own = recurring
@@ -72,7 +82,7 @@ const claim = ({ id, recurring }: Scheduled, day: string) => {
   return own.returning()
 }
 
-/** The server refused to ring anybody: the next look tries again. */
+/** Undoes the claim after the server refused to notify anybody, so that the next check tries again. */
 const giveBack = ({ id, sent, last_sent_date }: Scheduled) =>
   sb.from('scheduled_messages').update({ sent, last_sent_date }).eq('id', id).returning()
 

@@ -1,7 +1,7 @@
-/** Why a coach may not write to a trainee: the database goes through his rights, one by one. */
+/** Finds out why a coach can't write to a trainee. The database checks the coach's rights one by one. */
 import { sb } from '../../../backend.ts'
 
-/** The first one that is missing; null when nothing could be found out. */
+/** Returns a message that names the first missing right or says that all are there. Null if the check failed. */
 export async function missingRight(client: string): Promise<string | null> {
   const { data } = await sb.rpc('deputy_selftest', { p_client: client })
   if (!data) return null

@@ -1,4 +1,4 @@
-/** From anywhere in the panel to a trainee's private chat, with the caret in its field. */
+/** Opens a trainee's private chat from anywhere in the panel, and puts the cursor in its text field. */
 import { selectSection } from '../../panel/card/select-client.ts'
 
 export async function openPrivateChat(email: string): Promise<void> {

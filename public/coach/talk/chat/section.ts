@@ -1,4 +1,4 @@
-/** The private chat on a trainee's card. A deputy reads and writes in his senior's, in his own name. */
+/** The private chat on a trainee's card. Deputies use the senior coach's chat, but write under their own name. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { localPart, nameOf } from '../../../../domain/address.ts'
 import { bubble } from '../../../shared/chat/bubble.ts'
@@ -35,13 +35,14 @@ export const chatSection: Section<Card> = {
       body: () => conversation(card),
     })
   },
-  // His app writes here what he has just sent, a check-in for one: the sections beside it tell the same.
+  // The trainee's app also posts here what the trainee submits, such as a check-in. The card's other sections show that
+  // data too, so they reload.
   load: (card) => openThread(card.email, () => readAnew(card)),
 }
 
 const BOTH = 'מוחק אצל שני הצדדים'
 
-/** A phone's line has room for the trainee's name alone. */
+/** Renders the button that clears the chat. On a phone the title needs the room, so the button is in a menu there. */
 const clearing = (card: Card): TemplateResult => html`
   <button class="button small bare only-desk" title=${BOTH} @click=${press(() => clearChatWithClient(card))}>🗑 נקה היסטוריה</button>
   <span class="only-phone">${menuButton("עוד על הצ'אט", () => [

@@ -1,9 +1,9 @@
-/** Whose chat a trainee's messages belong to: his registered coach's, also when a deputy writes in it. */
+/** Tells whose chat a trainee's messages belong to: the registered coach's, even if a deputy writes them. */
 import { panel, traineeOf } from '../../state.ts'
 
 export const threadCoach = (email: string): string => traineeOf(email)?.coach_email ?? panel.coachEmail
 
-/** The coaches whose threads he may read: his own, and those of the seniors whose trainees he sees. */
+/** The coaches whose chats are open to the signed-in coach: their own, and those of seniors who show them trainees. */
 export function myThreadCoaches(): string[] {
   const seniors = panel.clients.flatMap(({ _deputy, coach_email }) =>
     _deputy && coach_email ? [coach_email] : [],

@@ -1,4 +1,4 @@
-/** The private conversation of a trainee and his coach: one for as long as the panel is open, with what is typed in it. */
+/** The private chats between trainees and their coach. The panel keeps each one, and its draft, while it is open. */
 import { sb } from '../../../backend.ts'
 import type { Message } from '../../../shared/chat/message.ts'
 import { privateRows } from '../../../shared/chat/rows.ts'
@@ -17,7 +17,7 @@ interface PrivateThread extends Thread {
 
 const threads = new Map<string, PrivateThread>()
 
-/** A trainee who got another coach has another conversation with him. */
+/** Returns the trainee's chat with their current coach. A trainee who changes coaches starts a new chat. */
 export function threadWith(client: string): PrivateThread {
   const coach = threadCoach(client)
   const key = `${coach} ${client}`
@@ -51,17 +51,17 @@ const newThread = (client: string, coach: string): PrivateThread => ({
   },
 })
 
-/** What a notice tells of a message. Half a letter would be no text. */
+/** Shortens a message for a push notification. Spreading keeps emoji whole. */
 export const inShort = (content: Message['content']): string =>
   content ? [...content].slice(0, 80).join('') : '📎 קובץ'
 
 let leave: (() => void) | null = null
 
-/** Reads it, and hears what is written in it from now on, until another one is opened. `heard`: he wrote something. */
+/** Loads a chat and receives its new messages until another chat is opened. `heard`: called when the trainee writes. */
 export function openThread(client: string, heard: () => void): void {
   const thread = threadWith(client)
   const leaveFormer = leave
-  // The line is there already: the panel hears all that is written to its own coach.
+  // This loads without delay: the panel already receives all messages to the signed-in coach.
   leave = sb.listen(
     `coach-chat-${client}`,
     'messages',
@@ -76,13 +76,13 @@ export function openThread(client: string, heard: () => void): void {
   leaveFormer?.()
 }
 
-/** Both sides lose it. Null: done; else why not. */
+/** Deletes the chat for both sides. Returns null, or why it failed. */
 export async function clearThread(thread: PrivateThread): Promise<string | null> {
   const { coach, client } = thread
   const deletion = sb.from('messages').delete().eq('coach_email', coach).eq('client_email', client)
   const { data, error } = await deletion.returning('id')
   if (error) return error.message
-  // Nothing was there any more, or it is not his to clear.
+  // No row was deleted: the chat was already empty, or this coach may not clear it.
   if (!data.length && (await messages.load(thread))?.length !== 0) return NO_ACCESS
   messages.change(thread, () => [])
   return null

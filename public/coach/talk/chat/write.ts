@@ -1,4 +1,4 @@
-/** Lines that the panel itself writes to a trainee: he is frozen, something is left to sign. */
+/** Writes chat messages that the panel words itself, such as that a trainee was frozen or has something to sign. */
 import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnceFor } from '../../../rows/once.ts'
@@ -8,8 +8,9 @@ import { threadCoach } from './thread-coach.ts'
 const onceFor = sendOnceFor()
 
 /**
- * Into his own thread, in the name of whoever pressed. The row that comes back is the proof that it is there. Pressed
- * again because no answer came, the same words stand there once. `entry`: the key of what other devices may tell him too.
+ * Writes into the trainee's chat, in the name of the signed-in coach. The message is stored only if its row comes back.
+ * Pressing again after a lost answer doesn't store it twice. `entry`: a key that other devices would use for the same
+ * news, so that the trainee reads it once.
  */
 export function writeToTrainee(
   email: string,

@@ -1,4 +1,4 @@
-/** The community as its coach runs it: he tells all of them something, and takes away what has no place there. */
+/** The coach's view of their trainees' community: the coach posts updates, and deletes unsuitable posts. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { sb } from '../../../backend.ts'
@@ -32,7 +32,7 @@ export function openCoachCommunity(): void {
   void feed.load(panel)
 }
 
-/** It stays when the sheet is closed. */
+/** The post being written. It survives closing the sheet. */
 const draft = { text: '', once: sendOnce() }
 
 const writing = () => html`
@@ -74,7 +74,7 @@ async function coachPost(): Promise<void> {
     sb.from('feed_posts').insert({ coach_email: coach, author_email: coach, content, entry }).returning(),
   )
   if (!succeeded(answer)) return
-  if (draft.text.startsWith(text)) draft.text = draft.text.slice(text.length) // he may have typed on
+  if (draft.text.startsWith(text)) draft.text = draft.text.slice(text.length) // keep what was typed since
   const post = { ...answer.data[0]!, likedBy: [] }
   feed.change(panel, (posts) => [post, ...posts.filter(({ id }) => id !== post.id)])
   toast('פורסם לקהילה 🌐 ✓')

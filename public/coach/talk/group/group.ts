@@ -1,4 +1,4 @@
-/** The coach talks with all his trainees at once, on a screen of its own. */
+/** The coach's group chat with all trainees. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { shownName } from '../../../../domain/address.ts'
 import { boardCard, bubble, sender } from '../../../shared/chat/bubble.ts'
@@ -71,7 +71,7 @@ function line(row: Message, { me }: Thread): TemplateResult {
   })
 }
 
-/** A single trainee is not written to here: choosing him leads to his own conversation. */
+/** Lets the coach write to everybody or choose one trainee, which opens their private chat instead. */
 const targetRow = (
   target: Target,
   setTarget: (target: Target) => void,

@@ -1,23 +1,27 @@
-/** The coach's group: he and all his trainees. A deputy without trainees of his own works in his senior's. */
+/** The members of the group chat: a coach and all their trainees. */
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { loadClients } from '../../list/trainees/trainees.ts'
 import { panel, type Trainee } from '../../state.ts'
 
+/**
+ * Returns the coach whose group the panel uses. Deputies who have neither editing rights nor trainees of their own use
+ * their senior coach's group.
+ */
 export const groupCoach = (): string =>
   panel.canEdit || panel.clients.some(({ _deputy }) => !_deputy)
     ? panel.coachEmail
     : (panel.iAmDeputyOf[0] ?? panel.coachEmail)
 
-/** Those of them whom this coach sees. */
+/** The trainees in the group whom the signed-in coach sees. */
 export const groupMembers = (): Trainee[] =>
   panel.clients.filter(({ coach_email }) => coach_email === groupCoach())
 
-/** Who may write to all: a coach who edits, and every active deputy, in his senior's group. */
+/** Whether the coach may write to the group. Active deputies may too, even without editing rights. */
 export const mayWriteToAll = (): boolean => panel.canEdit || panel.iAmDeputyOf.length > 0
 
 /**
- * Rings everybody's phone, all of the group unless others are meant. One who has left since the list was loaded would
- * refuse it for all: it is read anew, once.
+ * Sends a push notification to the whole group, or to the trainees that `everybody` returns. The server refuses all of
+ * them if one has left the coach since the list loaded, so after a refusal this reloads the list and tries once more.
  */
 export async function pushToAll(
   title: string,

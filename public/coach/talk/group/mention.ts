@@ -1,4 +1,4 @@
-/** After an at sign the trainees' names are offered. A mention is plain text, and notifies nobody. */
+/** Suggests trainees' names after an "@" in the group chat. A mention is plain text and notifies nobody. */
 import { shownName } from '../../../../domain/address.ts'
 import { draftOf, type Thread } from '../../../shared/chat/thread.ts'
 import { redraw } from '../../../ui/draw.ts'
@@ -7,7 +7,7 @@ import { groupMembers } from './members.ts'
 
 const MOST = 8
 
-/** What is typed after the at sign before the caret; null when there is none, or a blank since. */
+/** Returns the text between the last "@" and the cursor. Null without an "@", or if there is a space after it. */
 export const mentioned = (text: string, caret: number): string | null =>
   text.slice(0, caret).match(/(?:^|\s)@(\S*)$/)?.[1] ?? null
 

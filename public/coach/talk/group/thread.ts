@@ -1,4 +1,4 @@
-/** The group's conversation, and what of it came while nobody looked. */
+/** The messages of the coach's group chat, and the number of unread ones. */
 import { sb } from '../../../backend.ts'
 import { groupRows } from '../../../shared/chat/rows.ts'
 import { arrived, messages, type Thread } from '../../../shared/chat/thread.ts'
@@ -35,7 +35,10 @@ const newThread = (coach: string): Thread => ({
 
 const listened = new WeakSet<Thread>()
 
-/** Reads it, and from the first time on hears what is written in it: then it is read once more, when the line stands. */
+/**
+ * Loads the group chat. The first call also starts to receive new messages, and loads once more when the connection for
+ * them is open, so that none is missed in between.
+ */
 export function readGroup(): void {
   const thread = groupThread()
   const read = () => messages.load(thread)
@@ -51,5 +54,5 @@ export function readGroup(): void {
   )
 }
 
-/** Nothing counts before he has opened it once. */
+/** Returns the number of unread messages. It is 0 until the coach has opened the group on this page. */
 export const groupUnread = (): number => unreadIn(groupThread())

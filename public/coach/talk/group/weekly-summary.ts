@@ -1,4 +1,4 @@
-/** On Saturdays the group reads who of it has lifted most this week. Its own coach's panel tells it, once a day. */
+/** Posts in the group chat on Saturdays which trainees lifted the most this week. */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { shownName } from '../../../../domain/address.ts'
 import { addDays, currentDay } from '../../../../domain/calendar.ts'
@@ -15,7 +15,10 @@ type Log = Pick<Tables['workout_logs']['row'], 'client_email' | 'exercises' | 't
 
 const SATURDAY = 6
 
-/** Silent, whatever becomes of it. Two panels that open it at once post one: both make the same key. */
+/**
+ * Posts the summary unless today's is there already. Only the panel of the group's own coach does this, not a deputy's.
+ * Two panels that post at once store one summary, because both make the same key. Failures are ignored.
+ */
 export async function checkAndSendWeeklySummary(): Promise<void> {
   const today = currentDay()
   const coach = groupCoach()
@@ -73,6 +76,6 @@ function summaryOf(
     '',
     '🥇 אלוף נפח האימון השבועי:',
     `@${first!.name} עם ${first!.volume} ק"ג נפח כולל! 💪`,
-    ...others.map(({ name, volume }, place) => `${place ? '🥉' : '🥈'} @${name} — ${volume} ק"ג`),
+    ...others.map(({ name, volume }, index) => `${index ? '🥉' : '🥈'} @${name} — ${volume} ק"ג`),
   ].join('\n')
 }

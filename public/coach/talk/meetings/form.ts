@@ -1,4 +1,4 @@
-/** A meeting is set, or moved. */
+/** The form on a trainee's card that schedules a meeting or changes one. */
 import { html, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
 import { nameOf } from '../../../../domain/address.ts'
@@ -31,19 +31,22 @@ interface Typed {
   minutes: number
   location: string
   topic: string
-  /** The trainee reads of it in the chat. */
+  /** Whether to tell the trainee in the chat. */
   tells: boolean
 }
 
 interface Form {
   /** Null: no form is open. */
   typed: Typed | null
-  /** The meeting that is moved. */
+  /** The meeting being changed. Null for a new one. */
   meeting: Meeting | null
   isTouched: boolean
   isSaving: boolean
   hasFailed: boolean
-  /** For these values he has answered for any clash: pressed again without an answer, the meeting would clash with itself. */
+  /**
+   * The values, as JSON, that were already checked for a clash with other meetings. A retry after a lost answer skips
+   * the check, because the meeting may be stored and would clash with itself.
+   */
   cleared: string
   once: ReturnType<typeof sendOnce>
 }
@@ -153,6 +156,7 @@ function saveLabel({ isSaving, hasFailed, meeting }: Form): string {
   return `💾 ${hasFailed ? 'נסה שוב' : meeting ? 'עדכן' : 'קבע פגישה'}`
 }
 
+/** How far in the past a meeting may start when it is saved, in ms. */
 const GRACE = 5 * 60_000
 
 async function save(card: Card): Promise<void> {
@@ -208,7 +212,7 @@ const add = ({ email }: Card, { once }: Form, values: Values): Promise<Answer<Me
 const change = ({ id }: Meeting, values: Partial<Values>): PromiseLike<Answer<Meeting[]>> =>
   sb.from('coach_meetings').update(values).eq('id', id).eq('status', 'scheduled').returning()
 
-/** What the form changes of a stored meeting. Another device may have changed the rest. */
+/** Returns only what the form changed, because another device may have changed the rest of the meeting. */
 const changesOf = (meeting: Meeting, values: Values): Partial<Values> =>
   changedFields(
     ['starts_at', 'duration_min', 'kind', 'location', 'topic'],
@@ -223,7 +227,10 @@ export function notice(stored: Meeting, before: Meeting | null): string {
   return `📅 ${isMoved ? 'הפגישה שלנו עודכנה' : 'פרטי הפגישה עודכנו'}:\n${describe(stored)}`
 }
 
-/** He has another meeting at that time, and sets this one all the same? A failed look counts as none. */
+/**
+ * Returns whether the meeting may be saved. If it overlaps another one, the coach is asked. If the other meetings can't
+ * be loaded, it is saved without asking.
+ */
 async function mayClash(values: Values, edited: Meeting | null): Promise<boolean> {
   const midnight = new Date(values.starts_at)
   midnight.setHours(0, 0, 0, 0)

@@ -1,4 +1,4 @@
-/** The meetings of a trainee with his coach, or with a deputy, and what is written to him about them. */
+/** A trainee's meetings with their coach or a deputy, and the chat messages about them. */
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { entryAbout } from '../../../rows/once.ts'
@@ -9,16 +9,16 @@ import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { writeToTrainee } from '../chat/write.ts'
 
-/** The earliest first. */
+/** All meetings of a trainee, earliest first. */
 export const meetings = reading(({ email }: Card) =>
   sb.from('coach_meetings').select().eq('client_email', email).order('starts_at'),
 )
 
-/** Of all others nothing is ahead: they were held, called off, or their time has passed. */
+/** Whether the meeting is still to come or going on: not held, not cancelled, and its time hasn't passed. */
 export const isAhead = (meeting: Meeting, now = Date.now()): boolean =>
   meeting.status === 'scheduled' && endOf(meeting) > now
 
-/** As the trainee reads it in the chat. */
+/** Describes a meeting for the chat with the trainee. */
 export function describe(meeting: Meeting): string {
   const { name, place } = kindOf(meeting)
   const topic = meeting.topic ? ` — ${meeting.topic}` : ''
@@ -45,12 +45,12 @@ export async function cancel(card: Card, meeting: Meeting): Promise<void> {
 export const done = (card: Card, meeting: Meeting): Promise<unknown> =>
   setStatus(card, meeting, 'done', 'העדכון נכשל')
 
-/** Why one that stood a moment ago could not be changed: another device was quicker. */
+/** The error when another device has just cancelled the meeting or marked it as done. */
 export const GONE = 'הפגישה כבר בוטלה או בוצעה'
 
 /**
- * Only one that still stands is changed. One that is so already counts: the answer to an earlier press may be lost. Gives
- * it as it is stored: it may have been moved meanwhile.
+ * Changes the status of a meeting that is still scheduled. If it has the new status already, that is a success too: the
+ * answer to an earlier press may have got lost. Returns the stored meeting, because another device may have moved it.
  */
 async function setStatus(
   card: Card,

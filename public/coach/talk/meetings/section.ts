@@ -1,4 +1,4 @@
-/** Meetings on a trainee's card: what is ahead, the form for a new one, and what was. */
+/** The meetings on a trainee's card: upcoming ones, the form for a new one, and past ones. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { isLink, kindOf, type Meeting, missingTable, whenLabel } from '../../../shared/meetings/meeting.ts'
@@ -57,7 +57,7 @@ function view(card: Card, rows: readonly Meeting[]): unknown {
   ]
 }
 
-/** A button stays with its meeting, also when that one moves to another place. */
+/** Keyed by meeting, so that a button stays with its meeting when the order changes. */
 const list = (card: Card, rows: readonly Meeting[]): TemplateResult => html`
   <ul class="list">${repeat(
     rows,
@@ -82,7 +82,7 @@ function row(card: Card, meeting: Meeting): TemplateResult {
   })
 }
 
-/** Whoever set it may move it; his senior may only call it off, or mark it. */
+/** Only the coach who set a meeting can edit it. Others can only cancel it or mark it as done. */
 function actions(card: Card, meeting: Meeting): unknown {
   if (meeting.status !== 'scheduled') return html`<small class="quiet">${badges[meeting.status]}</small>`
   if (!isAhead(meeting))
