@@ -14,17 +14,22 @@ function alone(event: Event): void {
   heard = media
 }
 
-/** A voice note loads only when it is played, so its length is unknown until then. */
+/**
+ * A voice note loads only when it is played. Until then it shows the length that the caller knows, and no time if the
+ * caller knows none.
+ */
 class VoiceNote extends AsyncDirective {
   #address = ''
   #at = 0
   #length = 0
+  #toldLength = 0
   #isPlaying = false
   #hasFailed = false
   /** Recordings made in a browser don't state their length. To find it, the player jumps to the end and back. */
   #isMeasured = false
 
-  render(address: string): TemplateResult {
+  render(address: string, seconds = 0): TemplateResult {
+    this.#toldLength = seconds
     if (address !== this.#address) {
       this.#address = address
       this.#at = this.#length = 0
@@ -64,6 +69,13 @@ class VoiceNote extends AsyncDirective {
     audioBeside(event).currentTime = Number((event.currentTarget as HTMLInputElement).value)
   }
 
+  /** Shows the length until the note has begun, then the current position. */
+  #time(): string {
+    if (this.#isPlaying || this.#at) return clock(this.#at)
+    const length = this.#length || this.#toldLength
+    return length ? clock(length) : ''
+  }
+
   #view(): TemplateResult {
     const follow = this.#follow
     return html`
@@ -84,7 +96,7 @@ class VoiceNote extends AsyncDirective {
                 aria-valuetext=${clock(this.#at)} ?disabled=${!this.#length} .value=${String(this.#at)}
                 style=${`--part: ${this.#length ? (this.#at / this.#length) * 100 : 0}%`} @input=${this.#seek}
               >
-              <small class="num">${clock(this.#at)}</small>`
+              <small class="num">${this.#time()}</small>`
         }
       </div>`
   }

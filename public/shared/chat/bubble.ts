@@ -6,7 +6,7 @@ import { avatar } from '../../ui/avatar.ts'
 import { shortMonth, time } from '../../ui/dates.ts'
 import { film, voiceNote } from '../../ui/player.ts'
 import { type MeetingNotice, meetingIn } from '../meetings/notice.ts'
-import { avatarColor, fileKind, type Message, partsOf, RECORDS_BOARD } from './message.ts'
+import { avatarColor, fileKind, type Message, noteSeconds, partsOf, RECORDS_BOARD } from './message.ts'
 import './chat.css'
 
 interface Look {
@@ -78,7 +78,7 @@ function fileView(
   const kind = fileKind(url, file_name)
   if (kind === 'image') return link(url, html`<img src=${url} alt=${file_name || 'תמונה'} loading="lazy">`)
   if (kind === 'other' || onlyPictures) return link(url, file, 'file')
-  if (kind === 'voice') return html`${voiceNote(url)}`
+  if (kind === 'voice') return html`${voiceNote(url, noteSeconds(url))}`
   const toReview = reviews && /תיעוד סט|טכניקה/.test(content ?? '')
   return html`
     ${film({ address: url, label: file_name || 'סרטון', mark: toReview ? '🎥 סרטון לביקורת' : undefined })}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { avatarColor, fileKind, isBoard, partsOf } from './message.ts'
+import { avatarColor, fileKind, isBoard, noteSeconds, partsOf } from './message.ts'
 
 test.each([
   ['1.JPG', 'א.jpg', 'image'],
@@ -14,6 +14,11 @@ test.each([
   ['1.jpg.exe', null, 'other'],
 ])('%s, called %s, is shown as %s', (address, name, kind) => {
   expect(fileKind(`https://files.example/messages/a/${address}`, name)).toBe(kind)
+})
+
+test('a voice note tells its length before it is loaded', () => {
+  const lengths = ['17_a1b2_42s_voice-note.m4a', '17_a1b2_voice-note.webm', '17_a1b2_42s_voice-note.webm.pdf']
+  expect(lengths.map((name) => noteSeconds(`https://files.example/messages/a/${name}`))).toEqual([42, 0, 0])
 })
 
 test('a web address in a text ends before the punctuation that follows it', () => {

@@ -35,6 +35,12 @@ export function fileKind(url: string, name: string | null): FileKind {
   return endsIn('mp4|mov|m4v|webm|avi|3gp|mkv|quicktime') ? 'video' : 'other'
 }
 
+/**
+ * Returns the length of a voice note in seconds, or 0 if it is unknown. It stands in the address, because a chat loads
+ * no recording before it is played.
+ */
+export const noteSeconds = (url: string): number => Number(/_(\d+)s_voice-note\.\w+$/.exec(url)?.[1] ?? 0)
+
 /** Splits a text: even indexes hold plain text, odd ones web addresses without the punctuation that follows them. */
 export const partsOf = (text: string): string[] => text.split(/(https?:\/\/\S*[^\s.,;:!?'")\]}׳״])/i)
 

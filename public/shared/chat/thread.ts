@@ -48,6 +48,7 @@ export const arrived = (thread: Thread, row: Message): void =>
 /** A recorded voice note that is not in the thread yet. */
 export interface VoiceNote {
   readonly sound: Blob
+  readonly seconds: number
   /** Address of the uploaded file, so that a second try doesn't upload it again. */
   url: string
   readonly once: ReturnType<typeof sendOnce>

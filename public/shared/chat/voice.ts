@@ -93,13 +93,14 @@ function record(thread: Thread, microphone: MediaStream): void {
     // Also runs when the microphone is unplugged.
     recorder.onstop = () => {
       clearInterval(timer)
+      const seconds = Math.max(1, Math.round((Date.now() - began) / 1000))
       for (const track of microphone.getTracks()) track.stop()
       voice.recording = null
       changed()
       done(
         isDropped
           ? undefined
-          : sendVoiceNote(thread, new Blob(chunks, { type: chunks[0]?.type || 'audio/webm' })),
+          : sendVoiceNote(thread, new Blob(chunks, { type: chunks[0]?.type || 'audio/webm' }), seconds),
       )
     }
   })
@@ -126,10 +127,10 @@ function record(thread: Thread, microphone: MediaStream): void {
   changed()
 }
 
-function sendVoiceNote(thread: Thread, sound: Blob): Promise<void> | undefined {
+function sendVoiceNote(thread: Thread, sound: Blob, seconds: number): Promise<void> | undefined {
   if (sound.size < LEAST) return
   const draft = draftOf(thread)
-  draft.notes = [...draft.notes, { sound, url: '', once: sendOnce() }]
+  draft.notes = [...draft.notes, { sound, seconds, url: '', once: sendOnce() }]
   return sendNotes(thread)
 }
 
@@ -161,7 +162,7 @@ export function dropNote(thread: Thread, note: VoiceNote): void {
 async function sendNote(thread: Thread, note: VoiceNote): Promise<Failure | null> {
   const file_name = `voice-note.${note.sound.type.includes('mp4') ? 'm4a' : 'webm'}`
   if (!note.url) {
-    const { data, error } = await upload(thread.me, note.sound, file_name)
+    const { data, error } = await upload(thread.me, note.sound, `${note.seconds}s_${file_name}`)
     if (error) return error
     note.url = data
   }

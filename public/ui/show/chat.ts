@@ -32,7 +32,7 @@ const line = (sender_email: string, content: string | null, more: Partial<Messag
 const withDana = [
   line(DANA, 'היי רוני, הכתף קצת מציקה בלחיצות מעל הראש. להמשיך?'),
   line(COACH, 'לא מעל הראש השבוע.\nבמקום זה לחיצת חזה בשיפוע, 3 סטים של 10, בלי להגיע לכשל.'),
-  line(DANA, null, { file_url: place('x/voice-note.webm'), file_name: 'voice-note.webm' }),
+  line(DANA, null, { file_url: place('x/1_42s_voice-note.webm'), file_name: 'voice-note.webm' }),
   line(DANA, '🎥 תיעוד סט לבדיקה — סקוואט (יום ב׳)', {
     file_url: new URL('../../../example/films/squat.mp4', import.meta.url).href,
     file_name: 'סקוואט.mp4',
