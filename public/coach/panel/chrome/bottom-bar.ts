@@ -42,7 +42,9 @@ export function bottomNav(): TemplateResult {
       ...inBottomBar().map(item),
       { icon: '⚙️', label: 'ניהול', go: () => openItems('ניהול', inManagement()) },
     ])}
-    <button class="nav-toggle" title=${title} aria-label=${title} @click=${toggleBottomBar}>${hidden ? upIcon : downIcon}</button>`
+    <button class="nav-toggle" title=${title} aria-label=${title} @click=${toggleBottomBar}>
+      ${hidden ? upIcon : downIcon}<span>${hidden ? 'הצג' : 'הסתר'}</span>
+    </button>`
 }
 
 /** A button of the bar. The bar stays visible above the open list of trainees, so its buttons close the list first. */

@@ -10,7 +10,7 @@ let isFar = false
 export const scrollTop = (): TemplateResult => html`
   <button
     class="scroll-top" title="חזור למעלה" aria-label="חזור למעלה" ?hidden=${!isFar} @click=${() => scrollTo({ top: 0 })}
-  >${upIcon}</button>`
+  >${upIcon}<span class="only-phone">למעלה</span></button>`
 
 export const watchScroll = (): void =>
   addEventListener(
