@@ -90,10 +90,22 @@ export function keepNoticesInFront(): void {
   if (region && toasts.length) bringToFront(region)
 }
 
+/**
+ * Returns the distance from the screen's lower edge to the top of a dialog's last buttons, which toasts must not cover.
+ * It ignores the dialog's opening animation. Elsewhere the styles decide.
+ */
+function footOf(host: Element): string | null {
+  const buttons = host.querySelector('.sheet footer, .ask .buttons')
+  if (!(host instanceof HTMLDialogElement && buttons)) return null
+  const inDialog = buttons.getBoundingClientRect().top - host.getBoundingClientRect().top
+  return `${innerHeight - host.offsetTop - inDialog}px`
+}
+
 function bringToFront(place: HTMLElement): void {
   const host = [...document.querySelectorAll('dialog:modal')].at(-1) ?? document.body
   const isMoved = place.parentElement !== host
   if (isMoved) host.prepend(place) // prepend: a dialog that renders another view removes what comes after it
+  place.style.setProperty('--foot', footOf(host))
   showPopover(place)
   // Only new toasts slide in, not those that were moved.
   if (isMoved) for (const animation of place.getAnimations({ subtree: true })) animation.finish()
