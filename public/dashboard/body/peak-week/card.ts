@@ -5,6 +5,8 @@ import { recordIn, textOf } from '../../../../domain/json.ts'
 import { sb } from '../../../backend.ts'
 import { made, reading } from '../../../rows/reading.ts'
 import { weekdayDate } from '../../../ui/dates.ts'
+import { fold } from '../../../ui/fold.ts'
+import { where } from '../../go.ts'
 import type { Place } from '../../place.ts'
 import { app, asTrainee, type Today } from '../../state.ts'
 import './peak-week.css'
@@ -47,7 +49,10 @@ const isPeaking = (): boolean => app.clientData?.goal === 'peak_week'
 export const loadPeakWeekClient = async (today: Today): Promise<unknown> =>
   isPeaking() && peakWeek.load(today)
 
-/** Returns null when there is no plan for today. */
+/**
+ * Renders one line, so that the tab's own subject stays on the first screen. Only the nutrition tab always shows the
+ * day's amounts. Returns null when there is no plan for today.
+ */
 function view(today: Today): TemplateResult | null {
   if (!isPeaking()) return null
   if (peakWeek.failure(today))
@@ -57,21 +62,22 @@ function view(today: Today): TemplateResult | null {
   const index = daysBetween(plan.start, today.date)
   const day = index >= 0 && index < 7 ? plan.days[index] : null
   if (!day) return null
+  const amounts = amountsOf(day)
+  const isAtFood = where.tab === 'nutrition'
   return html`
-    <section id="peak-week-client-card" class="card">
-      <header class="head">
-        <h2>🏆 פייק וויק</h2>
-        <b class="chip gold">יום ${index + 1} מתוך 7</b>
-      </header>
-      ${untilStage(plan.stage, today)}
-      <div class="amounts">
-        ${amount('מלח', day.sodium_mg, ' מ"ג')}
-        ${amount('חלבון', day.protein_g, 'g')}
-        ${amount('פחמימה', day.carbs_g, 'g')}
-        ${amount('שומן', day.fat_g, 'g')}
-        ${amount('מים', day.water_l, 'L')}
-      </div>
-      ${day.menu?.trim() ? html`<div class="written"><h3>📋 תפריט היום</h3><p class="lines">${day.menu.trim()}</p></div>` : nothing}
+    <section id="peak-week-client-card" class="surface">
+      ${fold({
+        id: 'peak-week-day',
+        icon: '🏆',
+        title: html`<b>פייק וויק</b>`,
+        level: 2,
+        action: html`<b class="chip gold">יום ${index + 1} מתוך 7</b>`,
+        body: () => html`
+          ${untilStage(plan.stage, today)}
+          ${isAtFood ? nothing : amounts}
+          ${day.menu?.trim() ? html`<div class="written"><h3>📋 תפריט היום</h3><p class="lines">${day.menu.trim()}</p></div>` : nothing}`,
+      })}
+      ${isAtFood ? amounts : nothing}
     </section>`
 }
 
@@ -81,6 +87,15 @@ function untilStage(stage: string | null, { date }: Today): unknown {
   if (days === 0) return html`<p class="tone gold"><b>🏆 היום יום הבמה! בהצלחה!</b></p>`
   return html`<p class="quiet">${days === 1 ? 'יום אחד' : `${days} ימים`} עד הבמה · ${weekdayDate(stage!)}</p>`
 }
+
+const amountsOf = (day: PeakDay): TemplateResult => html`
+  <div class="amounts">
+    ${amount('מלח', day.sodium_mg, ' מ"ג')}
+    ${amount('חלבון', day.protein_g, 'g')}
+    ${amount('פחמימה', day.carbs_g, 'g')}
+    ${amount('שומן', day.fat_g, 'g')}
+    ${amount('מים', day.water_l, 'L')}
+  </div>`
 
 /** Renders an amount as it was typed: "4.0" litres stay "4.0". */
 const amount = (label: string, value: string | undefined, unit: string): TemplateResult => html`
