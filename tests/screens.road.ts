@@ -81,7 +81,7 @@ const ofCoach: Screens = {
   async 'lost films'(page) {
     await close(page)
     await press('תקן סרטונים בתוכניות')(page)
-    await expect(page.getByRole('dialog')).toContainText('התאמות מדויקות')
+    await expect(page.getByRole('dialog')).toContainText('בטוח להחיל')
   },
   async report(page) {
     await close(page)

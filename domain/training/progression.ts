@@ -89,12 +89,12 @@ export function computeOverloadTip(
     return {
       icon: '🔧',
       tone: 'warn',
-      text: `בטופ סט (${heaviest} ק״ג) עוד לא בטווח — שמור משקל והתמקד בטכניקה עד ${least} חזרות`,
+      text: `בטופ סט (${heaviest} ק״ג) עוד לא בטווח — שמור משקל והתמקד בטכניקה עד ${least === 1 ? 'חזרה אחת' : `${least} חזרות`}`,
     }
   return {
     icon: '💪',
     tone: 'cold',
-    text: `אותו משקל בטופ סט (${heaviest} ק״ג) — שאף להגיע ל-${target} חזרות`,
+    text: `אותו משקל בטופ סט (${heaviest} ק״ג) — שאף להגיע ל${target === 1 ? 'חזרה אחת' : `-${target} חזרות`}`,
   }
 }
 

@@ -36,7 +36,7 @@ export function workoutPace(est: number, dur: number): Pace | null {
 }
 
 export function paceText({ est, dur, over, ok }: Pace): string {
-  if (!over) return `⚡ הספק מעולה! סיימת ב-${dur} דקות מתוך ${est}.`
-  if (ok) return `✅ עמדת בזמנים: ${dur} דקות מתוך ${est}.`
+  if (!over) return `⚡ הספק מעולה! סיימת ${dur === 1 ? 'בדקה אחת' : `ב-${dur} דקות`} מתוך ${est}.`
+  if (ok) return `✅ עמדת בזמנים: ${dur === 1 ? 'דקה אחת' : `${dur} דקות`} מתוך ${est}.`
   return `⏱ האימון היה איטי מהמתוכנן: ${over === 1 ? 'דקה אחת' : `${over} דקות`} מעל הזמן (${dur} מתוך ${est}). השתדל לעמוד בזמנים בפעם הבאה.`
 }

@@ -142,7 +142,7 @@ export function pushTexts(
   const kept = pace && (pace.ok ? ' · בזמן ✓' : ` · איטי ב-${pace.over} דק׳`)
   return {
     title: `${name} סיים אימון`,
-    body: `${log.day_name} — ${minutes} דקות${kept ?? ''}${record ? ` 🏆 שיא ב${record.exercise}!` : ''}`,
+    body: `${log.day_name} — ${minutes === 1 ? 'דקה אחת' : `${minutes} דקות`}${kept ?? ''}${record ? ` 🏆 שיא ב${record.exercise}!` : ''}`,
   }
 }
 

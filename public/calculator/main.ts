@@ -111,7 +111,7 @@ function view(): TemplateResult {
             (name, day) =>
               html`<button type="button" class="chip" aria-pressed=${days.has(day)} @click=${() => toggle(day)}>${name}</button>`,
           )}</div>
-          <div class="fields"><p><b>${days.size}</b> אימונים בשבוע</p>${field('אורך אימון', 'דק׳', '60', 'dur')}</div>
+          <div class="fields"><p>${days.size === 1 ? html`<b>אימון אחד</b>` : html`<b>${days.size}</b> אימונים`} בשבוע</p>${field('אורך אימון', 'דק׳', '60', 'dur')}</div>
           <h3>עצימות האימון</h3>
           ${choice('עצימות האימון', INTENSITIES, int, (int) => change({ int }))}`,
       )}

@@ -7,7 +7,7 @@ import { made, reading, together } from '../../rows/reading.ts'
 import { dayMonth, time } from '../../ui/dates.ts'
 import { entry } from '../../ui/entry.ts'
 import { firstFew } from '../../ui/first-few.ts'
-import { number } from '../../ui/numbers.ts'
+import { counted, number } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { again } from '../again.ts'
 import { roleName } from '../coaches/roles.ts'
@@ -81,7 +81,7 @@ export function activityView(opening: object): TemplateResult {
                   ({ coach_email, coach_role, views, warns, alerts, last }) =>
                     entry({
                       title: html`<bdi dir="ltr">${coach_email}</bdi>`,
-                      note: html`${roleName(coach_role)} · ${number(views ?? 0)} צפיות · ${warns ?? 0} אזהרות${last ? html`<br>פעיל אחרון ${when(last)}` : nothing}`,
+                      note: html`${roleName(coach_role)} · ${counted(views ?? 0, 'צפייה אחת', 'צפיות')} · ${counted(warns ?? 0, 'אזהרה אחת', 'אזהרות')}${last ? html`<br>פעיל אחרון ${when(last)}` : nothing}`,
                       value: alerts ?? 0,
                       left: 'חמורים',
                       tone: alerts ? 'bad' : undefined,

@@ -5,7 +5,7 @@ import { nameOf } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { reading } from '../../rows/reading.ts'
 import { changed } from '../../ui/draw.ts'
-import { number } from '../../ui/numbers.ts'
+import { counted, number } from '../../ui/numbers.ts'
 import { bar } from '../../ui/progress.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { type Coach, coaches, coachList, desk } from '../people.ts'
@@ -39,7 +39,7 @@ function ofCoaches(): TemplateResult {
       return source ? found === source : channelName(found) === UNKNOWN_CHANNEL
     })
   return html`
-    <p class="quiet">${working.length} מאמנים פעילים</p>
+    <p class="quiet">${counted(working.length, 'מאמן פעיל אחד', 'מאמנים פעילים')}</p>
     ${channel('friend', by('friend'), working.length, (coaches) => broughtBy(coaches, 'טופ 10 מאמנים שהזמינו', 'אין הפניות מאמנים עדיין', 10))}
     ${channel('sponsor', by('sponsor'), working.length, (coaches) => broughtBy(coaches, 'ספונסר', 'אין הגעות דרך ספונסרים עדיין'))}
     ${channelBar('ads', channelName('ads'), by('ads').length, working.length, html`<span class="detail"></span>`)}
@@ -54,7 +54,7 @@ function ofTrainees(rows: readonly { acq_source: string | null }[]): TemplateRes
       source ? acq_source === source : !Object.hasOwn(TRAINEE_CHANNELS, acq_source ?? ''),
     ).length
   return html`
-    <p class="quiet">${number(rows.length)} מתאמנים · נקבע ע"י המאמן בכרטיס המתאמן</p>
+    <p class="quiet">${counted(rows.length, 'מתאמן אחד', 'מתאמנים')} · נקבע ע"י המאמן בכרטיס המתאמן</p>
     ${Object.entries(TRAINEE_CHANNELS).map(([source, name]) => channelBar(source, name, count(source), rows.length))}
     ${channelBar(null, UNKNOWN_CHANNEL, count(null), rows.length)}`
 }

@@ -18,7 +18,7 @@ import { firstFew } from '../../ui/first-few.ts'
 import { fold } from '../../ui/fold.ts'
 import { deleteIcon } from '../../ui/icons.ts'
 import { leads } from '../../ui/leads.ts'
-import { money } from '../../ui/numbers.ts'
+import { counted, money } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import { channelEditor, channelName, coachChannel } from '../channels/coach-channel.ts'
@@ -85,7 +85,7 @@ export function coachCard(coach: Coach, opening: Opening): TemplateResult {
           )}
           <p class="row wrap">${salePlans(coach)}${
             waiting
-              ? html`<span class="chip warn">⏳ ${waiting} ${waiting === 1 ? 'ליד' : 'לידים'} ממתינים לסגירה</span>`
+              ? html`<span class="chip warn">⏳ ${counted(waiting, 'ליד אחד ממתין', 'לידים ממתינים')} לסגירה</span>`
               : nothing
           }</p>`
       })}

@@ -9,7 +9,7 @@ import { movementRow } from '../../shared/credits/ledger.ts'
 import { press } from '../../ui/button.ts'
 import { changed } from '../../ui/draw.ts'
 import { numberInput } from '../../ui/field.ts'
-import { number } from '../../ui/numbers.ts'
+import { counted, number } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
@@ -81,7 +81,7 @@ async function grantCoachTokens({ email }: Coach, opening: object, amount: numbe
   )
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   setBalance(email, data!)
-  toast(`✓ נוספו ${number(amount)} טוקנים (סה"כ: ${number(data!)})`)
+  toast(`✓ ${amount === 1 ? 'נוסף טוקן אחד' : `נוספו ${number(amount)} טוקנים`} (סה"כ: ${number(data!)})`)
 }
 
 /** Sets the balance only if it is still the one shown: credits may have been bought since. */
@@ -102,7 +102,7 @@ async function setCoachTokensDirect({ email }: Coach, opening: object): Promise<
   typed.balance = null
   setBalance(email, balance)
   changed()
-  toast(`✓ יתרה קבועה ל-${number(balance)} טוקנים`)
+  toast(`✓ היתרה נקבעה: ${counted(balance, 'טוקן אחד', 'טוקנים')}`)
 }
 
 const MOST_ROWS = 200

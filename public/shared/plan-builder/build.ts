@@ -108,5 +108,5 @@ function toldOf({ days, unknown }: AnsweredPlan): [text: string, kind: Told['kin
   const more = unknown.length > NAMED ? ` ועוד ${unknown.length - NAMED}` : ''
   const some = unknown.slice(0, NAMED).join(', ') + more
   const missing = `${unknown.length} תרגיל/ים לא זוהו במאגר (${some})`
-  return [`⚠ ${days.length} ימים נבנו — ${missing}. בדוק ידנית 🎬`, 'warn']
+  return [`⚠ ${counted(days.length, 'יום אחד נבנה', 'ימים נבנו')} — ${missing}. בדוק ידנית 🎬`, 'warn']
 }

@@ -10,7 +10,7 @@ import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { numberField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
-import { number } from '../../../ui/numbers.ts'
+import { counted, number } from '../../../ui/numbers.ts'
 import { recordOf, type Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { trend } from '../../../ui/trend.ts'
@@ -204,5 +204,5 @@ async function saveCardioTarget(card: Card): Promise<void> {
     return
   shownOf(card).typed = undefined
   changeTrainee(card.email, { cardio_daily_min: target })
-  toast(target ? `יעד אירובי: ${target} דקות ליום` : 'האירובי בוטל למתאמן הזה')
+  toast(target ? `יעד אירובי: ${counted(target, 'דקה אחת', 'דקות')} ליום` : 'האירובי בוטל למתאמן הזה')
 }

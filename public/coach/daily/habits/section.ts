@@ -5,6 +5,7 @@ import { adherence, adherenceTone } from '../../../../domain/habits.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
+import { counted } from '../../../ui/numbers.ts'
 import type { Section, View } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 
@@ -28,7 +29,7 @@ function view(card: Card): View {
   if (!days) return nothing
   const percent = adherence(days)
   if (percent === null) return html`<span>💪 הרגלים: אין דיווח השבוע</span>`
-  const title = `ב-7 הימים האחרונים (${days.length} דיווחים)`
+  const title = `ב-7 הימים האחרונים (${counted(days.length, 'דיווח אחד', 'דיווחים')})`
   const tone = adherenceTone(percent)
   return html`<span class=${tone === 'good' ? '' : `chip ${tone}`} title=${title}>💪 הרגלים ${percent}%</span>`
 }

@@ -9,7 +9,7 @@ import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { leads } from '../../../ui/leads.ts'
-import { money as shekels } from '../../../ui/numbers.ts'
+import { counted, money as shekels } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
@@ -65,7 +65,12 @@ const IN_SIGHT = 10
 function account(former: Former, rows: readonly DebtTransaction[]): TemplateResult {
   const { balance } = getDebtInfo(rows)
   const claims = rows.filter(({ status }) => status === 'pending')
-  const { shown, more } = firstFew(former, rows, IN_SIGHT, (left) => `עוד ${left} תנועות`)
+  const { shown, more } = firstFew(
+    former,
+    rows,
+    IN_SIGHT,
+    (left) => `עוד ${counted(left, 'תנועה אחת', 'תנועות')}`,
+  )
   return html`
     ${
       claims.length

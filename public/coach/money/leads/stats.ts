@@ -9,7 +9,7 @@ import { entry } from '../../../ui/entry.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { leads as figures } from '../../../ui/leads.ts'
 import { loadFailed } from '../../../ui/loading.ts'
-import { money, number } from '../../../ui/numbers.ts'
+import { counted, money, number } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { cardIsOpen, openCard } from '../../card.ts'
 import { knowsTrainees, panel } from '../../state.ts'
@@ -47,7 +47,7 @@ export const statsTab = (opening: object, toLeads: () => void): unknown =>
       ${plans.failure(opening) ? loadFailed(() => plans.load(opening), 'התוכניות והתפריטים לא נטענו') : nothing}
       ${
         waiting
-          ? html`<button class="item" @click=${toLeads}><span class="grow">⏳ ${waiting} ${waiting === 1 ? 'ליד' : 'לידים'} ממתינים לסגירה — עבור ל<b>לידים</b></span></button>`
+          ? html`<button class="item" @click=${toLeads}><span class="grow">⏳ ${counted(waiting, 'ליד אחד ממתין', 'לידים ממתינים')} לסגירה — עבור ל<b>לידים</b></span></button>`
           : nothing
       }
       <div class="row">

@@ -58,7 +58,7 @@ export function bellButton(): TemplateResult | typeof nothing {
   const { length } = unseen()
   const count = length > 9 ? '9+' : length
   return html`
-    <button class="button bare icon bell" aria-label=${length ? `התראות, ${count} חדשות` : 'התראות'} @click=${openNotices}>
+    <button class="button bare icon bell" aria-label=${length ? `התראות, ${length === 1 ? 'אחת חדשה' : `${count} חדשות`}` : 'התראות'} @click=${openNotices}>
       ${bellIcon}${length ? html`<span class="count" dir="ltr">${count}</span>` : nothing}
     </button>`
 }

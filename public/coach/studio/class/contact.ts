@@ -130,7 +130,7 @@ function balance(email: string): TemplateResult {
   return html`
     <p class="row">
       <span class="grow">
-        🎫 נשארו <b class="num">${holds ?? 0}</b> אימונים
+        🎫 ${holds === 1 ? html`נשאר <b>אימון אחד</b>` : html`נשארו <b class="num">${holds ?? 0}</b> אימונים`}
         ${isFrozen(frozen_until, studioDay()) ? html`<small class="tone cold">· ❄️ מוקפא עד ${date(frozen_until!)}</small>` : nothing}
       </span>
       <button class="button" @click=${press(() => correct(email, holds ?? 0))}>תיקון יתרה</button>

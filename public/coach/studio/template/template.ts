@@ -20,6 +20,7 @@ import { type ClassType, colorMark, type Template, typeOf } from '../classes.ts'
 import { coachChoices, studio, studioCoaches } from '../studio.ts'
 import { NO_STUDIO_ACCESS, placesField, startField, timetable, tooFew, typeChoices } from './form.ts'
 import './template.css'
+import { counted } from '../../../ui/numbers.ts'
 import { openClassTypesManager } from './types.ts'
 
 interface Form {
@@ -65,7 +66,7 @@ function line(of: Opening, row: Template, types: readonly ClassType[]): Template
   const at = `יום ${weekdays[row.weekday]} ${row.start_time}`
   return entry({
     title: html`${colorMark(type?.color ?? '#888')}${name} · ${at}`,
-    note: `👤 ${row.coach_email ? localPart(row.coach_email) : 'ברירת מחדל'} · ${row.max_trainees} מקומות`,
+    note: `👤 ${row.coach_email ? localPart(row.coach_email) : 'ברירת מחדל'} · ${counted(row.max_trainees, 'מקום אחד', 'מקומות')}`,
     actions: html`<button class="button bare icon" aria-label=${`הסר: ${name}, ${at}`} @click=${press(() => deleteRecurring(of, row))}>${closeIcon}</button>`,
   })
 }

@@ -101,7 +101,7 @@ const answers: Record<Question, () => Said> = {
     const total = inShekels(openDebt())
     return {
       markup: list(
-        html`<b>${owing.length} לקוחות</b> חייבים סה״כ <b class="tone bad">${total}</b>:`,
+        html`<b>${counted(owing.length, 'לקוח אחד', 'לקוחות')}</b> ${owing.length === 1 ? 'חייב' : 'חייבים'} סה״כ <b class="tone bad">${total}</b>:`,
         owing.map(([trainee, balance]) => [trainee, html`<b>${inShekels(balance)}</b>`]),
         10,
       ),
@@ -183,8 +183,8 @@ const answers: Record<Question, () => Said> = {
     const frozen = panel.clients.filter(({ frozen_until }) => isFrozen(frozen_until)).length
     return {
       markup: plain(
-        html`👥 <b>${all}</b> לקוחות בסך הכל · <span class="tone good">${active} פעילים</span> ${ACTIVE_MEANS}${
-          frozen ? ` · ${frozen} מוקפאים ❄️` : nothing
+        html`👥 <b>${counted(all, 'לקוח אחד', 'לקוחות')}</b> בסך הכל · <span class="tone good">${counted(active, 'אחד פעיל', 'פעילים')}</span> ${ACTIVE_MEANS}${
+          frozen ? ` · ${counted(frozen, 'אחד מוקפא', 'מוקפאים')} ❄️` : nothing
         }`,
       ),
       answer: `לקוחות: ${active}/${all}`,
@@ -200,9 +200,9 @@ const answers: Record<Question, () => Said> = {
     return {
       markup: plain(html`
         <p><b>📋 סיכום להיום:</b></p>
-        <p>👥 ${active} פעילים מתוך ${panel.clients.length} ${ACTIVE_MEANS}</p>
+        <p>👥 ${counted(active, 'אחד פעיל', 'פעילים')} מתוך ${panel.clients.length} ${ACTIVE_MEANS}</p>
         <p>🚨 ${risky} בסיכון</p>
-        <p>⏳ ${ending.length} מסיימים השבוע</p>
+        <p>⏳ ${counted(ending.length, 'אחד מסיים', 'מסיימים')} השבוע</p>
         <p>💰 הכנסה החודש ממכירות: ${earned()}</p>
         <p>💸 חוב פתוח: ${inShekels(openDebt())}</p>`),
       answer: `סיכום: ${active} פע׳ · ${risky} סיכון · ${earned()}`,

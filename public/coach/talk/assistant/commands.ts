@@ -8,7 +8,7 @@ import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../edit-rights.ts'
 import { changeTrainee, type Trainee } from '../../state.ts'
-import { WRONG_DAYS } from '../../trainee/freeze/days.ts'
+import { forDays, WRONG_DAYS } from '../../trainee/freeze/days.ts'
 import { mayFreeze, storeFreeze } from '../../trainee/freeze/freeze.ts'
 import { writeToTrainee } from '../chat/write.ts'
 import { notice, type Said, success } from './answers.ts'
@@ -30,7 +30,7 @@ export async function freeze(trainee: Trainee, days: number): Promise<Said> {
   stop(refusal(answer))
   changeTrainee(trainee.email, answer.data![0]!)
   return {
-    markup: success(html`<b>${name}</b> הוקפא ל-${days} ימים ❄️`),
+    markup: success(html`<b>${name}</b> הוקפא ${forDays(days)} ❄️`),
     answer: `הקפאה → ${name} (${days}י)`,
   }
 }

@@ -22,6 +22,9 @@ export const autopilotHoursLeft = (now = Date.now()): number =>
 
 export const autopilotIsLive = (): boolean => autopilot.active && autopilotHoursLeft() > 0
 
+/** "לשעה אחת", "ל-3 שעות". */
+export const forHours = (hours: number): string => (hours === 1 ? 'לשעה אחת' : `ל-${hours} שעות`)
+
 export function hoursLeftText(): string {
   const hours = autopilotHoursLeft()
   return hours === 1 ? '1 שעה' : `${hours} שעות`

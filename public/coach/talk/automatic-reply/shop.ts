@@ -18,7 +18,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
-import { autopilotHoursLeft, hoursLeftText, knowAutopilot } from './hours.ts'
+import { autopilotHoursLeft, forHours, hoursLeftText, knowAutopilot } from './hours.ts'
 import './automatic-reply.css'
 
 interface Opening {
@@ -107,12 +107,12 @@ async function buyAutopilotHours(opening: Opening): Promise<void> {
   if (!ok) return offerCredits(opening, hours)
   knowAutopilot({ autopilot_active: true, autopilot_until: until })
   await opening.close()
-  toast(`🤖 מאמן אוטומטי הופעל ל-${hours} שעות — יענה ללקוחות תוך כמה דקות`)
+  toast(`🤖 מאמן אוטומטי הופעל ${forHours(hours)} — יענה ללקוחות תוך כמה דקות`)
 }
 
 async function offerCredits(opening: Opening, hours: number): Promise<void> {
   await opening.close()
   const [cost, left] = [autopilotCost(hours), wallet.balance ?? 0].map((amount) => number(amount))
-  if (await ask(`אין מספיק טוקנים ל-${hours} שעות.\nנדרש: ${cost} | נותר: ${left}\n\nלרכוש טוקנים?`))
+  if (await ask(`אין מספיק טוקנים ${forHours(hours)}.\nנדרש: ${cost} | נותר: ${left}\n\nלרכוש טוקנים?`))
     openTokenShop()
 }

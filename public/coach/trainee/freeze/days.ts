@@ -38,6 +38,9 @@ export async function askDays(): Promise<number | null> {
   return days
 }
 
+/** "ליום אחד", "ל-7 ימים": how long a freeze lasts. */
+export const forDays = (days: number): string => (days === 1 ? 'ליום אחד' : `ל-${days} ימים`)
+
 export const WRONG_DAYS = 'הזן מספר ימים בין 1 ל-365'
 
 /** Returns the number at the start of the answer, such as "14" or "14 ימים". Null unless it is from 1 to 365. */

@@ -12,7 +12,7 @@ import { requireChange, succeeded } from '../../edit-rights.ts'
 import { loadClients } from '../../list/trainees/trainees.ts'
 import { writeToTrainee } from '../../talk/chat/write.ts'
 import { frozenElsewhere } from '../profile/form.ts'
-import { askDays } from './days.ts'
+import { askDays, forDays } from './days.ts'
 import { mayFreeze, storeFreeze } from './freeze.ts'
 
 /** Stays open while the trainee is frozen, because a freeze is easily forgotten. */
@@ -42,10 +42,10 @@ async function freezeClient(card: Card): Promise<void> {
   if (!(await setFreeze(card, until))) return
   await writeToTrainee(
     card.email,
-    `❄️ המנוי שלך הוקפא ל-${days} ימים (עד ${date(until)}). תקופת הליווי הוארכה בהתאם — נתראה בחזרה! 💪`,
+    `❄️ המנוי שלך הוקפא ${forDays(days)} (עד ${date(until)}). תקופת הליווי הוארכה בהתאם — נתראה בחזרה! 💪`,
   )
   await loadClients()
-  toast(`המנוי הוקפא ל-${days} ימים ❄️`)
+  toast(`המנוי הוקפא ${forDays(days)} ❄️`)
 }
 
 async function unfreezeClient(card: Card): Promise<void> {

@@ -6,6 +6,7 @@ import { sendOnceFor } from '../../../rows/once.ts'
 import { together } from '../../../rows/reading.ts'
 import type { Profile } from '../../../shared/profile/values.ts'
 import { ask } from '../../../ui/ask.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { panel, type Trainee } from '../../state.ts'
 
@@ -52,7 +53,7 @@ export async function mayLeaveStudio(trainee: Trainee, { client_type }: Partial<
     places.length === 1
       ? 'שיעור אחד שהוא משובץ אליו'
       : places.length && `${places.length} שיעורים שהוא משובץ אליהם`,
-    waits.length && `${waits.length} ברשימות המתנה`,
+    waits.length && counted(waits.length, 'מקום אחד ברשימת המתנה', 'מקומות ברשימות המתנה'),
   ]
   return ask(
     `להוציא את ${nameOf(trainee)} מהסטודיו?\nיבוטלו ${lost.filter(Boolean).join(' ו-')}. האימונים שנותרו בכרטיסייה נשמרים.`,

@@ -81,5 +81,5 @@ function partLine({ log_date, day_name, exercises, notes }: WorkoutLog): string 
     day_name || '—',
     counted(readExercises(exercises).length, 'תרגיל אחד', 'תרגילים'),
   ]
-  return `· ${[...words, ...(minutes ? [`${minutes} דקות`] : [])].join(' · ')}`
+  return `· ${[...words, ...(minutes ? [counted(Number(minutes), 'דקה אחת', 'דקות')] : [])].join(' · ')}`
 }

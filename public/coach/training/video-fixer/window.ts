@@ -69,7 +69,7 @@ function renderVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): Templa
       automatic.length
         ? html`
           <section class="film-fixes certain">
-            <h3>✅ ${automatic.length} התאמות מדויקות — בטוח להחיל</h3>
+            <h3>✅ ${counted(automatic.length, 'התאמה מדויקת אחת', 'התאמות מדויקות')} — בטוח להחיל</h3>
             <p class="quiet" tabindex="0">${automatic.map(({ name }) => name).join(' · ')}</p>
           </section>`
         : nothing

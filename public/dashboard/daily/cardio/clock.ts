@@ -7,6 +7,7 @@ import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { type CardioDay, cardioSeconds } from '../../../../domain/cardio.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
+import { counted } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { dayRow, type Key, type Outcome } from '../../day-row.ts'
 import { dayStore } from '../../day-store.ts'
@@ -57,11 +58,13 @@ async function read({ client_email, date }: Key): Promise<Answer<Run>> {
 
 export const toggleCardio = (): Promise<void> => (cardioIsRunning() ? stop() : start())
 
+const minutes = (count: number): string => counted(count, 'דקה אחת', 'דקות')
+
 async function start(): Promise<void> {
   const target = cardioTarget()
   const done = Math.floor(secondsOnClock() / 60)
-  const lines = ['להתחיל ספירת אירובי?', '', `היעד היום: ${target} דקות`]
-  if (done) lines.push(`כבר נצברו: ${done} דקות (נשארו ${Math.max(0, target - done)})`)
+  const lines = ['להתחיל ספירת אירובי?', '', `היעד היום: ${minutes(target)}`]
+  if (done) lines.push(`כבר נצברו: ${minutes(done)} (נשארו ${Math.max(0, target - done)})`)
   if (!(await ask(lines.join('\n'), { yes: 'התחל' }))) return
   const outcome = await row.change((run) =>
     run.running_since ? run : { ...run, running_since: new Date().toISOString() },
@@ -77,7 +80,7 @@ async function stop(): Promise<void> {
   const outcome = await row.change((run) =>
     run.running_since ? { seconds: secondsOnClock(), running_since: null } : run,
   )
-  if (outcome === 'stored') toast(`אירובי נעצר — ${Math.floor(secondsOnClock() / 60)} דקות היום`)
+  if (outcome === 'stored') toast(`אירובי נעצר — ${minutes(Math.floor(secondsOnClock() / 60))} היום`)
   else tellFailure(outcome)
 }
 
