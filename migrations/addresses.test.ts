@@ -292,6 +292,17 @@ describe('a deleted account', () => {
     expect(await db.sql`select email from intake_forms`).toEqual([{ email: otherTrainee }])
   })
 
+  test('leaves a sponsor’s commission, but not the name of the person behind it', async () => {
+    const brought = { presenter_email: coach, referred_email: trainee }
+    await db.sql`insert into presenter_referrals ${db.sql({ ...brought, referred_name: 'דנה מזרחי' })}`
+    await db.sql`insert into presenter_payments ${db.sql({ ...brought, amount: 500 })}`
+    await remove(trainee)
+    expect(
+      await db.sql`select referred_name, referred_email <> ${trainee} as nameless, amount::int
+        from presenter_referrals join presenter_payments using (presenter_email, referred_email)`,
+    ).toEqual([{ referred_name: 'חשבון שנמחק', nameless: true, amount: 500 }])
+  })
+
   test('gets no place from a waiting list on its way out', async () => {
     await db.sql`update clients set sessions_remaining = 1`
     await db.sql`insert into studio_slots (id, owner_email, slot_start, max_trainees)

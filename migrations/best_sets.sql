@@ -89,12 +89,32 @@ call private.fill_later('the best sets of earlier logs were found', each => 'cli
 
 -- The boards. What they tell of others has names and no addresses.
 
-/* Whoever trains by himself has the platform's owner for a coach, but no team; so has who only asked to. */
+/* Does this trainee have a coach, and with the coach a team? Self-serve trainees and applicants don't: their row only names
+   the platform's owner. */
 create or replace function private.is_coached(c clients) returns boolean
 language sql stable as $$
   select coalesce(c.coach_email, '') <> '' and c.client_type is distinct from 'freelancer' and private.trains(c)
     and (c.coach_email <> c.email or private.is_coach(c.email))
 $$;
+
+/* Returns which of these trainees have a coach. */
+create or replace function coached_among(p_trainees text[]) returns setof text
+language sql stable security definer set search_path = public, pg_temp as
+$$ select email from clients c where email = any (p_trainees) and private.is_coached(c) $$;
+
+/* Returns the team whose league a person sees: their coach's, or else their own if they work as a coach. A team without
+   members is one row that only names the coach. `p_from` leaves out trainees whose coaching ended before that day. */
+create or replace function team_of(p_person text, p_from date) returns table (coach text, email text, name text)
+language sql stable security definer set search_path = public, pg_temp as $$
+  select led.by, mate.email, mate.name
+  from (select coalesce(
+    (select coach_email from clients c where email = p_person and coach_email <> p_person and private.is_coached(c)),
+    (select email from coaches where email = p_person and role is distinct from 'pending')) as by) led
+  left join clients mate on coach_email = led.by and coaching_end >= p_from and private.is_coached(mate)
+  where led.by is not null
+  order by mate.name, mate.email
+$$;
+grant execute on function coached_among(text[]), team_of(text, date) to server;
 
 /* The trainees of the caller's coach, himself among them. */
 create or replace function private.my_team() returns setof text

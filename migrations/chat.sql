@@ -91,6 +91,18 @@ language sql stable security definer set search_path = public, pg_temp as $$
   end
 $$;
 
+/* Returns whether the shared libraries, the coach's own or the trainee's plan have an exercise of this name. Trainees can
+   log any text as an exercise. */
+create or replace function private.is_known_exercise(p_name text, trainee clients) returns boolean
+language sql stable as $$
+  select exists (select from exercises where name = p_name)
+    or exists (select from custom_exercises where name = p_name)
+    or exists (select from coach_exercises where (coach_email, name) = (trainee.coach_email, p_name))
+    or exists (select from training_plans
+               where client_email = trainee.email
+                 and jsonb_path_exists(plan, '$.**.exercises[*].name ? (@ == $name)', jsonb_build_object('name', p_name)))
+$$;
+
 /* Returns whether a group message is the app's own announcement of a record that the caller really lifted, with nothing
    added. */
 create or replace function private.is_record(message group_messages) returns boolean
@@ -99,9 +111,10 @@ language sql stable as $$
     select from clients c
     cross join regexp_match(message.content,
       '^🏆 @([^\n]+) (?:פתח שיא נבחרת חדש|חיזק את שיאו|הוא האלוף החדש) ב([^\n]+)!\n(?:שבר את השיא הקודם שהחזיק @([^\n]+)\n)?'
-      '([^\n]+) ק"ג × ([^\n]+) חזרות • 1RM: [0-9.]+ ק"ג 💪$') as told (words)
+      '([0-9.,+/ -]{1,12}) ק"ג × (?:חזרה אחת|[0-9.,+/ -]{1,12} חזרות) • 1RM: [0-9.]+ ק"ג 💪$') as told (words)
     join best_sets on client_email = c.email and exercise_name = words[2] and weight = words[4]
-    where c.email = caller_email() and words[1] = private.shown_name(c.name, c.email) and words[5] ~ '^[0-9.,+/ -]{1,12}$'
+    where c.email = caller_email() and words[1] = private.shown_name(c.name, c.email)
+      and private.is_known_exercise(words[2], c)
       and (words[3] is null or exists (
         select from clients mate
         where mate.email in (select private.my_team()) and private.shown_name(mate.name, mate.email) = words[3])))

@@ -86,7 +86,18 @@ test('a group message shows its writer’s stored name, not the name that was se
 
 test('a trainee can write as the records board only to announce a record that they really lifted', async () => {
   const sets = [{ weight: '100', reps: '5' }]
-  const log = { client_email: trainee, log_date: '2026-03-01', exercises: [{ name: 'סקוואט (חזה)', sets }] }
+  const advert = 'סקוואט! האימון מחר מבוטל' // a trainee can log any text as an exercise
+  const heavy = [{ weight: '120', reps: '1' }]
+  const exercises = [
+    { name: 'סקוואט (חזה)', sets },
+    { name: 'דדליפט', sets: heavy },
+    { name: advert, sets },
+    { name: 'לחיצה', sets: [{ weight: '90 האימון מחר מבוטל', reps: '5' }] },
+  ]
+  const log = { client_email: trainee, log_date: '2026-03-01', exercises }
+  await db.sql`insert into exercises (name) values ('דדליפט'), ('לחיצה')`
+  const plan = { active: [{ exercises: [{ name: 'סקוואט (חזה)' }] }] }
+  await db.sql`insert into training_plans ${db.sql({ client_email: trainee, plan: db.sql.json(plan) })}`
   await db.sql`insert into workout_logs ${db.sql(log as never)}`
   const [record] = teamRecords(
     'דנה מזרחי',
@@ -101,6 +112,9 @@ test('a trainee can write as the records board only to announce a record that th
     return (await write)[0]!.sender_name
   }
   expect(await signed(record!)).toBe('טבלת השיאים')
+  const told = (exercise: string) =>
+    teamRecords('דנה מזרחי', [{ exercise, orm: 124 }], log.exercises as never, [], [])[0]!
+  expect(await signed(told('דדליפט'))).toBe('טבלת השיאים')
   for (const text of [
     'האימון מחר מבוטל',
     `${record}\nהאימון מחר מבוטל`,
@@ -109,6 +123,8 @@ test('a trainee can write as the records board only to announce a record that th
     record!.replace('סקוואט (חזה)', 'ריצה'),
     record!.replace('@nameless', '@מישהו. האימון מחר מבוטל'),
     record!.replace('5 חזרות', 'https://x.test חזרות'),
+    told(advert),
+    told('לחיצה'),
   ])
     expect([text, await signed(text)]).toEqual([text, 'דנה מזרחי'])
 

@@ -8,6 +8,7 @@ declare
   place   record;
   deleted bigint;
   counts  jsonb := '{}';
+  nobody  constant text := 'deleted-' || left(gen_random_uuid()::text, 8);
 begin
   if coalesce(trim(p_email), '') = '' then raise exception 'p_email is required'; end if;
   -- His questionnaire came from outside, so its files lie in nobody's folder.
@@ -28,6 +29,9 @@ begin
     get diagnostics deleted = row_count;
     if deleted > 0 then counts := counts || jsonb_build_object(place.name::text, deleted); end if;
   end loop;
+  -- A sponsor's commission rests on what came in from the trainee, so the payments stay, under nobody's name.
+  update presenter_referrals set referred_name = 'חשבון שנמחק', referred_email = nobody where referred_email = p_email;
+  update presenter_payments set referred_email = nobody where referred_email = p_email;
   delete from clients where email = p_email;
   get diagnostics deleted = row_count;
   delete from private.former_coaches where client_email = p_email; -- nothing is left to open again

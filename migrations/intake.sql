@@ -40,11 +40,11 @@ create policy dep_sel_intake_forms on intake_forms for select to signed_in using
 
 -- Renames old questionnaires and proofs of payment. Their names could be guessed, and anybody with the link can open a
 -- file.
-call private.fill_later('questionnaires have names that nobody guesses', each => 'storage.files', portion => $fill$
+call private.fill_later('questionnaires of all types have names that nobody guesses', each => 'storage.files', portion => $fill$
   with names as materialized (
-    select id, path, regexp_replace(path, '(\.\w+)$', '_' || replace(gen_random_uuid()::text, '-', '') || '\1') as renamed
+    select id, path, regexp_replace(path, '(\.[^.]+)$', '_' || replace(gen_random_uuid()::text, '-', '') || '\1') as renamed
     from storage.files
-    where id = any ($1::uuid[]) and bucket = 'client-files' and path ~ '^intake/(proof_)?\d+_\d+\.\w+$'
+    where id = any ($1::uuid[]) and bucket = 'client-files' and path ~ '^intake/(proof_)?\d+_\d+\.[^.]+$'
   ), files as (
     update storage.files f set path = renamed from names where f.id = names.id
   )

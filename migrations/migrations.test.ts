@@ -106,6 +106,7 @@ test('jobs and removals are no business of a signed-in person, and the server ca
     'claim_moved_up',
     'claim_replies',
     'coach_of',
+    'coached_among',
     'count_ai_request',
     'delete_client_data',
     'due_punches',
@@ -123,6 +124,7 @@ test('jobs and removals are no business of a signed-in person, and the server ca
     'store_reply',
     'submit_order',
     'swap_food_reference',
+    'team_of',
     'trainees_of',
     'update_own_last_seen',
   ])

@@ -124,14 +124,14 @@ create policy churn_coach_upd on churn_alerts for update to signed_in using (coa
 drop policy if exists churn_admin on churn_alerts;
 create policy churn_admin on churn_alerts for all to signed_in using ((select is_admin()));
 
-/* When each trainee of a working coach was last heard of, in his period and unless he is frozen: his newest workout, food, weigh-in and the
-   newest message between him and his coach, whoever wrote it. `alerted` says that his coach was warned in the last five
-   days. */
+/* Returns when each trainee was last active: the newest workout, food entry, weigh-in, and message to or from the coach.
+   Leaves out trainees who are frozen, whose period is over, or whose coach was removed. `alerted`: the coach was warned in
+   the last five days. */
 create or replace function signs_of_life() returns table (
   email text, name text, coach_email text, coach_name text, goal text, created_at timestamptz, last_seen timestamptz,
   workout date, food date, weigh_in date, message_at timestamptz, message_by text, alerted boolean
 )
-language sql stable security definer set search_path = public, pg_temp as $$
+language sql stable security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
   select c.email, c.name, c.coach_email, coaches.name, c.goal, c.created_at, c.last_seen,
     (select max(log_date) from workout_logs where client_email = c.email),
     (select max(log_date) from food_logs where client_email = c.email),

@@ -1480,6 +1480,10 @@ export interface Procedures {
     args: { p_trainee: string | null }
     result: string | null
   }
+  coached_among: {
+    args: { p_trainees: string[] | null }
+    result: string[]
+  }
   coached_studios: {
     args: object
     result: string[]
@@ -1952,6 +1956,10 @@ export interface Procedures {
   swap_food_reference: {
     args: { p_load: string | null }
     result: number | null
+  }
+  team_of: {
+    args: { p_person: string | null; p_from: string | null }
+    result: { coach: string | null; email: string | null; name: string | null }[]
   }
   team_steps: {
     args: { p_day: string | null }

@@ -43,6 +43,7 @@ async function remindAll(call: Call): Promise<Response | string> {
       .from('clients')
       .select('email,coach_email,client_type,frozen_until,checkin_push_at')
       .eq('checkin_day', today.dow)
+      .eq('is_asked', false)
       .gte('coaching_end', today.ymd),
   )
   const coaches = await workingCoaches(call)

@@ -4,27 +4,18 @@
  */
 import type { Answer } from '../../backend/client/client.ts'
 import { daysOfMonth, type LeagueSummary, leagueRows, type MonthRows, monthOf } from '../../domain/league.ts'
-import { type Call, Refusal, type ServerFunction } from '../function.ts'
-import { isApproved } from '../jobs/coaches.ts'
+import { type Call, dataOf, Refusal, type ServerFunction } from '../function.ts'
 import { read } from '../jobs/read.ts'
 
 export default {
   admits: 'signed-in',
-  async answer({ sb, caller, bodyOrEmpty, settings }): Promise<LeagueSummary> {
-    const coach = await coachOf(sb, caller, settings.adminEmail)
-    if (!coach) throw new Refusal(403, 'no team')
+  async answer({ sb, caller, bodyOrEmpty }): Promise<LeagueSummary> {
     const month = monthOf(bodyOrEmpty.month)
     const { from, until } = daysOfMonth(month)
-    const team = await read(
-      sb
-        .from('clients')
-        .select('email,name,coach_email,client_type,freelancer_status,is_asked')
-        .eq('coach_email', coach)
-        .gte('coaching_end', from)
-        .order('name')
-        .order('email'),
-    )
-    const members = team.filter((trainee) => isCoached(trainee, settings.adminEmail))
+    const team = await dataOf(sb.rpc('team_of', { p_person: caller, p_from: from }))
+    const coach = team?.[0]?.coach
+    if (!coach) throw new Refusal(403, 'no team')
+    const members = team.flatMap(({ email, name }) => (email ? [{ email, name }] : []))
     if (!members.length) return { month, rows: [], me: caller }
     const emails = members.map(({ email }) => email)
     return {
@@ -37,42 +28,6 @@ export default {
 } satisfies ServerFunction
 
 type Backend = Call['sb']
-
-/** Returns the caller's coach, or the caller if they work as a coach and nobody else trains them. */
-async function coachOf(sb: Backend, caller: string, owner: string): Promise<string | null> {
-  const [trainee, coach] = await Promise.all([
-    read(
-      sb
-        .from('clients')
-        .select('coach_email,client_type,freelancer_status,is_asked')
-        .eq('email', caller)
-        .maybeOne(),
-    ),
-    read(sb.from('coaches').select('role').eq('email', caller).maybeOne()),
-  ])
-  if (trainee && isCoached(trainee, owner) && trainee.coach_email !== caller) return trainee.coach_email
-  return isApproved(coach) ? caller : null
-}
-
-interface Trainee {
-  coach_email: string | null
-  client_type: string | null
-  freelancer_status: string | null
-  is_asked: boolean
-}
-
-/**
- * Returns false for self-serve trainees and applicants: their coach is the platform's owner, but they have no team.
- * Also false until a trainee has agreed to the coach who added them.
- */
-const isCoached = (
-  { coach_email, client_type, freelancer_status, is_asked }: Trainee,
-  owner: string,
-): boolean =>
-  !!coach_email &&
-  !is_asked &&
-  client_type !== 'freelancer' &&
-  !(freelancer_status && coach_email === owner.toLowerCase())
 
 async function readMonth(
   sb: Backend,

@@ -3,7 +3,7 @@
  * was charged, or that their period has ended. Each is told once: a mark in the trainee's row is set before sending,
  * and restored if nothing was sent.
  */
-import type { Client, Condition, Tables } from '../../backend/client/client.ts'
+import type { Answer, Client, Condition, Tables } from '../../backend/client/client.ts'
 import { addDays, daysBetween, isFrozen } from '../../domain/calendar.ts'
 import { balanceOf } from '../../domain/debts.ts'
 import { type IsraelDay, israelToday } from '../../domain/israel-day.ts'
@@ -69,7 +69,8 @@ export default {
 
 async function tellEndingSoon(run: Run): Promise<number> {
   const { ymd } = run.today
-  const ending = await read(
+  const ending = await coached(
+    run,
     run.call.sb
       .from('clients')
       .select(COLUMNS)
@@ -78,7 +79,7 @@ async function tellEndingSoon(run: Run): Promise<number> {
       .order('email'),
   )
   const open = ending.filter(
-    (trainee) => isCoached(run, trainee) && trainee.renewal_nudge_end !== trainee.coaching_end,
+    (trainee) => hasPeriod(run, trainee) && trainee.renewal_nudge_end !== trainee.coaching_end,
   )
   return each(run, open, async (trainee) => {
     const end = trainee.coaching_end!
@@ -93,7 +94,8 @@ async function tellEndingSoon(run: Run): Promise<number> {
 }
 
 async function tellLowCard(run: Run): Promise<number> {
-  const low = await read(
+  const low = await coached(
+    run,
     run.call.sb
       .from('clients')
       .select(COLUMNS)
@@ -102,7 +104,7 @@ async function tellLowCard(run: Run): Promise<number> {
       .eq('renewal_nudge_card', false)
       .order('email'),
   )
-  const open = low.filter((trainee) => hasCoach(run, trainee))
+  const open = low.filter((trainee) => canRenew(run, trainee))
   return each(run, open, async (trainee) => {
     const remaining = trainee.sessions_remaining!
     run.plan.push({ step: 'low-card', email: trainee.email, rem: remaining })
@@ -169,7 +171,8 @@ async function tellCharged(run: Run): Promise<number> {
 
 async function tellEnded(run: Run): Promise<number> {
   const { ymd } = run.today
-  const ended = await read(
+  const ended = await coached(
+    run,
     run.call.sb
       .from('clients')
       .select(COLUMNS)
@@ -178,7 +181,7 @@ async function tellEnded(run: Run): Promise<number> {
       .order('email'),
   )
   const open = ended.filter(
-    (trainee) => isCoached(run, trainee) && trainee.period_end_push !== trainee.coaching_end,
+    (trainee) => hasPeriod(run, trainee) && trainee.period_end_push !== trainee.coaching_end,
   )
   const title = '⏳ תקופת הליווי הסתיימה'
   const body = 'כדי להמשיך בליווי, הסדר את התשלום לחודש הנוכחי מול המאמן.'
@@ -192,13 +195,23 @@ async function tellEnded(run: Run): Promise<number> {
   })
 }
 
-/** Frozen trainees are told nothing, and without an active coach there is nobody to renew with. */
-const hasCoach = ({ coaches, today }: Run, { coach_email, frozen_until }: Trainee): boolean =>
+/** Leaves out self-serve trainees, applicants, and people who haven't agreed to the coach who added them. */
+async function coached(
+  { call }: Run,
+  question: PromiseLike<Answer<Pick<Row, keyof Trainee>[]>>,
+): Promise<Trainee[]> {
+  const trainees = await read(question)
+  const emails = await read(call.sb.rpc('coached_among', { p_trainees: trainees.map(({ email }) => email) }))
+  return trainees.filter(({ email }) => emails.includes(email))
+}
+
+/** Frozen trainees are told nothing. Neither are those whose coach was removed: nobody could renew with them. */
+const canRenew = ({ coaches, today }: Run, { coach_email, frozen_until }: Trainee): boolean =>
   coaches.has(coach_email ?? '') && !isFrozen(frozen_until, today.ymd)
 
 /** Trainees who only have a studio's punch card have no period to renew. */
-const isCoached = (run: Run, trainee: Trainee): boolean =>
-  ['coaching', 'both', ''].includes(trainee.client_type ?? '') && hasCoach(run, trainee)
+const hasPeriod = (run: Run, trainee: Trainee): boolean =>
+  ['coaching', 'both', ''].includes(trainee.client_type ?? '') && canRenew(run, trainee)
 
 /** Returns what the trainee owes this coach. Negative if they have paid ahead. */
 async function debtOf(sb: Client, email: string, coach: string): Promise<number> {

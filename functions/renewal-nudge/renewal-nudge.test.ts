@@ -3,7 +3,7 @@ import { standIns } from '../../backend/outside/stand-ins.ts'
 import { addDays } from '../../domain/calendar.ts'
 import { israelToday } from '../../domain/israel-day.ts'
 import { smallWorld } from '../../tests/database.ts'
-import { coach, otherCoach } from '../../tests/people.ts'
+import { coach, otherCoach, owner } from '../../tests/people.ts'
 import { testServer } from '../../tests/server.ts'
 import { hebrewDate } from '../jobs/names.ts'
 
@@ -53,11 +53,14 @@ test('tells trainees once that their period or card is running out or over, howe
     yesterday: { coaching_end: addDays(ymd, -1) },
     'three-days-ago': { coaching_end: addDays(ymd, -3) },
     'self-serve': { coaching_end: ymd, client_type: 'freelancer' },
+    applicant: { coaching_end: addDays(ymd, -1), coach_email: owner, freelancer_status: 'pending' },
+    'not-agreed': { coaching_end: ymd },
     nobodys: { coaching_end: ymd, coach_email: null },
     'coach-removed': { coaching_end: ymd, coach_email: address('removed') },
     'card-coach-removed': { client_type: 'studio', sessions_remaining: 1, coach_email: address('removed') },
   }
   for (const [name, more] of Object.entries(cases)) await add(name, more)
+  await db.sql`update clients set is_asked = true where email = ${address('not-agreed')}`
 
   const dry = JSON.parse((await run('?dry=1')).slice(4))
   expect(dry).toMatchObject({

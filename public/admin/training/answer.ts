@@ -28,11 +28,14 @@ export async function buildPlan(
     exerciseList: buildExerciseList(names, request),
     hasFile: files.length > 0,
   })
-  return daysOf(await buildList(withFiles(prompt, files), 'תוכנית ריקה'))
+  return daysOf(await buildList(withFiles(prompt, files), 'תוכנית ריקה'), request)
 }
 
-/** Keeps only the fields of an exercise that are listed here. */
-export const daysOf = (answer: readonly unknown[]): Day[] =>
+/**
+ * Keeps only the fields of an exercise that are listed here, and only video links that the owner typed in the request. The
+ * AI also reads attached photos, which could contain a malicious link.
+ */
+export const daysOf = (answer: readonly unknown[], request: string): Day[] =>
   opened(
     answeredRecords(answer).map(({ exercises, muscles, ...day }) => ({
       ...day,
@@ -44,7 +47,7 @@ export const daysOf = (answer: readonly unknown[]): Day[] =>
           name: String(name ?? ''),
           sets: [sets, sets_reps].find((text) => typeof text === 'string' && text) as string | undefined,
           description: String(description || notes || ''),
-          video_url: String(video_url ?? ''),
+          video_url: typeof video_url === 'string' && request.includes(video_url) ? video_url : '',
           rest_time: Number(rest_time) || 90,
         }),
       ),
