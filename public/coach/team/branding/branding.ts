@@ -1,4 +1,4 @@
-/** The coach's brand on his trainees' phones: logo, colours, icon and name. And who he is himself. */
+/** The sheet where a coach edits the brand that trainees see (logo, colours, icon, name) and their own details. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { styleMap } from 'lit-html/directives/style-map.js'
@@ -72,10 +72,10 @@ interface Brand extends Pictures {
   app_name: string
 }
 
-/** One opening of the sheet. */
+/** The form's state for one opening of the sheet. */
 const formOf = recordOf((_opening: object) => ({
   draft: null as Draft<Brand> | null,
-  /** The icon's picture, as soon as it can be drawn. */
+  /** The picture for the app's icon. Null until it has loaded. */
   picture: null as HTMLImageElement | null,
 }))
 
@@ -209,7 +209,7 @@ function view(opening: object, row: Stored): TemplateResult {
     </footer>`
 }
 
-/** The top of his trainees' app, as it will be. */
+/** Previews the top of the trainees' app. */
 const preview = ({ logo, cover, color, tagline }: Brand, name: string): TemplateResult => html`
   <section class="brand-preview" aria-label="תצוגה מקדימה" style=${styleMap({ '--accent': color })}>
     ${cover.address ? html`<img class="behind" src=${cover.address} alt="">` : nothing}
@@ -252,7 +252,7 @@ const colours = (
 
 async function saveBranding(draft: Draft<Brand>): Promise<void> {
   if (!requireEdit()) return
-  // Another device may have changed what stands untouched here.
+  // Another device may have changed what wasn't edited here.
   const { data: follows, error } = await readBrand()
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   follow(draft, brandFrom(follows))
@@ -273,7 +273,7 @@ async function saveBranding(draft: Draft<Brand>): Promise<void> {
       app_icon_url: source && (await uploadIcon(source, brand.frame)),
     }
     if (!succeeded(await changePerson('coaches', panel.coachEmail, change, follows))) return
-    draft.opened = sent // the coach may have gone on meanwhile
+    draft.opened = sent // the coach may have edited more since
     applyCoachOwnIcon({ ...change, name: follows.name })
     changed()
     toast('✓ מיתוג נשמר והוחל!')

@@ -1,15 +1,15 @@
-/** The app's icon: the coach's picture on a square of his colour. Always made of the picture as he chose it. */
+/** Draws the app's icon: the coach's picture on a coloured square. Every change starts from the original picture. */
 
 export const FRAME = '#0d0e11'
 
-/** Of the square's side. */
+/** The radius of the corners and the margin around the picture, as fractions of the square's side. */
 const ROUND = 0.225
 const MARGIN = 0.16
 
-/** A picture from the web, or of this device. Null: it can't be loaded, or has no size, as some drawings. */
+/** Loads a picture from the web or this device. Null if that fails, or if it has no size, as some SVG files. */
 export async function pictureOf(address: string): Promise<HTMLImageElement | null> {
   const picture = new Image()
-  picture.crossOrigin = 'anonymous' // else the icon could not be taken out of its canvas
+  picture.crossOrigin = 'anonymous' // otherwise the browser refuses to export the canvas
   picture.src = address
   await picture.decode().catch(() => {})
   return picture.naturalWidth && picture.naturalHeight ? picture : null
@@ -43,7 +43,7 @@ export function composeIcon(
   context.restore()
 }
 
-/** As phones take it. */
+/** Renders the icon as a PNG file, in the size for phones. */
 export async function renderIconBlob(frame: string, picture: HTMLImageElement): Promise<Blob | null> {
   const canvas = Object.assign(document.createElement('canvas'), { width: 512, height: 512 })
   composeIcon(canvas, { frame, picture })

@@ -1,4 +1,4 @@
-/** Who the coach is: his name, his phone, and the address by which he signs in and everybody's rows know him. */
+/** The coach's name, phone and email address. The coach signs in with the address, and stored rows refer to it. */
 import { html, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../../../domain/address.ts'
 import { changePerson } from '../../../rows/latest.ts'
@@ -25,14 +25,14 @@ const typedIn = recordOf((person: Person) => ({
   email: panel.coachEmail,
 }))
 
-/** Something was typed here, and not saved. */
+/** Whether the form has unsaved changes. */
 export function isPersonTouched(person?: Person): boolean {
   if (!person) return false
   const { name, phone, email } = typedIn(person)
   return name !== (person.name ?? '') || phone !== (person.phone ?? '') || email !== panel.coachEmail
 }
 
-/** `saved`: reads him anew. */
+/** `saved` is called after a save, and must load the coach's row again. */
 export const personalDetails = (person: Person, saved: () => unknown): TemplateResult =>
   fold({
     id: 'personal-details',
@@ -78,7 +78,7 @@ function form(person: Person, saved: () => unknown): TemplateResult {
     </form>`
 }
 
-/** Saves the address first: name and phone follow under the new one, which all rows of the coach bear by then. */
+/** Changes the email address first. The coach's rows then have the new one, so name and phone are saved under it. */
 async function saveCoachPersonalInfo(person: Person, typed: Person & { email: string }): Promise<boolean> {
   if (!requireEdit()) return false
   const name = typed.name!.trim()

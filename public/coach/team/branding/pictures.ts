@@ -1,4 +1,4 @@
-/** The pictures of a brand: chosen on this device, looked at, and stored with the rest. */
+/** The brand's pictures. A picture chosen on this device is shown at once, and uploaded when the brand is saved. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { chooseFiles } from '../../../ui/choose-file.ts'
@@ -6,7 +6,7 @@ import { toast } from '../../../ui/toast.ts'
 import { panel } from '../../state.ts'
 import { pictureOf, renderIconBlob } from './icon.ts'
 
-/** A picture: stored, chosen and not stored yet, or none. */
+/** A stored picture, a chosen one that isn't uploaded yet (with `file`), or none. */
 interface Picture {
   address: string | null
   file?: File
@@ -48,7 +48,7 @@ const RULES: Readonly<
   },
 }
 
-/** Puts others in their place. */
+/** Replaces the given pictures in the form. */
 type Change = (change: Partial<Pictures>) => void
 
 export function chooser(pictures: Pictures, kind: Kind, change: Change): TemplateResult {
@@ -71,25 +71,28 @@ async function choose(pictures: Pictures, kind: Kind, change: Change): Promise<v
   put(pictures, kind, { address: URL.createObjectURL(file), file }, change)
 }
 
-/** What lay in this device's memory is given back. */
+/** Replaces a picture, and frees the memory of one that wasn't uploaded. */
 function put(pictures: Pictures, kind: Kind, picture: Picture, change: Change): void {
   if (pictures[kind].file) URL.revokeObjectURL(pictures[kind].address!)
   change({ [kind]: picture })
 }
 
-/** Each upload has a place of its own: a receipt goes on showing the logo that it was issued with. */
+/**
+ * Uploads a newly chosen picture and returns its address. Each upload gets its own file name, so that issued receipts
+ * keep their logo.
+ */
 export async function upload(pictures: Pictures, kind: Kind): Promise<string | null> {
   const { address, file } = pictures[kind]
   if (!file) return address
   const ending = file.name.match(/\.([a-z\d]+)$/i)?.[1]?.toLowerCase() ?? file.type.split(/[/+]/)[1] ?? 'png'
   const link = await store(`${kind === 'icon' ? 'icon-src' : kind}-${Date.now()}.${ending}`, file)
-  if (pictures[kind].file !== file) return link // he has chosen another one meanwhile
+  if (pictures[kind].file !== file) return link // the coach has chosen another one since
   URL.revokeObjectURL(address!)
   pictures[kind] = { address: link }
   return link
 }
 
-/** The app's icon, made of the picture that he chose for it. */
+/** Renders the app's icon from the chosen picture, uploads it and returns its address. */
 export async function uploadIcon(source: string, frame: string): Promise<string> {
   const picture = await pictureOf(source)
   const icon = picture && (await renderIconBlob(frame, picture))

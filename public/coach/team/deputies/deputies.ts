@@ -1,21 +1,25 @@
-/** Who is whose deputy, and the trainees whom seniors show. */
+/** The panel's data about deputies, and about the trainees whom senior coaches show them. */
 import { panel, team } from '../../state.ts'
 
-/** Never fails: what can't be read leaves what was known, and at the start deputy mode off. */
+/** Never throws. After a failure the old data stays, or none: the panel then works as for a coach without a team. */
 export const loadDeputyState = (): Promise<unknown> => team.load(panel)
 
-/** Trainees of others may be missing in his list. It is always in sight, and so completes itself when the line is back. */
+/**
+ * Whether the list may lack trainees shown by senior coaches, because they failed to load. It is always on screen, so
+ * they load by themselves when the connection is back.
+ */
 export const exposedAreMissing = (): boolean => !!team.failure(panel)
 
+/** Returns the emails of the deputies who see the trainee. */
 export const deputiesOf = (email: string): readonly string[] =>
   team.of(panel)?.clientDeputyMap.get(email) ?? []
 
-/** After a change was stored: they see him, and nobody else does. */
+/** Call after a change was stored, with all deputies who see the trainee now. */
 export const changeDeputiesOf = (email: string, deputies: readonly string[]): void =>
   team.change(panel, (known) => ({
     ...known,
     clientDeputyMap: new Map(known.clientDeputyMap).set(email, deputies),
   }))
 
-/** What a senior's screens show of his deputies, once it is known: nobody takes a dead line for an empty team. */
+/** Renders a view of the coach's deputies once they have loaded. A failed request must not look like an empty team. */
 export const teamView = (show: () => unknown): unknown => team.view(panel, 'הסגנים לא נטענו', show, 3)

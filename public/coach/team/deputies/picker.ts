@@ -1,4 +1,4 @@
-/** Which trainees a deputy sees, and what part of their payments is his. */
+/** The sheet where a senior coach chooses the trainees whom a deputy sees, and the deputy's share of their payments. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
@@ -16,7 +16,7 @@ import { changeDeputiesOf, deputiesOf, loadDeputyState, teamView } from './deput
 
 type Picker = Pick<Deputy, 'deputy_email'>
 
-/** By trainee. A failed read leaves them empty, and the rest works. */
+/** The deputy's share of each trainee's payments, in percent. If it fails to load, only these fields stay empty. */
 const percents = reading(async ({ deputy_email }: Picker) => {
   const answer = await sb
     .from('coaching_splits')
@@ -27,10 +27,10 @@ const percents = reading(async ({ deputy_email }: Picker) => {
   return { data: new Map(answer.data.map((row) => [row.client_email, row.deputy_pct])), error: null }
 })
 
-/** Of each trainee the split that his next receipt carries: with two deputies, one goes before the other. */
+/** The split that applies to each trainee's next receipt. If several deputies have a share, only one receives it. */
 const nextSplits = reading((_picker: Picker) => sb.rpc('next_splits'))
 
-/** `done`: closes what it was opened from as well. */
+/** `done` also closes the sheet from which this one was opened. */
 export async function openDeputyClients({ deputy_email }: Deputy, done: () => unknown): Promise<void> {
   if (!requireEdit()) return
   const picker = { deputy_email }
@@ -95,11 +95,11 @@ function setPercent(picker: Picker, trainee: Trainee, percent: number): unknown 
   return chosen.then(() => readAnew(picker, trainee))
 }
 
-/** Reads the shares again, and whose of them the next receipt carries, here and on the trainee's open card. */
+/** Reloads the shares, and which of them applies to the next receipt, here and on the trainee's open card. */
 const readAnew = (picker: Picker, { email }: Trainee) =>
   Promise.all([percents.load(picker), nextSplits.load(picker), readSharesOf(email)])
 
-/** With the trainee the database takes the deputy's share, and forgets it. */
+/** Shows a trainee to the deputy, or hides them. Hiding also ends the deputy's share in the database. */
 const sees = lastChoice(async function toggleClientDeputy(key, on: boolean) {
   const [deputy, email] = key.split(' ') as [string, string]
   const answer = await sb.rpc('show_to_deputy', { p_client: email, p_deputy: deputy, p_shown: on })
@@ -116,7 +116,7 @@ interface Share {
   percent: number
 }
 
-/** Stored at once, one after the other: the percentage typed last stays. */
+/** Saves a share as soon as it is typed. Saves never overlap, so the last typed percentage wins. */
 const shares = lastChoice(async function saveShare(key, { picker, percent }: Share) {
   const { deputy_email } = picker
   const client_email = key.split(' ')[1]!

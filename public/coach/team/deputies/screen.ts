@@ -1,4 +1,4 @@
-/** The senior's deputies: who they are, whom each of them sees, and a new one. */
+/** The sheet where a senior coach adds, pauses and removes deputies. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../../../domain/address.ts'
 import { isTooShort } from '../../../../domain/password.ts'
@@ -28,9 +28,9 @@ import './deputies.css'
 interface NewDeputy {
   email: string
   note: string
-  /** What the last press came to, where it stands beside the form. */
+  /** A message about the last attempt, shown in the form. */
   status: { text: string; kind: 'warn' | 'err' } | null
-  /** Sent, and no answer came: he may be in the list already. */
+  /** The email of a deputy who was sent to the server when its answer got lost. They may be stored already. */
   unanswered: string
 }
 
@@ -77,7 +77,7 @@ function row(deputy: Deputy, close: () => unknown): TemplateResult {
         @click=${() => openDeputyClients(deputy, close)}
       >👤 ${countAssigned(deputy_email)}</button>
       ${menuButton(`פעולות: ${deputy_email}`, () => [
-        // Until he agrees, his account is nobody's but his.
+        // Until the deputy has agreed, the senior coach has no rights over the deputy's account.
         ...(agreed_at ? [{ icon: '🔑', label: 'קבע סיסמה', run: () => void setDeputyPassword(deputy) }] : []),
         active
           ? { icon: '⏸', label: 'השהה', run: () => void toggleDeputy(deputy) }
@@ -137,7 +137,7 @@ async function addDeputy(draft: NewDeputy): Promise<void> {
   else toast(`הסגן נוסף ✓ — ${TELL_THEM}`, 'ok', { seconds: 6 })
 }
 
-/** He has an account of his own, and has not said yes yet. */
+/** Whether the deputy still has to agree: true for people who already had an account. */
 const isAsked = (email: string): boolean =>
   panel.myDeputies.some(({ deputy_email, agreed_at }) => deputy_email === email && !agreed_at)
 

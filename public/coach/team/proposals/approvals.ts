@@ -1,4 +1,4 @@
-/** What deputies propose for the trainees' plans and menus: the senior looks, and approves or rejects. */
+/** The sheet where a senior coach reviews the changes that deputies propose to trainees' plans and menus. */
 import { html, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { dayMonth, time } from '../../../ui/dates.ts'
@@ -22,7 +22,7 @@ export async function openApprovals(): Promise<void> {
         ? html`<ul class="approvals">${repeat(
             panel.pendingForMe,
             ({ id }) => id,
-            (proposal, place) => row(proposal, !place),
+            (proposal, index) => row(proposal, !index),
           )}</ul>`
         : empty({ text: '✅ אין שינויים ממתינים' }),
     ),

@@ -1,4 +1,4 @@
-/** The senior's decision on what a deputy proposed. What it replaces goes to the archive. */
+/** Approves or rejects a deputy's proposal. The plan that an approved one replaces goes to the archive. */
 import { html, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { together } from '../../../rows/reading.ts'
@@ -10,7 +10,7 @@ import { selectClient } from '../../panel/card/select-client.ts'
 import { type Proposal, panel } from '../../state.ts'
 import { loadDeputyState } from '../deputies/deputies.ts'
 
-/** `leads`: approving is the next step on this screen. */
+/** `leads`: approving is the screen's main action. `decided` is called after either button. */
 export const decisions = (
   proposal: Proposal,
   { leads, decided }: { leads: boolean; decided?: () => unknown },
@@ -18,7 +18,7 @@ export const decisions = (
   <button class="button" @click=${press(() => decideChange(proposal, false).then(decided))}>✕ דחה</button>
   <button class=${`button ${leads ? 'main' : ''}`} @click=${press(() => decideChange(proposal, true).then(decided))}>✓ אשר והחל</button>`
 
-/** The plan that a proposal would replace, and since when it stands. */
+/** Loads the current plan or menu, which the proposal would replace. */
 export const standingPlan = ({ kind, client_email }: Proposal) =>
   sb
     .from(kind === 'training_plan' ? 'training_plans' : 'nutrition_plans')
@@ -26,7 +26,7 @@ export const standingPlan = ({ kind, client_email }: Proposal) =>
     .eq('client_email', client_email)
     .maybeOne()
 
-/** Somebody has stored another plan since the deputy sent his: it would go to the archive, with what is new in it. */
+/** Whether the plan has changed since the proposal was sent. Approval would archive that newer version. */
 export const isOvertaken = (proposal: Proposal, stored: { updated_at: string } | null): boolean =>
   !!stored && Date.parse(stored.updated_at) > Date.parse(proposal.created_at)
 
@@ -39,14 +39,14 @@ async function decideChange(proposal: Proposal, approve: boolean): Promise<void>
       open: sb.from('pending_changes').select('id').eq('id', id).eq('status', 'pending').maybeOne(),
     })
     if (error) return toast('שגיאה בארכוב התוכנית הקודמת — ההצעה לא הוחלה', 'err')
-    // One that was decided meanwhile asks nothing: below it is told that somebody was quicker.
+    // If the proposal is already decided, don't ask: the coach is told so below.
     if (data.open && isOvertaken(proposal, data.standing) && !(await isSureOfOlder())) return
     seen = data.standing?.updated_at ?? null
   }
   const answer = await sb.rpc('decide_proposal', { p_id: id, p_approve: approve, p_seen: seen })
   const why = refusal(answer)
   if (why !== null) return toast(`שגיאה בהחלה: ${why}`, 'err')
-  if (answer.data === 'changed') return decideChange(proposal, true) // stored in this moment: he is asked about that one
+  if (answer.data === 'changed') return decideChange(proposal, true) // the plan has just changed: check it again
   if (answer.data === 'decided') toast('ההצעה כבר טופלה במכשיר אחר', 'info')
   else toast(approve ? 'השינוי אושר והוחל ✓' : 'ההצעה נדחתה')
   await loadDeputyState()

@@ -1,4 +1,4 @@
-/** A proposal as it would stand, with what is new, changed or gone in it. */
+/** Previews a proposed plan or menu, and marks what is new, changed or removed. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { type ProposedLine, type ProposedPart, proposedParts } from '../../../../domain/proposal.ts'
 import { sb } from '../../../backend.ts'
@@ -15,7 +15,7 @@ const compared = reading((proposal: Proposal) =>
 )
 
 export function previewChange(proposal: Proposal): void {
-  const of = { ...proposal } // each opening reads anew: the plan may have changed
+  const of = { ...proposal } // a copy, so that each opening loads again: the plan may have changed
   void compared.load(of)
   const sheet = openSheet({ title: '👁 תצוגה מקדימה', note: proposal.summary, place: 'side' }, () => [
     compared.view(of, 'ההצעה לא נטענה', ({ proposed, standing }) => [

@@ -1,4 +1,4 @@
-/** A deputy's change of a plan or menu goes to the trainee's senior coach, who decides. */
+/** Sends a deputy's changes to a plan or menu to the trainee's senior coach, who approves or rejects them. */
 import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../rows/once.ts'
@@ -9,13 +9,13 @@ import { panel } from '../../state.ts'
 
 interface Proposal {
   kind: 'training_plan' | 'nutrition_plan'
-  /** The whole document, as a save of the senior would write it. */
+  /** The whole document, as it would be stored if the senior coach saved it. */
   payload: unknown
-  /** "4 ימי אימון" */
+  /** The content in a few words, such as "4 ימי אימון". */
   summary: string
-  /** What the AI's work in it cost. */
+  /** The ids of the charges for AI results in it. */
   charges?: number[]
-  /** Says nothing, neither on success nor on failure. */
+  /** Shows no message, neither on success nor on failure. */
   silent?: boolean
 }
 
@@ -27,7 +27,7 @@ export async function proposeChange(
   { kind, payload, summary, charges, silent }: Proposal,
 ): Promise<boolean> {
   const { email } = card
-  // His senior may have moved to another address since the list was read.
+  // The senior coach may have changed their email address since the list loaded.
   const now = await sb.from('clients').select('coach_email').eq('email', email).maybeOne()
   const senior = now.data?.coach_email ?? card.trainee.coach_email
   if (!senior) return false
