@@ -59,15 +59,19 @@ test.each([
   ['\u200f5,12,26 ', '2026-12-05'],
   ['31.2.2026', null],
   ['1.1.0226', null],
-  ['5.12', null],
+  ['5.12.26', '2026-12-05'],
+  ['051226', '2026-12-05'],
+  ['5.12', '2026-12-05'],
+  ['1.2', '2027-02-01'],
+  ['31.2', null],
   ['12.28.2026', null],
   ['  ', ''],
 ])('a day typed as "%s" is %s', (typed, day) => {
-  expect(readDate(typed, true)).toBe(day)
+  expect(readDate(typed, true, '2026-12-26')).toBe(day)
 })
 
-test('while the user is still typing, "5.12.20" is not read as the year 2020', () => {
-  expect([readDate('5.12.20'), readDate('5.12.2026')]).toEqual([null, '2026-12-05'])
+test('while the user is still typing the year, no date is read', () => {
+  expect(['5.12', '5.12.20', '5.12.2026'].map((typed) => readDate(typed))).toEqual([null, null, '2026-12-05'])
 })
 
 test('a time of day is read in all common spellings, and a short one only once it is finished', () => {

@@ -2,7 +2,7 @@
  * Formats and reads dates and times as people in Israel write them. A calendar day ("2026-12-05") is taken at local
  * noon: at midnight UTC it would be a different day in some time zones.
  */
-import { atNoon } from '../../domain/calendar.ts'
+import { atNoon, currentDay, daysBetween } from '../../domain/calendar.ts'
 import { onFirstUse } from '../../domain/on-first-use.ts'
 import { withoutMarks } from '../../domain/pasted.ts'
 
@@ -47,26 +47,33 @@ export const dateTime = (when: When): string => `${shortDate(when)}, ${time(when
 export const weekdays = ['ראשון', 'שני', 'שלישי', 'רביעי', 'חמישי', 'שישי', 'שבת']
 
 /**
- * Reads a typed date: "28.12.2026", "28/12/2026" and "28122026" are 2026-12-28, and so is "28.12.26" if `isFinished`.
- * Returns an empty string for an empty text, and null for an invalid or absurd date such as "1.1.0226".
+ * Reads a typed date: "28.12.2026", "28/12/2026" and "28122026" are 2026-12-28, and so are "28.12.26" and "281226" if
+ * `isFinished`. A finished "28.12" is the one closest to today, before or after it. Returns an empty string for an empty text, and null for an invalid or absurd date such as "1.1.0226".
  */
-export function readDate(text: string, isFinished = false): string | null {
+export function readDate(text: string, isFinished = false, today = currentDay()): string | null {
   const typed = withoutMarks(text).trim()
   if (!typed) return ''
   const [, isoYear, isoMonth, isoDay] = typed.match(/^(\d{4})-(\d\d)-(\d\d)$/) ?? []
-  const [, day, month, year] =
-    typed.match(/^(\d{1,2})[./,\- ](\d{1,2})[./,\- ](\d{4}|\d\d)$/) ??
-    typed.match(/^(\d\d)(\d\d)(\d{4})$/) ??
+  const [, day = '', month = '', year = ''] =
+    typed.match(/^(\d{1,2})[./,\- ](\d{1,2})(?:[./,\- ](\d{4}|\d\d))?$/) ??
+    typed.match(/^(\d\d)(\d\d)(\d{4}|\d\d)$/) ??
     []
-  if (year?.length === 2 && !isFinished) return null
-  const two = (part = '') => part.padStart(2, '0')
+  if (day && year.length < 4 && !isFinished) return null
+  const dayInYear = `${month.padStart(2, '0')}-${day.padStart(2, '0')}`
   const found = isoYear
     ? `${isoYear}-${isoMonth}-${isoDay}`
-    : `${year?.length === 2 ? `20${year}` : year}-${two(month)}-${two(day)}`
+    : `${year.length === 2 ? `20${year}` : year || closestYear(dayInYear, today)}-${dayInYear}`
   // `Date` would turn the 31st of February into a day in March.
   const moment = new Date(`${found}T12:00:00Z`)
   const isDay = !Number.isNaN(moment.getTime()) && moment.toISOString().startsWith(found)
   return isDay && found >= '1900' && found < '2100' ? found : null
+}
+
+/** Returns the year in which a day such as "02-01" is closest to today. */
+function closestYear(dayInYear: string, today: string): number {
+  const year = Number(today.slice(0, 4))
+  const distance = (of: number) => Math.abs(daysBetween(today, `${of}-${dayInYear}`))
+  return [year - 1, year + 1].reduce((best, of) => (distance(of) < distance(best) ? of : best), year)
 }
 
 /** Reads a typed time of day: "18:30", "8.30" and "1830", and if `isFinished` also "830" and "18". Null if invalid. */
