@@ -1,4 +1,4 @@
-/** Dated classes as the studio's screens show them: each with who is booked, who waits, and who asks to teach it. */
+/** The studio's classes, each with its bookings, its waiting list, and the coaches who ask to teach it. */
 import { html, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
@@ -17,19 +17,19 @@ export type Booking = Pick<
 >
 
 export interface StudioClass extends Slot {
-  /** Who is booked was not read: the lists are empty for that alone. */
+  /** The bookings failed to load, so empty lists don't mean that nobody has booked. */
   isBare?: boolean
   bookings: Booking[]
-  /** In the order in which they joined. */
+  /** In the order in which trainees joined the list. */
   waiting: { id: number; slot_id: number; client_email: string }[]
   requests: { id: number; slot_id: number; coach_email: string; status: string }[]
 }
 
-/** What the owner teaches. */
+/** Loads the types of classes that the studio offers. */
 export const askTypes = () =>
   sb.from('studio_class_types').select().eq('owner_email', panel.coachEmail).order('id')
 
-/** When he teaches it. */
+/** Loads the weekly template: the classes that repeat every week. */
 export const askTemplate = () =>
   sb
     .from('studio_recurring_classes')
@@ -41,10 +41,10 @@ export const askTemplate = () =>
 
 export const askTimetable = () => together({ types: askTypes(), template: askTemplate() })
 
-/** The people of these classes and of no others: a studio has thousands of bookings after two years. */
+/** Loads the people of only the given classes, because a studio has thousands of bookings after two years. */
 export function askPeople(slots: readonly Slot[]) {
   const ids = slots.map(({ id }) => id)
-  void loadStudioPeople() // nobody waits for names
+  void loadStudioPeople() // not awaited: names can appear later
   return {
     bookings: sb
       .from('studio_bookings')
@@ -84,6 +84,6 @@ export const typeOf = (
   { class_type_id }: Pick<Slot, 'class_type_id'>,
 ): ClassType | undefined => types.find(({ id }) => id === class_type_id)
 
-/** Before a class's name. */
+/** Renders the coloured mark before a class's name. */
 export const colorMark = (color: string): TemplateResult =>
   html`<i class="studio-color" style=${`--of: ${color}`}></i>`

@@ -1,4 +1,4 @@
-/** Who trains in the studio: what one needs to know of him at the door. Most of them are other coaches' trainees. */
+/** The people who train in the studio, with what its staff need to know. Most are other coaches' trainees. */
 import type { Procedures } from '../../../backend/client/client.ts'
 import { localPart } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
@@ -8,12 +8,12 @@ import { changed } from '../../ui/draw.ts'
 import { panel, traineeOf } from '../state.ts'
 
 type Row = Procedures['studio_people']['result'][number]
-/** Whatever was not read of him is unknown, and not empty. */
+/** A missing field is unknown, not empty. */
 export type Person = Partial<Row>
 
 const people = new Map<string, Person>()
 
-/** The studio's members. Who can't be read now stays as he was known, or is called by his address. */
+/** Loads the studio's members. If that fails, known data stays, and unknown members are shown by email address. */
 export async function loadStudioPeople(): Promise<void> {
   const { data, error } = await sb.rpc('studio_people')
   if (data) knowPeople(data)
@@ -25,7 +25,10 @@ export function knowPeople(rows: readonly Person[]): void {
   changed()
 }
 
-/** What was saved on his card is newer than what was read with the week; his balance is the studio's to know. */
+/**
+ * Returns what is known about a person. The panel's list of trainees is more current than the studio's data, except for
+ * the balance of workouts.
+ */
 export function personOf(email: string): Person {
   const known = people.get(email)
   const trainee = traineeOf(email)
@@ -37,8 +40,8 @@ export function personOf(email: string): Person {
 
 export const studioPersonName = (email: string): string => personOf(email).name?.trim() || localPart(email)
 
-/** Does he belong to this studio, as far as was read? */
+/** Whether the person is a member of this studio. False until the members have loaded. */
 export const isMember = (email: string): boolean => people.has(email)
 
-/** Is he a trainee of whoever looks? */
+/** Whether the person is a trainee of the signed-in coach. */
 export const isMine = (email: string): boolean => traineeOf(email)?.coach_email === panel.coachEmail

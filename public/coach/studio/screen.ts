@@ -1,4 +1,4 @@
-/** The owner's studio, in place of lobby and card: its name, and tabs for what he runs there. */
+/** The studio owner's screen, with tabs for calendar, coaches and packages. It replaces the lobby or an open card. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { changed, redraw } from '../../ui/draw.ts'
 import { tabs } from '../../ui/tabs.ts'
@@ -24,7 +24,7 @@ export async function openStudioView(): Promise<void> {
   redraw()
   scrollTo({ top: 0, behavior: 'instant' })
   document.querySelector<HTMLElement>('#studio h1')?.focus({ preventScroll: true })
-  void showNextClass() // there may be none, and his button waits for nobody
+  void showNextClass() // not awaited: there may be no next class, and the button would stay busy
 }
 
 function openWay(next: Way): void {

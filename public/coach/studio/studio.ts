@@ -1,13 +1,13 @@
-/** The studio of the signed-in owner: its row, and the coaches who work there. */
+/** The signed-in owner's studio: its row, and its coaches. */
 import { localPart } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { reading } from '../../rows/reading.ts'
 import { panel } from '../state.ts'
 
-/** Of it everything here is read. */
+/** The key for all data of the studio: it belongs to the panel, not to one opening of a screen. */
 export const studio = {}
 
-/** Of an owner's panel, at each start: the first one makes the row, unless it came with the role. */
+/** The studio's row. Usually it is created with the owner's role; if it is missing, loading it creates it. */
 export const studioRow = reading(async (_of: typeof studio) => {
   const { coachEmail: owner_email, coachName } = panel
   const found = await sb.from('studios').select().eq('owner_email', owner_email).maybeOne()
@@ -18,12 +18,12 @@ export const studioRow = reading(async (_of: typeof studio) => {
 
 export const loadStudio = (): Promise<unknown> => studioRow.load(studio)
 
-/** His coaches, in the order in which they came. Read each time the studio is opened; `load` after a change. */
+/** The studio's coaches, oldest first. They load each time the studio is opened. Call `load` after a change. */
 export const studioCoaches = reading((_of: typeof studio) =>
   sb.from('studio_coaches').select().eq('studio_owner_email', panel.coachEmail).order('created_at'),
 )
 
-/** For a picker: the owner, then each of his coaches. */
+/** Returns the choices for a coach field: the owner, then the studio's coaches. */
 export const coachChoices = (
   coaches: readonly { coach_email: string }[],
 ): (readonly [email: string, text: string])[] => [

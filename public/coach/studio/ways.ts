@@ -1,4 +1,4 @@
-/** The tabs of the owner's studio: what exists. Whoever brings one adds its line; what is opened rarely comes `later`. */
+/** The tabs of the studio owner's screen. A new tab needs only a line here. Load rarely used ones with `later`. */
 import { html } from 'lit-html'
 import { calendarView } from './calendar/view.ts'
 import { openWeek } from './calendar/week.ts'
@@ -11,7 +11,7 @@ export interface Way {
   id: string
   label: unknown
   view(): unknown
-  /** When it is opened, and when the page is looked at again: meanwhile others have booked and cancelled. */
+  /** Called when the tab opens, and when the user returns to the page: others may have booked or cancelled. */
   load?(): unknown
 }
 

@@ -1,4 +1,4 @@
-/** The owner's week: side by side on a desk; on a phone one day at a time, today first. */
+/** The studio's weekly calendar. Desktops show all days side by side, phones one day at a time, starting with today. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { localPart } from '../../../../domain/address.ts'
@@ -68,7 +68,7 @@ function weekHead(days: readonly string[]): TemplateResult {
     </div>`
 }
 
-/** What the week can't tell by itself: who can't book yet, and what is missing in it. */
+/** Renders notes above the calendar: what failed to load, what is missing, and if next week isn't open for booking. */
 function notes(): unknown {
   const read = week.of(shownWeek())
   const unread = week.unread(shownWeek())
@@ -98,7 +98,7 @@ function notes(): unknown {
   ]
 }
 
-/** Worked out once for each reading: a week of sixty classes is drawn often. */
+/** Groups the classes by day, only once each time they load: a week of sixty classes renders often. */
 const byDay = recordOf((classes: StudioClass[]) => {
   const days = new Map<string, StudioClass[]>()
   for (const one of classes) {
@@ -165,7 +165,7 @@ function studioSlotCard(one: StudioClass): TemplateResult {
   const { name, color } = lookOf(week.of(shownWeek())?.types ?? [], one)
   const { bookings, waiting, requests, max_trainees, visible, isBare } = one
   const isDone = one.status === 'done'
-  /** Whoever was let to teach a class without a coach of its own: trainees read his name too. */
+  /** The class's own coach, or else the one whose request to teach it was approved. Trainees see the same name. */
   const coach = one.coach_email || requests.find(({ status }) => status === 'approved')?.coach_email
   const asking = requests.filter(({ status }) => status === 'pending').length
   const isFull = bookings.length >= max_trainees
@@ -190,7 +190,7 @@ function studioSlotCard(one: StudioClass): TemplateResult {
   })
 }
 
-/** On a phone a long day is moved so far that the class that comes next is in sight. */
+/** On a phone, scrolls a long day until its next class is visible. */
 export async function showNextClass(): Promise<void> {
   const next = await untilShown(() => document.querySelector('#studio .day :is(.next, .later + .slot)'))
   next?.closest('.slot')?.scrollIntoView({ block: 'nearest', behavior: 'instant' })

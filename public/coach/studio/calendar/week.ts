@@ -1,6 +1,6 @@
 /**
- * The weeks of the studio. Each keeps a record of its own, named by its Sunday: a late answer never stands under another
- * week's dates, and what was read of a week stays in sight while it is read anew.
+ * The data of the studio's weekly calendar. Each week has its own record, identified by its Sunday. So a late answer
+ * never appears under another week's dates, and a week stays visible while it reloads.
  */
 import type { Answer } from '../../../../backend/client/client.ts'
 import { addDays } from '../../../../domain/calendar.ts'
@@ -23,23 +23,23 @@ import {
 } from '../classes.ts'
 
 export interface Week {
-  /** Its Sunday, "YYYY-MM-DD". */
+  /** The Sunday on which the week starts, "YYYY-MM-DD". */
   readonly sunday: string
 }
 
 interface Read {
-  /** Null: not read. */
+  /** Null if they failed to load. */
   types: ClassType[] | null
   classes: StudioClass[]
-  /** Classes of the template that could not be made in this week. */
+  /** How many classes of the weekly template could not be created in this week. */
   lacking: number
-  /** Of this week: classes of the next one that nobody can book yet, for its owner has not opened it. */
+  /** Only for the current week: nobody can book next week's classes yet, because the owner hasn't opened that week. */
   nextIsClosed: boolean
-  /** Of this week, when all of it is over: the first class of the next one. */
+  /** Only for the current week, once all its classes are over: the first class of the next week. */
   coming: StudioClass | null
 }
 
-/** Those who come late are still at the door. */
+/** How long a class that has begun still counts as upcoming, in ms, because some trainees come late. */
 const LATE = 15 * 60_000
 export const isToCome = ({ slot_start }: Pick<Slot, 'slot_start'>): boolean =>
   Date.parse(slot_start) > Date.now() - LATE
@@ -51,12 +51,12 @@ function weekOf(sunday: string): Week {
   return week
 }
 
-/** What is shown. Null: this week, and today, also when a page is open since yesterday. */
+/** The chosen week and day. Null means the current one, which changes by itself on a page that stays open. */
 const shown = { sunday: null as string | null, day: null as string | null }
 
 export const shownWeek = (): Week => weekOf(shown.sunday ?? weekStartOf())
 
-/** On a phone: today, or of another week its first day. */
+/** Returns the day that a phone shows: the chosen one or today, or else the first day of the shown week. */
 export function shownDay(): string {
   const days = daysOfWeek(shownWeek().sunday)
   const day = shown.day ?? studioDay()
@@ -80,25 +80,25 @@ function showWeek(sunday: string): void {
 
 export const week = reading(askWeek)
 
-/** Reads the shown week, and makes what it lacks of the template: so it is put on sale. */
+/** Loads the shown week and creates its missing classes from the weekly template. This opens the week for booking. */
 export function openWeek(): Promise<unknown> {
   opened = shownWeek()
   return week.load(opened)
 }
 let opened: Week | null = null
 
-/** On a page that stays open over a Saturday's midnight this week is another one, and nobody has pressed anything. */
+/** Loads the new week when the current one has ended while the page was open. */
 export function followWeek(): void {
   if (opened && opened !== shownWeek()) void openWeek()
 }
 
-/** As the week was read. */
+/** Returns a class as it was when the week loaded. */
 export function classIn(of: Week, id: number): StudioClass | null {
   const { classes = [], coming = null } = week.of(of) ?? {}
   return classes.find((one) => one.id === id) ?? (coming?.id === id ? coming : null)
 }
 
-/** Puts a newer state of one class into the week; null: it is gone. */
+/** Replaces one class of the week with a newer version, or removes it if `next` is null. */
 export const putClass = (of: Week, id: number, next: StudioClass | null): void =>
   week.change(of, (read) => ({
     ...read,
@@ -107,7 +107,7 @@ export const putClass = (of: Week, id: number, next: StudioClass | null): void =
       : read.classes.filter((one) => one.id !== id),
   }))
 
-/** All of it hangs on its classes. Of what else did not come, what was known before stands. */
+/** Loads a week. Only the classes themselves are essential: other parts that fail keep their old data, if any. */
 async function askWeek(of: Week): Promise<Answer<Read> | Incomplete<Read>> {
   const { sunday } = of
   const isThisWeek = sunday === weekStartOf()
@@ -145,7 +145,7 @@ async function askWeek(of: Week): Promise<Answer<Read> | Incomplete<Read>> {
   })
 }
 
-/** The classes with those who come to them: where these can't be read, as they were known `before`. */
+/** Adds bookings, waiting lists and coaches' requests to the classes. What fails to load is taken from `before`. */
 async function peopled(
   slots: readonly Slot[],
   before: readonly StudioClass[],
@@ -170,7 +170,7 @@ async function peopled(
   })
 }
 
-/** Cancelled ones too: they keep the template from making them again. */
+/** Loads a week's classes, including cancelled ones: without them, the template would create those again. */
 function slotsOf(sunday: string): PromiseLike<Answer<Slot[]>> {
   const { from, to } = spanOf(sunday)
   return sb
@@ -184,8 +184,9 @@ function slotsOf(sunday: string): PromiseLike<Answer<Slot[]>> {
 }
 
 /**
- * The week with the classes that it lacked. All are stored, or none: where another device was faster, the rest is made
- * next. What the database refuses for another reason is left out, and the week says so.
+ * Creates the classes that the week lacks, and returns all of its classes. An insert stores all rows or none. So if
+ * another device has just created some of them, the next try inserts the rest. Classes refused for another reason stay
+ * missing, and the calendar says so.
  */
 async function fill(
   sunday: string,

@@ -1,4 +1,4 @@
-/** Who comes to a class: his name, what he trains, and whether he came. */
+/** Renders a trainee's row in a class: name, workout and attendance. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { hasBegun, workoutIsOpen } from '../../../../domain/studio/attendance.ts'
 import { press } from '../../../ui/button.ts'
@@ -43,7 +43,7 @@ export function attendeeRow(
 const workoutText = (of: Opened, { id, workout }: Booking) => html`
   <small class=${workout ? 'tone good' : 'quiet'}>🏋️ ${workout || proposals.of(of)?.get(id) || '—'}</small>`
 
-/** The proposal is only a hint behind the field, and never stored. */
+/** Renders the field for the trainee's workout. The proposed workout is only its placeholder, and is never stored. */
 function workoutField(of: Opened, booking: Booking): TemplateResult {
   const { id, workout } = booking
   const proposed = proposals.of(of)?.get(id)

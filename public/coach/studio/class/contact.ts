@@ -1,4 +1,4 @@
-/** Who is missing, in one press: his phone, his chat, and whether he came. */
+/** The sheet for contacting a trainee who is missing from a class: phone, WhatsApp and attendance. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { localPart } from '../../../../domain/address.ts'
 import { isFrozen } from '../../../../domain/calendar.ts'
@@ -22,16 +22,16 @@ import { whatsAppNumber } from './person.ts'
 
 export interface Contact {
   email: string
-  /** When his class begins, and whether he was marked. */
+  /** When the class begins, and whether the trainee was marked as present (true) or absent (false). */
   slotStart: string
   attended: boolean | null
-  /** Only the studio's owner marks. */
+  /** Stores the attendance. Missing for coaches who don't own the studio. */
   mark?(attended: boolean | null): unknown
-  /** Closes the window that he was found in. False: its owner stays there. */
+  /** Closes the class's window behind this sheet. Returns false if the user chose to stay there. */
   leave?(): Promise<unknown>
 }
 
-/** What the studio's owner does for a member whose card he doesn't have. */
+/** The studio owner's actions for members who have another coach, and so no card in the owner's panel. */
 const forMembers: readonly { label: string; run(email: string): unknown }[] = [
   { label: '🎟️ חבילה / חידוש', run: openAssignPackage },
 ]
@@ -48,14 +48,14 @@ export function openStudioContact(contact: Contact): void {
   )
 }
 
-/** His plan and its end; of another coach's trainee, whose he is. */
+/** Renders the trainee's plan and its end, and the coach's name if it is another coach. */
 function subscription(email: string): TemplateResult {
   const { plan_type, coaching_end, coach_email } = personOf(email)
   return html`${plan_type || '—'}${coaching_end ? ` · עד ${date(coaching_end)}` : nothing}
     ${isMine(email) ? nothing : html`<br>מתאמן של ${coach_email ? localPart(coach_email) : 'מאמן אחר'}`}`
 }
 
-/** "יום שלישי 18:00" */
+/** Formats a moment as "יום שלישי 18:00". */
 const when = onFirstUse(
   () =>
     new Intl.DateTimeFormat('he-IL', {
@@ -106,7 +106,7 @@ function attendance({ slotStart, attended, mark }: Contact, close: () => Promise
   const state = attendanceState(slotStart, attended)
   const { label, tone } = ATTENDANCE_LABELS[state]
   const isAbsent = state === 'absent'
-  /** The card is gone before the mark is stored: the list tells what becomes of it. */
+  /** Closes the sheet before storing the mark. The list of trainees shows whether it was stored. */
   const choose = async () => {
     await close()
     await mark?.(isAbsent ? null : false)
@@ -124,7 +124,7 @@ function attendance({ slotStart, attended, mark }: Contact, close: () => Promise
     </p>`
 }
 
-/** What the punches took and the rules don't give back, the owner can. */
+/** Renders the balance of workouts. The owner can correct it, for example to return one that the rules don't. */
 function balance(email: string): TemplateResult {
   const { sessions_remaining: holds, frozen_until } = personOf(email)
   return html`
@@ -139,7 +139,7 @@ function balance(email: string): TemplateResult {
 
 const onceFor = sendOnceFor()
 
-/** Told as a difference: what was punched or bought meanwhile stays. */
+/** Sends the difference, not the new balance, so that workouts used or bought in the meantime still count. */
 async function correct(email: string, holds: number): Promise<void> {
   const question = `כמה אימונים נשארו בכרטיסייה של ${studioPersonName(email)}?`
   const wanted = await askNumber(question, { value: holds, whole: true, min: 0, step: 1, yes: 'עדכן' })

@@ -1,4 +1,4 @@
-/** One class of the week: who comes stands first; coach and capacity are a closed line. */
+/** The window of one class: its trainees, and closed sections for coach, capacity and waiting list. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { localPart } from '../../../../domain/address.ts'
@@ -36,7 +36,7 @@ let opened: Opened | null = null
 
 export const isOpenClass = (id: number): boolean => opened?.id === id
 
-/** With time a class begins, and what one does in it changes. */
+/** How often the open window renders again, in ms: when the class begins, other actions become possible. */
 const TICK = 20_000
 
 export function openSlotEditor(of: Week, one: StudioClass): void {
@@ -145,7 +145,7 @@ function coachForm(
 ): TemplateResult {
   const { coach_email, max_trainees } = { ...one, ...of.typed }
   const choices = [[null, '— ללא —'] as const, ...coachChoices(coaches)]
-  // Whoever has left the studio is none of these.
+  // A coach who has left the studio isn't among the choices.
   const coach = choices.some(([email]) => email === coach_email) ? coach_email : null
   const type = (values: Opened['typed']) => {
     of.typed = { ...of.typed, ...values }
@@ -189,7 +189,10 @@ const waitingList = ({ waiting }: StudioClass): unknown =>
       })
     : nothing
 
-/** A studio's coach who asks to teach the class, or was let to. Trainees read one name: the class's own coach comes first. */
+/**
+ * Renders a coach's request to teach the class, pending or approved. Trainees see only one name: that of the class's
+ * own coach, if it has one.
+ */
 function teacher(of: Opened, one: StudioClass, { id, coach_email, status }: StudioClass['requests'][number]) {
   const isAsking = status === 'pending'
   const name = localPart(coach_email)
@@ -217,7 +220,10 @@ function actions(of: Opened, one: StudioClass): TemplateResult {
     ${menuButton('עוד', () => [{ label: 'מחק שיעור', icon: '🗑', danger: true, run: () => void deleteStudioSlot(of) }])}`
 }
 
-/** It gives nothing back and tells nobody, so the question names whom it concerns, as it is now. */
+/**
+ * Deletes the class. Used workouts aren't returned and nobody is notified, so the confirmation names the trainees
+ * concerned. The class loads again first, so that the names are current.
+ */
 async function deleteStudioSlot(of: Opened): Promise<void> {
   await readClass(of)
   const one = classOf(of)

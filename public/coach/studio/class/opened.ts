@@ -1,4 +1,4 @@
-/** The class that is open: what is known of it now, and what changes it. */
+/** The state of the class whose window is open, and the actions on it. */
 import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { refusal, succeeded } from '../../../rows/answers.ts'
@@ -15,17 +15,17 @@ export interface Opened {
   readonly week: Week
   readonly id: number
   readonly start: string
-  /** Its own: a late answer closes no class that was opened after it. */
+  /** Kept for each opening, so that a late answer can't close the window of a class opened later. */
   window?: Dialog
-  /** What was typed over the stored coach and capacity, while their line is open. */
+  /** Unsaved changes to coach and capacity. Null while their section is closed. */
   typed: { coach_email?: string | null; max_trainees?: number | null } | null
-  /** Workouts that are typed and not saved, by booking. */
+  /** Unsaved texts of workout fields, by booking id. */
   readonly workouts: Map<number, string>
-  /** Attendance on its way to the database, by booking: shown already. */
+  /** Attendance that is being stored, by booking id. It is shown already. */
   readonly marks: Map<number, boolean | null>
-  /** Marks that were not stored: each went back to what it was. */
+  /** The ids of bookings whose attendance wasn't stored. They show the old value again. */
   readonly failed: Set<number>
-  /** When rows came or went, and others moved under the thumb. */
+  /** When rows last appeared or disappeared, so that others moved (a `performance.now()` time). */
   movedAt: number
 }
 
@@ -40,7 +40,7 @@ export const newOpened = (of: Week, { id, slot_start }: Slot): Opened => ({
   movedAt: 0,
 })
 
-/** As it is now. Null: it was deleted. */
+/** The class with its people, as stored now. Null if it was deleted. */
 export const freshClass = reading(async ({ id }: Opened): Promise<Answer<StudioClass | null>> => {
   const slot = await sb.from('studio_slots').select().eq('id', id).neq('status', 'cancelled').maybeOne()
   const { data } = slot
@@ -48,7 +48,10 @@ export const freshClass = reading(async ({ id }: Opened): Promise<Answer<StudioC
   return made(await together(askPeople([data])), (people) => withPeople(data, people))
 })
 
-/** Which workout of his plan it is for each in this week, by booking: "אימון 2: PULL". Nobody waits for it. */
+/**
+ * Which of the week's workouts this class is for each trainee, according to their plan: "אימון 2: PULL". By booking id.
+ * The window doesn't wait for it.
+ */
 export const proposals = reading(async ({ start }: Opened) => {
   const p_to = new Date(Date.parse(start) + 1000).toISOString()
   return made(
@@ -58,13 +61,13 @@ export const proposals = reading(async ({ start }: Opened) => {
   )
 })
 
-/** What the week knew of it stands until it was read anew. */
+/** Returns the class, or the calendar's older copy until it has loaded. */
 export function classOf(of: Opened): StudioClass | null {
   const fresh = freshClass.of(of)
   return fresh === undefined ? classIn(of.week, of.id) : fresh
 }
 
-/** This morning's list is wrong now. */
+/** Loads the class again, because people may have booked or cancelled since. */
 export async function readClass(of: Opened): Promise<void> {
   void proposals.load(of)
   const before = placesIn(classOf(of))
@@ -97,7 +100,7 @@ const changeBooking = (of: Opened, id: number, values: Partial<Booking>): void =
 
 const GONE = 'השיעור כבר נמחק'
 
-/** Changes the class itself, unless it was deleted meanwhile. Whether it was stored; if not, why is told. */
+/** Changes the class, unless it was deleted. Returns whether the change was stored. If not, tells the user why. */
 export async function changeClass(
   of: Opened,
   values: Partial<Pick<Slot, 'coach_email' | 'max_trainees' | 'status' | 'visible'>>,
@@ -124,13 +127,13 @@ export async function saveWorkout(of: Opened, { id }: Booking): Promise<void> {
   toast('סוג האימון נשמר ✓')
 }
 
-/** So long after rows have moved a press may have been meant for what stood there before. */
+/** How long presses are ignored after rows have moved, in ms: they may have been meant for another row. */
 const MOMENT = 350
 export const hasJustMoved = ({ movedAt }: Opened): boolean => performance.now() - movedAt < MOMENT
 
 /**
- * True: he came; false: he did not, and the database writes to him, once for each time; null: as if nobody had marked
- * him. What is marked already stays so.
+ * Marks a trainee as present (true) or absent (false), or removes the mark (null). When the mark changes to absent, the
+ * database sends the trainee a message. So this does nothing if the booking already has that mark.
  */
 export async function markAttendance(of: Opened, { id }: Booking, attended: boolean | null): Promise<void> {
   const booking = classOf(of)?.bookings.find((row) => row.id === id)
@@ -139,7 +142,7 @@ export async function markAttendance(of: Opened, { id }: Booking, attended: bool
   of.failed.delete(id)
   changed()
   const answer = await changedBooking(id, { attended })
-  // An answer that got lost says nothing of the mark.
+  // If the answer got lost, the mark may be stored all the same.
   const isLost = answer.error && isPassing(answer.error) && (await markOf(id)) === attended
   of.marks.delete(id)
   const why = isLost ? null : refusal(answer, CANCELLED)
@@ -159,7 +162,7 @@ const changedBooking = (id: number, values: { attended: boolean | null } | { wor
 const markOf = async (id: number): Promise<boolean | null | undefined> =>
   (await sb.from('studio_bookings').select('attended').eq('id', id).maybeOne()).data?.attended
 
-/** A studio's coach asked to teach it. A class has one: approving a request settles the others. */
+/** Answers a coach's request to teach the class. Approving one rejects the others, because a class has one coach. */
 export async function answerRequest(of: Opened, id: number, status: 'approved' | 'rejected'): Promise<void> {
   const answer = await sb.from('studio_coach_bookings').update({ status }).eq('id', id).returning('id')
   if (!succeeded(answer, 'המאמן ביטל את הבקשה')) return readClass(of)

@@ -1,16 +1,16 @@
-/** A name in a class: a press on it leads to his phone and his chat. */
+/** Renders a trainee's name as a button that opens their contact details. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { internationalPhone, phoneDigits } from '../../../../domain/phone.ts'
 import { personOf, studioPersonName } from '../people.ts'
 
-/** For a click-to-chat link; empty when what is stored is no whole number. */
+/** Returns the number for a WhatsApp link, or an empty text if the stored phone number is incomplete. */
 export const whatsAppNumber = (phone: string | null | undefined): string =>
   phoneDigits(phone).length < 9 ? '' : internationalPhone(phone)
 
 interface PersonButton {
   email: string
   absent?: boolean
-  /** A chip, for a list where all stand together: is he a trainee of whoever looks? */
+  /** Renders the name as a chip. `mine`: a trainee of the signed-in coach. `other`: another coach's trainee. */
   chip?: 'mine' | 'other'
   open(): unknown
 }

@@ -1,4 +1,4 @@
-/** The coaches of the studio: their accounts, and how much each of them teaches this month. */
+/** The studio's coaches: creates and removes their accounts, and counts the hours that each teaches this month. */
 import { isTooShort } from '../../../../domain/password.ts'
 import { hoursTaught, monthSpan } from '../../../../domain/studio/teaching.ts'
 import { sb } from '../../../backend.ts'
@@ -11,7 +11,7 @@ import { requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { studio, studioCoaches } from '../studio.ts'
 
-/** Names, and hours of this month: scheduled ones, held or still to come. */
+/** The coaches' names, and the hours of their classes this month, including future ones. */
 export const work = reading(async (of: typeof studio) => {
   const emails = studioCoaches.of(of)?.map(({ coach_email }) => coach_email) ?? []
   const { from, to } = monthSpan()
@@ -47,7 +47,10 @@ export function type(values: Partial<typeof adding.form>): void {
 
 const TOO_SHORT = 'סיסמה חייבת 6 תווים לפחות'
 
-/** Addresses whose creation was not answered: he may be there already, and only his password is uncertain. */
+/**
+ * The emails of new coaches whose creation got no answer. Their account may exist already, so the next try sets its
+ * password instead.
+ */
 const unanswered = new Set<string>()
 
 export async function createStudioCoach(): Promise<void> {
@@ -69,7 +72,7 @@ export async function createStudioCoach(): Promise<void> {
   toast('המאמן נוצר ✓ — מסור לו את המייל והסיסמה', 'ok', { seconds: 5 })
 }
 
-/** What was typed for a coach and is not stored yet, by his address: the next press begins with it. */
+/** Passwords that were typed but not stored, by the coach's email. The dialog offers them again on the next try. */
 const typedFor = new Map<string, string>()
 
 export async function setStudioCoachPassword(email: string): Promise<void> {

@@ -1,4 +1,4 @@
-/** Does this coach teach in somebody's studio? */
+/** Finds out whether the signed-in coach teaches in another coach's studio. */
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { panel } from '../../state.ts'
@@ -14,5 +14,5 @@ export const membership = reading(({ coachEmail }: typeof panel) =>
 
 export const checkStudioMembership = (): Promise<unknown> => membership.load(panel)
 
-/** Its owner's address. Whoever teaches in two studios has no schedule here. */
+/** Returns the email of the studio's owner. Null also for a coach of two studios, who gets no schedule here. */
 export const myStudioOwner = (): string | null => membership.of(panel)?.studio_owner_email ?? null

@@ -1,4 +1,4 @@
-/** What a studio's coach sees: the classes of the next seven days, who comes to them, and where he asks to teach. */
+/** The schedule for a studio's coaches: the next seven days' classes with their trainees. Coaches can ask to teach. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import type { Answer, Tables } from '../../../../backend/client/client.ts'
@@ -39,16 +39,16 @@ type Request = Pick<Tables['studio_coach_bookings']['row'], 'id' | 'slot_id' | '
 interface Read {
   slots: Slot[]
   types: ClassType[]
-  /** Null: not read. */
+  /** Null if they failed to load. */
   bookings: Booking[] | null
-  /** His own. */
+  /** The signed-in coach's requests to teach a class. */
   requests: Request[]
 }
 
 const DAYS = 7
 const WEEK = DAYS * 24 * 3_600_000
 
-/** As long as the page is open. Without a day: the first one on which a class is still to come. */
+/** The chosen day. While it is null, the schedule opens on the day of the next class. */
 const shown = { day: null as string | null }
 
 const schedule = reading((_of: typeof shown) => askSchedule(myStudioOwner() ?? ''))
@@ -70,7 +70,7 @@ document.addEventListener('visibilitychange', () => {
   if (!document.hidden && panel.place === view) void readAgain()
 })
 
-/** Without his own requests he would ask twice. */
+/** Loads the schedule. Fails without the coach's own requests, because the coach could then ask for a class twice. */
 async function askSchedule(owner: string): Promise<Answer<Read> | Incomplete<Read>> {
   const { part, gathered } = parts()
   const from = studioMoment(studioDay())

@@ -1,4 +1,4 @@
-/** The tab of coaches: who teaches here, and a new one. */
+/** The tab for the studio's coaches, with a form to add one. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { localPart } from '../../../../domain/address.ts'
 import { press } from '../../../ui/button.ts'
@@ -30,7 +30,7 @@ export const coachesView = (): TemplateResult => html`
   </section>
   ${newCoach()}`
 
-/** Where nobody teaches yet, the form is what to do next. */
+/** Renders the form for a new coach. It starts open in a studio without coaches. */
 function newCoach(): unknown {
   const coaches = studioCoaches.of(studio)
   const line = { id: 'studio-coach', icon: '➕', title: 'מאמן חדש', asks: !coaches?.length, body: form }

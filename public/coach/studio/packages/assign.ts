@@ -1,4 +1,4 @@
-/** A package out of the catalogue, given straight to somebody: on his card, or at the door. */
+/** The sheet that gives a trainee a package from the catalogue, without an order from the trainee. */
 import { html, type TemplateResult } from 'lit-html'
 import { packageSize } from '../../../../domain/studio/packages.ts'
 import { sumText } from '../../../../domain/sums.ts'
@@ -24,7 +24,7 @@ export async function openAssignPackage(email: string): Promise<void> {
   if (!requireEdit()) return
   const [{ data: packages, error }] = await Promise.all([
     sb.from('studio_packages').select().eq('owner_email', panel.coachEmail).eq('active', true).order('id'),
-    loadStudioPeople(), // what is left on his card now
+    loadStudioPeople(), // for the current balance
   ])
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   if (!packages.length) return toast('קודם הגדר חבילות בקטלוג 🎟️', 'err')
@@ -36,7 +36,7 @@ export async function openAssignPackage(email: string): Promise<void> {
   ])
 }
 
-/** The coaching that somebody else gives is not this studio's to sell. */
+/** Renders a package. Coaching periods are only for the owner's own trainees, because others have another coach. */
 function row(email: string, one: Package, give: () => unknown): TemplateResult {
   const isForOwn = one.kind === 'period' && !isMine(email)
   return entry({

@@ -1,4 +1,7 @@
-/** What the studio sells, and who asks for it. The database alone applies a package, once, and adds to what is there. */
+/**
+ * The packages that a studio sells, and trainees' requests for them. The database applies a package, exactly once, and
+ * adds it to what the trainee already has.
+ */
 import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import type { PackageKind } from '../../../../domain/studio/packages.ts'
 import { sb } from '../../../backend.ts'
@@ -17,7 +20,7 @@ import { studio } from '../studio.ts'
 export type Package = Tables['studio_packages']['row']
 export type Order = Tables['studio_package_orders']['row']
 
-/** Null: not read. What waits for an answer and what there is to buy stand without each other. */
+/** A list is null if it failed to load. The other one is shown all the same. */
 interface Catalog {
   packages: Package[] | null
   requests: Order[] | null
@@ -108,7 +111,7 @@ export async function approvePackageOrder({ id }: Order): Promise<void> {
   const answer = await sb.rpc('approve_package_order', { p_order: id })
   if (isDone(answer, DECIDED)) return showApplied()
   if (!answer.error || !isPassing(answer.error)) return void (await loadStudioPackages())
-  // Nobody waits for a dead line twice. It may have been only the answer that got lost.
+  // Maybe only the answer got lost. Check without awaiting it, because the coach has already waited for a timeout.
   const stored = sb.from('studio_package_orders').select('status').eq('id', id).maybeOne()
   void stored.then(({ data }) => (data?.status === 'active' ? showApplied() : undefined))
 }
@@ -130,7 +133,7 @@ export async function rejectPackageOrder({ id }: Order): Promise<void> {
   if (isRejected) toast('נדחה')
 }
 
-/** If not, why is told. */
+/** Returns whether the change was stored. If not, tells the user why. */
 function isDone(answer: Parameters<typeof refusal>[0], noRow: string): boolean {
   const why = refusal(answer, noRow)
   if (why !== null) toast(`שגיאה: ${why}`, 'err', { seconds: 4 })

@@ -1,4 +1,4 @@
-/** The tab of packages: who waits for an answer first, then what there is to buy. */
+/** The tab for packages: trainees' open requests first, then the catalogue. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { PACKAGE_KINDS, packageCount, packageSize } from '../../../../domain/studio/packages.ts'
 import { sumText } from '../../../../domain/sums.ts'
@@ -51,14 +51,14 @@ export const packagesView = (): unknown =>
     5,
   )
 
-/** The first one that waits has the accent. */
-const request = (order: Order, place: number): TemplateResult =>
+/** Renders an open request. The first one's button is highlighted. */
+const request = (order: Order, index: number): TemplateResult =>
   entry({
     title: html`<bdi>${studioPersonName(order.client_email)}</bdi> · <bdi>${order.name}</bdi>`,
     note: `(${packageCount(order)} · ₪${sumText(order.price ?? 0)})`,
     actions: html`
       <button class="button" @click=${press(() => rejectPackageOrder(order))}>דחה</button>
-      <button class=${`button ${place ? '' : 'main'}`} @click=${press(() => approvePackageOrder(order))}>אשר והחל</button>`,
+      <button class=${`button ${index ? '' : 'main'}`} @click=${press(() => approvePackageOrder(order))}>אשר והחל</button>`,
   })
 
 const offer = (one: Package): TemplateResult =>

@@ -1,14 +1,14 @@
-/** What the forms for class types, the weekly template and single classes share. */
+/** Fields and data shared by the forms for class types, the weekly template and single classes. */
 import type { TemplateResult } from 'lit-html'
 import { reading } from '../../../rows/reading.ts'
 import { numberField, timeField } from '../../../ui/field.ts'
 import { askTimetable, askTypes, type ClassType } from '../classes.ts'
 
-/** Read for each opening of their window. */
+/** Loaded each time their window is opened. */
 export const classTypes = reading((_of: object) => askTypes())
 export const timetable = reading((_of: object) => askTimetable())
 
-/** Below the least: null is empty, and takes its usual value. */
+/** Returns an error if the value is below `least`. Empty fields and zero are valid: they mean the default. */
 export const tooFew = (value: number | null, least: number): string | null =>
   value !== null && value < least && value !== 0 ? `לפחות ${least}` : null
 
@@ -27,5 +27,5 @@ export const startField = (value: string, change: (value: string) => void): Temp
 export const typeChoices = (types: readonly ClassType[]): (readonly [id: number, name: string])[] =>
   types.map(({ id, name }) => [id, name] as const)
 
-/** Why no row was stored. */
+/** The error when no row was stored. */
 export const NO_STUDIO_ACCESS = 'אין הרשאה'

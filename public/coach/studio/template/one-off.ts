@@ -1,4 +1,4 @@
-/** A single class on one day of the shown week. */
+/** The form for a single class, outside the weekly template. */
 import { html, type TemplateResult } from 'lit-html'
 import { atNoon } from '../../../../domain/calendar.ts'
 import { canEditDay, endOf, studioMoment } from '../../../../domain/studio/week.ts'

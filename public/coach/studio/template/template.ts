@@ -1,4 +1,4 @@
-/** The classes that repeat every week. Each week that is opened gets them. */
+/** Edits the weekly template: the classes that are created in each week when the owner opens it in the calendar. */
 import { html, type TemplateResult } from 'lit-html'
 import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
@@ -107,7 +107,7 @@ function addForm(
     </form>`
 }
 
-/** The first one, until another is chosen, or the chosen one is gone. */
+/** Returns the chosen class type, or the first one if none is chosen or the chosen one was deleted. */
 const chosenType = (form: Form, types: readonly ClassType[]): ClassType | undefined =>
   types.find(({ id }) => id === form.type) ?? types[0]
 
@@ -133,7 +133,7 @@ async function addRecurring(of: Opening, types: readonly ClassType[]): Promise<v
       .returning('id'),
   )
   if (!succeeded(answer, NO_STUDIO_ACCESS)) return
-  // The next one is often the same class on another day.
+  // The other fields keep their values: the next entry is often the same class on another day.
   form.places = null
   await timetable.load(of)
   toast('נוסף לתבנית ✓')

@@ -1,4 +1,4 @@
-/** What is taught: a name, a colour, who gives it, for how many and how long. */
+/** Edits the types of classes that a studio offers: name, colour, usual coach, capacity and duration. */
 import { html, type TemplateResult } from 'lit-html'
 import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
@@ -32,7 +32,7 @@ const CLASS_COLORS = [
   ['#a3559f', 'שזיף'],
 ] as const
 
-/** Stays as it was picked while the page is open. */
+/** The colour picked last. The form starts with it while the page is open. */
 let color: string = CLASS_COLORS[0][0]
 
 interface Form {
