@@ -1,7 +1,8 @@
--- What people write has an end, for all tables: a name of a million letters would travel with every list that it stands
--- in, and no page can show the day "infinity". A column gets its limit by its name or its type.
+-- Limits the values that people can write, in all tables. A name of a million letters would travel with every list that
+-- shows it, and no page can show the day "infinity". A column's limit depends on its name and type.
 
-/* How long a text or a document may be, in bytes: a Hebrew letter takes two. A plan keeps its last ten in its archive. */
+/* Returns how long a text or document may be, in bytes. A Hebrew letter takes two. Plans also hold their last ten
+   versions in an archive. */
 drop function if exists private.longest(text);
 create or replace function private.longest(p_column text, p_type regtype) returns int
 language sql immutable as $$
@@ -12,22 +13,24 @@ language sql immutable as $$
     else 40000 end
 $$;
 
-/* The limit's refusal, in words for people. Not immutable, or it would be asked before the limit. */
+/* Raises the error that people see when a text is too long. Must not be immutable: PostgreSQL would then call it before
+   it checks the limit. */
 create or replace function private.too_long() returns boolean
 language plpgsql as $$ begin raise exception 'הטקסט ארוך מדי'; end $$;
-grant execute on function private.too_long() to guest, signed_in, server; -- whoever writes a row
+grant execute on function private.too_long() to guest, signed_in, server; -- it runs as whoever writes the row
 
-/* A day that the database knows and the calendar doesn't: "infinity", 44 BC, the year 12026. */
+/* Refuses days that PostgreSQL knows but calendars don't: "infinity", 44 BC, the year 12026. */
 create or replace function private.no_such_day() returns boolean
 language plpgsql as $$ begin raise exception using errcode = '22008', message = 'אין תאריך כזה'; end $$;
 grant execute on function private.no_such_day() to guest, signed_in, server;
 
-/* A number of a hundred thousand digits is as long as a text, and no page can reckon with it. */
+/* Refuses numbers that pages can't compute with, such as one of a hundred thousand digits. */
 create or replace function private.no_such_number() returns boolean
 language plpgsql as $$ begin raise exception using errcode = '22003', message = 'מספר לא תקין'; end $$;
 grant execute on function private.no_such_number() to guest, signed_in, server;
 
-/* Gives every table its limits. The server calls this after the last file, so that tables of later files have them too. */
+/* Adds the limits to every table. The server calls this after the last file, so that later files' tables get them too.
+   */
 create or replace procedure private.limit_columns()
 language plpgsql as $$
 declare
@@ -60,7 +63,8 @@ begin
     for earlier in select conname from pg_constraint where conrelid = t.place and conname ~ '^(limits|lengths)_' loop
       execute format('alter table %s drop constraint %I', t.place, earlier);
     end loop;
-    -- Their rows are also changed at night and by the way. One that is beyond a limit already would stop that.
+    -- The server also updates rows of these tables, and an old value beyond its limit would make that fail. So it is
+    -- shortened.
     if t.place in ('clients'::regclass, 'coaches'::regclass, 'client_packages'::regclass) then
       execute format('update %s set %s where not (%s)', t.place, t.mended, t.fits);
     end if;

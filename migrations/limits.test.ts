@@ -4,7 +4,7 @@ import { coach, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
 
-test('what people write has an end: names soon, notes late, and lists of injuries too', async () => {
+test('names, other texts and lists of injuries can’t exceed their limits', async () => {
   const injuries = Array.from({ length: 3000 }, (_, i) => ({ note: `${i} `.repeat(20), by: 'client' }))
   const cases: [string, object, boolean][] = [
     [trainee, { name: 'א'.repeat(300) }, true],
@@ -32,7 +32,7 @@ test('what people write has an end: names soon, notes late, and lists of injurie
   await expect(ask('x'.repeat(10_000))).rejects.toThrow('הטקסט ארוך מדי')
 })
 
-test('documents have an end too, and a plan with its archive a late one', async () => {
+test('documents are limited, and a plan with its archive has a higher limit', async () => {
   const long = (letters: number) => db.sql.json({ text: 'x'.repeat(letters) })
   const write = (table: string, row: object) =>
     db.as(
@@ -52,7 +52,7 @@ test('documents have an end too, and a plan with its archive a late one', async 
   await expect(plan(1_100_000)).rejects.toThrow('הטקסט ארוך מדי')
 })
 
-test('numbers and lists of them have an end: a page would read a hundred thousand digits', async () => {
+test('numbers are limited, and so are lists of numbers', async () => {
   const weigh = (weight: string) =>
     db.as(
       trainee,
@@ -70,7 +70,7 @@ test('numbers and lists of them have an end: a page would read a hundred thousan
   await expect(charges).rejects.toThrow('הטקסט ארוך מדי')
 })
 
-test('whoever has only signed in writes nothing but what joining needs; a trainee who was removed keeps on logging', async () => {
+test('a stranger can write only what joining needs; a removed trainee can still log workouts', async () => {
   const stranger = 'stranger@example.test'
   const write = (me: string, table: string, row: object) =>
     db.as(me, (sql) => sql`insert into ${sql(table)} ${sql(row)}`)
@@ -93,7 +93,7 @@ test('whoever has only signed in writes nothing but what joining needs; a traine
   await db.sql`insert into clients ${db.sql({ email: trainee, coach_email: coach, coaching_start: '2026-01-01', coaching_end: '2099-01-01' })}`
 })
 
-test('a day is one that a page can show, whichever way it comes', async () => {
+test('a date that no page can show is refused everywhere', async () => {
   const ways: [string, string][] = [
     [coach, `select save_cycle('${trainee}', 'natural', 'cut', '', $1::date, '[]')`],
     [coach, `select issue_receipt('${trainee}', 100, 'ליווי', $1::date)`],
@@ -112,7 +112,7 @@ test('a day is one that a page can show, whichever way it comes', async () => {
   }
 })
 
-test('what was beyond a limit before is mended, so that its row goes on changing', async () => {
+test('old values beyond a limit are shortened, so that their rows can still be updated', async () => {
   await db.sql`do $$ declare c text; begin
     select conname into c from pg_constraint where conrelid = 'clients'::regclass and conname like 'limits_%';
     execute format('alter table clients drop constraint %I', c); end $$`

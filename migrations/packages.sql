@@ -1,5 +1,5 @@
--- What a trainee bought from his coach: some months, some meetings, a price, and what he has paid of it.
--- The newest row is the current one.
+-- The package that a trainee bought from their coach: months, meetings, the price, and how much of it is paid. The
+-- newest row is the current one.
 
 create table if not exists client_packages (
   id             bigint generated always as identity primary key,
@@ -8,12 +8,12 @@ create table if not exists client_packages (
   plan_months    int,
   start_date     date,
   end_date       date,
-  sessions_total int default 0,                        -- 0: as many as he likes
+  sessions_total int default 0,                        -- 0: unlimited
   sessions_used  int default 0,
   amount_total   int default 0,                        -- shekels
   amount_paid    int default 0,
   notes          text,
-  status         text,                                 -- pending, active, expiring, expired: set below
+  status         text,                                 -- pending, active, expiring, expired: set by a trigger
   created_at     timestamptz not null default now()
 );
 create index if not exists idx_packages_client on client_packages (client_email, created_at desc);
@@ -26,8 +26,8 @@ call private.people_write('client_packages');
 create or replace trigger trg_written_state before update on client_packages
   for each row execute function private.written_now();
 
-/* A package's status follows from its dates and payments. The nightly renewals touch the rows that only the
-   calendar changes. */
+/* Sets a package's status from its dates and payments. The nightly renewals update the rows whose status changes only
+   because time passes. */
 create or replace function fn_package_status() returns trigger
 language plpgsql set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 begin
@@ -48,7 +48,7 @@ drop policy if exists pkg_own_sel on client_packages;
 create policy pkg_own_sel on client_packages for select to signed_in using (
   client_email = (select caller_email()));
 
--- A former coach keeps his rows, to read and to delete. He writes nothing new. So it is with all money
+-- Former coaches can still read and delete their rows, but can't write anything new. This rule holds for all money
 -- between a coach and a trainee.
 drop policy if exists pkg_coach on client_packages;
 create policy pkg_coach on client_packages for all to signed_in
@@ -56,8 +56,8 @@ create policy pkg_coach on client_packages for all to signed_in
   with check (
     coach_email = (select caller_email()) and client_email in (select my_trainees()) or (select is_admin()));
 
-/* Adds meetings that were held, or money that was paid, to what the package holds by now. Answers the package; none when
-   it isn't his to change. */
+/* Adds meetings held or money paid to a package's current numbers. Returns the package, or no row if the caller may not
+   change it. */
 create or replace function add_to_package(
   p_id bigint, p_sessions int default 0, p_paid int default 0, p_entry uuid default null
 ) returns setof client_packages

@@ -1,8 +1,8 @@
--- A deputy changes no plan and no menu: what he saves waits in pending_changes for the senior.
+-- Deputies can't change plans or menus. What they save waits in pending_changes until the senior coach decides.
 
-/* Has a document this shape? A text names the types that a value may have, a list holds the shape of its members, and a
-   record that of its fields: what it doesn't name is a plain value. Any field may be null. A page that meets another shape
-   can't draw the plan. */
+/* Returns whether a JSON document has a given shape. In a shape, a text names the types that a value may have, a list
+   holds the shape of its members, and an object holds the shapes of its fields. Fields that it doesn't name must be
+   plain values. Any field may be null. Pages can't render a plan of another shape. */
 create or replace function private.has_shape(document jsonb, shape jsonb) returns boolean
 language plpgsql immutable as $$
 begin
@@ -41,22 +41,22 @@ language sql immutable as $$
   from item
 $$;
 
-/* A replaced plan joins the archive. It holds the last ten. */
+/* Adds a replaced plan to the archive, which keeps the last ten. */
 create or replace function private.archived(archive jsonb, block jsonb) returns jsonb
 language sql immutable as $$
-  select coalesce(jsonb_agg(kept order by place), '[]') from (
-    select kept, place
+  select coalesce(jsonb_agg(kept order by index), '[]') from (
+    select kept, index
     from jsonb_array_elements(case when jsonb_typeof(archive) = 'array' then archive else '[]' end || block)
-      with ordinality as blocks (kept, place)
-    order by place desc limit 10) newest
+      with ordinality as blocks (kept, index)
+    order by index desc limit 10) newest
 $$;
 
 /*
- * The senior decides. Approving archives what stands and puts the proposed plan in its place, all at once. `p_seen` is
- * the time of the plan that he compared it with. Answers
+ * Decides a deputy's proposal. Approving it moves the stored plan to the archive and puts the proposed one in its place,
+ * in one transaction. `p_seen` is the `updated_at` of the plan that the senior coach compared the proposal with. Returns
  *   ok
- *   decided  somebody was quicker: `status` of the row tells what
- *   changed  another plan was stored since `p_seen`; without it the proposal counts all the same
+ *   decided  the proposal was already decided; its `status` says how
+ *   changed  another plan was stored since `p_seen`. Not checked if `p_seen` is null
  */
 create or replace function decide_proposal(p_id bigint, p_approve boolean, p_seen timestamptz default null) returns text
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
@@ -75,7 +75,7 @@ begin
   if proposal.status <> 'pending' then return 'decided'; end if;
   if p_approve then
     perform private.must_be_coach_of(proposal.client_email);
-    perform from clients where email = proposal.client_email for update; -- nor does a first plan slip in
+    perform from clients where email = proposal.client_email for update; -- so that no first plan is stored in parallel
     block := jsonb_build_object(
       'label', format('לפני הצעת %s · %s', split_part(proposal.deputy_email, '@', 1), to_char(current_date, 'FMDD.FMMM.YYYY')),
       'archived_at', to_char(now() at time zone 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"'));
@@ -85,7 +85,8 @@ begin
       if private.is_training_plan(days) is not true then raise exception 'תוכנית לא תקינה'; end if;
       select plan, updated_at into stored, saved_at from training_plans where client_email = proposal.client_email for update;
       if saved_at <> p_seen then return 'changed'; end if;
-      old := case jsonb_typeof(stored) when 'array' then stored else stored -> 'active' end; -- older plans are the days alone
+      -- Older plans are a bare list of days.
+      old := case jsonb_typeof(stored) when 'array' then stored else stored -> 'active' end;
       stored := coalesce(case jsonb_typeof(stored) when 'object' then stored -> 'archive' end, '[]');
       if jsonb_typeof(old) = 'array' and old <> '[]' then
         stored := private.archived(stored, block || jsonb_build_object('days', old));

@@ -27,7 +27,7 @@ const store = (table: string, row: object) =>
 const archivedAt = expect.stringMatching(/^\d{4}-\d\d-\d\dT[\d:.]+Z$/)
 const label = expect.stringMatching(/^לפני הצעת deputy · \d{1,2}\.\d{1,2}\.\d{4}$/)
 
-test('an approved plan takes the place of the stored one, whose archive stays and gets it', async () => {
+test('an approved plan replaces the stored one, which joins its own archive', async () => {
   const blocks = Array.from({ length: 10 }, (_, n) => ({ label: `${n}`, days: [] }))
   await store('training_plans', { plan: db.sql.json({ active: days('A'), archive: blocks }) })
   const id = await propose('training_plan', { active: days('B'), archive: [{ label: 'העתק ישן' }] })
@@ -44,15 +44,23 @@ test('an approved plan takes the place of the stored one, whose archive stays an
 
 test.each([
   ['no plan yet', undefined, []],
-  ['an older plan, the days alone', days('A'), [{ label, archived_at: archivedAt, days: days('A') }]],
-  ['a plan whose days were archived', { active: [], archive: [{ label: 'שלי' }] }, [{ label: 'שלי' }]],
-])('%s: the archive holds what it should', async (_case, plan, archive) => {
+  [
+    'an older plan that is a bare list of days',
+    days('A'),
+    [{ label, archived_at: archivedAt, days: days('A') }],
+  ],
+  [
+    'a plan without days but with an archive',
+    { active: [], archive: [{ label: 'שלי' }] },
+    [{ label: 'שלי' }],
+  ],
+])('approving a proposal builds the right archive: %s', async (_case, plan, archive) => {
   if (plan) await store('training_plans', { plan: db.sql.json(plan) })
   expect(await decide(await propose('training_plan', { active: days('B') }))).toBe('ok')
   expect(await db.sql`select plan from training_plans`).toEqual([{ plan: { active: days('B'), archive } }])
 })
 
-test('an approved menu leaves the calorie targets, and an empty menu leaves no block', async () => {
+test('an approved menu keeps the calorie targets, and an empty menu isn’t archived', async () => {
   await store('nutrition_plans', { plan: db.sql.json([]), day_targets: db.sql.json({ rest: 1800 }) })
   await decide(await propose('nutrition_plan', [{ meal: 'בוקר' }]))
   await decide(await propose('nutrition_plan', [{ meal: 'ערב' }]))
@@ -65,7 +73,7 @@ test('an approved menu leaves the calorie targets, and an empty menu leaves no b
   ])
 })
 
-test('two panels make one decision, and nobody approves over a plan that he has not seen', async () => {
+test('a proposal is decided once, even from two panels, and never replaces an unseen plan', async () => {
   await store('training_plans', { plan: db.sql.json({ active: days('A') }) })
   const id = await propose('training_plan', { active: days('B') })
   expect(await decide(id, true, '2020-01-01')).toBe('changed')
@@ -107,13 +115,13 @@ test.each<[string, unknown, boolean]>([
   ['nutrition_plan', [{ meal: 'בוקר', items: {} }], false],
   ['nutrition_plan', [{ meal: 'בוקר', items: [{ ...item, alternatives: ['פתיתים'] }] }], false],
   ['nutrition_plan', [{ meal: 'בוקר', items: [], variants: [{ label: '2', items: 'x' }] }], false],
-])('%s %j can be drawn, and is stored: %s', async (kind, payload, fits) => {
+])('%s %j can be rendered and is stored: %s', async (kind, payload, fits) => {
   const decision = decide(await propose(kind, payload))
   if (fits) expect(await decision).toBe('ok')
   else await expect(decision).rejects.toThrow('תוכנית לא תקינה')
 })
 
-test('only the trainee’s coach decides, and what is no plan is not stored', async () => {
+test('only the trainee’s coach can decide, and an invalid plan isn’t stored', async () => {
   const id = await propose('training_plan', { active: 'x' })
   await expect(decide(id)).rejects.toThrow('תוכנית לא תקינה')
   for (const me of [deputy, otherCoach, trainee])

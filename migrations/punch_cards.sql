@@ -1,11 +1,11 @@
--- The punch card that pays for a member's places in classes: its movements, by hand and by themselves.
+-- Punch cards: the sessions with which members of a studio pay for classes. Every change of a card is logged here.
 
 create table if not exists studio_punch_log (
   id           bigint generated always as identity primary key,
   owner_email  text not null,
   client_email text not null,
   booking_id   bigint,
-  delta        int not null,                    -- -1: a punch, 1: a credit
+  delta        int not null,                    -- -1: a session was used, 1: one was added
   reason       text,
   by_email     text,
   created_at   timestamptz not null default now()
@@ -19,7 +19,7 @@ drop policy if exists spl_sel on studio_punch_log;
 create policy spl_sel on studio_punch_log for select to signed_in using (
   client_email = (select caller_email()) or owner_email = (select as_coach()) or (select is_admin()));
 
-/* Whoever writes a movement by hand signs it himself. */
+/* Signs a change made by hand with the caller's address, whatever was sent. */
 create or replace function private.sign_punch() returns trigger
 language plpgsql as $$ begin new.by_email := caller_email(); return new; end $$;
 
@@ -33,7 +33,7 @@ create policy spl_ins on studio_punch_log for insert to signed_in with check (
   or owner_email = (select as_coach()) and client_email in (select my_studio_members())
   or (select is_admin()));
 
-/* Adds sessions to a member's card, or takes some away, by hand. Answers what it holds now. */
+/* Adds sessions to a member's card by hand, or removes some. Returns how many the card holds now. */
 create or replace function change_sessions(p_client text, p_by int, p_entry uuid default null) returns int
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -56,9 +56,9 @@ begin
 end $$;
 grant execute on function change_sessions(text, int, uuid) to signed_in;
 
--- Every hour the bookings of the coming 24 hours are paid from their cards.
+-- Every hour, the server charges the cards for the bookings of the next 24 hours.
 
-/* Those that are due, also of classes that have just begun. */
+/* Returns the bookings to charge, also those of classes that began less than three hours ago. */
 create or replace function due_punches() returns setof bigint
 language sql stable security definer set search_path = public, pg_temp as $$
   select b.id from studio_slots s join studio_bookings b on b.slot_id = s.id
@@ -67,8 +67,10 @@ language sql stable security definer set search_path = public, pg_temp as $$
   order by s.slot_start, b.id
 $$;
 
-/* Takes one session off the card, once: punched, frozen (he is tried again while the class is due), or gone: cancelled or
-   punched by somebody else. */
+/* Takes one session off the card for a booking, only once. Returns
+     punched  a session was taken
+     frozen   the trainee is frozen; the server tries again while the class is due
+     gone     the booking was cancelled or is already charged */
 create or replace function punch_booking(p_booking bigint) returns text
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare

@@ -1,6 +1,6 @@
--- The bytes of a stored file lie on the server's disk, so removing its row leaves them behind. Whoever removes
--- the row (the storage interface, a deleted account, a replaced logo), the id is noted here in the same
--- transaction, and the server clears the disk by this list: it never guesses which files are no longer needed.
+-- Deletes stored files from the server's disk. Deleting a row of storage.files leaves the file itself behind. So a
+-- trigger notes the file's id here in the same transaction, whatever deleted the row, and the server deletes exactly the
+-- noted files. It never guesses which files are still needed.
 
 create table if not exists storage.removed (
   id         uuid primary key,
@@ -18,18 +18,18 @@ drop trigger if exists trg_note_deleted on storage.files;
 create trigger trg_note_deleted after delete on storage.files
   for each row execute function storage.note_removed();
 
--- A replaced file gets a new id.
+-- Replacing a file gives it a new id, and leaves the old content behind.
 drop trigger if exists trg_note_replaced on storage.files;
 create trigger trg_note_replaced after update of id on storage.files
   for each row when (old.id <> new.id) execute function storage.note_removed();
 
--- A public file goes with the last row that names it. Rows name files by their links, in columns `…_url` and inside
--- plans, which keep their exercises' films, also in archive and templates. Whoever stops naming a file leaves its link
--- here, and once an hour the server looks whether anybody else names it.
+-- Deletes public files that no row links to any more. Links are in columns `…_url`, and in the exercise videos inside
+-- plans, archives and templates. When a row drops a link, a trigger notes it here. Every hour the server checks whether
+-- any other row has the same link.
 
 create table if not exists storage.let_go (
-  link   text not null,                                -- the bucket and the path, as the link spelled them
-  writer text not null,                                -- whose row it was: only his own file goes
+  link   text not null,                                -- <bucket>/<path>, as spelled in the link
+  writer text not null,                                -- who wrote the row: only their own file is deleted
   primary key (link, writer)
 );
 
@@ -38,12 +38,12 @@ language sql immutable as $$
   select distinct link[1] from regexp_matches(t, '/storage/v1/public/([^][\s"''<>()\\?#]+)', 'g') link
 $$;
 
-/* A folder, or a whole path, as it is written in a link. */
+/* Returns a folder or a path as it is spelled in links, percent-encoded. */
 create or replace function private.in_link(folder text) returns text
 language sql immutable as $$
   select string_agg(case when sign ~ '[A-Za-z0-9_.!~*''()/-]' then sign
-    else regexp_replace(upper(encode(convert_to(sign, 'UTF8'), 'hex')), '(..)', '%\1', 'g') end, '' order by place)
-  from string_to_table(folder, null) with ordinality as s (sign, place)
+    else regexp_replace(upper(encode(convert_to(sign, 'UTF8'), 'hex')), '(..)', '%\1', 'g') end, '' order by index)
+  from string_to_table(folder, null) with ordinality as s (sign, index)
 $$;
 
 create or replace function storage.let_go() returns trigger
@@ -61,8 +61,8 @@ begin
   return null;
 end $$;
 
-/* Watches every table that names files. The server calls this after the last file, so that tables of later files are
-   watched too. */
+/* Adds the trigger to every table that can link to files. The server calls this after the last file, so that later
+   files' tables get it too. */
 create or replace procedure storage.watch_links()
 language plpgsql as $$
 declare
@@ -82,12 +82,12 @@ begin
   end loop;
 end $$;
 
-/* Removes the files whose last row is gone, and tells how many. */
+/* Deletes the files that no row links to any more, and returns their number. */
 create or replace function storage.remove_unnamed() returns int
 language plpgsql as $$
 declare
   unnamed uuid[];
-  links   text[];                                      -- of each file two: as it is called, and as links spell it
+  links   text[];                                      -- two for each file: its stored name, and how links spell it
   place   record;
   removed int;
 begin

@@ -17,14 +17,14 @@ const cleared = async () => {
   )
 }
 
-test('a file goes with the last row that names it, and only with its owner’s', async () => {
+test('a file is deleted with the last row that links to it, but only if its owner wrote that row', async () => {
   const [sent, his] = [`client-files/messages/${trainee}/1_a.jpg`, `client-files/messages/${coach}/2_b.jpg`]
   await store(trainee, sent)
   await store(coach, his)
   const thread = { coach_email: coach, client_email: trainee, sender_email: trainee }
   const tell = (file: string) => db.sql`insert into messages ${db.sql({ ...thread, file_url: link(file) })}`
   await tell(sent)
-  await tell(his) // anybody can name somebody else's file
+  await tell(his) // anybody can link to somebody else's file
   await db.sql`insert into group_messages ${db.sql({ coach_email: coach, sender_email: trainee, file_url: link(sent) })}`
   await db.as(coach, (sql) => sql`delete from messages where client_email = ${trainee}`)
   expect(await cleared()).toEqual([his, sent])
@@ -33,7 +33,7 @@ test('a file goes with the last row that names it, and only with its owner’s',
   await db.sql`delete from storage.files`
 })
 
-test('an exercise’s film stays as long as a plan, its archive, a template or a proposal shows it', async () => {
+test('an exercise video is kept while a plan, its archive or a template links to it', async () => {
   const film = 'coach-assets/coach-exercises/1_abcde.mp4'
   await store(coach, film)
   const as = (work: Parameters<typeof db.as>[1]) => db.as(coach, work)
@@ -60,7 +60,7 @@ test('an exercise’s film stays as long as a plan, its archive, a template or a
   expect(await cleared()).toEqual([])
 })
 
-test('a logo that is saved again under its name stays, and another coach’s folder is not his to clear', async () => {
+test('a logo saved again is kept, and a coach can’t delete another coach’s file by linking to it', async () => {
   const [logo, other] = [`coach-assets/${coach}/logo.png`, `coach-assets/${otherCoach}/logo.png`]
   await store(coach, logo)
   await store(otherCoach, other)

@@ -1,6 +1,6 @@
--- What a coach sells and spends besides his trainees' accounts, and the trainees who bring friends.
+-- A coach's business besides payments for coaching: leads, other income, expenses, and trainees who refer friends.
 
--- Leads, deals and income that he typed in himself. Revenue counts what is `paid` and `manual`.
+-- Leads, deals, and income that the coach entered by hand. Revenue counts the rows with status `paid` or `manual`.
 create table if not exists coach_sales (
   id           bigint generated always as identity primary key,
   coach_email  text not null,
@@ -25,7 +25,8 @@ drop policy if exists sale_sel on coach_sales;
 create policy sale_sel on coach_sales for select to signed_in using (
   coach_email = (select as_coach()) or client_email = (select caller_email()) or (select is_admin()));
 
--- A trainee asks his own coach to renew: that is a lead. A coach names nobody else's trainee, who would read it.
+-- A trainee can ask their own coach to renew, which adds a lead. A coach can name only their own trainees, because the
+-- named trainee can read the row.
 drop policy if exists sale_ins on coach_sales;
 create policy sale_ins on coach_sales for insert to signed_in with check (
   coach_email = (select as_coach())
@@ -37,7 +38,7 @@ drop policy if exists sale_upd on coach_sales;
 create policy sale_upd on coach_sales for update to signed_in using (
   coach_email = (select as_coach()) or (select is_admin()));
 
-/* Income that a coach types in himself, on the day that he names. */
+/* Adds income that a coach entered by hand, dated to the day they chose. */
 create or replace function add_income(
   p_description text, p_amount int, p_day date default null, p_entry uuid default null
 ) returns coach_sales
@@ -57,8 +58,8 @@ begin
 end $$;
 grant execute on function add_income(text, int, date, uuid) to signed_in;
 
-/* A lead that a visitor left on the public site. False when the same phone left one within a day and nobody has closed
-   it: two presses at once are one lead. */
+/* Stores a lead that a visitor left on the public site. Returns false if the same phone number left one within the last
+   day that is still open, so a double press adds only one lead. */
 create or replace function add_web_lead(p_coach text, p_name text, p_phone text, p_note text) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -75,7 +76,7 @@ begin
 end $$;
 grant execute on function add_web_lead(text, text, text, text) to server;
 
--- His own bookkeeping: nobody else reads it, not even the platform's owner.
+-- A coach's private bookkeeping. Nobody else can read it, not even the platform's owner.
 create table if not exists coach_expenses (
   id           bigint generated always as identity primary key,
   coach_email  text not null,
@@ -94,12 +95,12 @@ call private.people_write('coach_expenses');
 drop policy if exists exp_own on coach_expenses;
 create policy exp_own on coach_expenses for all to signed_in using (coach_email = (select caller_email()));
 
--- A trainee who brought another. Both get a present from their coach.
+-- Trainees who referred another trainee. Both get a gift from their coach.
 create table if not exists referrals (
   id             bigint generated always as identity primary key,
   coach_email    text not null,
   referrer_email text not null,
-  referee_email  text not null unique,                 -- one is brought only once
+  referee_email  text not null unique,                 -- a trainee can be referred only once
   referee_name   text,
   status         text not null default 'pending',      -- pending, rewarded
   reward_note    text,

@@ -1,15 +1,16 @@
--- The shop: its catalogue, its orders, and the presenters who earn a share of them.
+-- The shop: its products, its orders, and the presenters who earn a share of the orders that they bring.
 
--- The owner's. What is on show, everybody reads with shop_catalogue, which does not tell what things cost the shop.
+-- Only the owner can read this table. Everybody else sees the visible products through shop_catalogue, without their
+-- cost.
 create table if not exists shop_products (
   id          bigint generated always as identity primary key,
   name        text not null,
   category    text,
   description text,
   spec        text,                              -- dose, quantity or strength
-  price       numeric(10,2),                     -- empty: told on request
-  was_price   numeric(10,2),                     -- shown struck through
-  cost        numeric(10,2),                     -- what one costs the shop
+  price       numeric(10,2),                     -- empty: given on request
+  was_price   numeric(10,2),                     -- the earlier price, shown struck through
+  cost        numeric(10,2),                     -- what one unit costs the shop
   image_url   text,
   tag         text,
   in_stock    boolean not null default true,
@@ -46,7 +47,7 @@ drop trigger if exists trg_shop_touch on shop_products;
 create trigger trg_shop_touch before update on shop_products
   for each row execute function fn_shop_touch();
 
--- Presenters who need no account here: people who earn a percentage of each deal they bring.
+-- People who earn a percentage of each deal that they bring. They need no account here.
 create table if not exists presenters (
   id         bigint generated always as identity primary key,
   name       text not null,
@@ -74,15 +75,15 @@ drop trigger if exists trg_presenters_touch on presenters;
 create trigger trg_presenters_touch before update on presenters
   for each row execute function fn_presenters_touch();
 
--- Orders, taken by a chat-bot step by step. They hold names, phones and addresses: only the platform's owner
--- reads them; the bot writes with the server key.
+-- Orders, which customers place step by step in a chat with a bot. They hold names, phone numbers and addresses, so only
+-- the platform's owner can read them. The bot writes with the server key.
 create table if not exists shop_orders (
   id                bigint generated always as identity primary key,
   tg_chat_id        bigint not null,
   tg_username       text,
   tg_name           text,
 
-  -- product and presenter as they were at the sale: a later change of either alters no order
+  -- copied from the product and the presenter at the sale, so that later changes of either don't alter the order
   product_id        bigint,
   product_name      text,
   product_price     numeric(10,2),
@@ -113,9 +114,9 @@ create index if not exists idx_shop_orders_presenter on shop_orders (presenter_i
 alter table shop_orders enable row level security;
 call private.people_write('shop_orders');
 
--- One chat has one draft. These are the bot's.
+-- The bot's procedures. A chat has at most one draft order.
 
-/* Begins an order: the chat's former draft is cancelled. Null when the product can't be had. */
+/* Starts an order and cancels the chat's earlier draft. Returns null if the product isn't available. */
 create or replace function begin_order(p_chat bigint, p_username text, p_name text, p_product text) returns shop_orders
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -132,8 +133,9 @@ begin
   return started;
 end $$;
 
-/* Notes who brought the buyer, with his share of the profit as it is today; nobody, when he is none or not offered any
-   more. The details come next. Null when the order is no draft any more. */
+/* Stores which presenter brought the buyer, with their current share of the profit, and moves on to the details. Stores
+   no presenter if there was none or if they no longer work for the shop. Returns null if the order is no longer a draft.
+   */
 create or replace function choose_presenter(p_order bigint, p_presenter bigint default null) returns shop_orders
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -150,7 +152,8 @@ begin
   return draft;
 end $$;
 
-/* The buyer confirms. Null when it is no draft any more: nobody thanks him twice. */
+/* Submits the order that the buyer confirmed. Returns null if it is no longer a draft, so that the bot thanks them once.
+   */
 create or replace function submit_order(p_order bigint) returns shop_orders
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -162,7 +165,7 @@ begin
 end $$;
 grant execute on function begin_order(bigint, text, text, text), choose_presenter(bigint, bigint), submit_order(bigint) to server;
 
--- The chat service sends a message again when it gets no quick answer; the key stops a second order.
+-- The chat service resends a message that gets no quick answer. This table keeps the bot from handling it twice.
 create table if not exists tg_updates (
   update_id bigint primary key,
   seen_at   timestamptz not null default now()
@@ -183,9 +186,8 @@ drop trigger if exists trg_orders_touch on shop_orders;
 create trigger trg_orders_touch before update on shop_orders
   for each row execute function fn_orders_touch();
 
--- What each presenter earned and what each product brought in. Only orders whose payment the owner confirmed
--- count; submitted ones stand beside them as pending. Both views read with the reader's own rights, so whoever
--- may not read the orders gets no rows.
+-- What each presenter earned, and what each product brought in. An order counts when the owner has confirmed its
+-- payment; submitted orders are listed as pending. Both views use the reader's rights, so only the owner gets rows.
 create or replace view v_presenter_commissions with (security_invoker = true) as
 select
   o.presenter_id,

@@ -36,7 +36,7 @@ whoMay(db, {
   tg_updates: { row: { update_id: 1 }, change: { update_id: 2 }, ...ownerOnly },
 })
 
-test('a coach with the role admin sees questionnaires and sponsors as the owner does', async () => {
+test('a coach with the role admin can manage questionnaires and sponsors like the owner', async () => {
   await db.sql`insert into intake_forms (full_name) values ('נועה ברק')`
   const verify = () =>
     db.as(otherCoach, async (sql) => (await sql`update intake_forms set payment_status = 'verified'`).count)
@@ -53,7 +53,7 @@ test('a coach with the role admin sees questionnaires and sponsors as the owner 
   await bring()
 })
 
-test('everybody reads what is on show, and nobody but the owner what it costs the shop', async () => {
+test('everybody can see the visible products, but only the owner sees what they cost the shop', async () => {
   await db.sql`insert into shop_products (name, cost, visible) values ('טיוטה', 1, false), ('חלבון', 60, true)`
   for (const who of ['guest', coach]) {
     const shown = await db.as(who, (sql) => sql`select * from shop_catalogue()`)
@@ -62,7 +62,7 @@ test('everybody reads what is on show, and nobody but the owner what it costs th
   }
 })
 
-test('a chat has one draft; its commission is counted to the agora, and it is submitted once', async () => {
+test('a chat has one draft order; its commission is exact to the agora, and it is submitted once', async () => {
   const bot = (question: string, ...values: (string | number | null)[]) =>
     db.as(
       'server',
@@ -83,7 +83,7 @@ test('a chat has one draft; its commission is counted to the agora, and it is su
   const id = drafts[0]!.id as number
 
   const choose = (who: number | null) => bot('choose_presenter($1, $2)', id, who)
-  // 2.5 % of 150.10 are 3.7525; in floating point many a half is lost.
+  // 2.5 % of 150.10 is 3.7525. Floating-point numbers would round many halves down.
   expect(await choose(presenters[0]!.id)).toMatchObject({
     presenter_name: 'אבי',
     commission_amount: 3.75,
@@ -99,7 +99,7 @@ test('a chat has one draft; its commission is counted to the agora, and it is su
   await db.sql`delete from presenters`
 })
 
-test('a person whom a sponsor brought goes with all that came in from him', async () => {
+test('removing a referred person also removes the payments that came in from them', async () => {
   await db.sql`truncate presenter_referrals, presenter_payments`
   const pair = { presenter_email: coach, referred_email: otherCoach }
   const [person] = await db.sql`insert into presenter_referrals ${db.sql(pair)} returning id`
@@ -114,7 +114,7 @@ test('a person whom a sponsor brought goes with all that came in from him', asyn
   expect(await db.sql`select amount::int from presenter_payments`).toEqual([{ amount: 3 }])
 })
 
-test('a commission is owed once the owner has confirmed the payment', async () => {
+test('a commission counts once the owner has confirmed the payment', async () => {
   const [presenter] = await db.sql`insert into presenters (name, pct) values ('אבי', 10) returning id`
   const order = {
     tg_chat_id: 1,

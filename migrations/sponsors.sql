@@ -1,5 +1,5 @@
--- Coaches who bring people to the platform, and the money that came in from each of them. What share is
--- theirs stands in their row of `coaches`.
+-- Coaches who refer people to the platform, and the payments that came in from these people. A coach's share is stored
+-- in their row of `coaches`.
 
 create table if not exists presenter_referrals (
   id              bigint generated always as identity primary key,
@@ -38,8 +38,8 @@ drop policy if exists pp_admin_all on presenter_payments;
 create policy pp_admin_all on presenter_payments for all to signed_in using (
   (select is_staff()));
 
-/* Removes a person whom a sponsor brought, with all that came in from him, and tells how many payments that were. Null:
-   he was gone already. */
+/* Removes a referred person and all payments that came in from them. Returns the number of payments, or null if the
+   person was already removed. */
 create or replace function remove_presenter_referral(p_id bigint) returns int
 language sql set search_path = public, pg_temp as $$
   with person as (delete from presenter_referrals where id = p_id returning *),

@@ -1,5 +1,5 @@
--- A studio: what it teaches, its weekly template, the dated classes made from it, and the coaches who
--- ask to teach them. A studio is known by its owner's address.
+-- Studios: their class types, their weekly timetable, the dated classes made from it, and the coaches who ask to teach
+-- them. A studio is identified by its owner's address.
 
 create table if not exists studios (
   owner_email text primary key,
@@ -26,7 +26,7 @@ create unique index if not exists idx_studio_class_types_once on studio_class_ty
 alter table studio_class_types enable row level security;
 call private.people_write('studio_class_types', names => 'default_coach_email');
 
--- The weekly template. A removed class stays with `active` false.
+-- The weekly timetable. A removed class stays with `active` false.
 create table if not exists studio_recurring_classes (
   id            bigint generated always as identity primary key,
   owner_email   text not null,
@@ -46,7 +46,7 @@ create unique index if not exists idx_studio_recurring_classes_once on studio_re
 alter table studio_recurring_classes enable row level security;
 call private.people_write('studio_recurring_classes', names => 'coach_email');
 
--- Dated classes. They outlive their class type and their template, so neither is a foreign key.
+-- Dated classes. They stay when their class type or timetable row is deleted, so neither is a foreign key.
 create table if not exists studio_slots (
   id            bigint generated always as identity primary key,
   owner_email   text not null,
@@ -59,12 +59,13 @@ create table if not exists studio_slots (
   title         text,
   status        text not null default 'scheduled',   -- scheduled, done, cancelled
   visible       boolean not null default true,       -- false: hidden from trainees
-  booked_count  int not null default 0,              -- kept by trg_studio_recount
+  booked_count  int not null default 0,              -- updated by trg_studio_recount
   created_at    timestamptz not null default now()
 );
 create index if not exists idx_slots_owner on studio_slots (owner_email, slot_start);
 create index if not exists idx_slots_start on studio_slots (slot_start);
--- One class per template row and day, whoever opens the week first. Other studios may write any number there.
+-- One class per timetable row and day, also if two people open the week at once. The index starts with the owner,
+-- because another studio could write the same `recurring_id`.
 create unique index if not exists uq_slot_of_template
   on studio_slots (owner_email, recurring_id, ((slot_start at time zone 'Asia/Jerusalem')::date)) where recurring_id is not null;
 drop index if exists uq_slot_recurring_date;
@@ -76,7 +77,7 @@ call private.people_write('studio_slots', but => 'booked_count', names => 'coach
 create or replace trigger trg_written_state before update on studio_slots
   for each row execute function private.written_now();
 
--- A studio coach asks to teach a class.
+-- Requests of studio coaches to teach a class.
 create table if not exists studio_coach_bookings (
   id          bigint generated always as identity primary key,
   slot_id     bigint not null references studio_slots on delete cascade,
@@ -91,21 +92,22 @@ create index if not exists idx_coach_bookings_coach on studio_coach_bookings (co
 alter table studio_coach_bookings enable row level security;
 call private.people_write('studio_coach_bookings');
 
-/* The studio that the caller trains in. It is closed when the owner of the platform has removed its own. */
+/* Returns the studio where the caller trains. Returns null if the platform's owner has removed that studio's owner. */
 create or replace function my_studio() returns text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp as $$
 begin
   return (select studio_owner_email from clients where email = caller_email() and private.is_coach(studio_owner_email));
 end $$;
 
-/* The studios in which the caller is an active coach. */
+/* Returns the studios where the caller is an active coach. */
 create or replace function coached_studios() returns setof text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 2 as $$
 begin
   return query select studio_owner_email from studio_coaches where coach_email = as_coach() and status = 'active';
 end $$;
 
-/* The studios whose timetable the caller sees: his own, those he coaches in, the one he trains in. */
+/* Returns the studios whose timetable the caller can see: their own, those where they coach, and the one where they
+   train. */
 create or replace function my_studios() returns setof text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 3 as $$
 begin
@@ -114,7 +116,7 @@ end $$;
 
 grant execute on function my_studio(), coached_studios(), my_studios() to signed_in;
 
--- Everybody in a studio sees its timetable; its owner makes it.
+-- Everybody in a studio can read its timetable, but only its owner can change it.
 do $$
 declare timetable text;
 begin
@@ -128,8 +130,8 @@ begin
   end loop;
 end $$;
 
--- What hangs on a class belongs to the class's studio, whatever the writer says. A class that he
--- cannot see leaves no studio, and the row is refused.
+-- Sets the row's studio to that of its class, whatever the writer sent. If the writer can't see the class, the studio
+-- stays null and the row is refused.
 create or replace function fn_studio_of_class() returns trigger
 language plpgsql set search_path = public, pg_temp as $$
 begin
@@ -141,7 +143,7 @@ drop trigger if exists trg_studio_of_class on studio_coach_bookings;
 create trigger trg_studio_of_class before insert on studio_coach_bookings
   for each row execute function fn_studio_of_class();
 
-/* A class has one coach: who is approved settles the other requests. */
+/* Rejects the other requests when one coach is approved, because a class has only one coach. */
 create or replace function private.settle_requests() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -161,7 +163,7 @@ do $$ begin
   end if;
 end $$;
 
--- Trainees learn who was approved to teach a class, not who asked.
+-- Trainees can see who was approved to teach a class, but not who else asked.
 drop policy if exists scb_sel on studio_coach_bookings;
 create policy scb_sel on studio_coach_bookings for select to signed_in using (
   coach_email = (select caller_email()) or owner_email = (select as_coach())
@@ -179,9 +181,9 @@ drop policy if exists scb_del on studio_coach_bookings;
 create policy scb_del on studio_coach_bookings for delete to signed_in using (
   coach_email = (select caller_email()) or owner_email = (select as_coach()) or (select is_admin()));
 
-/* A studio's owner brings in a coach: his panel, his place in the studio and his account, all or nothing. The account has
-   no password yet; the server sets it next. False for an address that stands for somebody, or already signs in. Asked
-   again before anybody has used the account, it is still a yes: the next step may have failed. */
+/* Adds a new coach to a studio: their coach row, their place in the studio and their account, all or nothing. The
+   account has no password yet; the server sets it next. Returns false if the address is already in use. Returns true if
+   the same coach was added before and has never used the account, because the server's next step may have failed. */
 create or replace function add_studio_coach(p_studio text, p_email text, p_name text) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare

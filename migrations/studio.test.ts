@@ -8,7 +8,7 @@ const db = await smallWorld()
 await db.sql`update clients set sessions_remaining = 10`
 await db.sql`insert into studio_class_types (id, owner_email, name) overriding system value values (900, ${coach}, 'פילאטיס')`
 await db.sql`insert into studio_slots (id, owner_email, slot_start) overriding system value values (900, ${coach}, now() + interval '2 days')`
-// A full one.
+// A class without free places.
 await db.sql`insert into studio_slots (id, owner_email, slot_start) overriding system value values (901, ${coach}, now() + interval '3 days')`
 await db.sql`insert into studio_bookings (slot_id, owner_email, client_email) values (901, ${coach}, 'somebody@example.test')`
 await db.sql`insert into studio_packages (id, owner_email, name, kind, sessions, price)
@@ -86,7 +86,7 @@ whoMay(db, {
   },
 })
 
-test('one coach teaches a class: who is approved settles the other requests, also of two at once', async () => {
+test('approving one coach for a class rejects the other requests, even if two are approved at once', async () => {
   const other = 'second-coach@example.test'
   const asked = [studioCoach, other].map((coach_email) => ({ slot_id: 900, owner_email: coach, coach_email }))
   await db.sql`insert into studio_coach_bookings ${db.sql(asked)}`
@@ -102,7 +102,7 @@ test('one coach teaches a class: who is approved settles the other requests, als
   await db.sql`delete from studio_coach_bookings`
 })
 
-test('trainees learn who was approved to teach a class', async () => {
+test('trainees see who was approved to teach a class, and coaches can’t approve themselves', async () => {
   await db.as(
     studioCoach,
     (sql) => sql`insert into studio_coach_bookings ${sql({ slot_id: 900, coach_email: studioCoach })}`,
@@ -118,7 +118,7 @@ test('trainees learn who was approved to teach a class', async () => {
   ).rejects.toThrow('row-level security')
 })
 
-test('a weekly class stands once on a day, by the calendar of Israel, and in no other studio’s way', async () => {
+test('a weekly class exists once on each day in Israel, and other studios can’t get in its way', async () => {
   const add = (start: string, owner = coach) =>
     db.as(
       owner,
@@ -131,7 +131,7 @@ test('a weekly class stands once on a day, by the calendar of Israel, and in no 
   await expect(add('2030-01-07T10:00:00Z')).rejects.toThrow('uq_slot_of_template')
 })
 
-test('a trainee orders what the catalogue holds, at its price', async () => {
+test('a package order takes its content and price from the catalogue, whatever the trainee sent', async () => {
   const order = (row: object) =>
     db.as(
       trainee,
@@ -171,7 +171,7 @@ test.each([
   expect(row!.label).toBe(label)
 })
 
-test('the classes of a week are numbered through the whole week and carry the days of the plan in turn', async () => {
+test('a trainee’s classes are numbered through the week and get the days of the plan in turn', async () => {
   const days = [{ day: 'יום א׳ — PUSH' }, { day: 'יום ב׳ — PULL' }]
   await db.sql`insert into training_plans (client_email, plan) values (${trainee}, ${db.sql.json({ active: days, archive: [] })})`
   const book = async (who: string, start: string, status = 'booked') => {
@@ -249,7 +249,7 @@ describe('a package', () => {
     await change(member, { ...row, studio_owner_email: coach, client_type: 'studio' })
   })
 
-  test('adds to what the card holds, and makes an own trainee a member', async () => {
+  test('adds to what the trainee has, and makes the studio owner’s own trainee a member', async () => {
     expect(await give(trainee, ten)).toEqual([{ sessions: 13, ends: '2099-01-31' }])
     expect(await give(trainee, month)).toEqual([{ sessions: 13, ends: '2099-03-03' }])
     expect(await now(trainee)).toMatchObject({ type: 'both', studio: coach })
@@ -258,7 +258,7 @@ describe('a package', () => {
     expect(renewed!.ends > new Date().toISOString().slice(0, 10)).toBe(true)
   })
 
-  test('that was asked for is applied once, from two panels at once; one that was pressed twice as well', async () => {
+  test('is applied once, even if it is approved from two panels or its button is pressed twice', async () => {
     const order = await request(member, ten)
     const answers = await Promise.all([approve(order), approve(order)])
     expect(answers.flat()).toEqual([{ sessions: 13 }])
@@ -270,7 +270,7 @@ describe('a package', () => {
     ).toEqual(Array(2).fill({ status: 'active', applied: true }))
   })
 
-  test('is for own trainees and present members, and months for own trainees alone', async () => {
+  test('can be given only to own trainees and current members, and months only to own trainees', async () => {
     await expect(give(member, month)).rejects.toThrow('חבילת ליווי מוחלת רק על מתאמנים שלך')
     await expect(give(otherTrainee, ten)).rejects.toThrow('המתאמן כבר לא רשום בסטודיו')
     await expect(give('nobody@example.test', ten)).rejects.toThrow('לקוח לא נמצא')
@@ -291,7 +291,7 @@ describe('a package', () => {
     )
   })
 
-  test('may be corrected by hand: what was typed is added, never written over', async () => {
+  test('can be corrected by hand: the typed number is added to the current one', async () => {
     const correct = (by: number, entry: string | null = null, me = coach, who = member) =>
       db.as(
         me,
@@ -315,14 +315,14 @@ describe('a package', () => {
   })
 })
 
-test('who writes a movement of his card by hand signs it himself', async () => {
+test('a punch card entry written by hand carries its writer’s own address', async () => {
   await db.sql`update clients set studio_owner_email = ${coach} where email = ${trainee}`
   const row = { owner_email: coach, client_email: trainee, delta: 5, by_email: coach }
   const written = db.as(trainee, (sql) => sql`insert into studio_punch_log ${sql(row)} returning by_email`)
   expect(await written).toEqual([{ by_email: trainee }])
 })
 
-test('the owner of a studio knows his members at the door, and nobody else’s', async () => {
+test('a studio’s owner sees the names and phone numbers of their own members only', async () => {
   await db.sql`update clients set studio_owner_email = ${coach}, phone = '050-1234567' where email = ${trainee}`
   const people = (me: string) =>
     db.as(me, (sql) => sql`select email, name, phone from studio_people() order by email`)
@@ -330,7 +330,7 @@ test('the owner of a studio knows his members at the door, and nobody else’s',
   expect([await people(otherCoach), await people(studioCoach), await people(trainee)]).toEqual([[], [], []])
 })
 
-test('a studio’s coach knows the names of its members, and nothing of their rows', async () => {
+test('a studio coach can read the names of its members, but not their rows', async () => {
   const ask = (me: string, question: string) =>
     db.as(me, async (sql) => (await sql.unsafe(question)).map((row) => ({ ...row })))
   const names = `select name, phone from people_in_classes('{${trainee},${otherTrainee}}')`
@@ -339,7 +339,7 @@ test('a studio’s coach knows the names of its members, and nothing of their ro
   expect(await ask(studioCoach, 'select from clients')).toEqual([])
 })
 
-test('a new coach of a studio comes in whole, and never under an address that is taken', async () => {
+test('a new studio coach is added completely, and never under an address that is in use', async () => {
   const add = (email: string) =>
     db.as(
       'server',

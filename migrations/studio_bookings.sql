@@ -1,29 +1,29 @@
--- Places in a studio's classes: bookings, and the waiting list that fills freed places by itself.
+-- Bookings of a studio's classes, and the waiting list, from which free places are filled automatically.
 --
--- Whatever changes who sits in a class locks the class first and counts afterwards, so that two people
--- at the same moment never share the last place.
+-- Everything that changes who attends a class first locks the class and then counts its bookings, so that two people
+-- can't get the last place at the same moment.
 
 create table if not exists studio_bookings (
   id           bigint generated always as identity primary key,
   slot_id      bigint not null references studio_slots on delete cascade,
   owner_email  text not null,
   client_email text not null,
-  coach_email  text,                            -- whom he trains with; empty when the waiting list placed him
+  coach_email  text,                            -- the trainee's coach in this class; empty: moved up from the list
   workout      text,                            -- written by the studio's owner
   status       text not null default 'booked',  -- booked, cancelled, completed
-  punched      boolean not null default false,  -- one session was taken off his card for it
+  punched      boolean not null default false,  -- a session was taken off the trainee's card for it
   credited     boolean not null default false,
-  attended     boolean,                         -- empty: not marked, and counts as present
+  attended     boolean,                         -- empty: not marked, counts as present
   created_at   timestamptz not null default now(),
   cancelled_at timestamptz
 );
 create index if not exists idx_bookings_owner on studio_bookings (owner_email, slot_id);
 create index if not exists idx_bookings_client on studio_bookings (client_email);
 create index if not exists idx_bookings_slot on studio_bookings (slot_id);
--- Who cancelled may book again; the cancelled row stays.
+-- The trainee can book again after cancelling. The cancelled row stays.
 create unique index if not exists uq_booking_place
   on studio_bookings (slot_id, client_email) where status <> 'cancelled';
--- Placed from the waiting list: his phone has not rung yet.
+-- Set while a trainee who was moved up from the waiting list hasn't been notified.
 alter table studio_bookings add column if not exists moved_up boolean not null default false;
 create index if not exists idx_bookings_moved_up on studio_bookings (id) where moved_up;
 alter table studio_bookings enable row level security;
@@ -53,13 +53,13 @@ language sql stable as $$
     select from studio_bookings where slot_id = p_slot and client_email = p_client and status <> 'cancelled')
 $$;
 
-/* Was a session taken off his card for a place in this class that he gave up later? */
+/* Returns whether a session was already taken off the trainee's card for this class, for a booking cancelled later. */
 create or replace function private.is_paid(p_slot bigint, p_client text) returns boolean
 language sql stable as
 $$ select exists (select from studio_bookings where slot_id = p_slot and client_email = p_client and punched) $$;
 
-/* Does his card hold a session that no other booking in the studio will take? A class that began more
-   than three hours ago is no longer punched, so it takes none. */
+/* Returns whether the trainee's card holds a session that no other booking in the studio will use. Classes that began
+   more than three hours ago are no longer charged, so they use none. */
 create or replace function private.has_free_session(p_studio text, p_client text) returns boolean
 language sql stable as $$
   select coalesce((select sessions_remaining from clients where email = p_client), 0) > (
@@ -68,7 +68,8 @@ language sql stable as $$
       and b.status <> 'cancelled' and not b.punched and s.slot_start > now() - interval '3 hours')
 $$;
 
-/* A trainee books a place for himself: what he sends besides the class and its coach is not taken from him. */
+/* Books a place for the caller. Takes only the class and the coach from what they sent, and sets everything else itself.
+   */
 create or replace function fn_studio_book() returns trigger
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
@@ -83,19 +84,19 @@ begin
   new.attended := null;
   new.workout := null;
   new.cancelled_at := null;
-  -- Whom he trains with: somebody of the studio, or his own coach. Anybody else would read of him here.
+  -- The coach must belong to the studio or be the trainee's own. Anybody else would learn about the trainee's booking.
   if new.coach_email not in (new.owner_email, coalesce(my_coach(), '')) and not exists (
     select from studio_coaches where (studio_owner_email, coach_email) = (new.owner_email, new.coach_email)) then
     new.coach_email := null;
   end if;
   if new.client_email is distinct from caller_email() or new.owner_email is distinct from my_studio() then
-    return new; -- the row rule refuses him, and he learns nothing of the class
+    return new; -- the row rule refuses this, and tells nothing about the class
   end if;
   if private.has_place(new.slot_id, new.client_email) then
-    return new; -- the unique index tells him that he has a place already
+    return new; -- the unique index reports that they already have a place
   end if;
 
-  -- His row is held too: two bookings at once in two classes would both take the last session.
+  -- Also locks the trainee's row. Two parallel bookings in two classes could otherwise both use the last session.
   select frozen_until into frozen from clients where email = new.client_email for no key update;
   if frozen >= current_date then
     raise exception 'המנוי מוקפא ❄️ — פנה לבעל הסטודיו להפשרה';
@@ -116,14 +117,15 @@ drop trigger if exists trg_studio_book on studio_bookings;
 create trigger trg_studio_book before insert on studio_bookings
   for each row when (current_user = 'signed_in') execute function fn_studio_book();
 
-/* Who may change what in a booking. It runs with the caller's rights: with its owner's it refuses nobody. */
+/* Decides who may change what in a booking. Runs with the caller's rights: with the owner's, `current_user` would never
+   be `signed_in`, and nobody would be refused. */
 create or replace function guard_studio_booking() returns trigger
 language plpgsql set search_path = public, pg_temp as $$
 declare
   his_own constant text[] := '{status,cancelled_at}';
 begin
   if current_user <> 'signed_in' or is_admin() then return new; end if;
-  -- A booking costs its trainee a session: it never moves to somebody else.
+  -- The booking cost the trainee a session, so it can't move to somebody else.
   if (new.slot_id, new.owner_email, new.client_email)
     is distinct from (old.slot_id, old.owner_email, old.client_email) then
     raise exception 'אי אפשר להעביר שיבוץ לשיעור אחר או למתאמן אחר' using errcode = '42501';
@@ -135,7 +137,7 @@ begin
   if new.status <> 'cancelled' or to_jsonb(new) - his_own <> to_jsonb(old) - his_own then
     raise exception 'אפשר רק לבטל את השיבוץ' using errcode = '42501';
   end if;
-  -- Booked after the last hourly punch, the class would cost him nothing.
+  -- A class booked after the last hourly charge isn't paid yet, and cancelling now would make it free.
   if old.status <> 'cancelled' and exists (select from studio_slots where id = old.slot_id and slot_start <= now()) then
     raise exception 'השיעור כבר התחיל. רק הסטודיו יכול לבטל עכשיו את השיבוץ';
   end if;
@@ -146,7 +148,7 @@ drop trigger if exists trg_guard_studio_booking on studio_bookings;
 create trigger trg_guard_studio_booking before update on studio_bookings
   for each row execute function guard_studio_booking();
 
-/* Keeps the number of taken places with the class: trainees cannot read each other's bookings. */
+/* Stores the number of taken places with the class, because trainees can't read each other's bookings. */
 create or replace function fn_studio_recount() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -161,8 +163,8 @@ drop trigger if exists trg_studio_recount on studio_bookings;
 create trigger trg_studio_recount after insert or update of status or delete on studio_bookings
   for each row execute function fn_studio_recount();
 
-/* Gives free places to those who wait, the oldest first. Who is frozen or has no session left is passed
-   over and keeps his turn. */
+/* Gives free places to the people on the waiting list, first come, first served. Skips those who are frozen or have no
+   session left, but they keep their position. */
 create or replace function fn_studio_promote_waitlist() returns trigger
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
@@ -182,15 +184,15 @@ begin
     paid := private.is_paid(class.id, waiting);
     continue when exists (select from clients where email = waiting and frozen_until >= current_date);
     continue when not (paid or private.has_free_session(class.owner_email, waiting));
-    -- Asked again with his row held: he may be booking another class with his last session right now.
+    -- Checks again with the trainee's row locked: they may be booking another class with their last session right now.
     perform from clients where email = waiting for no key update;
     continue when not (paid or private.has_free_session(class.owner_email, waiting));
     delete from studio_waitlist where slot_id = class.id and client_email = waiting;
-    continue when not found; -- he has just left the list
+    continue when not found; -- they have just left the list
 
     insert into studio_bookings (slot_id, owner_email, client_email, punched, moved_up)
     values (class.id, class.owner_email, waiting, paid, true);
-    -- He reads one thread, that of his own coach.
+    -- Sent in the trainee's chat with their own coach, because that is the only one they see.
     insert into messages (coach_email, client_email, sender_email, content)
     select coach, waiting, coach, '🎉 התפנה מקום! שובצת אוטומטית לשיעור מרשימת ההמתנה — נתראה שם 💪'
     from (select coalesce(nullif(coach_email, ''), class.owner_email) as coach from clients where email = waiting) his;
@@ -220,7 +222,8 @@ drop trigger if exists trg_no_show on studio_bookings;
 create trigger trg_no_show after insert or update of attended on studio_bookings
   for each row execute function fn_no_show_count();
 
-/* Whoever his coach marks as absent reads a line from him: once for each time, from however many devices. */
+/* Sends a trainee a message from their coach when the coach marks them as absent. Marking the same absence on several
+   devices sends only one. */
 create or replace function fn_tell_absent() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -239,7 +242,7 @@ drop trigger if exists trg_studio_of_class on studio_waitlist;
 create trigger trg_studio_of_class before insert on studio_waitlist
   for each row execute function fn_studio_of_class();
 
-/* One waits for a full class that is to come. Whoever waited beside a free place would never be moved up. */
+/* Lets people wait only for a full class that hasn't begun. With places free, nothing would ever move them up. */
 create or replace function fn_studio_wait() returns trigger
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
@@ -247,7 +250,7 @@ declare
 begin
   if (new.owner_email = caller_email() or is_admin()
       or new.client_email = caller_email() and new.owner_email = my_studio()) is not true then
-    return new; -- the row rule refuses him, and he learns nothing of the class
+    return new; -- the row rule refuses this, and tells nothing about the class
   end if;
   select * into class from studio_slots where id = new.slot_id for no key update;
   if exists (select from clients where email = new.client_email and frozen_until >= current_date) then
@@ -266,7 +269,7 @@ drop trigger if exists trg_studio_wait on studio_waitlist;
 create trigger trg_studio_wait before insert on studio_waitlist
   for each row when (current_user = 'signed_in') execute function fn_studio_wait();
 
--- Bookings. Nobody deletes one: it goes with its class. Who taught it sees who came while he coaches in the studio.
+-- Bookings. They can't be deleted, only with their class. A studio coach can read them only while coaching there.
 drop policy if exists sb_sel on studio_bookings;
 create policy sb_sel on studio_bookings for select to signed_in using (
   client_email = (select caller_email()) or owner_email = (select as_coach())
@@ -281,7 +284,7 @@ create policy sb_upd on studio_bookings for update to signed_in using (
   client_email = (select caller_email()) or owner_email = (select as_coach())
   or coach_email = (select caller_email()) and owner_email in (select coached_studios()) or (select is_admin()));
 
--- The waiting list. A place on it becomes a booking by itself, so a studio enters only its own trainees.
+-- The waiting list. It turns into bookings automatically, so a studio can add only its own members.
 drop policy if exists sw_sel on studio_waitlist;
 create policy sw_sel on studio_waitlist for select to signed_in using (
   client_email = (select caller_email()) or owner_email = (select as_coach())
@@ -297,15 +300,16 @@ drop policy if exists sw_del on studio_waitlist;
 create policy sw_del on studio_waitlist for delete to signed_in using (
   client_email = (select caller_email()) or owner_email = (select as_coach()) or (select is_admin()));
 
-/* Deletes a class with its bookings and its waiting list. One of the weekly template stays as a mark, or the template
-   would bring it back. What was paid for it is not given back. False: it isn't his, or is gone. */
+/* Deletes a class with its bookings and its waiting list. A class of the weekly timetable stays as cancelled, or the
+   timetable would create it again. Paid sessions aren't given back. Returns false if the class isn't the caller's or is
+   already gone. */
 create or replace function delete_class(p_slot bigint) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   class studio_slots;
 begin
   perform private.must_be_signed_in();
-  -- Held first: whoever books at this moment finds it closed.
+  -- Locks the class first, so that a parallel booking finds it closed.
   select * into class from studio_slots where id = p_slot and (owner_email = as_coach() or is_admin()) for update;
   if not found then return false; end if;
   if class.recurring_id is null then
@@ -319,7 +323,7 @@ begin
 end $$;
 grant execute on function delete_class(bigint) to signed_in;
 
-/* Whoever was moved up from a waiting list and has not been rung yet. Each is given out once. */
+/* Returns the trainees who were moved up from a waiting list and haven't been notified yet. Returns each only once. */
 create or replace function claim_moved_up() returns table (booking_id bigint, client_email text, slot_start timestamptz, class text)
 language sql security definer set search_path = public, pg_temp as $$
   with told as (update studio_bookings set moved_up = false where moved_up returning id, slot_id, client_email, status)

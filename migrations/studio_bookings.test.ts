@@ -8,7 +8,7 @@ const db = await smallWorld()
 const full = 'השעה מלאה'
 const usedUp = 'כל האימונים בכרטיסייה כבר משובצים'
 
-/** Members of the studio with ten sessions each; the trainee is one of them. */
+/** Members of the studio. Each has ten sessions, and so does `trainee`. */
 const [first, second, third] = ['first@example.test', 'second@example.test', 'third@example.test'] as const
 
 beforeEach(async () => {
@@ -42,7 +42,7 @@ const cancelling =
 const book = (who: string, slot: number, more?: object) => db.as(who, booking(who, slot, more))
 const cancel = (who: string, slot: number) => db.as(who, cancelling(who, slot))
 
-/** Joins the list; whoever is named first has waited longest. */
+/** Puts people on the waiting list, in this order. */
 const wait = async (slot: number, ...people: string[]) => {
   for (const who of people)
     await db.as(
@@ -66,7 +66,7 @@ const waiting = async (slot: number) =>
     (row) => row.client_email,
   )
 
-test('a trainee books for himself only, and decides nothing but the class and its coach', async () => {
+test('a trainee can book only for themselves, and sets nothing but the class and its coach', async () => {
   const slot = await newClass()
   const sent = { punched: true, credited: true, attended: false, workout: 'רגליים', status: 'completed' }
   await book(trainee, slot, { owner_email: otherCoach, coach_email: studioCoach, ...sent })
@@ -79,7 +79,7 @@ test('a trainee books for himself only, and decides nothing but the class and it
   })
   expect(row).toMatchObject({ credited: false, attended: null, workout: null })
 
-  // Whoever has no coach names none of his own, and no stranger either: that one would read of him.
+  // A trainee without a coach can't name somebody outside the studio either, who would learn about the booking.
   const other = await newClass()
   await db.sql`update clients set coach_email = '' where email = ${trainee}`
   await book(trainee, other, { coach_email: otherCoach })
@@ -91,7 +91,7 @@ test('a trainee books for himself only, and decides nothing but the class and it
   await expect(book(trainee, slot)).rejects.toThrow('duplicate')
 })
 
-test('a class that is full, over, cancelled or hidden takes nobody', async () => {
+test('a class that is full, has begun, is cancelled or is hidden can’t be booked', async () => {
   const slot = await newClass()
   await book(first, slot)
   await expect(book(trainee, slot)).rejects.toThrow(full)
@@ -103,12 +103,12 @@ test('a class that is full, over, cancelled or hidden takes nobody', async () =>
   }
 })
 
-test('a trainee books while he is not frozen and his card holds a session for each booking', async () => {
+test('booking needs a session on the card for each booking, and isn’t possible while frozen', async () => {
   await db.sql`update clients set sessions_remaining = 1, frozen_until = (now() at time zone 'Asia/Jerusalem')::date`
   await expect(newClass().then((slot) => book(trainee, slot))).rejects.toThrow('המנוי מוקפא')
   await db.sql`update clients set frozen_until = frozen_until - 1`
 
-  // Neither takes a session any more: one was punched, the other passed while he was frozen.
+  // Neither booking uses a session: one was already charged, and the other class passed while the trainee was frozen.
   const before = await newClass(1, '-2 days')
   const punched = await newClass(1, '1 day')
   await db.sql`insert into studio_bookings ${db.sql([
@@ -119,7 +119,7 @@ test('a trainee books while he is not frozen and his card holds a session for ea
   await expect(newClass().then((slot) => book(trainee, slot))).rejects.toThrow(usedUp)
 })
 
-test('who cancelled may book again, and a session that was taken for the class is not taken twice', async () => {
+test('a trainee can book again after cancelling, and isn’t charged twice for the class', async () => {
   const slot = await newClass()
   await book(trainee, slot)
   await db.sql`update studio_bookings set punched = true`
@@ -134,7 +134,7 @@ test('who cancelled may book again, and a session that was taken for the class i
   expect(await waiting(slot)).toEqual([])
 })
 
-test('once a class has begun, only the studio cancels a place in it: the card pays for who trained', async () => {
+test('once a class has begun, only the studio can cancel a booking, or trainees could attend for free', async () => {
   const slot = await newClass(1, '10 minutes')
   await book(trainee, slot)
   await db.sql`update studio_slots set slot_start = now() - interval '1 minute' where id = ${slot}`
@@ -146,7 +146,7 @@ test('once a class has begun, only the studio cancels a place in it: the card pa
   expect((await byStudio).count).toBe(1)
 })
 
-test('a trainee changes nothing in his booking but cancels it; a booking never moves to somebody else', async () => {
+test('a trainee can only cancel a booking, and nobody can move it to another trainee', async () => {
   const slot = await newClass()
   await book(trainee, slot, { coach_email: studioCoach })
   const change = (who: string, set: object) =>
@@ -165,7 +165,7 @@ test('a trainee changes nothing in his booking but cancels it; a booking never m
   await expect(change(trainee, { status: 'booked' })).rejects.toThrow('רק לבטל')
 })
 
-test('missed classes are counted, and a mark that is taken back is not', async () => {
+test('missed classes are counted, and an absence that is taken back isn’t', async () => {
   const slot = await newClass()
   await book(trainee, slot)
   const missed = async (attended: boolean | null) => {
@@ -175,7 +175,7 @@ test('missed classes are counted, and a mark that is taken back is not', async (
   expect([await missed(false), await missed(false), await missed(true), await missed(false)]).toEqual([
     1, 1, 0, 1,
   ])
-  // One line for each time, also when two devices mark him; from his own coach alone.
+  // One message for each absence, even if two devices mark it, and only from the trainee's own coach.
   const told = () =>
     db.sql`select content from messages where client_email = ${trainee} and content like '%לא הגעת%'`
   expect(await told()).toHaveLength(2)
@@ -187,7 +187,7 @@ test('missed classes are counted, and a mark that is taken back is not', async (
   await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
 })
 
-test('a freed place goes to the oldest who may take it; the others keep their turn', async () => {
+test('a free place goes to whoever has waited longest and can take it; the others keep their position', async () => {
   const slot = await newClass()
   await book(trainee, slot)
   await wait(slot, first, second, third)
@@ -199,7 +199,7 @@ test('a freed place goes to the oldest who may take it; the others keep their tu
   expect(await waiting(slot)).toEqual([first, second])
   expect(await db.sql`select coach_email, client_email, sender_email, content from messages`).toEqual([
     {
-      coach_email: otherCoach, // his own, whose thread he reads
+      coach_email: otherCoach, // the trainee's own coach, whose chat they see
       client_email: third,
       sender_email: otherCoach,
       content: '🎉 התפנה מקום! שובצת אוטומטית לשיעור מרשימת ההמתנה — נתראה שם 💪',
@@ -207,7 +207,7 @@ test('a freed place goes to the oldest who may take it; the others keep their tu
   ])
 })
 
-test('whoever was moved up is rung once, whoever asks for him', async () => {
+test('a trainee who was moved up is notified once, even by two parallel runs', async () => {
   const slot = await newClass()
   await book(trainee, slot)
   await wait(slot, first)
@@ -216,7 +216,7 @@ test('whoever was moved up is rung once, whoever asks for him', async () => {
   expect((await Promise.all([claim(), claim()])).flat()).toEqual([{ client_email: first, class: 'שיעור' }])
 })
 
-test('one waits for a full class to come, while one is not frozen', async () => {
+test('people can wait only for a full class that hasn’t begun, and not while frozen', async () => {
   const slot = await newClass()
   await expect(wait(slot, first)).rejects.toThrow('יש מקום בשיעור')
   await book(trainee, slot)
@@ -233,7 +233,7 @@ test('one waits for a full class to come, while one is not frozen', async () => 
   expect(await waiting(slot)).toEqual([])
 })
 
-test('a class of the template that its owner deletes holds nobody, and stays as a mark', async () => {
+test('a deleted class of the weekly timetable loses its bookings and stays as cancelled', async () => {
   const slot = await newClass(1, '2 days', { recurring_id: 7 })
   await book(trainee, slot)
   await wait(slot, first)
@@ -248,7 +248,7 @@ test('a class of the template that its owner deletes holds nobody, and stays as 
   expect(await db.sql`select from studio_slots where id = ${single}`).toHaveLength(0)
 })
 
-test('who coaches in a studio no more, or was removed, reads none of its bookings, of his own classes neither', async () => {
+test('coaches who were paused or removed can’t read a studio’s bookings, not even of their own classes', async () => {
   const slot = await newClass(2)
   await book(first, slot, { coach_email: studioCoach })
   await book(second, slot, { coach_email: coach })
@@ -262,7 +262,7 @@ test('who coaches in a studio no more, or was removed, reads none of its booking
   await db.sql`update studio_coaches set status = 'active'`
 })
 
-test('a booking costs one session, however many punch it, and nothing while he is frozen', async () => {
+test('a booking costs one session, even if two runs charge it, and none while the trainee is frozen', async () => {
   const [soon, later, begun, over] = [await newClass(), await newClass(), await newClass(), await newClass()]
   for (const slot of [soon, later, begun, over]) await book(trainee, slot)
   for (const [slot, start] of [
@@ -289,16 +289,16 @@ test('a booking costs one session, however many punch it, and nothing while he i
   )
 })
 
-test('who leaves a studio gives back his places to come and keeps what he paid, however he leaves', async () => {
+test('a trainee who leaves a studio loses future places and keeps paid sessions, however they leave', async () => {
   const leave: [string, (who: string) => Promise<unknown>][] = [
-    ['his studio lets him go', (who) => db.as(coach, (sql) => sql`select remove_from_studio(${who})`)],
+    ['the studio removes them', (who) => db.as(coach, (sql) => sql`select remove_from_studio(${who})`)],
     [
-      'his coach takes him out',
+      'their coach takes them out of the studio',
       (who) =>
         db.as(otherCoach, (sql) => sql`update clients set studio_owner_email = null where email = ${who}`),
     ],
     [
-      'his coach deletes him',
+      'their coach deletes them',
       (who) => db.as(otherCoach, (sql) => sql`delete from clients where email = ${who}`),
     ],
   ]
@@ -324,7 +324,7 @@ test('who leaves a studio gives back his places to come and keeps what he paid, 
 test.each([
   ['has started', { slot_start: new Date(Date.now() - 60_000) }],
   ['is cancelled', { status: 'cancelled' }],
-])('nobody is placed in a class that %s', async (_, state) => {
+])('nobody is moved up into a class that %s', async (_, state) => {
   const slot = await newClass()
   await book(trainee, slot)
   await wait(slot, first)
@@ -335,7 +335,7 @@ test.each([
   expect(await db.sql`select from messages`).toHaveLength(0)
 })
 
-test('a class that its owner deletes takes its bookings and its waiting list along', async () => {
+test('deleting a class also deletes its bookings and its waiting list', async () => {
   const slot = await newClass()
   await book(trainee, slot)
   await wait(slot, first)
@@ -345,12 +345,15 @@ test('a class that its owner deletes takes its bookings and its waiting list alo
   expect(await db.sql`select from messages`).toHaveLength(0)
 })
 
-test('a trainee waits only for a class of his own studio', async () => {
+test('a trainee can wait only for classes of their own studio', async () => {
   const slot = await newClass(1, '1 day', { owner_email: otherCoach })
   await expect(wait(slot, trainee)).rejects.toThrow('row-level security')
 })
 
-/** Two people at the same moment, on two connections: the other one acts before the first one's transaction ends. */
+/**
+ * Runs the work of two people at the same moment, on two connections: the second begins before the first one's
+ * transaction ends. Returns the result of the second, or its error message.
+ */
 async function atOnce([who, work]: [string, Work], other: [string, Work]): Promise<unknown> {
   let outcome!: Promise<unknown>
   await db.as(who, async (sql) => {
@@ -365,7 +368,7 @@ async function atOnce([who, work]: [string, Work], other: [string, Work]): Promi
   return outcome
 }
 
-test('a place in a studio is given by its owner and its coaches, and taken back by its owner', async () => {
+test('only a studio’s owner and coaches can add members to it, and only its owner can remove any member', async () => {
   const give = (me: string, who: string, row: object) =>
     db.as(me, (sql) => sql`update clients set ${sql(row)} where email = ${who} returning email`)
   const refused = (field: string) => ({ code: '42501', message: `אין הרשאה לשנות את השדה ${field}` })
@@ -410,25 +413,25 @@ test('a place in a studio is given by its owner and its coaches, and taken back 
   expect(await give(otherCoach, first, { studio_owner_email: null })).toHaveLength(1)
 })
 
-test('two who press for the last place at the same moment do not both get it', async () => {
+test('two people who book the last place at the same moment don’t both get it', async () => {
   const slot = await newClass()
   expect(await atOnce([first, booking(first, slot)], [second, booking(second, slot)])).toContain(full)
   expect(await seats(slot)).toEqual([first])
 })
 
-test('two who book at the same moment are both counted', async () => {
+test('two people who book at the same moment are both counted', async () => {
   const slot = await newClass(2)
   await atOnce([first, booking(first, slot)], [second, booking(second, slot)])
   expect(await seats(slot)).toEqual([first, second])
 })
 
-test('one session does not pay for two classes that are booked at the same moment', async () => {
+test('one session doesn’t pay for two classes that are booked at the same moment', async () => {
   await db.sql`update clients set sessions_remaining = 1 where email = ${first}`
   const slots = [await newClass(), await newClass()] as const
   expect(await atOnce([first, booking(first, slots[0])], [first, booking(first, slots[1])])).toContain(usedUp)
 })
 
-test('two who cancel at the same moment free two places for two who wait', async () => {
+test('two people who cancel at the same moment free two places for people on the waiting list', async () => {
   const slot = await newClass(2)
   await book(first, slot)
   await book(second, slot)
@@ -438,7 +441,7 @@ test('two who cancel at the same moment free two places for two who wait', async
   expect(await waiting(slot)).toEqual([])
 })
 
-test('who is placed from the list at the moment at which he spends his last session elsewhere stays on the list', async () => {
+test('a trainee who uses their last session elsewhere while being moved up stays on the waiting list', async () => {
   await db.sql`update clients set sessions_remaining = 1 where email = ${first}`
   const [slot, elsewhere] = [await newClass(), await newClass()]
   await book(second, slot)

@@ -1,10 +1,10 @@
--- The members of a studio: what its owner sees of them, and what becomes of their places when they leave.
+-- The members of a studio: what its owner can see of them, and what happens to their bookings when they leave.
 
-/* Whoever leaves gives back his places in classes to come, which would cost him, and his turns on waiting lists. What he
-   has paid stays on his card. */
+/* Cancels the future bookings of a member who leaves, which would otherwise cost sessions, and removes them from waiting
+   lists. Sessions that they paid for stay on their card. */
 create or replace function private.leave_classes(p_studio text, p_client text) returns void
 language sql set search_path = public, pg_temp as $$
-  delete from studio_waitlist where owner_email = p_studio and client_email = p_client; -- or he would be booked again
+  delete from studio_waitlist where owner_email = p_studio and client_email = p_client; -- or they would be booked again
   update studio_bookings b set status = 'cancelled', cancelled_at = now()
   from studio_slots s
   where s.id = b.slot_id and s.slot_start > now()
@@ -17,7 +17,7 @@ $$ begin perform private.leave_classes(old.studio_owner_email, old.email); retur
 
 drop trigger if exists trg_leave_studio on clients;
 create trigger trg_leave_studio after update of studio_owner_email on clients
-  -- A studio's new address is no leaving: people themselves change the row when somebody leaves.
+  -- Only for changes made by people. When a studio's address changes, the server updates the row and nobody leaves.
   for each row when (current_user = 'signed_in' and old.studio_owner_email is distinct from new.studio_owner_email
                      and old.studio_owner_email is not null)
   execute function private.leave_studio();
@@ -26,7 +26,7 @@ drop trigger if exists trg_leave_studio_removed on clients;
 create trigger trg_leave_studio_removed after delete on clients
   for each row when (old.studio_owner_email is not null) execute function private.leave_studio();
 
-/* The owner of a studio takes somebody out of it, whoever his coach is. Answers whether he was in it. */
+/* Removes a member from the caller's studio, whoever their coach is. Returns whether they were a member. */
 create or replace function remove_from_studio(p_client text) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -42,7 +42,7 @@ begin
 end $$;
 grant execute on function remove_from_studio(text) to signed_in;
 
-/* What the owner of a studio needs to know of its members at the door. The rest of their rows is their coaches'. */
+/* Returns what a studio's owner needs to know about members at the door. Only the members' coaches see more. */
 create or replace function studio_people() returns table (
   email text, name text, phone text, plan_type text, coaching_end date, coach_email text, sessions_remaining int,
   frozen_until date
@@ -52,7 +52,7 @@ language sql stable security definer set search_path = public, pg_temp as $$
   from clients c where c.studio_owner_email = as_coach()
 $$;
 
-/* What a studio's coach needs to know of those who come to its classes. */
+/* Returns what a studio's coach needs to know about the members who come to its classes. */
 create or replace function people_in_classes(p_emails text[]) returns table (
   email text, name text, phone text, plan_type text, coaching_end date, coach_email text
 )

@@ -1,12 +1,12 @@
--- What a studio sells: packages of sessions or of months, and the orders of its trainees.
+-- What a studio sells: packages of sessions or months, and the trainees' orders for them.
 
 create table if not exists studio_packages (
   id          bigint generated always as identity primary key,
   owner_email text not null,
   name        text not null,
   kind        text not null check (kind in ('sessions', 'period')),
-  sessions    int default 0,                      -- of a punch card
-  months      int default 0,                      -- of a coaching period
+  sessions    int default 0,                      -- for a punch card
+  months      int default 0,                      -- for a coaching period
   price       int default 0,                      -- shekels
   active      boolean default true,
   created_at  timestamptz not null default now()
@@ -17,7 +17,7 @@ create unique index if not exists idx_studio_packages_once on studio_packages (o
 alter table studio_packages enable row level security;
 call private.people_write('studio_packages');
 
--- An order keeps the package as it was when it was ordered.
+-- An order copies the package, so that it stays as it was when ordered.
 create table if not exists studio_package_orders (
   id           bigint generated always as identity primary key,
   owner_email  text not null,
@@ -48,7 +48,7 @@ drop policy if exists sp_all on studio_packages;
 create policy sp_all on studio_packages for all to signed_in using (
   owner_email = (select caller_email()) or (select is_admin()));
 
-/* A trainee asks for a package of his studio; what it holds and costs stands in the catalogue. */
+/* Fills a trainee's order from the studio's catalogue, whatever content and price were sent. */
 create or replace function fn_studio_order() returns trigger
 language plpgsql set search_path = public, pg_temp as $$
 begin
@@ -59,7 +59,8 @@ begin
   select owner_email, name, kind, sessions, months, price
   into new.owner_email, new.name, new.kind, new.sessions, new.months, new.price
   from studio_packages where id = new.package_id and active;
-  -- Asked for on two devices it would be approved, and paid, twice. The same press again is the same row.
+  -- Ordered on two devices, a package would be approved and paid twice. A resent order has the same key and is let
+  -- through.
   perform pg_advisory_xact_lock(hashtextextended('package order ' || new.client_email, 0));
   if new.owner_email is not null and exists (
              select from studio_package_orders
@@ -94,7 +95,7 @@ drop policy if exists spo_del on studio_package_orders;
 create policy spo_del on studio_package_orders for delete to signed_in using (
   owner_email = (select as_coach()) or (select is_admin()));
 
--- A package changes a trainee here and nowhere else, together with the order that records it.
+-- Packages are applied to trainees only here, always together with the order that records it.
 
 create or replace function private.apply_package(p_studio text, p_order studio_package_orders)
 returns table (sessions_remaining int, coaching_end date)
@@ -115,7 +116,7 @@ begin
   starts := greatest(trainee.coaching_end, current_date);
   return query update clients set
     sessions_remaining = coalesce(sessions_remaining, 0) + case p_order.kind when 'sessions' then coalesce(p_order.sessions, 0) else 0 end,
-    -- A day that the month lacks runs over: 31 January and a month is 3 March.
+    -- A day that the month doesn't have runs over into the next: 31 January plus one month is 3 March.
     coaching_end = case p_order.kind when 'period'
       then (date_trunc('month', starts) + make_interval(months => coalesce(p_order.months, 0)))::date + extract(day from starts)::int - 1
       else coaching_end end,
@@ -128,8 +129,8 @@ begin
   returning sessions_remaining, coaching_end;
 end $$;
 
-/* The studio's owner approves what a trainee asked for, as it was when he asked. Answers what the trainee has now; nothing
-   when the request was decided already. */
+/* Approves a trainee's order, with the package as it was when ordered. Returns what the trainee has now, or nothing if
+   the order was already decided. */
 create or replace function approve_package_order(p_order bigint) returns table (sessions_remaining int, coaching_end date)
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -142,7 +143,7 @@ begin
   if found then return query select * from private.apply_package(asked.owner_email, asked); end if;
 end $$;
 
-/* The studio's owner gives a trainee a package out of his catalogue. */
+/* Gives a trainee a package from the catalogue of the caller's studio. */
 create or replace function give_package(p_client text, p_package bigint, p_entry uuid default null)
 returns table (sessions_remaining int, coaching_end date)
 language plpgsql security definer set search_path = public, pg_temp as $$
@@ -157,7 +158,7 @@ begin
   on conflict (client_email, entry) do nothing
   returning * into given;
   if found then return query select * from private.apply_package(me, given); return; end if;
-  -- The same press again: what he has now.
+  -- The request was repeated: returns what the trainee has now.
   return query select c.sessions_remaining, c.coaching_end from clients c
     join studio_package_orders o on o.client_email = c.email and o.owner_email = me and o.entry = p_entry
     where c.email = p_client;

@@ -1,24 +1,24 @@
--- Which workout of his plan a trainee does in each class of his week. The studio's owner may not read
--- the plans of other coaches' trainees; he gets the label of one day, never the plan.
+-- Which workout of their plan a trainee does in each class of the week. A studio's owner may not read the plans of other
+-- coaches' trainees, so they get only the label of one day.
 
-/* "יום א׳ — PUSH" gives "PUSH"; a day without such a title is named after its muscles. A plain hyphen
-   does not separate: "פול-באדי" is one name. */
+/* Returns the label of a plan's day. "יום א׳ — PUSH" gives "PUSH". A day without such a title is named after its
+   muscles. A plain hyphen doesn't separate: "פול-באדי" is one name. */
 create or replace function zv_split_label(p_day jsonb) returns text
 language sql immutable parallel safe set search_path = public, pg_temp as $$
   select coalesce(
     nullif(btrim(coalesce(substring(title from '[—–]\s*(.*)'), substring(title from ':\s*(.*)'))), ''),
-    (select string_agg(btrim(muscle), ', ' order by place)
+    (select string_agg(btrim(muscle), ', ' order by index)
      from jsonb_array_elements_text(
        case when jsonb_typeof(p_day -> 'muscles') = 'array' then p_day -> 'muscles' end)
-       with ordinality as muscles (muscle, place)
+       with ordinality as muscles (muscle, index)
      where btrim(muscle) <> ''),
     title)
   from (select coalesce(nullif(btrim(p_day ->> 'day'), ''), nullif(btrim(p_day ->> 'name'), ''))) as day (title)
   where jsonb_typeof(p_day) = 'object'
 $$;
 
-/* The workouts in the classes of the caller's studio between two moments. A trainee's classes are
-   numbered through his week, Sunday to Saturday, those outside the asked time too. */
+/* Returns the workouts in the classes of the caller's studio between two moments. A trainee's classes are numbered
+   through the whole week, Sunday to Saturday, including classes outside this time. */
 create or replace function studio_week_workouts(p_from timestamptz, p_to timestamptz)
 returns table (booking_id bigint, seq int, split_day int, split_total int, label text)
 language plpgsql stable security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
@@ -33,7 +33,7 @@ begin
       from studio_bookings b
       join studio_slots s on s.id = b.slot_id
       where b.owner_email = as_coach() and s.owner_email = as_coach() and b.status <> 'cancelled'
-        -- so far that the weeks at both ends are whole
+        -- wide enough that the weeks at both ends are complete
         and s.slot_start between p_from - interval '8 days' and p_to + interval '8 days'
     ), plans as (
       select client_email, days, nullif(jsonb_array_length(days), 0) as total

@@ -1,12 +1,12 @@
--- What a trainee measures and ticks off: weight, circumferences, photos, steps, habits, cardio and the
--- weekly check-in. Dates are the trainee's own days.
+-- What trainees measure and tick off: weight, circumferences, photos, steps, habits, cardio and the weekly check-in.
+-- Dates are the trainee's local dates.
 
 -- The weekly check-in. Ratings go from 1 to 10.
 create table if not exists checkins (
   id            bigint generated always as identity primary key,
   client_email  text not null,
   coach_email   text,
-  week_date     date not null,                         -- the week's Monday
+  week_date     date not null,                         -- Monday of the week
   energy_level  int,
   sleep_quality int,
   motivation    int,
@@ -33,23 +33,23 @@ drop policy if exists dep_sel_checkins on checkins;
 create policy dep_sel_checkins on checkins for select to signed_in using (
   client_email in (select deputy_trainees()));
 
--- Weigh-ins, one row a day. Whoever writes sends only his own columns: the others are somebody else's.
+-- Weigh-ins, one row a day. The trainee and the coach share the row, so each sends only the columns that they fill in.
 create table if not exists progress_entries (
   id           uuid primary key default gen_random_uuid(),
   client_email text not null,
-  coach_email  text not null,                          -- '' when the trainee has none
+  coach_email  text not null,                          -- '' if the trainee has none
   date         date not null,
   weight       numeric(5,2),
   body_fat_pct numeric(5,2),
   notes        text,
-  measurements jsonb,                                  -- the trainee's own circumferences, in centimetres
+  measurements jsonb,                                  -- circumferences that the trainee measured, in cm
   entry_type   text constraint progress_entries_entry_type_chk check (entry_type in ('home', 'meeting')),
   created_at   timestamptz default now(),
   unique (client_email, date)
 );
 alter table progress_entries add column if not exists updated_at timestamptz not null default now();
 alter table progress_entries enable row level security;
-call private.people_write('progress_entries', names => 'coach_email'); -- entry_of_coach says whose
+call private.people_write('progress_entries', names => 'coach_email'); -- private.entry_of_coach sets it
 create or replace trigger trg_written_state before update on progress_entries
   for each row execute function private.written_now();
 
@@ -57,13 +57,13 @@ drop policy if exists pe_own on progress_entries;
 create policy pe_own on progress_entries for all to signed_in using (
   client_email = (select caller_email()));
 
--- A former coach keeps what he wrote, to read and to delete. He writes nothing new.
+-- Former coaches can still read and delete what they wrote, but can't write anything new.
 drop policy if exists pe_coach on progress_entries;
 create policy pe_coach on progress_entries for all to signed_in
   using (coach_email = (select as_coach()) or client_email in (select my_trainees()) or (select is_admin()))
   with check (client_email in (select my_trainees()) or (select is_admin()));
 
-/* Who trains with whom is the database's to say: a row that names somebody else's coach would open to him. */
+/* Sets the row's coach, whatever was sent. A row that named an unrelated coach would be shown to that coach. */
 create or replace function private.entry_of_coach() returns trigger
 language plpgsql set search_path = public, pg_temp as $$
 begin
@@ -78,8 +78,8 @@ drop trigger if exists trg_entry_of_coach on progress_entries;
 create trigger trg_entry_of_coach before insert or update of coach_email on progress_entries
   for each row when (current_user = 'signed_in') execute function private.entry_of_coach();
 
-/* What a trainee's row says of his weight follows his newest weigh-in, whoever wrote it. What a form says holds until the
-   next one: an older day that is corrected changes nothing. */
+/* Copies the newest weigh-in to the trainee's `current_weight`, whoever entered it. A weight entered in a form stays
+   until the next weigh-in; correcting an older day doesn't replace it. */
 create or replace function private.follow_weight() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -104,7 +104,7 @@ drop policy if exists dep_sel_progress_entries on progress_entries;
 create policy dep_sel_progress_entries on progress_entries for select to signed_in using (
   client_email in (select deputy_trainees()));
 
--- Circumferences that the coach took, in centimetres.
+-- Circumferences that the coach measured, in cm.
 create table if not exists body_measurements (
   id              bigint generated always as identity primary key,
   client_email    text not null,
@@ -122,7 +122,7 @@ create table if not exists body_measurements (
   right_ham       numeric,
   left_ham        numeric,
   waist           numeric,
-  hips            numeric,                             -- of women
+  hips            numeric,                             -- only for women
   unique (client_email, date)
 );
 alter table body_measurements add column if not exists updated_at timestamptz not null default now();
@@ -146,7 +146,7 @@ drop policy if exists dep_sel_body_measurements on body_measurements;
 create policy dep_sel_body_measurements on body_measurements for select to signed_in using (
   client_email in (select deputy_trainees()));
 
--- One row a set of photos. The files lie in the bucket body-photos.
+-- One row per set of photos. The files are in the bucket body-photos.
 create table if not exists body_photos (
   id           bigint generated always as identity primary key,
   client_email text not null,
@@ -193,7 +193,7 @@ drop policy if exists ds_coach_sel on daily_steps;
 create policy ds_coach_sel on daily_steps for select to signed_in using (
   client_email in (select my_trainees()) or (select is_admin()));
 
--- Steps typed in for the records boards. Coaches take part under their own address.
+-- Steps entered by hand for the records boards. Coaches can take part too, under their own address.
 create table if not exists steps_logs (
   client_email text not null,
   log_date     date not null,
@@ -246,8 +246,8 @@ drop policy if exists dep_sel_daily_habits on daily_habits;
 create policy dep_sel_daily_habits on daily_habits for select to signed_in using (
   client_email in (select deputy_trainees()));
 
--- The cardio clock. A running one is stored as the moment it was started, so that it goes on while the
--- app is closed; readers add the time since then.
+-- The cardio timer. A running timer is stored as the moment when it was started, so that it continues while the app is
+-- closed. Readers add the time since then.
 create table if not exists daily_cardio (
   client_email  text not null,
   date          date not null,

@@ -127,7 +127,7 @@ whoMay(db, {
   },
 })
 
-test('a former coach reads and deletes what he wrote, and writes nothing new, even under his own name', async () => {
+test('a former coach can read and delete what they wrote, but can’t change it or write anything new', async () => {
   const tables = ['progress_entries', 'body_measurements', 'cycles', 'cycle_history', 'peak_week_plans']
   for (const table of tables) {
     const [row, target] = [{ client_email: trainee, coach_email: otherCoach }, db.sql(table)]
@@ -146,7 +146,7 @@ test('a former coach reads and deletes what he wrote, and writes nothing new, ev
   }
 })
 
-test('a cardio day shows whole minutes of its seconds, and a declaration keeps the order of its questions', async () => {
+test('a cardio day counts whole minutes, and a declaration keeps the order of its questions', async () => {
   await db.sql`insert into daily_cardio (client_email, date, seconds) values (${trainee}, '2026-03-02', 1559)`
   expect(await db.sql`select minutes from daily_cardio where date = '2026-03-02'`).toEqual([{ minutes: 25 }])
   const answers = '{"שאלה שנייה בסדר האלף-בית": "לא", "א": "כן"}'
@@ -155,7 +155,7 @@ test('a cardio day shows whole minutes of its seconds, and a declaration keeps t
   expect(signed!.answers).toBe(answers)
 })
 
-test('a weigh-in is shown to the trainee’s own coach, whomever its writer names', async () => {
+test('a weigh-in is shown to the trainee’s own coach, whichever coach its writer names', async () => {
   const entry = { client_email: trainee, coach_email: otherCoach, date: '2026-05-01', weight: 70 }
   const store = (me: string, row: object) =>
     db.as(
@@ -171,7 +171,7 @@ test('a weigh-in is shown to the trainee’s own coach, whomever its writer name
   }
 })
 
-test('what a trainee’s row says of his weight follows his newest weigh-in, and a form’s word holds until the next', async () => {
+test('the current weight follows the newest weigh-in; a weight from a form stays until the next one', async () => {
   await db.sql`delete from progress_entries where client_email = ${trainee}`
   const weighed = (date: string, weight: number | null) =>
     db.as(
@@ -188,14 +188,14 @@ test('what a trainee’s row says of his weight follows his newest weigh-in, and
   const remove = (date: string) =>
     db.as(coach, (sql) => sql`delete from progress_entries where date = ${date}`)
   const steps: [string, () => Promise<unknown>, string][] = [
-    ['the first', () => weighed('2026-06-10', 80), '80.00'],
-    ['corrected', () => weighed('2026-06-10', 81), '81.00'],
+    ['the first weigh-in', () => weighed('2026-06-10', 80), '80.00'],
+    ['a correction', () => weighed('2026-06-10', 81), '81.00'],
     ['a form', () => typed(79), '79'],
     ['an older day', () => weighed('2026-06-01', 90), '79'],
-    ['girths alone', girths, '79'],
-    ['the next', () => weighed('2026-06-11', 78), '78.00'],
-    ['taken back', () => remove('2026-06-11'), '81.00'],
-    ['the only ones gone', async () => [await remove('2026-06-10'), await remove('2026-06-01')], '90.00'],
+    ['circumferences only', girths, '79'],
+    ['the next weigh-in', () => weighed('2026-06-11', 78), '78.00'],
+    ['the newest is deleted', () => remove('2026-06-11'), '81.00'],
+    ['all are deleted', async () => [await remove('2026-06-10'), await remove('2026-06-01')], '90.00'],
   ]
   for (const [what, step, says] of steps) {
     await step()

@@ -1,6 +1,6 @@
--- Training: the exercise libraries, each trainee's plan, the workouts he logged and what he noted on them.
+-- Training: the exercise libraries, the trainees' plans, the workouts that they logged, and their notes on exercises.
 
--- The shared library.
+-- The exercise library that all coaches share.
 create table if not exists exercises (
   id                bigint generated always as identity primary key,
   name              text not null,
@@ -11,7 +11,7 @@ create table if not exists exercises (
   difficulty        text,
   video_url         text,
   description       text,
-  compound          boolean                            -- takes part in the records boards
+  compound          boolean                            -- counts for the records boards
 );
 alter table exercises alter compound set default false;
 update exercises set compound = false where compound is null;
@@ -25,13 +25,13 @@ create policy ex_read on exercises for select to guest, signed_in using (true);
 drop policy if exists ex_write on exercises;
 create policy ex_write on exercises for all to signed_in using ((select is_admin()));
 
--- The owner's additions to it: a video and how to do the exercise.
+-- Additions to the shared library: a video of an exercise and how to do it.
 create table if not exists custom_exercises (
   id           bigint generated always as identity primary key,
   name         text not null,
   muscle_group text,
   video_url    text,
-  cues         text,                                   -- one step a line
+  cues         text,                                   -- one step per line
   created_at   timestamptz not null default now()
 );
 alter table custom_exercises enable row level security;
@@ -45,7 +45,7 @@ drop policy if exists "admin writes custom exercises" on custom_exercises;
 create policy "admin writes custom exercises" on custom_exercises for all to signed_in using (
   (select is_staff()));
 
--- A coach's own videos. The name is the exercise's, exactly as written: it finds the video again.
+-- A coach's own videos. The name must be spelled exactly like the exercise's, because the video is found by it.
 create table if not exists coach_exercises (
   id           bigint generated always as identity primary key,
   coach_email  text not null,
@@ -72,21 +72,21 @@ drop policy if exists ce_owner on coach_exercises;
 create policy ce_owner on coach_exercises for all to signed_in using (
   coach_email = (select caller_email()) or (select is_admin()));
 
--- Without it his trainees would see the exercise and not its video.
+-- Without this, trainees would see their coach's exercises but not the videos.
 drop policy if exists ce_client_sel on coach_exercises;
 create policy ce_client_sel on coach_exercises for select to signed_in using (
   coach_email = (select my_coach()));
 
--- One plan a trainee, written whole. Whoever saves it names the state that he began with, by its time, so that
--- nobody overwrites unseen what another one stored meanwhile. The time is therefore the database's own.
+-- One plan per trainee, stored as a whole. Whoever saves it sends the `updated_at` of the plan that they started from,
+-- so that nobody overwrites changes they haven't seen. That is why the database sets this time itself.
 create table if not exists training_plans (
   client_email text primary key references clients (email) on update cascade on delete cascade,
-  plan         jsonb,                                  -- {active: days, archive: blocks}; older rows: the days alone
+  plan         jsonb,                                  -- {active: days, archive: blocks}; older rows: a bare list of days
   updated_at   timestamptz not null default now()
 );
 update training_plans set updated_at = now() where updated_at is null;
 alter table training_plans alter updated_at set default now(), alter updated_at set not null;
-alter table training_plans add column if not exists charges bigint[]; -- what its AI work cost: stored with it, they stand
+alter table training_plans add column if not exists charges bigint[]; -- for its AI work; saving the plan closes them
 alter table training_plans enable row level security;
 call private.people_write('training_plans');
 
@@ -106,7 +106,7 @@ drop policy if exists dep_sel_training_plans on training_plans;
 create policy dep_sel_training_plans on training_plans for select to signed_in using (
   client_email in (select deputy_trainees()));
 
--- Plans and menus that a coach keeps to use again.
+-- Plans and menus that a coach keeps for reuse.
 create table if not exists plan_templates (
   id          bigint generated always as identity primary key,
   coach_email text not null,
@@ -125,24 +125,24 @@ drop policy if exists pt_all on plan_templates;
 create policy pt_all on plan_templates for all to signed_in using (
   coach_email = (select caller_email()) or (select is_admin()));
 
--- One row a finished workout. Nobody but the trainee writes them; a coach merges the parts of one workout
--- with merge_workout_logs.
+-- One row per finished workout. Only the trainee can write here. A coach can merge the parts of one workout with
+-- merge_workout_logs.
 create table if not exists workout_logs (
   id           bigint generated always as identity primary key,
   client_email text not null,
-  log_date     date not null,                          -- the trainee's own day
+  log_date     date not null,                          -- the trainee's local date
   day_name     text,
   exercises    jsonb,                                  -- [{name, sets: [{weight, reps, completed, set_type}]}]
   notes        text,                                   -- "משך אימון: 55 דקות · יעד 50 דקות"
-  total_volume numeric,                                -- kilograms
+  total_volume numeric,                                -- kg
   created_at   timestamptz not null default now()
 );
--- Its first moment, by the trainee's clock, names the workout: an answer can get lost after the row was stored, and
--- he saves it again. Logs from before have none.
+-- When the workout started, by the trainee's clock. This identifies the workout: if an answer gets lost after the row
+-- was stored, the app saves the workout again and updates the same row. Older logs have no start.
 alter table workout_logs add column if not exists started_at timestamptz;
 create unique index if not exists idx_workout_logs_once on workout_logs (client_email, started_at);
 create index if not exists idx_workout_logs on workout_logs (client_email, log_date desc, created_at desc);
--- How manieth state of it this is: he may go on after "finish", and the older state may arrive last.
+-- Counts the saved states of a workout. The trainee can go on after "finish", and an older state may arrive last.
 alter table workout_logs add column if not exists version int;
 alter table workout_logs enable row level security;
 call private.people_write('workout_logs');
@@ -164,15 +164,15 @@ drop policy if exists dep_sel_workout_logs on workout_logs;
 create policy dep_sel_workout_logs on workout_logs for select to signed_in using (
   client_email in (select deputy_trainees()));
 
--- What a trainee noted on an exercise, and his coach's reply.
+-- What trainees noted about an exercise, and their coach's reply.
 create table if not exists exercise_notes (
   id             bigint generated always as identity primary key,
   client_email   text not null,
-  exercise_key   text not null,                        -- the trimmed name: the same exercise in every workout
+  exercise_key   text not null,                        -- the trimmed name: notes follow the exercise through all workouts
   exercise_name  text,
   note           text not null,
   kind           text not null default 'note',         -- note, target, pr, pain
-  done           boolean not null default false,       -- a target he has reached
+  done           boolean not null default false,       -- a target that was reached
   coach_reply    text,
   coach_reply_at timestamptz,
   created_at     timestamptz not null default now()
@@ -202,8 +202,8 @@ drop policy if exists dep_sel_exercise_notes on exercise_notes;
 create policy dep_sel_exercise_notes on exercise_notes for select to signed_in using (
   client_email in (select deputy_trainees()));
 
-/* The newest pains of those whose notes the caller reads, found by their addresses: in the order of time he would
-   walk past everybody else's. */
+/* Returns the newest pain notes that the caller may read. It looks them up trainee by trainee, because a search by time
+   would go through everybody else's notes too. */
 create or replace function recent_pains(p_since timestamptz) returns setof exercise_notes
 language sql stable set search_path = public, pg_temp as $$
   select pain.*
@@ -216,8 +216,8 @@ language sql stable set search_path = public, pg_temp as $$
 $$;
 grant execute on function recent_pains(timestamptz) to signed_in;
 
-/* A trainee pressed "finish" in the middle of a workout and went on: his coach makes one log of the parts.
-   Nothing but what was logged gets in, and the answer tells what was done. */
+/* Merges several logs into one, for a trainee who pressed "finish" in the middle of a workout and went on. Only the
+   trainee's coach may do this. Returns what was merged. */
 create or replace function merge_workout_logs(p_ids bigint[]) returns jsonb
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -235,7 +235,7 @@ begin
     raise exception 'צריך לפחות שני אימונים למיזוג';
   end if;
 
-  -- Locked before they are read: a set that the trainee saves meanwhile waits, and is not lost.
+  -- Locks the logs before reading them, so that a set that the trainee saves right now waits and isn't lost.
   perform from workout_logs where id = any (p_ids) order by id for update;
   select count(*), count(distinct client_email) into found_ids, people from workout_logs where id = any (p_ids);
   if found_ids <> cardinality(p_ids) then
@@ -247,29 +247,29 @@ begin
   select * into base from workout_logs where id = any (p_ids) order by log_date, created_at, id limit 1;
   perform private.must_be_coach_of(base.client_email);
 
-  -- Exercises of one name become one, with all their sets in the order of the workout. One without a name
-  -- stays by itself.
+  -- Exercises with the same name become one, with all their sets in the order of the workout. Exercises without a name
+  -- stay separate.
   with entries as (
     select exercise, coalesce(exercise ->> 'name', '') as name,
-           row_number() over (order by log_date, created_at, id, place) as place
-    from workout_logs, jsonb_path_query(exercises, '$[*]') with ordinality as entry (exercise, place)
+           row_number() over (order by log_date, created_at, id, index) as index
+    from workout_logs, jsonb_path_query(exercises, '$[*]') with ordinality as entry (exercise, index)
     where id = any (p_ids)
   ), same as (
-    select min(place) as place, jsonb_agg(exercise order by place) as parts
-    from entries group by name, case when name = '' then place end
+    select min(index) as index, jsonb_agg(exercise order by index) as parts
+    from entries group by name, case when name = '' then index end
   )
   select coalesce(jsonb_agg(
     parts -> 0 || jsonb_build_object('sets', jsonb_path_query_array(parts, '$[*].sets[*] ? (@ != null)'))
-    order by place), '[]') into merged from same;
+    order by index), '[]') into merged from same;
 
-  -- The app writes "משך אימון: 30 דקות · יעד 45 דקות": minutes are summed, the rest is kept.
+  -- The app writes "משך אימון: 30 דקות · יעד 45 דקות". This adds up the minutes and keeps the rest.
   select sum(coalesce(substring(notes from 'משך אימון: *([0-9]+)')::numeric, 0)),
          string_agg(nullif(btrim(regexp_replace(notes, 'משך אימון: *[0-9]+ *דקות *', '', 'g'), ' ·'), ''), ' · '
            order by log_date, created_at, id),
          sum(coalesce(total_volume, 0))
   into minutes, remarks, volume from workout_logs where id = any (p_ids);
 
-  -- It is none of its parts any more: a phone that saves one of these again must not write over all of them.
+  -- The merged log has no start time, so that a phone that saves one of its parts again doesn't overwrite all of them.
   update workout_logs set
     started_at = null,
     exercises = merged,

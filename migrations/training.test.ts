@@ -66,13 +66,13 @@ whoMay(db, {
   },
 })
 
-test('a coach with the role admin writes the shared additions too', async () => {
+test('a coach with the role admin can add to the shared exercise library', async () => {
   await db.sql`update coaches set role = 'admin' where email = ${otherCoach}`
   await db.as(otherCoach, (sql) => sql`insert into custom_exercises (name) values ('מתח רחב')`)
   await db.sql`update coaches set role = 'senior' where email = ${otherCoach}`
 })
 
-test('a studio owner replies to members who have another coach, and reads what hurts them', async () => {
+test('a studio’s owner can read the pain notes of members who have another coach, and reply to them', async () => {
   await db.sql`update clients set studio_owner_email = ${coach} where email = ${otherTrainee}`
   await db.sql`insert into exercise_notes (client_email, exercise_key, note, kind) values (${otherTrainee}, 'מתח', 'כתף', 'pain')`
   const replied = await db.as(
@@ -113,7 +113,7 @@ async function log(
 const merge = (who: string, ids: (number | null)[] | null) =>
   db.as(who, async (sql) => (await sql`select merge_workout_logs(${ids}::bigint[]) as report`)[0]!.report)
 
-test('the parts of one workout become one log, and the answer tells what was done', async () => {
+test('the parts of one workout become one log, and the answer reports what was merged', async () => {
   const set = (weight: string) => ({ weight, reps: '8' })
   const last = await log(
     trainee,
@@ -155,7 +155,7 @@ test('the parts of one workout become one log, and the answer tells what was don
   expect(await db.sql`select from workout_logs where id = ${last}`).toHaveLength(0)
 })
 
-test('a workout that is saved again is one log, until it was merged with another', async () => {
+test('a workout that is saved again stays one log, until it is merged with another', async () => {
   const save = (day_name: string, started_at: string) =>
     db.as(
       trainee,
@@ -171,7 +171,7 @@ test('a workout that is saved again is one log, until it was merged with another
   expect(again!.id).toBeGreaterThan(second!.id)
 })
 
-test('a state of a workout that arrives after a newer one changes nothing', async () => {
+test('an older state of a workout that arrives late changes nothing', async () => {
   const save = (version: number, notes: string) =>
     db.as(trainee, (sql) => {
       const row = { client_email: trainee, log_date: '2026-04-21', started_at: '2026-04-21T17:00:00Z' }
@@ -184,7 +184,7 @@ test('a state of a workout that arrives after a newer one changes nothing', asyn
   expect([await save(1, 'late'), await save(2, 'sent again')]).toEqual([[], [{ notes: 'sent again' }]])
 })
 
-test('a merge that may not be, or does not fit, changes nothing', async () => {
+test('a merge that isn’t allowed or has invalid logs changes nothing', async () => {
   const [a, b] = [await log(trainee, '2026-05-01', []), await log(trainee, '2026-05-01', [])]
   const stranger = await log(otherTrainee, '2026-05-01', [])
   const count = async () => (await db.sql`select from workout_logs`).length
@@ -205,7 +205,7 @@ test('a merge that may not be, or does not fit, changes nothing', async () => {
   expect(await count()).toBe(before)
 })
 
-test('of two merges at once the second finds the parts gone, and no set is doubled', async () => {
+test('of two parallel merges the second fails, and no set is duplicated', async () => {
   const set = { weight: '20', reps: '10' }
   const parts = [await log(trainee, '2026-06-01', [{ name: 'כפיפות', sets: [set] }])]
   parts.push(await log(trainee, '2026-06-01', [{ name: 'כפיפות', sets: [set] }]))
@@ -215,7 +215,7 @@ test('of two merges at once the second finds the parts gone, and no set is doubl
   expect(kept!.exercises).toEqual([{ name: 'כפיפות', sets: [set, set] }])
 })
 
-test('a deload starts from the best working set of the three newest appearances', async () => {
+test('a deload starts from the best working set of the exercise’s last three appearances', async () => {
   await db.sql`delete from workout_logs`
   const bench = (date: string, ...sets: object[]) => log(trainee, date, [{ name: ' לחיצת חזה ', sets }])
   await bench('2026-01-01', { weight: '90' })
@@ -228,7 +228,7 @@ test('a deload starts from the best working set of the three newest appearances'
     { weight: '95 ק״ג' },
     { weight: '72,5' },
   )
-  await bench('2026-01-29', { weight: '' }, { weight: '0' }) // no appearance: nothing was lifted
+  await bench('2026-01-29', { weight: '' }, { weight: '0' }) // not an appearance: nothing was lifted
   await log(trainee, '2026-01-30', [{ name: 'בטן' }, { sets: [{ weight: '30' }] }])
 
   const start = (who: string, client: string) =>
@@ -252,7 +252,7 @@ test('a deload starts from the best working set of the three newest appearances'
   expect(await deload()).toBeNull()
 })
 
-test('when a plan was written is told by the database, not by who wrote it', async () => {
+test('the database sets the time when a plan was saved, whatever the writer sent', async () => {
   const row = { client_email: otherTrainee, plan: '[]', updated_at: '2020-01-01' }
   for (const _ of ['inserted', 'updated']) {
     const [saved] = await db.as(
@@ -265,7 +265,7 @@ test('when a plan was written is told by the database, not by who wrote it', asy
   }
 })
 
-test('a plan moves with its trainee to a new address and goes when he goes', async () => {
+test('a plan follows its trainee to a new address, and is deleted with the trainee', async () => {
   const row = { email: 'new@example.test', coaching_start: '2026-01-01', coaching_end: '2026-02-01' }
   await db.sql`insert into clients ${db.sql(row)}`
   await db.sql`insert into training_plans (client_email) values ('new@example.test')`

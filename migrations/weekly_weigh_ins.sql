@@ -1,6 +1,6 @@
--- Every Friday each coach finds his trainees' weigh-ins of the week in their chats, as if they had sent them.
+-- Every Friday, sends each coach their trainees' weigh-ins of the week, as chat messages from the trainees.
 
--- What was sent. Row rules let nobody in: only the procedure writes here.
+-- The reports that were sent. The table has no row rules, so only the procedure can use it.
 create table if not exists weigh_in_reports (
   client_email text not null,
   week_start   date not null,
@@ -10,10 +10,10 @@ create table if not exists weigh_in_reports (
 alter table weigh_in_reports enable row level security;
 
 create or replace function private.kilograms(weight numeric) returns text language sql immutable as
-$$ select rtrim(to_char(weight, 'FM999990.9'), '.') || ' ק״ג' $$; -- a whole number would keep its point
+$$ select rtrim(to_char(weight, 'FM999990.9'), '.') || ' ק״ג' $$; -- whole numbers end with a point
 
-/* Sends the reports of this week that were not sent yet, or all of them again, and tells how many. A week
-   goes from Sunday to Thursday: at the weekend people eat differently. */
+/* Sends this week's reports that weren't sent yet, or all of them if forced, and returns their number. A week runs from
+   Sunday to Thursday, because people eat differently at the weekend. */
 create or replace function send_weekly_weigh_ins(p_force boolean default false) returns int
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
@@ -35,7 +35,7 @@ begin
     join progress_entries on client_email = c.email and weight > 0 and date between sunday and thursday
     where c.coaching_end >= sunday and not c.is_asked and private.is_coach(c.coach_email)
     group by c.email
-  ), claimed as ( -- of two runs at once, one gets the trainee
+  ), claimed as ( -- of two parallel runs, only one claims a trainee
     insert into weigh_in_reports (client_email, week_start) select email, sunday from reports
     on conflict do nothing returning client_email
   )

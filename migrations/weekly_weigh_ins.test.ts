@@ -5,7 +5,7 @@ import { coach, otherTrainee, trainee } from '../tests/people.ts'
 const db = await smallWorld()
 beforeEach(() => db.sql`truncate progress_entries, weigh_in_reports, messages`)
 
-/** Israel's day, so many days after this week's Sunday. */
+/** Returns the date in Israel that is `offset` days after this week's Sunday. */
 function day(offset: number) {
   const today = new Date(new Date().toLocaleDateString('en-CA', { timeZone: 'Asia/Jerusalem' }))
   today.setUTCDate(today.getUTCDate() - today.getUTCDay() + offset)
@@ -39,7 +39,7 @@ ${shown(4)} יום חמישי — 79.1 ק״ג
   ])
 })
 
-test('no report without a weigh-in in the week, without a coach, or after the coaching has ended', async () => {
+test('no report is sent without a weigh-in in the week, without a coach, or after the coaching has ended', async () => {
   await weighIn(trainee, 5, 80)
   await weighIn(trainee, 6, 80)
   const people = [
@@ -56,7 +56,7 @@ test('no report without a weigh-in in the week, without a coach, or after the co
   await db.sql`delete from clients where email = any(${people.map((person) => person.email)})`
 })
 
-test('a week is sent once, also by two runs at the same moment; forced, it is sent again', async () => {
+test('a week’s report is sent once, even by two parallel runs, and again only if forced', async () => {
   await weighIn(trainee, 0, 80)
   await weighIn(otherTrainee, 0, 70)
   const counts = await Promise.all([send(), send()])
