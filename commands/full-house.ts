@@ -59,8 +59,8 @@ export async function leaveFullHouse(): Promise<boolean> {
 }
 
 /**
- * `private.crowd` holds everybody who logs: the new trainees, each modelled on one of the example's, and the example's
- * own. Their logs end at `until`, the day on which those of the example begin. `private.crowd_days` holds the models'
+ * `private.crowd` holds everybody for whom logs are added: the new trainees, each modelled on one of the example's, and
+ * the example's own. `until` is the day from which the example's own logs go on. `private.crowd_days` holds the models'
  * workouts.
  */
 async function addPeople(sql: Sql) {

@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test'
 import { expect, hang, loseAnswer, newestLink, notice, secondTab, test, trainee } from './road.ts'
 
-test('a new trainee appears in the list at once, the friend who referred them is rewarded, and they can sign in', async ({
+test('a new trainee appears in the list at once, their friend’s referral is recorded, and they can sign in', async ({
   panel,
   browser,
   town,

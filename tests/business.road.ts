@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test'
 import { expect, hang, loseAnswer, notice, openTrainee, secondTab, test, unfold } from './road.ts'
 
-test('an expense whose answer got lost is stored once, and the month’s profit follows', async ({
+test('an expense whose answer got lost is stored once, and the month’s totals follow', async ({
   panel,
   sql,
 }) => {

@@ -54,7 +54,7 @@ test('the history shows what was charged, what was refunded, and the balance', a
 /** Moves the charges back by half an hour, so that the build counts as abandoned. */
 const later = (sql: Sql) => sql`update token_usage set created_at = created_at - interval '31 minutes'`
 
-test('a build is charged once if it is stored and not at all otherwise, wherever the page was closed', async ({
+test('a build is charged once or not at all, wherever its page was closed', async ({
   panel,
   sql,
 }) => {
@@ -88,7 +88,7 @@ test('a build is charged once if it is stored and not at all otherwise, wherever
   await end()
   await notice(panel, '100 טוקנים הוחזרו על בנייה שלא הושלמה')
 
-  // One plan is stored, and another is looked at and discarded.
+  // Two plans are charged: one is stored, and one is looked at and discarded.
   await askForPlan(panel)
   await expect(panel.locator('#plan-ai')).toContainText('ימי אימון נבנו')
   await panel.getByRole('button', { name: 'שמור תוכנית' }).click()

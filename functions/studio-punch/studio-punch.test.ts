@@ -21,7 +21,7 @@ async function run(server = servers[0]) {
   return `${answer.status} ${await answer.text()}`
 }
 
-/** Adds a class that starts in so many hours, and its bookings. */
+/** Adds a class that starts in `hours` hours, and its bookings. */
 async function book(hours: number, people: string[], more: object = {}) {
   const start = new Date(Date.now() + hours * 3_600_000)
   const [slot] =

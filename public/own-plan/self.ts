@@ -31,7 +31,7 @@ import { toast } from '../ui/toast.ts'
 export type Trainee = Tables['clients']['row']
 
 export interface Self {
-  /** Whose own foods and films stand in the libraries. */
+  /** The person whose own foods and videos are part of the libraries. */
   readonly me: Person
   row: Trainee
   plan: EditedPlan
