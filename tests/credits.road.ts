@@ -54,10 +54,7 @@ test('the history shows what was charged, what was refunded, and the balance', a
 /** Moves the charges back by half an hour, so that the build counts as abandoned. */
 const later = (sql: Sql) => sql`update token_usage set created_at = created_at - interval '31 minutes'`
 
-test('a build is charged once or not at all, wherever its page was closed', async ({
-  panel,
-  sql,
-}) => {
+test('a build is charged once or not at all, wherever its page was closed', async ({ panel, sql }) => {
   const before = await creditsOf(sql)
   const answer = await hang(panel, 'functions/v1/ai')
   await askForPlan(panel)
