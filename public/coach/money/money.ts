@@ -1,4 +1,4 @@
-/** All money of the trainee whose card is open, brought by one question: his card's lines read it here. */
+/** A trainee's payments, debts, receipts and package. One request loads them for all sections of the trainee's card. */
 import type { Answer, Tables } from '../../../backend/client/client.ts'
 import { getDebtInfo } from '../../../domain/debts.ts'
 import { countedTwice } from '../../../domain/schedule.ts'
@@ -18,19 +18,19 @@ export type DebtTransaction = Tables['client_debt_transactions']['row']
 export type Receipt = Tables['receipts']['row']
 
 export interface Money {
-  /** The months of his schedule. */
+  /** The months of the payment schedule. */
   payments: readonly Payment[]
-  /** How his payments are shared with deputies, and which of these the next receipt carries. */
+  /** The deputies' shares of the trainee's payments, and the id of the one that applies to the next receipt. */
   splits: readonly Tables['coaching_splits']['row'][]
   next_split: number | null
-  /** The newest one. */
+  /** The newest package. */
   package: Package | null
-  /** Newest first, as the receipts are. */
+  /** Charges and payments, newest first. Receipts have the same order. */
   ledger: readonly DebtTransaction[]
   receipts: readonly Receipt[]
 }
 
-/** A deputy gets the schedule and his own share, and nothing else. */
+/** The database gives deputies only the schedule and their own share. */
 export const money = reading(async (card: Card): Promise<Answer<Money>> => {
   const { data, error } = await sb.rpc('client_money', { p_client: card.email })
   if (error) return { data: null, error }
@@ -48,8 +48,8 @@ export const money = reading(async (card: Card): Promise<Answer<Money>> => {
 })
 
 /**
- * Something new is told of him: on a card that was open before it is read anew. The lines above his line grow once it is
- * there, and it stays in sight.
+ * Shows what is new in a section of the card: reloads the data if the card was already open, scrolls to the section
+ * and keeps it in view while the sections above it grow.
  */
 export const showMoney = (card: Card, line: string): Promise<void> =>
   stayWith(
@@ -57,11 +57,14 @@ export const showMoney = (card: Card, line: string): Promise<void> =>
     money.of(card) ? money.load(card) : untilShown(() => money.of(card) ?? money.failure(card), 30),
   )
 
-/** A deputy of his, or his share, was changed elsewhere: on his open card another one may stand on the next receipt now. */
+/**
+ * Call after a trainee's deputies or their shares were changed outside the card: another share may now apply to the
+ * next receipt. Reloads the data if the trainee's card is open.
+ */
 export const readSharesOf = (email: string): unknown =>
   cardIsOpen() && openCard().email === email && money.load(openCard())
 
-/** After a save: the card and the list beside it say the same at once. */
+/** Call after a save. Updates the card, and the list of trainees beside it. */
 export function changeMoney(card: Card, change: (now: Money) => Partial<Money>): void {
   money.change(card, (now) => {
     const next = { ...now, ...change(now) }
@@ -70,15 +73,15 @@ export function changeMoney(card: Card, change: (now: Money) => Partial<Money>):
   })
 }
 
-/** What the list, the lobby and the health score know of him follows his card. */
+/** Passes the package and the balance on to the list, the lobby and the health score. */
 function tellList({ email, isDeputy }: Card, { ledger, package: bought }: Money): void {
   if (isDeputy) return
   changeAccount(email, bought, getDebtInfo(ledger).balance)
 }
 
 /**
- * The key of a press on what is shown. Until an answer has come, another press for the same is the same one. What was
- * read anew since shows what came of it: there a press is a new one.
+ * Returns the `sendOnce` for an action on the card (`what`). If the answer to a press got lost, the next one is stored
+ * only once. After a reload, the screen shows whether the first one was stored, so the next press counts as new.
  */
 const pressesOf = recordOf((_read: Money) => sendOnceFor())
 export function onceFor(card: Card, what: string): ReturnType<typeof sendOnce> {
@@ -86,7 +89,7 @@ export function onceFor(card: Card, what: string): ReturnType<typeof sendOnce> {
   return (read ? pressesOf(read) : sendOnceFor())(what)
 }
 
-/** What may stand in his account twice: months that were marked paid beside a payment or a receipt as large. */
+/** Payments and receipts that may record a paid month's money a second time, by the month's id. */
 export const twiceOf = recordOf(({ payments, ledger, receipts }: Money) =>
   countedTwice(payments, ledger, receipts),
 )
@@ -101,7 +104,7 @@ interface Line {
   body(read: Money): unknown
 }
 
-/** A line of the card's money. It tells a failed read, and shows nothing that could be written from it. */
+/** Renders a section of the card about money. If the data failed to load, it shows an error and nothing to edit. */
 export function moneyLine(card: Card, line: Line) {
   const read = money.of(card)
   return fold({

@@ -1,4 +1,4 @@
-/** Profit and loss: the receipts of a period beside what the business spent in it. */
+/** The profit and loss account: compares the receipts and the expenses of a period. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
 import {
@@ -35,10 +35,10 @@ import './accounting.css'
 
 type List = 'income' | 'expense'
 
-/** Kept as long as the page is: the overlay opens on the last period again. */
+/** The last choices. They are kept while the page is open. */
 const chosen: { period: AccountingPeriod; list: List } = { period: '1m', list: 'income' }
 
-/** One period, read when it is chosen. */
+/** One choice of a period. Its accounts load when it is chosen. */
 interface Sheet {
   period: AccountingPeriod
 }
@@ -55,8 +55,9 @@ interface Accounts {
 }
 
 /**
- * Summed once: thousands of receipts would hold up each key that is typed beside them. Null: not read. What came in
- * stands without what went out, and the other way round; what is left of it needs both.
+ * The accounts of a period. The sums are computed once, when the rows load: summing thousands of receipts on every
+ * render would slow down typing. Income or expenses are null if they failed to load. The other one is still shown, but
+ * the profit needs both.
  */
 const accounts = reading(async (sheet: Sheet): Promise<Answer<Accounts> | Incomplete<Accounts>> => {
   const { period } = sheet
@@ -79,7 +80,7 @@ const accounts = reading(async (sheet: Sheet): Promise<Answer<Accounts> | Incomp
       .order('expense_date', 'desc')
       .order('id', 'desc'),
   ])
-  // Read anew after an expense: what came in is as it was, what went out is not.
+  // In a reload after a new expense, the old income is still right, but the old expenses aren't.
   const known = accounts.of(sheet)?.income?.rows ?? null
   if (receipts.error && spent.error && !known) return receipts
   const income = part('ההכנסות', receipts) ?? known
@@ -229,7 +230,7 @@ async function deleteExpense(sheet: Sheet, { id, amount }: Expense): Promise<voi
   if (succeeded(await gone.returning('id'))) await accounts.load(sheet)
 }
 
-/** On paper goes the whole of it, or nothing. */
+/** Renders the print button, but only if both lists have loaded. */
 function printing({ period }: Sheet, { income, expenses }: Accounts): unknown {
   if (!income || !expenses) return nothing
   const print = () => printAccounting(period, { income: income.rows, expenses: expenses.rows })

@@ -1,4 +1,4 @@
-/** The business as receipts name it, and the price list that trainees without a price of their own pay by. */
+/** The form for the business details on receipts, and for the prices of trainees without a price of their own. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { type Draft, draftOf, follow, isTyped } from '../../../../domain/draft.ts'
@@ -31,11 +31,11 @@ interface Details {
   plan_prices: Record<string, number>
 }
 
-/** One opening of the form. */
+/** The state of one opening of the form. */
 interface Form {
   draft?: Draft<Details>
   mistake?: string | null
-  /** Its own window, which goes when the details are saved. */
+  /** The form's own window, if it has one. It closes when the details are saved. */
   window?: Dialog
 }
 
@@ -61,7 +61,7 @@ const stored = reading(async (form: Form) => {
   return answer
 })
 
-/** The trainees' cards and the receipts' window follow. */
+/** Updates the panel, so that trainees' cards and the receipt form use the new details. */
 function knowBusiness({ plan_prices, biz_number }: Details): void {
   Object.assign(panel, { coachPlanPrices: plan_prices, coachBizNumber: biz_number.trim() })
   changed()
@@ -69,7 +69,7 @@ function knowBusiness({ plan_prices, biz_number }: Details): void {
 
 export const loadBusinessDetails = stored.load
 
-/** Closing loses what was typed and not saved: so it asks. */
+/** Asks before closing the form if it has unsaved changes. Returns whether it may close. */
 export const mayLeaveDetails = async ({ draft }: Form): Promise<boolean> =>
   !draft || !isTyped(draft) || mayDrop('פרטי העסק לא נשמרו')
 
@@ -82,7 +82,7 @@ export const businessDetails = (form: Form): TemplateResult =>
     body: () => stored.view(form, 'פרטי העסק לא נטענו', () => fields(form, form.draft!)),
   })
 
-/** The form in a window of its own, for a coach who is about to issue a receipt. */
+/** Opens the form in its own window, for a coach who is about to issue a receipt. */
 export function openBusinessDetails(): void {
   const form: Form = {}
   void stored.load(form)
@@ -178,11 +178,11 @@ async function saveBusinessDetails(
   const fail = (mistake: string) => {
     form.mistake = mistake
     redraw()
-    // It stands at the top of a long form, and the button at its foot.
+    // The form is long: the field with the error is at its top, and the button at its bottom.
     element.querySelector<HTMLInputElement>('[aria-invalid="true"]')?.focus()
   }
   if (!draft.typed.biz_number.trim()) return fail('מספר עוסק הוא שדה חובה על הקבלה')
-  // Another device may have changed what stands untouched here.
+  // Another device may have changed what wasn't edited here.
   const follows = await stored.load(form)
   if (!follows) return fail(`שגיאה: ${stored.trouble(form)?.message}`)
   const sent = draft.typed
@@ -203,7 +203,7 @@ async function saveBusinessDetails(
   const why = refusal(answer)
   if (why !== null) return fail(`שגיאה: ${why}`)
   knowBusiness(sent)
-  draft.opened = sent // the coach may have gone on typing meanwhile
+  draft.opened = sent // the coach may have typed more since
   toast('✓ נשמר — יופיע על הקבלות הבאות')
   if (form.window) return form.window.close()
   await stored.load(form)

@@ -1,4 +1,4 @@
-/** An expense of the business, written down. */
+/** The form for a new business expense. */
 import { html, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
@@ -79,7 +79,7 @@ export function expenseForm(draft: Draft, saved: () => unknown): TemplateResult 
     </form>`
 }
 
-/** Any text will do; these are the usual ones. */
+/** Suggests the usual categories. The field accepts any text. */
 function offer({ target }: Event, type: (change: Partial<Draft>) => void): void {
   const input = target as HTMLInputElement
   const fitting = CATEGORIES.filter((name) => name.includes(input.value.trim()) && name !== input.value)

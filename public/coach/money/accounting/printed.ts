@@ -1,4 +1,4 @@
-/** The profit and loss of a period on paper, to the agora. */
+/** Prints the profit and loss account of a period, with exact sums. */
 import { html, type TemplateResult } from 'lit-html'
 import { ACCOUNTING_PERIODS, type AccountingPeriod, sumOf } from '../../../../domain/accounting.ts'
 import { signed } from '../../../shared/money/movement.ts'

@@ -1,4 +1,4 @@
-/** How amounts and rows of the books are written, on the screen and on paper. */
+/** Types and formats of the accounts, shared by the screen and the printed version. */
 import { html, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { sumText } from '../../../../domain/sums.ts'
@@ -9,7 +9,7 @@ export type Income = Pick<
 >
 export type Expense = Tables['coach_expenses']['row']
 
-/** "₪" first, and a minus before it: "-₪1,250". */
+/** Formats an amount with the shekel sign first: "-₪1,250". */
 export const shekels = (amount: number): TemplateResult =>
   html`<bdi dir="ltr">${amount < 0 ? '-' : ''}₪${sumText(Math.abs(amount))}</bdi>`
 

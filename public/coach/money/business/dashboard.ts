@@ -1,4 +1,4 @@
-/** Eight figures of the business at a glance. This month's income leads. */
+/** The business dashboard: its main figures, with this month's income first. */
 import { html, type TemplateResult } from 'lit-html'
 import { sumOf } from '../../../../domain/accounting.ts'
 import { currentDay } from '../../../../domain/calendar.ts'
@@ -20,7 +20,7 @@ import './business.css'
 import { openDebts, openOwedPackages, openReceipts } from './rows.ts'
 import { tile, tileWords } from './tile.ts'
 
-/** Null: not read. Each figure stands without the others. */
+/** The data behind the figures. A part is null if it failed to load. Figures that don't need it are still shown. */
 const sources = reading(async (_opening: object) => {
   const { part, gathered } = parts()
   const [receipts, packages] = await Promise.all([
@@ -44,7 +44,7 @@ export function openBizDash(): void {
 
 type Sources = NonNullable<ReturnType<typeof sources.of>>
 
-/** `sheet`: the window they stand in. */
+/** `sheet`: the dashboard's window. */
 function figures({ receipts, packages }: Sources, sheet: Dialog): TemplateResult {
   const today = currentDay()
   const first = `${today.slice(0, 7)}-01`
@@ -91,6 +91,6 @@ function figures({ receipts, packages }: Sources, sheet: Dialog): TemplateResult
 
 const known = (count: number): unknown => (knowsTrainees() ? number(count) : '—')
 
-/** A figure that opens to its rows. */
+/** Renders a figure that opens the list of rows behind it. */
 const way = (label: string, value: unknown, open: () => void, tone?: string): TemplateResult => html`
   <button class="tile to-rows" @click=${open}>${tileWords(html`${label} ${onIcon}`, value, tone)}</button>`

@@ -1,4 +1,4 @@
-/** What a trainee brings over the time he stays, and who of each month's newcomers is still here. */
+/** The report on lifetime value (income per trainee) and on retention, by the month in which trainees joined. */
 import { html, type TemplateResult } from 'lit-html'
 import { localPart } from '../../../../domain/address.ts'
 import { type Cohort, lifetimeValue } from '../../../../domain/lifetime-value.ts'
@@ -14,7 +14,10 @@ import { wholeShekels } from '../accounting/shown.ts'
 import './business.css'
 import { tile } from './tile.ts'
 
-/** What came in, by trainee; null: not all of it was read. The rest of the report is about the list of trainees. */
+/**
+ * Income by trainee. Null if part of it failed to load. The report then shows only what it knows from the list of
+ * trainees.
+ */
 const revenues = reading(async (_opening: object) => {
   const { part, gathered } = parts()
   const [trainees, sold, ordered] = await Promise.all([
@@ -83,9 +86,9 @@ function report(
     ${
       top.length && knowsRevenue
         ? html`<ol class="list top-trainees">${top.map(
-            ({ name, email, revenue, isActive }, place) => html`
+            ({ name, email, revenue, isActive }, index) => html`
             <li class="item">
-              <span class="num quiet">${place + 1}.</span>
+              <span class="num quiet">${index + 1}.</span>
               <span class="text"><b><bdi>${name || localPart(email)}</bdi></b><small class=${isActive ? 'tone good' : 'quiet'}>${isActive ? '● פעיל' : '○ לא פעיל'}</small></span>
               ${bar({ label: name || localPart(email), value: revenue, max: most })}
               <b class="num">${wholeShekels(revenue)}</b>

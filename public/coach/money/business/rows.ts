@@ -1,4 +1,4 @@
-/** What stands behind a figure of the dashboard: the receipts it sums, or the trainees who owe it. */
+/** The lists behind the dashboard's figures: the receipts that make up a sum, or the trainees who owe it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
 import { owed } from '../../../../domain/packages.ts'
@@ -17,7 +17,7 @@ import { formerDebts, openFormerAccount } from '../debts/former.ts'
 import { showMoney } from '../money.ts'
 
 interface Opening {
-  /** The first day that counts; all of them without it. */
+  /** The first day to include. Without it, the list includes all receipts. */
   since?: string
 }
 
@@ -57,7 +57,7 @@ export function openReceipts(title: string, since?: string): void {
   )
 }
 
-/** The largest first. A press opens his card where it is told: the windows above it go. */
+/** Lists trainees by amount, largest first. A press closes the windows and opens the trainee's card at `section`. */
 function openTrainees(
   title: string,
   section: string,
@@ -92,7 +92,7 @@ export function openDebts(title: string, above?: Dialog): void {
   openTrainees(title, 'debts', [...(accounts.of(panel)?.clientDebtMap ?? [])], above, formerTrainees)
 }
 
-/** They are in no list of the coach's, and in none of its sums. */
+/** Former trainees are listed separately: the coach's list of trainees and its sums don't include them. */
 const formerTrainees = (): unknown =>
   formerDebts.view(panel, 'החובות של מתאמנים לשעבר לא נטענו', (rows) =>
     rows.length

@@ -1,4 +1,4 @@
-/** A figure of the business, with its colour where it wants something. */
+/** Renders a figure with its label. `tone` colours figures that need the coach's attention. */
 import { html, type TemplateResult } from 'lit-html'
 
 export const tile = (label: string, value: unknown, tone?: string): TemplateResult =>

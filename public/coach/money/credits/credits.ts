@@ -1,4 +1,4 @@
-/** The coach's AI credits in the top bar: what is left, where they went, and on the web the way to more. */
+/** The coach's AI credits in the top bar. Opens their history, and on the web the shop. */
 import { html, type TemplateResult } from 'lit-html'
 import { coin } from '../../../shared/credits/coin.ts'
 import {
@@ -28,7 +28,7 @@ export const tokensBadge = (): TemplateResult => html`
     type="button" class="credits-badge" data-credit-shop title="רכישת טוקנים" aria-label="רכישת טוקנים" @click=${openTokenShop}
   >${plusIcon}</button>`
 
-/** Red and yellow say that the next build may not be paid for. */
+/** Renders the balance. Yellow and red warn that it may not be enough for the next AI build. */
 function balanceShown(): TemplateResult {
   const { balance } = wallet
   const tone = balance === null || balance >= 300 ? '' : balance < 100 ? 'tone bad' : 'tone warn'
@@ -38,7 +38,7 @@ function balanceShown(): TemplateResult {
 const historyView = later(async () => (await import('./history.ts')).historyView)
 const shopView = later(async () => (await import('./shop.ts')).shopView)
 
-/** Read afresh at each opening. */
+/** The history loads again each time it is opened. */
 function openTokenHistory(): void {
   const opening = {}
   openSheet({ title: '🧾 היסטוריית טוקנים' }, () => historyView(opening))

@@ -1,4 +1,4 @@
-/** Where the coach's AI credits went: the newest rows of his ledger. */
+/** The newest movements of the coach's AI credits. */
 import { html } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'

@@ -1,6 +1,6 @@
 /**
- * The credit shop. A pack is paid for outside the system, and its credits come once the platform's owner has approved
- * the request.
+ * The shop for AI credits. The coach pays outside the system and sends a request. The credits are added when the
+ * platform's owner approves it.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { CREDIT_PACKS, type CreditPack } from '../../../../domain/credits.ts'
@@ -16,7 +16,7 @@ import { money, number } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { panel } from '../../state.ts'
 
-/** One opening of it. */
+/** One opening of the shop. */
 interface Opening {
   close(): unknown
 }
@@ -67,13 +67,14 @@ const payment = ({ price }: CreditPack) => html`
     }
   </div>`
 
-/** What has been asked for stays as it was asked. */
+/** Chooses a pack, unless a request was already sent. */
 function selectPack(shop: Shop, pack: CreditPack): void {
   if (shop.state === 'sending' || shop.state === 'sent') return
   Object.assign(shop, { chosen: pack, state: 'choosing' } satisfies Shop)
   changed()
 }
 
+/** How long the confirmation is shown before the shop closes, in ms. */
 const MOMENT = 2500
 
 const send = sendOnce()

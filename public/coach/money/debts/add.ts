@@ -1,4 +1,4 @@
-/** A charge or a payment that the coach writes into a trainee's account. */
+/** The form that adds a charge or a payment to a trainee's account. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
 import {
@@ -24,7 +24,7 @@ import { changeMoney, money, onceFor } from '../money.ts'
 
 type Kind = 'charge' | 'payment'
 
-/** What was chosen last stays chosen as long as the card is open. */
+/** The last choice of category and payment method. It is kept while the card is open. */
 const chosenOn = recordOf(
   (_card: Card): Record<Kind, string> => ({
     charge: DEBT_CHARGE_CATEGORIES[0],
@@ -39,7 +39,7 @@ interface Draft {
   note: string
   day: string
   sheet?: Dialog
-  /** The same in a window that was closed and opened again, until an answer has come. */
+  /** Stores the entry only once, even if the window was closed and reopened before an answer came. */
   send: ReturnType<typeof onceFor>
 }
 
@@ -112,7 +112,7 @@ function form(card: Card, draft: Draft): TemplateResult {
     </form>`
 }
 
-/** However often it is sent, it stands there once. */
+/** Stores the entry. Safe to resend: the same entry is stored only once. */
 async function save(card: Card, { kind, amount, description, note, day, send, sheet }: Draft): Promise<void> {
   if (!requireEdit()) return
   if (!amount || Math.round(amount * 100) <= 0) return toast('הכנס סכום תקין', 'err')

@@ -1,4 +1,4 @@
-/** All movements behind a trainee's balance, newest first. */
+/** The window with all charges and payments behind a trainee's balance, newest first. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { debtStatusColor, getDebtInfo } from '../../../../domain/debts.ts'
 import { movement } from '../../../shared/money/movement.ts'

@@ -1,4 +1,4 @@
-/** A payment that a trainee has reported, with what its coach can answer. */
+/** Renders a payment that a trainee has reported, with buttons to approve or reject it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -6,7 +6,7 @@ import { money as shekels } from '../../../ui/numbers.ts'
 import type { DebtTransaction } from '../money.ts'
 
 interface Answers {
-  /** Has the accent: it is what the coach came for. */
+  /** Highlights the approve button. True for the first reported payment. */
   isFirst: boolean
   warning?: string | null
   approve(): unknown

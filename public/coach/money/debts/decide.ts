@@ -1,4 +1,4 @@
-/** What a coach decides about movements of a trainee's account: reported payments, mistakes, and what he writes off. */
+/** Changes to a trainee's account: approves or rejects reported payments, deletes entries, and writes off the debt. */
 import { getDebtInfo } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -30,8 +30,9 @@ const DONE = { approved: '✓ התשלום אושר וירד מהחוב', reject
 const BEFORE: Readonly<Record<string, string>> = { approved: 'התשלום כבר אושר', rejected: 'התשלום כבר נדחה' }
 
 /**
- * Decides a reported payment, unless another device was first, and says what came of it. The payment belongs to the coach
- * to whom it was reported, also when the trainee has another one by now. Gives its row as it stands; null after a failure.
+ * Approves or rejects a reported payment, unless another device has already done so, and tells the coach the result.
+ * The payment belongs to the coach to whom it was reported, even if the trainee has changed coaches since. Returns the
+ * stored row, or null after a failure.
  */
 export async function decideClaim(p_id: number, decision: Decision): Promise<DebtTransaction | null> {
   const { data: row, error } = await sb.rpc('decide_claim', { p_id, p_status: decision })
@@ -47,7 +48,7 @@ export async function deleteDebtTransaction(card: Card, transaction: DebtTransac
   if (!requireEdit() || !(await ask('למחוק תנועה זו?', { yes: 'מחק', danger: true }))) return
   const { error } = await sb.from('client_debt_transactions').delete().eq('id', id)
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  // What is gone already is as good as deleted; what may not be deleted is still there.
+  // A forbidden deletion causes no error. So check that the row is gone, whoever has deleted it.
   const { data } = await sb.from('client_debt_transactions').select('id').eq('id', id)
   if (data?.length) return toast(`שגיאה: ${NO_ACCESS}`, 'err')
   changeMoney(card, ({ ledger }) => ({
@@ -56,11 +57,14 @@ export async function deleteDebtTransaction(card: Card, transaction: DebtTransac
   toast('✓ נמחק')
 }
 
-/** Of a cancelled receipt the payment and the charge that answers it are deleted together. */
+/**
+ * A cancelled receipt leaves two entries: its payment, and the charge that reverses it. The database deletes them
+ * together.
+ */
 const isAnswer = (deleted: DebtTransaction, row: DebtTransaction): boolean =>
   deleted.by_receipt && row.by_receipt && row.receipt_id === deleted.receipt_id
 
-/** The database works out the balance itself, and writes nothing when it is another one than was shown. */
+/** Writes off the debt. The database does so only if the balance is still the one that the coach saw. */
 export async function resetDebtBalance(card: Card): Promise<void> {
   const { balance } = getDebtInfo(money.of(card)?.ledger ?? [])
   if (balance <= 0) return

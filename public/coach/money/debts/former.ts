@@ -1,4 +1,4 @@
-/** What is still open with trainees who have another coach by now. Their cards are closed to the former one. */
+/** Open debts of former trainees, who have another coach now. The former coach can't open their cards any more. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { debtStatusColor, getDebtInfo, openDebt } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
@@ -25,11 +25,11 @@ interface Former {
 
 interface Debt extends Former {
   balance: number
-  /** Reported payments that wait for an answer. */
+  /** The sum of reported payments that the coach hasn't approved or rejected yet. */
   pending: number
 }
 
-/** Former trainees who owe the coach something, or reported a payment, by name. */
+/** The former trainees who owe the coach money or have reported a payment, sorted by name. */
 export const formerDebts = reading(async (_: typeof panel) =>
   made(await sb.rpc('former_debts'), (rows) =>
     rows.map(
@@ -77,9 +77,9 @@ function account(former: Former, rows: readonly DebtTransaction[]): TemplateResu
         ? html`
           <section class="debt-claims">
             <h3>⏳ תשלומים ממתינים לאישור</h3>
-            ${claims.map((claim, place) =>
+            ${claims.map((claim, index) =>
               claimRow(claim, {
-                isFirst: place === 0,
+                isFirst: index === 0,
                 approve: () => decide(former, claim, 'approved'),
                 reject: async () => (await askToReject()) && decide(former, claim, 'rejected'),
               }),

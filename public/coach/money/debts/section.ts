@@ -1,4 +1,4 @@
-/** What a trainee owes his coach, the payments that he reports, and the ways to add to his account. */
+/** The section for a trainee's debt: the balance, reported payments, and buttons to add charges and payments. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { addDays } from '../../../../domain/calendar.ts'
@@ -54,9 +54,9 @@ function debtCard(card: Card, read: Money): TemplateResult {
             ${repeat(
               claims,
               ({ id }) => id,
-              (claim, place) =>
+              (claim, index) =>
                 claimRow(claim, {
-                  isFirst: place === 0,
+                  isFirst: index === 0,
                   warning: toldAlready(read, claim),
                   approve: () => approveDebtClaim(card, claim),
                   reject: () => rejectDebtClaim(card, claim),
@@ -94,7 +94,7 @@ function debtCard(card: Card, read: Money): TemplateResult {
 /** How many days before the trainee's report a receipt may have been issued for the same payment. */
 const SOON = 14
 
-/** Where the reported payment may stand in the account already. */
+/** Returns a warning if the reported payment may already be recorded, as a paid month or on a receipt. */
 function toldAlready(read: Money, { id, amount, txn_date }: DebtTransaction): string | null {
   const ofMonths = [...twiceOf(read).values()].flatMap(({ payments }) => payments)
   if (ofMonths.some((row) => row.id === id)) return 'חודש באותו סכום כבר סומן כשולם'

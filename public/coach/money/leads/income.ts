@@ -1,4 +1,4 @@
-/** An income that came from no trainee: a workshop, a single consultation. */
+/** The form for income that doesn't come from a trainee, such as a workshop or a single consultation. */
 import { html, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
@@ -67,7 +67,7 @@ function form(draft: Draft, close: () => unknown, save: () => Promise<unknown>):
     </form>`
 }
 
-/** What is wrong, or null when it is stored. */
+/** Stores the income. Returns an error message, or null on success. */
 async function saveManualIncome(draft: Draft, once: ReturnType<typeof sendOnce>): Promise<string | null> {
   const amount = draft.amount ?? 0
   if (!draft.description.trim()) return 'יש להזין תיאור'

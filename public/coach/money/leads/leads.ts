@@ -1,4 +1,4 @@
-/** Who asked about coaching, and who has paid. */
+/** The tab for leads: people who asked about coaching, and whether they have paid. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'

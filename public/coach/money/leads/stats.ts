@@ -1,4 +1,4 @@
-/** What came in besides the receipts, and how much stands behind it. */
+/** The statistics tab: income from sales and other sources, not from receipts, and counts of trainees and plans. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { localPart } from '../../../../domain/address.ts'
 import { SHORT_PERIODS } from '../../../../domain/sale-plans.ts'
@@ -62,16 +62,16 @@ export const statsTab = (opening: object, toLeads: () => void): unknown =>
       ${income.length ? html`<ul class="list">${byMonth(income, shown)}</ul>${more}` : html`<p class="quiet">אין הכנסות עדיין</p>`}`
   })
 
-/** Above its rows each month has the sum that the lobby tells of it. */
+/** Groups the income by month. Each month's heading shows the same sum as the lobby. */
 function byMonth(income: readonly Sale[], shown: readonly Sale[]): unknown {
   const sums = new Map<string, number>()
   for (const { created_at, plan_price } of income) {
     const month = monthYear(created_at)
     sums.set(month, (sums.get(month) ?? 0) + (plan_price ?? 0))
   }
-  return shown.map((sale, place) => {
+  return shown.map((sale, index) => {
     const month = monthYear(sale.created_at)
-    const isFirst = !place || monthYear(shown[place - 1]!.created_at) !== month
+    const isFirst = !index || monthYear(shown[index - 1]!.created_at) !== month
     return [
       isFirst
         ? html`<li class="item quiet"><b class="grow">${month}</b><b class="num">${money(sums.get(month)!)}</b></li>`

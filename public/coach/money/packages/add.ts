@@ -1,11 +1,11 @@
-/** Meetings that were held, and money that was paid: added in the database to what other devices have added. */
+/** Adds held meetings or payments to a package. The database does the sum, so that two devices can add at once. */
 import { sb } from '../../../backend.ts'
 import type { Card } from '../../card.ts'
 import { succeeded } from '../../edit-rights.ts'
 import type { Package } from '../../state.ts'
 import { changeMoney, onceFor } from '../money.ts'
 
-/** True when it was added. */
+/** Returns whether it was added. */
 export async function addToPackage(
   card: Card,
   { id }: Package,

@@ -1,4 +1,4 @@
-/** The form of a trainee's package. Only what was changed in it is saved: another device may have changed the rest. */
+/** The form for a trainee's package. Saves only edited fields, because another device may have changed the others. */
 import { html, type TemplateResult } from 'lit-html'
 import { currentDay, daysBetween } from '../../../../domain/calendar.ts'
 import { PACKAGE_MONTHS, packageEnd } from '../../../../domain/packages.ts'
@@ -30,7 +30,7 @@ const FIELDS = [
 ] as const
 type Fields = Pick<Package, (typeof FIELDS)[number]>
 
-/** What was typed over the package; the rest shows what is stored. */
+/** The edited fields. All others show the stored values. */
 const typedOn = recordOf((_card: Card): { fields: Partial<Fields> } => ({ fields: {} }))
 
 function stored(bought: Package | null): Fields {
@@ -57,7 +57,7 @@ const valuesOf = (card: Card): Fields => ({ ...stored(boughtBy(card)), ...typedO
 const changesOf = (card: Card): Partial<Fields> =>
   changedFields(FIELDS, stored(boughtBy(card)), whole(valuesOf(card)))
 
-/** Of numbers only the whole part counts. */
+/** Drops the decimals of all numbers. */
 const whole = (typed: Fields): Fields => ({
   ...typed,
   sessions_total: Math.trunc(typed.sessions_total ?? 0),
@@ -130,7 +130,7 @@ export function packageForm(card: Card): TemplateResult {
     </form>`
 }
 
-/** Changing the plan's length leaves the end date, so the form says what the dates come to. */
+/** Says how many days the dates cover, because changing the plan's length doesn't change the end date. */
 function lastsFor({ plan_months, start_date, end_date }: Fields): unknown {
   if (!start_date || !end_date) return undefined
   const days = counted(daysBetween(start_date, end_date), 'יום אחד', 'ימים')
@@ -140,7 +140,7 @@ function lastsFor({ plan_months, start_date, end_date }: Fields): unknown {
     : html`<span class="tone warn">המתאמן יקבל ${days}. לפי המסלול הסיום ב-${date(end)}</span>`
 }
 
-/** Meetings that were held count on in a renewed package. */
+/** Says how many meetings will be left. Those already held still count after the package is renewed. */
 function meetingsWith({ sessions_total }: Fields, bought: Package | null): unknown {
   const total = Math.trunc(sessions_total ?? 0)
   if (!total) return 'למתאמן יהיו פגישות ללא הגבלה'
@@ -151,7 +151,7 @@ function meetingsWith({ sessions_total }: Fields, bought: Package | null): unkno
   return `למתאמן ${left === 1 ? 'תהיה פגישה אחת' : `יהיו ${number(left)} פגישות`}${held}`
 }
 
-/** Those that are sold, and the stored one where it is another. */
+/** Returns the lengths to choose from: the usual ones, and the stored one if it is different. */
 const lengths = (stored: number): readonly (readonly [number, string])[] =>
   PACKAGE_MONTHS.some(([months]) => months === stored)
     ? PACKAGE_MONTHS
@@ -171,16 +171,16 @@ async function saveClientPackage(card: Card): Promise<void> {
     : create(card, row))
   if (!succeeded(answer)) return
   const saved = answer.data[0]!
-  // What was typed meanwhile stays.
+  // Keep what was typed since.
   if (typed.fields === fields) typed.fields = {}
   changeMoney(card, () => ({ package: saved }))
-  // He has one only where none was: another device may have been first.
+  // A new package is stored only if there was none. If another device was faster, its package came back.
   const isAnother = !bought && FIELDS.some((field) => (saved[field] ?? '') !== (row[field] ?? ''))
   if (isAnother) toast('כבר נוצרה חבילה למתאמן הזה ממכשיר אחר — זו החבילה השמורה', 'err', { seconds: 6 })
   else toast('✓ חבילה נשמרה!')
 }
 
-/** The first one of this trainee has the same key on all devices: so there is no second one beside it. */
+/** Creates the trainee's first package. Its key is the same on all devices, so there can't be two. */
 const create = ({ email }: Card, row: Fields) =>
   sb
     .from('client_packages')

@@ -1,4 +1,4 @@
-/** What a trainee bought: its meetings, its end, and what he has paid of it. */
+/** The section for a trainee's package: meetings left, end date, and how much is paid. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { meetingsLeft, owed, packageStatusColor, packageStatusLabel } from '../../../../domain/packages.ts'
 import { press } from '../../../ui/button.ts'

@@ -1,4 +1,4 @@
-/** Marks a month paid, takes the mark back, and remembers which payments are other money than a month's. */
+/** Marks months of the payment schedule as paid or unpaid, and records which payments are for something else. */
 import { currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -34,14 +34,14 @@ export async function togglePayment(card: Card, { id }: Payment, mark: boolean):
     }))
     toast(mark ? `סומן ✓ · הונפקה קבלה ${answer}` : 'הסימון בוטל')
   }
-  // Its receipt and its movement, or what somebody else did meanwhile.
+  // Loads the new receipt and payment, or what somebody else has changed.
   await money.load(card)
 }
 
-/** A payment or a receipt as large as the month. */
+/** The id of a payment or receipt with the same amount as the month. */
 export type Other = { p_payment: number } | { p_receipt: number }
 
-/** The coach says that it is other money: nobody asks again whether it was counted twice. */
+/** Records that a payment or receipt isn't for this month, so that it no longer shows as a possible duplicate. */
 export async function tellApart(card: Card, { id }: Payment, other: Other): Promise<void> {
   if (!requireEdit()) return
   const { data: isNoted, error } = await sb.rpc('tell_apart', { p_month: id, ...other })

@@ -1,4 +1,4 @@
-/** The months of a trainee's plan: which of them he has paid. Marking one issues its receipt. */
+/** A trainee's payment schedule by month. Marking a month as paid issues its receipt. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { planMonths } from '../../../../domain/prices.ts'
 import { inOrder, scheduleSums } from '../../../../domain/schedule.ts'
@@ -18,11 +18,11 @@ import './payments.css'
 
 export const paymentsSection: Section<Card> = {
   id: 'payments',
-  load: money.load, // once, for all lines of his money
+  load: money.load, // once, for all sections about the trainee's money
   grows: true,
   view(card) {
     const read = money.of(card)
-    // A plan without months has no schedule, unless some of an earlier one were paid.
+    // A plan without months has no schedule, unless months of an earlier plan were paid.
     if (read ? !read.payments.length : !planMonths(card.trainee.plan_type)) return nothing
     return moneyLine(card, {
       id: 'payments',
@@ -39,10 +39,10 @@ function summary(read: Money): TemplateResult {
   return html`${twiceOf(read).size ? html`<b class="tone warn" title="ייתכן שסכום נספר פעמיים">⚠️</b> ` : nothing}<b><bdi dir="ltr">${paidCount}/${count}</bdi></b><span class="only-desk"> · ${number(paid)} מתוך ${shekels(total)}</span>`
 }
 
-/** So many of the months that were paid before the first open one stay in sight; the others are one press away. */
+/** How many paid months are shown before the first unpaid one. A press shows the earlier ones. */
 const PAID_IN_SIGHT = 5
 
-/** Told once for each opening: a month that is marked takes none of its neighbours away. */
+/** The first month shown. It is set once each time the card opens, so that marking a month doesn't hide another. */
 const shownFrom = recordOf((_card: Card): { day?: string } => ({}))
 
 function schedule(card: Card, read: Money): TemplateResult {
@@ -72,7 +72,7 @@ function schedule(card: Card, read: Money): TemplateResult {
     <small class="quiet">סימון "שולם" מנפיק קבלה אוטומטית עם תיאור החודש ומספר התשלום, מקזז מהחוב, ומחלק לסגן אם הוגדרה חלוקה.</small>`
 }
 
-/** As the receipt of a month writes them. */
+/** The names of the months, as receipts write them. */
 const HEB_MONTHS = 'ינואר,פברואר,מרץ,אפריל,מאי,יוני,יולי,אוגוסט,ספטמבר,אוקטובר,נובמבר,דצמבר'.split(',')
 const monthOf = ({ period_start }: Payment): string => HEB_MONTHS[Number(period_start.slice(5, 7)) - 1]!
 
@@ -89,7 +89,7 @@ function line(card: Card, read: Money, month: Payment, isNext: boolean): unknown
   ]
 }
 
-/** Its place is the same, whatever it says: nothing moves under the thumb. A deputy marks, and takes nothing back. */
+/** Renders the button that marks a month as paid or unpaid. Deputies can mark a month, but not undo it. */
 function mark(card: Card, month: Payment, isNext: boolean): TemplateResult {
   const isLocked = !mayEdit() || (month.paid && card.isDeputy)
   return html`<button
@@ -98,7 +98,7 @@ function mark(card: Card, month: Payment, isNext: boolean): TemplateResult {
   >${month.paid ? '✓ שולם' : 'סמן שולם'}</button>`
 }
 
-/** The same money may have been told before the month was marked: it is the coach's to say. */
+/** Asks the coach about payments and receipts that may record the month's money a second time. */
 function twice(card: Card, read: Money, month: Payment): unknown {
   const found = twiceOf(read).get(month.id)
   if (!found) return nothing

@@ -1,4 +1,4 @@
-/** Cancels a receipt. It stays on record, and the payment that it wrote goes back on the trainee's debt. */
+/** Cancels a receipt. It stays on record, and the payment that it recorded is added to the trainee's debt again. */
 import { sb } from '../../../backend.ts'
 import { askText } from '../../../ui/ask.ts'
 import { money as shekels } from '../../../ui/numbers.ts'
@@ -17,13 +17,13 @@ export async function cancelReceipt(card: Card, receipt: Receipt): Promise<void>
   const { id, receipt_number, amount, cancelled_at } = receipt
   if (!requireEdit() || cancelled_at) return
   const hasPayment = (money.of(card)?.ledger ?? []).some((row) => row.receipt_id === id && row.by_receipt)
-  const unbroken = receipt_number.replaceAll('-', '\u2060-\u2060') // or a phone breaks it over two lines
+  const unbroken = receipt_number.replaceAll('-', '\u2060-\u2060') // keeps phones from wrapping it
   const question = `לבטל את קבלה ${unbroken} על ${shekels(amount)}?
 
 • הסכום יירד מההכנסות ומהמאזן
 • ${hasPayment ? 'החוב שקוזז יוחזר ללקוח' : 'החוב של הלקוח לא ישתנה'}
 • הקבלה תישמר מסומנת כמבוטלת (לתיעוד)`
-  // One window for question and reason: closing it changes nothing.
+  // The same window asks for the reason. Closing it cancels nothing.
   const reason = await askText(question, {
     placeholder: 'סיבת הביטול (אופציונלי):',
     yes: 'בטל קבלה',

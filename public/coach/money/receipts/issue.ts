@@ -1,4 +1,4 @@
-/** Issues a receipt by hand and prints it. It records the payment too, unless it is for one that is there already. */
+/** Issues and prints a receipt. It also records the payment, unless it is for one that is already recorded. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { RECEIPT_METHODS } from '../../../../domain/receipts.ts'
@@ -26,12 +26,12 @@ interface Draft {
   method: string
   notes: string
   day: string
-  /** The recorded payment that the receipt is for; null: none of them. Undefined until the coach has said. */
+  /** The id of the recorded payment that the receipt is for. Null for none, undefined until the coach has chosen. */
   payment?: number | null
   told: { text: string; kind: 'busy' | 'ok' | 'err' } | null
   issued: Receipt | null
   sheet?: Dialog
-  /** The same in a window that was closed and opened again, until an answer has come. */
+  /** Issues the receipt only once, even if the window was closed and reopened before an answer came. */
   send: ReturnType<typeof onceFor>
 }
 
@@ -102,7 +102,10 @@ function form(card: Card, draft: Draft): TemplateResult {
     </form>`
 }
 
-/** Without business details the receipt names the coach an exempt dealer, though nobody has asked. */
+/**
+ * Warns a coach who hasn't entered business details: the receipt would call them a VAT-exempt business, without a
+ * business number.
+ */
 function withoutDetails(draft: Draft): unknown {
   if (panel.coachBizNumber || draft.issued) return nothing
   const open = async () => (await import('../accounting/business-details.ts')).openBusinessDetails()
@@ -122,7 +125,7 @@ const withoutReceipt = (card: Card, { amount }: Draft, status: string): DebtTran
 
 const IN_SIGHT = 4
 
-/** Without this question, a payment and then its receipt would come off the debt twice. */
+/** Asks whether the receipt is for a recorded payment. If it is, the receipt must not reduce the debt again. */
 function recordedAlready(card: Card, draft: Draft, type: (change: Partial<Draft>) => void): unknown {
   if (draft.issued) return nothing
   const payments = withoutReceipt(card, draft, 'approved')
@@ -161,7 +164,7 @@ function problemOf(card: Card, draft: Draft): string | null {
   return isOpen ? 'יש לבחור אם התשלום כבר רשום' : null
 }
 
-/** How long its number stands there before the window goes. */
+/** How long the window shows the receipt's number before it closes, in ms. */
 const MOMENT = 1800
 
 async function generateReceipt(card: Card, draft: Draft): Promise<void> {

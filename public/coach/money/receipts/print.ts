@@ -1,4 +1,4 @@
-/** A receipt on paper: one A4 page, in black on white. It shows what it says itself, whatever has changed since. */
+/** Prints a receipt on one A4 page. Uses only values stored in the receipt, so later changes don't alter old ones. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { chatLink } from '../../../../domain/phone.ts'
@@ -10,7 +10,7 @@ import paper from './paper.css?inline'
 
 type Receipt = Tables['receipts']['row']
 
-/** With agorot, and a third place where VAT leaves one: "84.746 ₪". */
+/** Formats an amount with two decimals, or three if VAT leads to them: "84.746 ₪". */
 export const amountOn = (amount: number): string =>
   `${amount.toLocaleString('he-IL', { minimumFractionDigits: 2, maximumFractionDigits: 3 })} ₪`
 
@@ -75,7 +75,7 @@ function document(receipt: Receipt): TemplateResult {
     </nav>`
 }
 
-/** Without a picture the name stands in its place. */
+/** Renders the coach's logo, or the name of the business if there is none. */
 const logo = ({ coach_logo_url: address, business_name, coach_name }: Receipt): TemplateResult =>
   isWebAddress(address)
     ? html`<img src=${address} alt="">`
@@ -84,7 +84,7 @@ const logo = ({ coach_logo_url: address, business_name, coach_name }: Receipt): 
 const stamp = (reason: string | null) => html`
   <p class="stamp"><b>✕ קבלה מבוטלת</b>${reason ? html`<br>סיבה: <bdi>${reason}</bdi>` : nothing}</p>`
 
-/** To whomever he chooses there. Some apps take an apostrophe for the link's end. */
+/** Returns a WhatsApp link; the coach chooses the recipient there. Some apps end a link at an apostrophe. */
 const shareLink = (receipt: Receipt): string => chatLink('', sharedText(receipt)).replaceAll("'", '%27')
 
 const sharedText = (receipt: Receipt): string =>

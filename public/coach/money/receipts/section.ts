@@ -1,4 +1,4 @@
-/** The receipts of a trainee, newest first: issued, printed again, cancelled. */
+/** The section for a trainee's receipts, newest first, with buttons to issue, print and cancel them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { date } from '../../../ui/dates.ts'
 import { entry } from '../../../ui/entry.ts'

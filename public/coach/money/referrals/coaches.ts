@@ -1,4 +1,4 @@
-/** A coach brings coaches: his code, and what came of it. */
+/** The lobby's section for referring other coaches: the coach's code, and the coaches who joined with it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Procedures } from '../../../../backend/client/client.ts'
 import { COACH_REFERRAL_REWARD } from '../../../../domain/credits.ts'

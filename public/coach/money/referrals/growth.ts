@@ -1,4 +1,4 @@
-/** In the lobby: how the business grows by word of mouth, and who could come back. */
+/** The lobby's sections for growing the business: referrals, and former trainees who could come back. */
 import { shownSections, viewsOf } from '../../../ui/sections.ts'
 import { coachReferral } from './coaches.ts'
 import { pendingReferrals } from './pending.ts'

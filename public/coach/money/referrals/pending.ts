@@ -1,4 +1,4 @@
-/** Trainees who brought a friend: both get a present from their coach. */
+/** The lobby's section for trainees who referred a friend. The coach rewards both of them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'
@@ -61,7 +61,7 @@ async function rewardReferral(lobby: object, { id, referrer_email, referee_email
   const typed = await askText(question, { value: 'אימון מתנה 🎁', rows: 1, maxLength: 200, required: true })
   if (typed === null) return
   const note = typed.trim()
-  // Only one that still waits: another device may have been quicker, and nobody is thanked twice.
+  // Only if it is still pending: another device may have been faster, and nobody should be thanked twice.
   const change = sb
     .from('referrals')
     .update({ status: 'rewarded', reward_note: note, rewarded_at: new Date().toISOString() })
@@ -75,7 +75,7 @@ async function rewardReferral(lobby: object, { id, referrer_email, referee_email
     [referee_email, `🎁 ברוך הבא! קיבלת מתנת הצטרפות: ${note}. בוא נתחיל חזק 💪`],
   ] as const
   const told = await Promise.all(texts.map(([email, text]) => writeToTrainee(email, text)))
-  const missed = texts.filter((_, place) => told[place]!.error).map(([email]) => nameFor(email))
+  const missed = texts.filter((_, index) => told[index]!.error).map(([email]) => nameFor(email))
   if (missed.length) toast(`התגמול נרשם, אך ההודעה לא הגיעה אל ${missed.join(' ואל ')}`, 'err')
   else toast('שני הצדדים תוגמלו ✓')
 }

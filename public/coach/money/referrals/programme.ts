@@ -1,4 +1,4 @@
-/** The coach's own programme: whether a trainee gets something for a friend, and what. */
+/** The settings of the coach's referral programme: whether trainees are rewarded for bringing a friend, and how. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
@@ -21,7 +21,7 @@ interface Programme {
   reward: string
 }
 
-/** What was typed over the stored programme and waits for its button. It is kept while the coach looks at a trainee. */
+/** Unsaved changes to the settings. They are kept while the coach looks at a trainee's card. */
 const draft = { typed: null as Partial<Programme> | null, mistake: null as string | null }
 watchUnsaved({ isUnsaved: () => !!panel.lobby && draft.typed !== null })
 
@@ -85,7 +85,7 @@ async function saveReferralSettings(lobby: object, shown: Programme): Promise<vo
   }
   const reward = shown.reward.trim()
   if (shown.isOn && !reward) return fail('כשהתוכנית פעילה חובה להגדיר הטבה לחבר')
-  // Another device may have changed the other one.
+  // Send only the edited field, because another device may have changed the other one.
   const change = {
     ...(typed?.isOn === undefined ? {} : { referral_enabled: shown.isOn }),
     ...(typed?.reward === undefined ? {} : { referral_reward: reward || null }),
@@ -93,7 +93,7 @@ async function saveReferralSettings(lobby: object, shown: Programme): Promise<vo
   const answer = await changePerson('coaches', panel.coachEmail, change)
   const why = refusal(answer)
   if (why !== null) return fail(`שגיאה: ${why}`)
-  if (draft.typed === typed) draft.typed = null // else the coach has gone on typing
+  if (draft.typed === typed) draft.typed = null // otherwise the coach has typed more since
   programme.change(lobby, () => programmeOf(answer.data![0]!))
   toast('✓ נשמר')
 }

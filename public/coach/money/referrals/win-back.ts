@@ -1,4 +1,4 @@
-/** Trainees who left some weeks ago: one press, and they have an offer to come back. */
+/** The lobby's section for trainees who left some weeks ago. The coach can send them an offer to come back. */
 import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
 import { daysSinceEnd, isWorthWinningBack } from '../../../../domain/referrals.ts'
@@ -13,7 +13,7 @@ import { requireEdit, succeeded } from '../../edit-rights.ts'
 import { changeTrainee, panel, type Trainee } from '../../state.ts'
 import { writeToTrainee } from '../../talk/chat/write.ts'
 
-/** Whom he sees as a deputy is not his to win back. */
+/** Leaves out trainees whom the coach only sees as a deputy. */
 const winBackList = (): Trainee[] =>
   panel.clients.filter((trainee) => !trainee._deputy && isWorthWinningBack(trainee))
 

@@ -1,4 +1,4 @@
-/** Prices and descriptions of what the coach offers to those who renew. */
+/** The editor for the plans that a coach offers to trainees whose subscription ends. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { type Draft, draftOf, follow, isTyped } from '../../../../domain/draft.ts'
 import {
@@ -27,10 +27,10 @@ import { toast } from '../../../ui/toast.ts'
 import { succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 
-/** One opening of the editor. */
+/** The state of one opening of the editor. */
 const editorOf = recordOf((_opening: object) => ({
   draft: null as Draft<SalePlans> | null,
-  /** The plan that has just been added stands open. */
+  /** The plan that was added last. Its line starts open. */
   added: null as SalePlan | null,
 }))
 
@@ -44,14 +44,17 @@ const stored = reading(async (opening: object) => {
   return answer
 })
 
-/** At most one plan is recommended: a choice made here goes before one that was stored meanwhile. */
+/**
+ * Updates the draft to newly stored plans. At most one plan may be recommended, so a choice made in this editor
+ * replaces one that another device has stored.
+ */
 function followPlans(draft: Draft<SalePlans>, now: SalePlans): void {
   const [before, chosen] = [draft.opened, draft.typed].map((plans) =>
     allPlans(plans).findIndex(({ featured }) => featured),
   )
   follow(draft, now)
   if (before === chosen) return
-  for (const [place, plan] of allPlans(draft.typed).entries()) plan.featured = place === chosen
+  for (const [index, plan] of allPlans(draft.typed).entries()) plan.featured = index === chosen
 }
 
 export const loadPlansEditor = stored.load
@@ -94,10 +97,10 @@ function editor(opening: object, draft: Draft<SalePlans>): TemplateResult {
       })}
       <div class="surface">
         ${typed.fixed.map((plan) => line(`sale-plan-${plan.months}`, plan, type))}
-        ${typed.extra.map((plan, place) =>
+        ${typed.extra.map((plan, index) =>
           plan.isRemoved
             ? nothing
-            : line(`sale-plan-extra-${place}`, plan, type, { remove, isNew: plan === record.added }),
+            : line(`sale-plan-extra-${index}`, plan, type, { remove, isNew: plan === record.added }),
         )}
       </div>
       <button type="button" class="button" @click=${add}>+ הוסף מסלול</button>
@@ -166,9 +169,9 @@ const line = (
       </div>`,
   })
 
-/** Every coach may save his own. */
+/** Saves the plans. All coaches may do this, even those without editing rights. */
 async function savePlans(opening: object, draft: Draft<SalePlans>): Promise<void> {
-  // Another device may have changed what stands untouched here.
+  // Another device may have changed what wasn't edited here.
   const follows = await stored.load(opening)
   if (!follows) return toast(`שגיאה בשמירה: ${stored.trouble(opening)?.message}`, 'err')
   const sent = JSON.stringify(draft.typed)

@@ -1,4 +1,4 @@
-/** The coach's sales: what he offers, who asked for it, and what came in. */
+/** The window for the coach's sales, with tabs for the plans on offer, leads, and income. */
 import { changed } from '../../../ui/draw.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { tabs } from '../../../ui/tabs.ts'
@@ -8,7 +8,7 @@ import { editorTab, loadPlansEditor, mayLeaveEditor } from './editor.ts'
 
 type Tab = 'editor' | 'leads' | 'stats'
 
-/** Kept as long as the page is. */
+/** The tab that was open last. It is kept while the page is open. */
 let tab: Tab = 'editor'
 
 export function openPlans(first = tab): void {
@@ -17,7 +17,7 @@ export function openPlans(first = tab): void {
   const loads = { editor: loadPlansEditor, leads: loadLeads, stats: loadStats }
   const show = (next: Tab) => {
     tab = next
-    if (next !== 'editor') void loads[next](opening) // the editor keeps what is typed
+    if (next !== 'editor') void loads[next](opening) // the editor isn't reloaded, because it may have unsaved changes
     changed()
   }
   void loadPlansEditor(opening)

@@ -1,6 +1,6 @@
 /**
- * What part of a trainee's payments a deputy gets. The senior sets it. A deputy who is to collect the payments owes the
- * senior the rest of them, so the deputy has to agree first.
+ * The section for a deputy's share of a trainee's payments, which the senior coach sets. A deputy who collects the
+ * payments owes the senior coach the rest, and therefore has to agree first.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
@@ -44,7 +44,7 @@ export const splitSection: Section<Card> = {
   },
 }
 
-/** The one that the next receipt carries; else that of the deputy who treats him. */
+/** Returns the share that applies to the next receipt, or else that of the trainee's first deputy. */
 function splitOf({ email }: Card, { splits, next_split }: Money): Split | null {
   const next = splits.find(({ id }) => id === next_split)
   const deputy_email = next?.deputy_email ?? deputiesOf(email)[0]
@@ -61,12 +61,12 @@ const noShare = (deputy_email: string): Split => ({
   agreed_at: null,
 })
 
-/** Does the share wait for the deputy's yes? */
+/** Whether the deputy still has to agree to collect the payments. */
 const isAsked = ({ collector, agreed_at }: Split): boolean => collector === 'deputy' && !agreed_at
 
 const keyOf = ({ email }: Card, { deputy_email }: Split): string => `${email} ${deputy_email}`
 
-/** What was chosen last, also while it is on its way. */
+/** Returns the share as chosen last, even while it is still being saved. */
 const shown = (card: Card, split: Split): Split => saving.shown(keyOf(card, split), { card, split }).split
 
 function editor(card: Card, stored: Split): TemplateResult {
@@ -74,7 +74,7 @@ function editor(card: Card, stored: Split): TemplateResult {
   const save = (change: Partial<Split>) => {
     if (!requireEdit()) return changed()
     const chosen = { card, split: { ...shown(card, stored), ...change } }
-    // Which share the next receipt carries may be another one now.
+    // Another share may now apply to the next receipt.
     void saving.choose(keyOf(card, stored), chosen).then(() => money.load(card))
   }
   const asked = panel.myDeputies.find(({ deputy_email }) => deputy_email === split.deputy_email)
@@ -111,7 +111,7 @@ function editor(card: Card, stored: Split): TemplateResult {
     </fieldset>`
 }
 
-/** Each field is stored at once, one after the other, and the last choice stays. The others are not sent along. */
+/** Saves a field as soon as it changes, without the other fields. Saves never overlap, so the last choice wins. */
 const saving = lastChoice(async (_key, { card, split }: { card: Card; split: Split }) => {
   const { deputy_email, deputy_pct, collector, active } = split
   const follows = money.of(card)?.splits.find((stored) => stored.deputy_email === deputy_email)

@@ -1,6 +1,6 @@
 /**
- * What a senior coach and his deputies owe each other. The database adds it up from the receipts, the same for both;
- * the senior records what has passed between them.
+ * The window that shows what a senior coach and their deputies owe each other. The database computes it from the
+ * receipts, with the same result for both sides. The senior coach records payments between them.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
@@ -28,7 +28,7 @@ type Split = Tables['coaching_splits']['row']
 
 type Passed = Tables['split_settlements']['row']
 
-/** So many are read at first; the older ones when somebody asks for them. */
+/** How many receipts load at first. A button loads the older ones. */
 const NEWEST = 60
 
 interface Settlement {
@@ -102,7 +102,7 @@ const shares = (
     ${passed.length ? html`<h3>מה ששולם ביניכם</h3><ul class="list">${passed.map((row) => passedRow(row, ofSeveral))}</ul>` : nothing}`
 }
 
-/** Whole shekels: who owes half a shekel owes nothing. */
+/** Formats an amount in whole shekels. Less than half a shekel counts as balanced. */
 const rounded = (amount: number | null): string => money(Math.round(amount ?? 0))
 const BALANCED = 0.5
 
@@ -149,7 +149,7 @@ function balanceCard(of: Settlement, balance: Balance): TemplateResult {
     </section>`
 }
 
-/** `ofSeveral`: then each names the one with whom it is shared. */
+/** `ofSeveral`: the list covers several people, so each row names the other coach. */
 const receiptRow = (share: Share, ofSeveral: boolean): TemplateResult =>
   entry({
     title: html`<bdi>${share.client_name || share.client_email}</bdi>`,
@@ -162,7 +162,7 @@ const receiptRow = (share: Share, ofSeveral: boolean): TemplateResult =>
     gone: share.cancelled ?? false,
   })
 
-/** Money that went from one to the other, to the agora. */
+/** Renders a payment between the two coaches, with its exact amount. */
 function passedRow(
   { senior_email, deputy_email, amount, direction, settled_at, note }: Passed,
   ofSeveral: boolean,
@@ -184,7 +184,7 @@ function passedRow(
   })
 }
 
-/** What the next renewals will bring, should they be paid. */
+/** Renders the shares to expect if the trainees renew and pay. */
 function expected(splits: readonly Split[]): unknown {
   const mine = splits.flatMap((split) => {
     const trainee = traineeOf(split.client_email)
@@ -211,7 +211,7 @@ async function settlePart(of: Settlement, balance: Balance): Promise<void> {
   if (part !== null) await settle(of, balance, part)
 }
 
-/** All that is open, or a part of it. Where the balance is no longer the one on the screen, nothing is recorded. */
+/** Records a payment of the whole balance, or of `part`. If the balance has changed on the server, records nothing. */
 async function settle(
   of: Settlement,
   { deputy_email, net }: Balance,
