@@ -1,15 +1,16 @@
--- The automatic reply: a coach who has bought hours of it is given two minutes to answer himself.
+-- Automatic replies. For coaches who have bought hours of them, an AI answers trainees after two minutes, unless the
+-- coach answers first.
 
 create table if not exists autopilot_queue (
   id            bigint generated always as identity primary key,
   coach_email   text not null,
   client_email  text not null,
   message_text  text,
-  created_at    timestamptz not null default now(),    -- when the trainee wrote, last
+  created_at    timestamptz not null default now(),    -- when the trainee last wrote
   process_after timestamptz not null,
-  processing    boolean not null default false,        -- a run of the worker holds it
+  processing    boolean not null default false,        -- a run of the worker is answering it
   processed_at  timestamptz,
-  skipped       boolean not null default false         -- nobody waits for an answer any more: the coach was quicker
+  skipped       boolean not null default false         -- needs no answer any more, as when the coach was quicker
 );
 alter table autopilot_queue add column if not exists claimed_at timestamptz;
 alter table autopilot_queue add column if not exists failing_since timestamptz;
@@ -32,7 +33,7 @@ create table if not exists autopilot_logs (
   total_tokens   int,
   tokens_billed  int,
   escalated      boolean default false,
-  whatsapp_sent  boolean default false,                -- the coach was told on his phone
+  whatsapp_sent  boolean default false,                -- the coach was notified on their phone
   created_at     timestamptz not null default now()
 );
 create index if not exists idx_autopilot_logs on autopilot_logs (coach_email, created_at desc);
@@ -46,8 +47,8 @@ create policy al_coach_sel on autopilot_logs for select to signed_in using (
 drop policy if exists al_admin on autopilot_logs;
 create policy al_admin on autopilot_logs for all to signed_in using ((select is_admin()));
 
-/* Hours in which an AI answers the coach's trainees: 10 credits each, and 10 for every purchase. They are added
-   to the time that he still has, also when he had switched it off. */
+/* Buys hours in which an AI answers the coach's trainees. They cost 10 credits each, plus 10 for the purchase, and are
+   added to the time left, even if the coach had switched the replies off. */
 drop function if exists buy_autopilot_hours(int);
 create or replace function buy_autopilot_hours(p_hours int, p_entry uuid default null) returns json
 language plpgsql security definer set search_path = public, pg_temp as $$
@@ -77,14 +78,16 @@ begin
 end $$;
 grant execute on function buy_autopilot_hours(int, uuid) to signed_in;
 
-/* Whoever changes what waits in a thread does it alone. */
+/* Locks a thread's queue. Everything that changes the waiting questions of a thread takes this lock first. */
 create or replace function private.hold_thread_queue(p_coach text, p_client text) returns void
 language sql as
 $$ select pg_advisory_xact_lock(hashtextextended(concat_ws(' ', 'automatic reply', p_coach, p_client), 0)) $$;
 
-/* Queues what a trainee asks his coach. Not the weekly weigh-ins, which are sent in his name; not a file
-   without a word; and not a coach who is his own trainee: he would answer himself for ever.
-   People write in several short lines: what comes while the first still waits joins it, also a file, and all of them
+/* Queues what a trainee asks their coach. Leaves out
+     the weekly weigh-ins, which are sent in the trainee's name
+     files without text
+     coaches who are their own trainee, because they would answer themselves forever
+   People write in several short lines. Lines and files that arrive while the first line waits are added to it, and all
    get one answer. */
 create or replace function fn_autopilot_enqueue() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
@@ -101,7 +104,8 @@ begin
      and exists (select from coaches
                  where email = new.coach_email and autopilot_active and autopilot_until > now()) then
     perform private.hold_thread_queue(new.coach_email, new.client_email);
-    -- What the coach has answered by now is done: the new line belongs to his answer, not to the old question.
+    -- Closes questions that the coach has already answered. The new line responds to that answer, not to the old
+    -- question.
     update autopilot_queue item set processed_at = now(), skipped = true
     where (coach_email, client_email) = (new.coach_email, new.client_email) and processed_at is null and not processing
       and private.needs_no_reply(item);
@@ -115,7 +119,7 @@ begin
   end if;
   return null;
 exception when others then
-  raise warning 'automatic reply not queued for message %: %', new.id, sqlerrm; -- the message itself goes out
+  raise warning 'automatic reply not queued for message %: %', new.id, sqlerrm; -- the message itself is still sent
   return null;
 end $$;
 
@@ -123,7 +127,7 @@ drop trigger if exists trg_autopilot_enqueue on messages;
 create trigger trg_autopilot_enqueue after insert on messages
   for each row execute function fn_autopilot_enqueue();
 
-/* Who switches it off answers himself, also what is waiting. */
+/* Skips all waiting questions when their coach switches the replies off. */
 create or replace function private.skip_waiting_replies() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -137,7 +141,8 @@ create trigger trg_skip_waiting_replies after update of autopilot_active on coac
   for each row when (old.autopilot_active and new.autopilot_active is not true)
   execute function private.skip_waiting_replies();
 
-/* Has the trainee got another coach since, his coach been removed, or written to him? Then no machine answers. */
+/* Returns whether a question no longer needs an automatic reply: the trainee has another coach, the coach was removed,
+   or the coach has written to the trainee since. */
 create or replace function private.needs_no_reply(item autopilot_queue) returns boolean
 language sql stable set search_path = public, pg_temp as $$
   select not exists (select from clients where (email, coach_email) = (item.client_email, item.coach_email))
@@ -147,8 +152,8 @@ language sql stable set search_path = public, pg_temp as $$
                  and not is_ai_reply and created_at > item.created_at)
 $$;
 
-/* The worker takes what is due; of two runs at once each gets its own. What a run that broke off has held for ten
-   minutes is free again. Items that need no reply come back as skipped: they are done. */
+/* Claims the questions that are due, so that parallel runs get different ones. Also returns questions that an
+   interrupted run has held for ten minutes. Questions that need no reply come back as skipped, and are done. */
 create or replace function claim_replies() returns setof autopilot_queue
 language sql security definer set search_path = public, pg_temp as $$
   with due as (
@@ -163,8 +168,8 @@ language sql security definer set search_path = public, pg_temp as $$
   returning item.*
 $$;
 
-/* Stores a reply in the coach's name, together with its rows in his history and in his log. Answers the log's id; none
-   when the item was answered, skipped or switched off meanwhile, and then nothing is stored. */
+/* Stores a reply in the coach's name, with its rows in the credit ledger and the log. Returns the id of the log row.
+   Returns null and stores nothing if the question was answered, skipped or switched off in the meantime. */
 create or replace function store_reply(
   p_item bigint, p_reply text, p_model text, p_input_tokens int, p_output_tokens int, p_billed int, p_escalated boolean
 ) returns bigint
@@ -197,8 +202,8 @@ begin
   return log_id;
 end $$;
 
-/* The reply failed: the next run tries again. Answers true when it has failed for an hour. Then the item is done, and
-   somebody has to tell the coach. */
+/* Releases a question whose reply failed, so that the next run tries again. Returns true if it has been failing for an
+   hour. The question is then done, and the caller must tell the coach. */
 create or replace function release_reply(p_item bigint) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -218,7 +223,7 @@ begin
   end if;
 
   item.failing_since := coalesce(item.failing_since, now());
-  -- What he wrote meanwhile waits in an item of its own: it is one question again.
+  -- What the trainee wrote in the meantime waits in a row of its own. Joins both into one question again.
   update autopilot_queue set message_text = concat_ws(E'\n', item.message_text, message_text),
     failing_since = item.failing_since
   where (coach_email, client_email) = (item.coach_email, item.client_email) and processed_at is null and not processing

@@ -48,7 +48,7 @@ const store = async (id: number, text = 'אורז ועוף') =>
   (await run(`select store_reply($1, $2, 'm', 100, 20, 138, false)::int as id`, id, text))[0]!.id
 const release = async (id: number) => (await run('select release_reply($1) as given_up', id))[0]!.given_up
 
-test('the queue gets what a trainee asks while the hours run, two minutes later', async () => {
+test('a trainee’s question is queued for two minutes while the coach has hours left', async () => {
   await hours(true, '2020-01-01')
   await write(trainee, 'מה אוכלים?')
   await hours(false)
@@ -73,14 +73,14 @@ test('the queue gets what a trainee asks while the hours run, two minutes later'
   expect(await queued()).toHaveLength(1)
 })
 
-test('a message goes out even when its automatic reply cannot be queued', async () => {
+test('a message is sent even if its automatic reply can’t be queued', async () => {
   await db.sql`alter table autopilot_queue rename to autopilot_queue_gone`
   await write(trainee, 'שולחת')
   expect(await db.sql`select from messages`).toHaveLength(1)
   await db.sql`alter table autopilot_queue_gone rename to autopilot_queue`
 })
 
-test('several short lines are one question, and wait from the last one on', async () => {
+test('several short lines become one question, and the wait starts again with each line', async () => {
   await write(trainee, 'היי')
   await db.sql`update autopilot_queue set created_at = now() - interval '1 minute', process_after = now()`
   await Promise.all([
@@ -94,7 +94,7 @@ test('several short lines are one question, and wait from the last one on', asyn
 })
 
 test.each([false, true])(
-  'a question that the coach has answered never comes back with a later line; held: %s',
+  'a question that the coach has answered doesn’t come back with a later line; claimed before the answer: %s',
   async (isHeld) => {
     await write(trainee, 'כואב חזק בכתף')
     await due()
@@ -109,7 +109,7 @@ test.each([false, true])(
   },
 )
 
-test('of two runs at once one answers, and the reply stands with its rows in history and log', async () => {
+test('only one of two parallel runs answers, and the reply is stored with its ledger and log rows', async () => {
   await write(trainee, 'מה אוכלים?')
   expect(await claim()).toEqual([])
   await due()
@@ -133,18 +133,18 @@ test('of two runs at once one answers, and the reply stands with its rows in his
   ])
 })
 
-test('no machine answers after the coach, for a trainee who has left, or once it is switched off', async () => {
+test('nobody gets an automatic reply after the coach’s own, after leaving the coach, or once it is off', async () => {
   const stopped: [string, () => Promise<unknown>][] = [
-    ['he answered', () => write(coach, 'אורז')],
+    ['the coach answered', () => write(coach, 'אורז')],
     [
-      'another coach has him',
+      'the trainee has another coach',
       () => db.sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`,
     ],
     [
       'switched off',
       () => db.as(coach, (sql) => sql`update coaches set autopilot_active = false where email = ${coach}`),
     ],
-    ['the owner removed him', () => db.sql`update coaches set role = 'pending' where email = ${coach}`],
+    ['the owner removed the coach', () => db.sql`update coaches set role = 'pending' where email = ${coach}`],
   ]
   for (const [why, stop] of stopped) {
     for (const isHeld of [false, true]) {
@@ -164,7 +164,7 @@ test('no machine answers after the coach, for a trainee who has left, or once it
   await db.sql`update coaches set role = 'studio_owner' where email = ${coach}`
 })
 
-test('what failed is tried again for an hour, with what was written meanwhile, and then given up', async () => {
+test('a failed reply is tried again for an hour, together with later lines, and then given up', async () => {
   await write(trainee, 'מה אוכלים?')
   await due()
   await claim()
@@ -180,7 +180,7 @@ test('what failed is tried again for an hour, with what was written meanwhile, a
   expect(await queued()).toMatchObject([{ done: true, skipped: true }])
 })
 
-test('what a run that broke off was holding is free after ten minutes', async () => {
+test('a question held by an interrupted run is free again after ten minutes', async () => {
   await write(trainee, 'מה אוכלים?')
   await due()
   await claim()
@@ -207,7 +207,7 @@ describe('hours of automatic replies', () => {
     return { ...row, hours: Math.round(Number(row!.hours)) }
   }
 
-  test('are added to what is left, also after he had switched them off, and begin now when nothing is', async () => {
+  test('are added to the hours left, even after switching off, and begin now if none are left', async () => {
     await db.sql`update coaches set autopilot_until = now() - interval '9 hours' where email = ${coach}`
     expect(await buy(coach, 10)).toMatchObject({ ok: true, balance: 890, until: expect.any(String) })
     expect(await hoursLeft()).toEqual({ hours: 10, autopilot_active: true, autopilot_plan: '10h' })
@@ -222,7 +222,7 @@ describe('hours of automatic replies', () => {
     })
   })
 
-  test('of one press are paid once, however often it is sent', async () => {
+  test('are paid once, however often the request is resent', async () => {
     const press = () => buy(coach, 3, entry)
     const [first, again] = await Promise.all([press(), press()])
     expect([first.balance, again]).toEqual([960, first])
@@ -230,7 +230,7 @@ describe('hours of automatic replies', () => {
     expect(await ledger()).toHaveLength(1)
   })
 
-  test('are not switched on when the wallet does not hold them', async () => {
+  test('are not switched on if the wallet has too few credits', async () => {
     await db.sql`update coaches set autopilot_active = false where email = ${coach}`
     expect(await buy(coach, 100)).toEqual({ ok: false, reason: 'insufficient', balance: 1000 })
     expect(await hoursLeft()).toMatchObject({ autopilot_active: false })

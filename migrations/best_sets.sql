@@ -1,13 +1,13 @@
--- Records: the best set of each trainee under each exercise name. The boards of trainees and coaches answer from it, for
--- nobody may read another trainee's logs, and those of a large team are too many for a page.
+-- The records boards: each trainee's best set under each exercise name. The boards read this table, because nobody may
+-- read another trainee's logs, and a large team has too many logs for a page.
 
 create table if not exists best_sets (
   client_email  text not null references clients (email) on update cascade on delete cascade,
-  exercise_name text not null,                         -- as logged: pages know which names mean one exercise
-  weight        text not null,                         -- as typed, and so are the repetitions
+  exercise_name text not null,                         -- as logged: pages know which names mean the same exercise
+  weight        text not null,                         -- as typed, like the repetitions
   reps          text not null,
-  kilos         double precision not null,             -- the number at the weight's beginning
-  orm           double precision not null,             -- estimated kilograms for one repetition
+  kilos         double precision not null,             -- the number that `weight` begins with
+  orm           double precision not null,             -- estimated weight for one repetition, in kg
   log_date      date not null,
   primary key (client_email, exercise_name)
 );
@@ -17,9 +17,9 @@ alter table best_sets enable row level security;
 drop policy if exists bs_own_sel on best_sets;
 create policy bs_own_sel on best_sets for select to signed_in using (client_email = (select caller_email()));
 
-/* Takes the sets of these logs into account. Weights and repetitions are typed text: only a number at their beginning
-   counts, and nothing that stands there may fail, or the workout would be refused. The estimate is reckoned in the
-   same steps as on the pages (`calc1RM`). */
+/* Updates the best sets with the sets of these logs. Weights and repetitions are typed text, of which only a number at
+   the start counts. No text may cause an error, or the workout couldn't be saved. The estimate is computed in the same
+   steps as on the pages (`oneRepMax`). */
 create or replace function private.add_best_sets(p_logs bigint[]) returns void
 language sql as $$
   insert into best_sets (client_email, exercise_name, weight, reps, kilos, orm, log_date)
@@ -42,8 +42,8 @@ language sql as $$
   where (excluded.orm, excluded.kilos, excluded.log_date) > (best_sets.orm, best_sets.kilos, best_sets.log_date)
 $$;
 
-/* A new log can only raise them. After any other change all logs of whoever it concerns are looked through again:
-   merged, deleted and corrected ones, and those that moved to a new address. */
+/* Keeps the best sets up to date. A new log can only improve them. After any other change, they are computed again from
+   all logs of the trainees concerned: when logs are merged, deleted, corrected, or moved to a new address. */
 create or replace function private.keep_best_sets() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -73,7 +73,7 @@ create or replace trigger trg_best_sets_update after update on workout_logs
 create or replace trigger trg_best_sets_delete after delete on workout_logs
   referencing old table as old_rows for each statement execute function private.keep_best_sets();
 
-/* Who comes to a new coach keeps what he logged, and with it his records. */
+/* Finds the best sets of a trainee who comes to a new coach, because trainees keep their logs. */
 create or replace function private.find_best_sets() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -87,10 +87,10 @@ create or replace trigger trg_find_best_sets after insert on clients
 call private.fill_later('the best sets of earlier logs were found', each => 'clients', portion =>
   'select private.add_best_sets(array(select id from workout_logs where client_email = any ($1)))');
 
--- The boards. What they tell of others has names and no addresses.
+-- The boards. They show other people's names, never their addresses.
 
-/* Does this trainee have a coach, and with the coach a team? Self-serve trainees and applicants don't: their row only names
-   the platform's owner. */
+/* Returns whether a trainee has a coach, and with the coach a team. Self-serve trainees and applicants have none: their
+   row only names the platform's owner. */
 create or replace function private.is_coached(c clients) returns boolean
 language sql stable as $$
   select coalesce(c.coach_email, '') <> '' and c.client_type is distinct from 'freelancer' and private.trains(c)
@@ -116,7 +116,7 @@ language sql stable security definer set search_path = public, pg_temp as $$
 $$;
 grant execute on function coached_among(text[]), team_of(text, date) to server;
 
-/* The trainees of the caller's coach, himself among them. */
+/* Returns the trainees of the caller's coach, including the caller. */
 create or replace function private.my_team() returns setof text
 language sql stable security definer set search_path = public, pg_temp as $$
   select mate.email
@@ -124,7 +124,7 @@ language sql stable security definer set search_path = public, pg_temp as $$
   where me.email = caller_email() and private.is_coached(me) and private.is_coached(mate)
 $$;
 
-/* How a trainee is called among others. */
+/* Returns the name under which others see a trainee. */
 create or replace function private.shown_name(p_name text, p_email text) returns text
 language sql immutable as $$ select coalesce(nullif(btrim(p_name), ''), split_part(p_email, '@', 1)) $$;
 
@@ -137,7 +137,8 @@ language sql stable as $$
   where place <= 3
 $$;
 
-/* Goes from name to name, and reads three rows of each: those of everybody else are millions. */
+/* Returns the best three sets of all people under each name. Goes from name to name and reads only three rows of each,
+   because the table can have millions. */
 create or replace function private.best_of_all() returns setof best_sets
 language sql stable as $$
   with recursive names as (
@@ -151,9 +152,11 @@ language sql stable as $$
     order by orm desc, kilos desc, log_date desc, client_email limit 3) best
 $$;
 
-/* The best three under each name: of a coach's trainees with those that seniors show him ('trainees'), of a trainee's
-   team ('team'), or of everybody, for whoever trains here and the platform's owner ('all'). That is enough for every podium, whichever names
-   mean one exercise. `holder` tells people of one answer apart. */
+/* Returns the best three sets under each exercise name. That is enough for every podium, whichever names mean the same
+   exercise. `holder` numbers the people, so that pages can tell them apart. The boards are
+     trainees  the caller's trainees, and those whom senior coaches show to the caller
+     team      the caller's own team
+     all       everybody. Only the platform's owner and people who train here can see it */
 create or replace function record_holders(p_board text)
 returns table (exercise text, holder int, is_me boolean, name text, coach text, weight text, reps text,
                orm double precision, log_date date)
@@ -169,7 +172,7 @@ declare
     when 'trainees' then array(select my_trainees() union select deputy_trainees())
     else '{}' end;
 begin
-  -- On a board with gaps, anybody's set would be a record.
+  -- On an incomplete board, any set could look like a record.
   if not private.is_filled('the best sets of earlier logs were found') then
     raise exception 'טבלת השיאים עוד מתעדכנת. אפשר לנסות שוב בעוד כמה דקות';
   end if;
@@ -182,14 +185,14 @@ begin
       from (select * from private.best_of_all() where of_all union all select * from private.best_among(people)) b
       join clients c on c.email = b.client_email
       left join clients coach on coach.email = c.coach_email
-      offset 0 -- names first: whole rows of people would be sorted otherwise
+      offset 0 -- computes the names first, so that whole rows of people aren't sorted
     ) held
     order by exercise_name collate "C", orm desc, kilos desc, log_date desc, client_email;
 end $$;
 
-/* The caller's place in an exercise that is logged under these names: behind all whose estimate is higher. Among
-   everybody these can be a hundred thousand. Under one name each of them stands once; under several they are told
-   apart by numbers, since their addresses take five times as long to sort. */
+/* Returns the caller's rank in an exercise that is logged under these names. Everybody with a higher estimate comes
+   first, and on the board `all` these can be a hundred thousand. Under a single name each person has one row. Under
+   several names people are counted by a hash, because their addresses take five times as long to sort. */
 create or replace function record_rank(p_exercises text[], p_board text) returns int
 language plpgsql stable security definer set search_path = public, pg_temp as $$
 declare
@@ -209,7 +212,7 @@ begin
           where client_email = any (team) and exercise_name = any (p_exercises) and orm > mine);
 end $$;
 
-/* The steps that the caller's team typed in on a day: his own, and the best three of the others. */
+/* Returns the steps that the caller's team entered for a day: the caller's own, and the best three of the others. */
 create or replace function team_steps(p_day date) returns table (is_me boolean, name text, steps int)
 language plpgsql stable security definer set search_path = public, pg_temp as $$
 #variable_conflict use_column

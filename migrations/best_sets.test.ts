@@ -79,7 +79,7 @@ const best = async (email = trainee) =>
     ]),
   )
 
-test('whatever was typed, the workout is stored; a set counts by the numbers at its beginning, as on the pages', async () => {
+test('any typed text can be saved, and a set counts by the numbers at its start, as on the pages', async () => {
   const typed: [Typed, Typed][] = [
     ['82.5 ק״ג', '8-10'],
     ['72,5', '8'],
@@ -115,7 +115,7 @@ test('whatever was typed, the workout is stored; a set counts by the numbers at 
   expect(Object.keys(await best())).toEqual(Object.keys(found))
 })
 
-test('estimates round as on the pages, whatever the weight', async () => {
+test('estimates are rounded as on the pages, whatever the weight', async () => {
   const typed = Array.from({ length: 1200 }, (_, i) => [`${(i % 400) * 1.25}`, `${1 + (i % 29)}`] as const)
   await log(trainee, '2026-03-01', Object.fromEntries(typed.map((set, i) => [`${i}`, sets([...set])])))
   const found = await best()
@@ -123,13 +123,13 @@ test('estimates round as on the pages, whatever the weight', async () => {
   expect(differing).toEqual([])
 })
 
-test('of equal estimates the heavier set stays, of equal sets the later one', async () => {
+test('of equal estimates the heavier set counts, and of equal sets the later one', async () => {
   await log(trainee, '2026-03-01', { סקוואט: sets(['87.5', '10'], ['100', '5']), מתח: sets(['10', '5']) })
   await log(trainee, '2026-03-08', { סקוואט: sets(['87.5', '10']), מתח: sets(['10', '5']) })
   expect(await best()).toEqual({ סקוואט: ['100', '5', 116.7, '03-01'], מתח: ['10', '5', 11.7, '03-08'] })
 })
 
-test('deleted, corrected and merged logs change the records', async () => {
+test('deleting, correcting or merging logs updates the records', async () => {
   const heavy = await log(trainee, '2026-03-01', { סקוואט: sets(['140', '5']), מתח: sets(['10', '5']) })
   const light = await log(trainee, '2026-03-02', { סקוואט: sets(['100', '5']) })
   await db.as(trainee, (sql) => sql`delete from workout_logs where id = ${heavy}`)
@@ -148,12 +148,12 @@ test('deleted, corrected and merged logs change the records', async () => {
   expect(await best()).toEqual({ סקוואט: ['110', '5', 128.3, '03-02'] })
 })
 
-test('records move with their trainee to a new address, go when his coach removes him, and come back with him', async () => {
+test('records move with a trainee to a new address, are removed with the trainee, and return with them', async () => {
   const [old, moved] = ['moving@example.test', 'moved@example.test']
   const row = { email: old, coach_email: coach, ...period }
   await db.sql`insert into clients ${db.sql(row)}`
   await db.sql`insert into workout_logs (client_email, log_date, exercises) values
-    (${moved}, '2026-02-01', ${db.sql.json([{ name: 'סקוואט', sets: sets(['200', '1']) }])})` // of somebody who is gone
+    (${moved}, '2026-02-01', ${db.sql.json([{ name: 'סקוואט', sets: sets(['200', '1']) }])})` // of an earlier trainee
   expect(await best(moved)).toEqual({})
   await log(old, '2026-03-01', { סקוואט: sets(['100', '5']) })
   await db.as(coach, (sql) => sql`select rename_client_email(${old}, ${moved})`)
@@ -178,7 +178,7 @@ async function teams() {
     (${otherTrainee}, '2026-03-04', 20000), (${coach}, '2026-03-04', 15000)`
 }
 
-test('each board shows the best three of whom it is about, by name and never by address', async () => {
+test('each board shows the best three of its own people, by name and never by address', async () => {
   await teams()
   const board = (who: string, of: string) =>
     db.as(who, async (sql) => {
@@ -211,7 +211,7 @@ test('each board shows the best three of whom it is about, by name and never by 
   for (const who of ['guest', 'server']) await expect(board(who, 'all')).rejects.toThrow('permission denied')
 })
 
-test('one trainee is one holder under all his names, and his rank counts those who are strictly better', async () => {
+test('a trainee is one holder under all exercise names, and only better people count for their rank', async () => {
   await teams()
   const holders = await db.as(
     trainee,
@@ -228,7 +228,7 @@ test('one trainee is one holder under all his names, and his rank counts those w
   expect([await rank(trainee, names, 'team'), await rank(trainee, names, 'all')]).toEqual([1, 3])
 })
 
-test("the day's steps are those of his team, and his own", async () => {
+test('team_steps returns the steps of the caller and of their team', async () => {
   await teams()
   const steps = (who: string) =>
     db.as(who, async (sql) => {

@@ -1,14 +1,14 @@
--- All money of one trainee in one question, for his card. What the caller may not read is not in it: a deputy gets the
--- schedule and his own share.
+-- Returns all money matters of one trainee in one request, for the trainee's card. The caller gets only what they may
+-- read: a deputy gets the payment schedule and their own share.
 
-/* The split that a trainee's next receipt carries, for his coach and the deputies who see him. */
+/* Returns the split that the trainee's next receipt will carry, for the trainee's coach and deputies. */
 create or replace function next_split(p_client text) returns bigint
 language sql stable security definer set search_path = public, pg_temp as $$
   select s.id from clients c, private.split_on_receipts(c.email, c.coach_email) s
   where c.email = p_client and (c.coach_email = as_coach() or is_deputy_client(c.email) or is_admin())
 $$;
 
-/* The same for all trainees of the caller. */
+/* Returns these splits for all trainees of the caller. */
 create or replace function next_splits() returns setof coaching_splits
 language sql stable security definer set search_path = public, pg_temp as $$
   select s.* from clients c, private.split_on_receipts(c.email, c.coach_email) s where c.coach_email = as_coach()
@@ -17,9 +17,9 @@ $$;
 drop function if exists client_money(text);
 create or replace function client_money(
   p_client text,
-  out payments client_payments[],                      -- the schedule, brought in line with his plan first
+  out payments client_payments[],                      -- the schedule, first updated to match the trainee's plan
   out splits coaching_splits[],
-  out next_split bigint,                               -- the one that the next receipt carries
+  out next_split bigint,                               -- the split for the next receipt
   out package client_packages,                         -- the newest
   out ledger client_debt_transactions[],               -- newest first
   out receipts receipts[]                              -- newest first

@@ -1,13 +1,13 @@
--- What a coach may do is his role. The platform's owner gives it, and removes coaches.
+-- Coaches' roles, which decide what a coach may do. The platform's owner assigns the roles and removes coaches.
 
-/* The owner gives a coach a role, and what comes with it: a studio's owner gets his studio and at least 2,500 credits, and
-   with his first role whoever brought him gets 500. `done` is false, and nothing happens, when his role is another one by
-   now than `p_shown`. */
+/* Gives a coach a role, for the owner. A studio's owner also gets a studio, and credits up to a balance of 2,500. With a
+   coach's first role, whoever referred them gets 500 credits. `done` is false, and nothing changes, if the coach's role
+   is no longer `p_shown`. */
 create or replace function set_coach_role(
   p_coach text, p_role text, p_shown text,
   out done boolean, out role text,
-  out credited int,                                    -- to the new owner of a studio
-  out rewarded text                                    -- the name of whoever brought him
+  out credited int,                                    -- credits added for a studio's owner
+  out rewarded text                                    -- the name of whoever referred the coach
 )
 language plpgsql security definer set search_path = public, pg_temp as $$
 #variable_conflict use_column
@@ -42,8 +42,8 @@ begin
   end if;
 end $$;
 
-/* With a coach his coming meetings and his studio's classes fall through: nobody would hold them, and punch cards would
-   pay for them. */
+/* Cancels a removed coach's upcoming meetings, and their studio's classes. Nobody would hold them, and punch cards would
+   still be charged for them. */
 create or replace function private.call_off() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -58,7 +58,7 @@ end $$;
 
 create or replace trigger trg_call_off after delete on coaches for each row execute function private.call_off();
 
-/* The coaches who signed up with the caller's code. */
+/* Returns the coaches who signed up with the caller's referral code. */
 create or replace function brought_coaches() returns table (name text, is_active boolean, referral_rewarded boolean)
 language sql stable security definer set search_path = public, pg_temp as $$
   select private.shown_name(c.name, c.email), coalesce(c.role not in ('', 'pending'), false), c.referral_rewarded

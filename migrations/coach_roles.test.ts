@@ -4,7 +4,7 @@ import { coach, deputy, otherCoach, otherTrainee, owner, trainee } from '../test
 
 const db = await smallWorld()
 
-test('who works as what: studio, credits and the reward for who brought him come with it, once', async () => {
+test('a new role brings a studio, credits and the reward for whoever referred the coach, only once', async () => {
   const give = (role: string, shown: string | null, me = owner) =>
     db.as(
       me,
@@ -31,7 +31,7 @@ test('who works as what: studio, credits and the reward for who brought him come
   await expect(give('senior', 'regular', deputy)).rejects.toThrow('רק בעל הפלטפורמה')
 })
 
-test('with a coach whom the owner removes, his meetings and classes fall through, and his studio is closed', async () => {
+test('removing a coach cancels their meetings and classes, and closes their studio', async () => {
   const row = { client_email: trainee, coach_email: coach }
   await db.sql`insert into coach_meetings ${db.sql([
     { ...row, starts_at: '2099-03-01' },

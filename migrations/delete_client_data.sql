@@ -1,7 +1,7 @@
--- A trainee's account is deleted: all that was kept for him goes. What he wrote to his group and community stays.
+-- Deletes what is stored about a trainee, when their account is deleted. Their group messages and community posts stay.
 
-/* Deletes every row that is kept under a trainee's address, in whatever table, and tells how many there were.
-   The server calls it once it has asked who may. */
+/* Deletes a trainee's rows in all tables and returns how many there were in each. The server calls this after it has
+   checked who may do it. */
 create or replace function delete_client_data(p_email text) returns jsonb
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -11,7 +11,7 @@ declare
   nobody  constant text := 'deleted-' || left(gen_random_uuid()::text, 8);
 begin
   if coalesce(trim(p_email), '') = '' then raise exception 'p_email is required'; end if;
-  -- His questionnaire came from outside, so its files lie in nobody's folder.
+  -- The questionnaire was sent without an account, so its files are in nobody's folder.
   delete from storage.files where (bucket, path) in (
     select split_part(link, '/', 1), substr(link, position('/' in link) + 1)
     from intake_forms, storage.links_in(concat_ws(' ', pdf_url, payment_proof_url)) link where email = p_email);
@@ -23,18 +23,18 @@ begin
         ('intake_forms', 'email'), ('referrals', 'referrer_email'), ('referrals', 'referee_email'),
         ('token_requests', 'coach_email')))
     group by attrelid
-    order by attrelid <> 'studio_waitlist'::regclass -- or the places he leaves would come back to him
+    order by attrelid <> 'studio_waitlist'::regclass -- first, or it would give the trainee their places back
   loop
     execute format('delete from %s where %s', place.name, place.is_his) using p_email;
     get diagnostics deleted = row_count;
     if deleted > 0 then counts := counts || jsonb_build_object(place.name::text, deleted); end if;
   end loop;
-  -- A sponsor's commission rests on what came in from the trainee, so the payments stay, under nobody's name.
+  -- A sponsor's commission depends on the payments that came in from the trainee, so these stay, but without the name.
   update presenter_referrals set referred_name = 'חשבון שנמחק', referred_email = nobody where referred_email = p_email;
   update presenter_payments set referred_email = nobody where referred_email = p_email;
   delete from clients where email = p_email;
   get diagnostics deleted = row_count;
-  delete from private.former_coaches where client_email = p_email; -- nothing is left to open again
+  delete from private.former_coaches where client_email = p_email; -- no data is left to come back to
   delete from private.answers where caller_email = p_email;
   return counts || jsonb_build_object('clients', deleted);
 end $$;

@@ -15,7 +15,7 @@ import { testDatabase } from '../tests/database.ts'
 const db = await testDatabase()
 afterAll(() => db.close())
 
-test('the owner is known by the one setting, in any case of letters, and nobody is while it is empty', async () => {
+test('the owner is the address in the settings, in upper or lower case; without one, nobody is', async () => {
   const isAdmin = () => db.as('Boss@example.test', async (sql) => (await sql`select is_admin()`)[0]!.is_admin)
   expect(await isAdmin()).toBe(false)
   await db.sql`update private.settings set admin_email = 'boss@example.test'`
@@ -23,18 +23,18 @@ test('the owner is known by the one setting, in any case of letters, and nobody 
   await expect(db.as('guest', (sql) => sql`select is_admin()`)).rejects.toThrow('permission denied')
 })
 
-test('every file of the folder is applied', async () => {
+test('every file in the folder is applied', async () => {
   const files = (await readdir(import.meta.dirname)).filter((name) => name.endsWith('.sql'))
   expect((await migrationFiles()).sort()).toEqual(files.sort())
 })
 
-test('every table asks its row rules', async () => {
+test('every table has row rules', async () => {
   const open = await db.sql`
     select relname from pg_class where relnamespace = 'public'::regnamespace and relkind in ('r', 'p') and not relrowsecurity`
   expect(open.map((table) => table.relname)).toEqual([])
 })
 
-test('every table stands in a list of who may do what', async () => {
+test('every table is in a list of who may read, insert, update and delete', async () => {
   const tests = (await readdir(import.meta.dirname)).filter((name) => name.endsWith('.test.ts'))
   const lists = await Promise.all(tests.map((name) => readFile(`${import.meta.dirname}/${name}`, 'utf8')))
   const tables = await db.sql`select tablename as name from pg_tables where schemaname = 'public'`
@@ -42,7 +42,7 @@ test('every table stands in a list of who may do what', async () => {
   expect(missing).toEqual([])
 })
 
-test('every table limits what it holds, and watches the files that it names', async () => {
+test('every table limits its values, and watches the files that it links to', async () => {
   const open = await db.sql`
     select relname as name from pg_class t where relnamespace = 'public'::regnamespace and relkind = 'r' and (
       not exists (select from pg_constraint where conrelid = t.oid and conname like 'limits_%')
@@ -51,7 +51,7 @@ test('every table limits what it holds, and watches the files that it names', as
   expect(open).toEqual([])
 })
 
-test('every table that people may write says which columns: `call private.people_write(…)`', async () => {
+test('every table that people can write to names the columns: `call private.people_write(…)`', async () => {
   const silent = await db.sql`
     select distinct relname from pg_policy join pg_class on pg_class.oid = polrelid
     where relnamespace = 'public'::regnamespace and polcmd in ('*', 'a', 'w')
@@ -59,7 +59,7 @@ test('every table that people may write says which columns: `call private.people
   expect(silent).toEqual([])
 })
 
-test('guests read the shared libraries and call what a sign-up page needs, nothing else', async () => {
+test('guests can read the shared libraries and call what a sign-up page needs, and nothing else', async () => {
   const readable = await db.sql`
     select relname as name from pg_class
     where relnamespace = 'public'::regnamespace and relkind in ('r', 'v', 'm', 'p')
@@ -84,7 +84,7 @@ test('guests read the shared libraries and call what a sign-up page needs, nothi
   ])
 })
 
-test('jobs and removals are no business of a signed-in person, and the server calls only what is its own', async () => {
+test('people can’t call jobs and removals, and the server can call only what is meant for it', async () => {
   const open = await proceduresOf('signed_in')
   const closed = [
     'run_auto_renewals',
@@ -130,8 +130,8 @@ test('jobs and removals are no business of a signed-in person, and the server ca
   ])
 })
 
-test('a procedure asks first who calls', async () => {
-  // Not the sets that row rules ask for, like my_trainees(): nobody's are empty.
+test('every procedure first checks who is calling', async () => {
+  // Leaves out the sets that row rules use, such as my_trainees(). For an unknown caller they are empty.
   const procedures = await db.sql`
     select proname as name, format('%I(%s)', proname, array_to_string(array_fill('null'::text, array[pronargs]), ', ')) as call
     from pg_proc join pg_language on pg_language.oid = prolang
@@ -156,14 +156,14 @@ test('a procedure asks first who calls', async () => {
   })
 })
 
-test("a procedure with its owner's rights looks for names in fixed places", async () => {
+test('every procedure with its owner’s rights has a fixed search path', async () => {
   const loose = await db.sql`
     select proname from pg_proc where prosecdef and pronamespace in ('public'::regnamespace, 'private'::regnamespace)
       and not coalesce(proconfig::text like '%search_path=public, pg_temp%', false)`
   expect(loose.map((procedure) => procedure.proname)).toEqual([])
 })
 
-/** Procedures of ours that this role may call. */
+/** Returns our own procedures that a role may call. */
 async function proceduresOf(role: string): Promise<string[]> {
   const rows = await db.sql`
     select distinct proname from pg_proc p
@@ -173,7 +173,7 @@ async function proceduresOf(role: string): Promise<string[]> {
   return rows.map((row) => row.proname)
 }
 
-test('an older installation comes up to date by itself: every row stays, and what was emptied stays empty', async () => {
+test('an older database is updated by itself: every row stays, and tables that were emptied stay empty', async () => {
   const dataDir = await mkdtemp(join(tmpdir(), 'upgrade-'))
   await fillExample(db.sql, readSettings({ DATA_DIR: dataDir, DATABASE_URL: db.url }))
   await db.sql`delete from recipes`
@@ -190,12 +190,12 @@ test('an older installation comes up to date by itself: every row stays, and wha
   await rm(dataDir, { recursive: true })
 }, 60_000)
 
-test('tables as earlier versions left them come up to date: a procedure keeps the names of its parameters', async () => {
+test('databases of earlier versions can be updated, so no procedure may rename its parameters', async () => {
   const git = async (...words: string[]) =>
     (await promisify(execFile)('git', words, { cwd: import.meta.dirname, maxBuffer: 2 ** 24 })).stdout
-  // None without a history.
+  // Empty without a git history.
   const versions = (await git('log', '--format=%h', '--', 'order.txt').catch(() => '')).trim().split('\n')
-  const earlier = [1, 4, versions.length - 1].flatMap((place) => versions[place] || [])
+  const earlier = [1, 4, versions.length - 1].flatMap((index) => versions[index] || [])
   for (const version of new Set(earlier)) {
     const { url, drop } = await temporaryDatabase('earlier', { ...inject('migrated'), name: 'template1' })
     const sql = postgres(url, { max: 1, onnotice: () => {} })
@@ -211,7 +211,7 @@ test('tables as earlier versions left them come up to date: a procedure keeps th
   }
 }, 60_000)
 
-test('a changed file is applied again with those behind it: all of them, or none', async () => {
+test('a changed file is applied again with all files below it, or none of them is', async () => {
   const before = await everything()
   await db.sql`update private.migrations set checksum = 'of an earlier version' where name = 'payments.sql'`
   await db.sql`drop function build_payment_schedule(text)`
@@ -227,7 +227,7 @@ test('a changed file is applied again with those behind it: all of them, or none
   expect(await changesSince(before)).toEqual({ gone: [], added: [] })
 }, 60_000)
 
-test('a database that lost its row rules, as a dump does where the roles are missing, gets them back', async () => {
+test('a database that lost its row rules, like a dump restored without the roles, gets them back', async () => {
   const before = await everything()
   await db.sql`drop owned by guest, signed_in, server`
   expect((await changesSince(before)).gone.length).toBeGreaterThan(100)
@@ -236,7 +236,7 @@ test('a database that lost its row rules, as a dump does where the roles are mis
   expect(await migrate(db.sql)).toEqual([])
 }, 60_000)
 
-test('a backup that was loaded without its rights answers every role like a fresh database', async () => {
+test('a backup restored without privileges gives every role the same rights as a fresh database', async () => {
   const sources = ['fresh', 'loaded'].map((name) =>
     temporaryDatabase(name, { ...inject('migrated'), name: 'template1' }),
   )
@@ -253,7 +253,7 @@ test('a backup that was loaded without its rights answers every role like a fres
   const mayDelete = async () =>
     (await restored`select has_function_privilege('guest', 'delete_client_data(text)', 'execute') as may`)[0]!
       .may
-  expect(await mayDelete()).toBe(true) // so it comes out of the backup
+  expect(await mayDelete()).toBe(true) // the backup had lost this restriction
   await migrate(restored)
   expect(await mayDelete()).toBe(false)
   const [before, after] = [await everything(fresh!.url), await everything(loaded!.url)]
@@ -262,7 +262,7 @@ test('a backup that was loaded without its rights answers every role like a fres
   await Promise.all([fresh!.drop(), loaded!.drop()])
 }, 60_000)
 
-test('a user who may not take on the roles serves nobody, and is told what to run', async () => {
+test('a database user who can’t take on the roles gets an error that says what to run', async () => {
   const name = `second_${process.pid}`
   await db.sql.unsafe(`create role ${name} login password 'x'`)
   await db.sql.unsafe(`create database ${name} owner ${name}`)
@@ -280,7 +280,7 @@ test('a user who may not take on the roles serves nobody, and is told what to ru
   }
 }, 60_000)
 
-test('a column that was written into a table’s first statement later is told, not missed at night', async () => {
+test('a column added to the first statement of an existing table gives an error that says what to write', async () => {
   await db.sql`update private.migrations set checksum = 'of an earlier version' where name = 'nutrition.sql'`
   await db.sql`alter table recipes drop column prep_time`
   await expect(migrate(db.sql)).rejects.toThrow('alter table recipes add column if not exists prep_time')
@@ -288,7 +288,7 @@ test('a column that was written into a table’s first statement later is told, 
   await migrate(db.sql)
 })
 
-test('while somebody keeps a table, everybody else reads and writes, and the migration waits for its moment', async () => {
+test('while somebody locks a table, others can still read and write, and the migration waits', async () => {
   await db.sql`update private.migrations set checksum = 'of an earlier version'`
   const reader = await db.sql.reserve()
   await reader`begin`
@@ -306,7 +306,7 @@ test('while somebody keeps a table, everybody else reads and writes, and the mig
   await patient.end()
 }, 60_000)
 
-test('an index is made before all else waits, also one whose making was broken off', async () => {
+test('indexes are built before the migration, also one whose earlier build was interrupted', async () => {
   await db.sql`update private.migrations set checksum = 'of an earlier version' where name = 'payments.sql'`
   await db.sql`update pg_index set indisvalid = false where indexrelid = 'idx_payments_client'::regclass`
   await migrate(db.sql)
@@ -315,7 +315,7 @@ test('an index is made before all else waits, also one whose making was broken o
   expect(index).toEqual({ indisvalid: true })
 })
 
-test('what goes through many rows is done afterwards: in portions, on from where it stood, and once', async () => {
+test('large tables are filled after the migration: in batches, continuing where it stopped, and only once', async () => {
   const seen = async () => (await db.sql`select array_agg(name order by id) as names from seen`)[0]!.names
   const isFilled = async () => (await db.sql`select private.is_filled('all were seen') as filled`)[0]!.filled
   const later = () =>
@@ -336,16 +336,16 @@ test('what goes through many rows is done afterwards: in portions, on from where
   await db.sql`drop table listed, seen`
 })
 
-test('what may happen only once leaves a mark that it has', async () => {
+test('first_time is true only once', async () => {
   const ask = async () => (await db.sql`select private.first_time('a table was filled') as first`)[0]!.first
   expect([await ask(), await ask()]).toEqual([true, false])
 })
 
-/** Structure, rights and rows of the whole database, line by line. */
+/** Returns the structure, rights and rows of the whole database, line by line. */
 async function everything(url = db.url): Promise<string[]> {
   const args = ['--exclude-table-data=private.migrations', url]
   const { stdout } = await promisify(execFile)('pg_dump', args, { maxBuffer: 2 ** 28 })
-  return stdout.split('\n').filter((line) => !/^\\(un)?restrict /.test(line)) // a new random word in every dump
+  return stdout.split('\n').filter((line) => !/^\\(un)?restrict /.test(line)) // different in every dump
 }
 
 async function changesSince(before: string[]) {

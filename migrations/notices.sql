@@ -1,10 +1,12 @@
--- What the system tells people: the coach's bell, pushes, broadcasts and warnings of trainees about to leave.
+-- What the system tells people: notifications in the coach panel, pushes, scheduled messages, and warnings about
+-- trainees who may leave.
 
--- The bell. Its rows are part of the record, so coaches mark them read and only the owner deletes them.
+-- Notifications in the coach panel. They are kept as a record: coaches can mark them as read, and only the owner can
+-- delete them.
 create table if not exists coach_notifications (
   id           bigint generated always as identity primary key,
-  coach_email  text not null,                          -- who is told: a coach or the owner
-  client_email text,                                   -- whom it is about
+  coach_email  text not null,                          -- who is notified: a coach or the owner
+  client_email text,                                   -- who it is about
   client_name  text,
   read         boolean default false,
   data         jsonb,                                  -- {kind, …}; a finished workout has no kind
@@ -28,7 +30,7 @@ drop policy if exists notif_client_ins on coach_notifications;
 create policy notif_client_ins on coach_notifications for insert to signed_in with check (
   client_email = (select caller_email()) and coach_email = (select my_coach()));
 
--- What he told himself he may read: the key of its press is looked for among such rows.
+-- Trainees can read the notifications that they sent with a key. A repeated insert needs to find the earlier row.
 drop policy if exists notif_client_sel on coach_notifications;
 create policy notif_client_sel on coach_notifications for select to signed_in using (
   client_email = (select caller_email()) and entry is not null);
@@ -39,7 +41,7 @@ create policy notif_admin_sel on coach_notifications for select to signed_in usi
 drop policy if exists notif_admin_del on coach_notifications;
 create policy notif_admin_del on coach_notifications for delete to signed_in using ((select is_admin()));
 
--- One device a person, the latest. Nobody reads another's: pushes are sent by server functions.
+-- One device per person, the latest. People can read only their own row, because server functions send the pushes.
 create table if not exists push_tokens (
   user_email          text primary key,
   onesignal_player_id text,
@@ -62,7 +64,7 @@ drop policy if exists pt_own_del on push_tokens;
 create policy pt_own_del on push_tokens for delete to signed_in using (
   user_email = (select caller_email()) or (select is_admin()));
 
-/* What a device shows is for whoever registered on it last, also when the one before him left without signing out. */
+/* Assigns a device to whoever registered on it last, even if the previous person left without signing out. */
 create or replace function private.take_over_device() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -75,17 +77,17 @@ drop trigger if exists trg_take_over_device on push_tokens;
 create trigger trg_take_over_device after insert or update of onesignal_player_id on push_tokens
   for each row when (new.onesignal_player_id <> '') execute function private.take_over_device();
 
--- Messages to all trainees, once or every day. The coach panel sends what is due while it is open.
+-- Messages to all of a coach's trainees, once or every day. The coach panel sends those that are due while it is open.
 create table if not exists scheduled_messages (
   id             bigint generated always as identity primary key,
   coach_email    text not null,
   message        text,
   recurring      boolean,
-  time_of_day    text,                                 -- HH:MM, of a daily one
-  scheduled_time timestamptz,                          -- of a daily one: when it was saved
+  time_of_day    text,                                 -- HH:MM, for a daily message
+  scheduled_time timestamptz,                          -- for a daily message: when it was saved
   sent           boolean not null default false,
   last_sent_date date,
-  send_time      text,                                 -- this and the next: of an earlier design, unused
+  send_time      text,                                 -- unused, like the next column: from an earlier design
   days_of_week   int[]
 );
 create index if not exists idx_sched_msgs_coach_time on scheduled_messages (coach_email, scheduled_time);
@@ -98,7 +100,7 @@ drop policy if exists sm_coach on scheduled_messages;
 create policy sm_coach on scheduled_messages for all to signed_in using (
   coach_email = (select caller_email()) or (select is_admin()));
 
--- Trainees who seem about to leave, found every day by the churn check.
+-- Warnings about trainees who may leave. The daily churn check adds them.
 create table if not exists churn_alerts (
   id                bigint generated always as identity primary key,
   coach_email       text not null,
@@ -149,8 +151,8 @@ language sql stable security definer set search_path = public, pg_temp set timez
 $$;
 create index if not exists idx_churn_alerts_client on churn_alerts (client_email, created_at);
 
-/* Warns a coach of a trainee who seems about to leave, in his list and at his bell, and answers the alert's id. Once in
-   five days: whoever comes later gets none. */
+/* Warns a coach about a trainee who may leave, with an alert and a notification. Returns the alert's id, or null if
+   there was already an alert in the last five days. */
 create or replace function add_churn_alert(p_client text, p_score int, p_reasons text[], p_message text) returns bigint
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare

@@ -100,7 +100,7 @@ whoMay(db, {
   },
 })
 
-test('nobody leaves an activity row under another address', async () => {
+test('nobody can add an activity row under another address', async () => {
   const insert = db.as(
     coach,
     (sql) => sql`insert into coach_activity (coach_email, event) values (${otherCoach}, 'copy')`,
@@ -108,7 +108,7 @@ test('nobody leaves an activity row under another address', async () => {
   await expect(insert).rejects.toThrow('row-level security')
 })
 
-test('a device shows the notices of whoever registered on it last', async () => {
+test('a device shows the notifications of whoever registered on it last', async () => {
   const register = (who: string, device: string) =>
     db.as(
       who,
@@ -127,14 +127,14 @@ test('a device shows the notices of whoever registered on it last', async () => 
   ])
 })
 
-test('a coach marks a notice read and an alert done, and rewrites neither', async () => {
+test('a coach can mark a notification as read and an alert as done, but can’t rewrite them', async () => {
   for (const column of ['coach_notifications set data', 'churn_alerts set client_name'])
     await expect(db.as(coach, (sql) => sql.unsafe(`update ${column} = null`))).rejects.toThrow(
       'permission denied',
     )
 })
 
-test('a trainee tells his coach once, however often it is sent, and reads nothing else', async () => {
+test('a notification that a trainee resends is stored once, and the trainee can’t read any others', async () => {
   const entry = '00000000-0000-0000-0000-000000000001'
   await db.sql`insert into coach_notifications ${db.sql({ coach_email: otherCoach, client_email: otherTrainee })}`
   const tell = () =>
@@ -147,7 +147,7 @@ test('a trainee tells his coach once, however often it is sent, and reads nothin
   expect([await tell(), await tell()]).toEqual([[{ entry }], [{ entry }]])
 })
 
-test('a coach sees the meetings his deputy set, and nobody meets a trainee out of his reach', async () => {
+test('a coach sees a deputy’s meetings, and nobody can meet a trainee who isn’t theirs', async () => {
   const meet = (who: string, client: string, more = {}) =>
     db.as(who, (sql) => {
       const row = { coach_email: who, client_email: client, starts_at: '2026-03-01T10:00Z', ...more }
@@ -161,7 +161,7 @@ test('a coach sees the meetings his deputy set, and nobody meets a trainee out o
     await expect(meet(coach, trainee, wrong)).rejects.toMatchObject({ code: '23514' })
 })
 
-test('a coach calls off a meeting that his deputy set, changes nothing else in it, and hears when he may not', async () => {
+test('a coach can cancel a deputy’s meeting, but gets an error for any other change', async () => {
   const [row] =
     await db.sql`insert into coach_meetings ${db.sql({ coach_email: deputy, client_email: trainee, starts_at: '2099-03-01T10:00Z' })}
     returning id`
@@ -180,7 +180,7 @@ test('a coach calls off a meeting that his deputy set, changes nothing else in i
   ])
 })
 
-test('whoever removes a trainee calls off what they had ahead', async () => {
+test('removing a trainee cancels their upcoming meetings', async () => {
   await db.sql`delete from coach_meetings`
   const removed = {
     email: 'removed@example.test',
@@ -203,7 +203,7 @@ test('whoever removes a trainee calls off what they had ahead', async () => {
   ])
 })
 
-test('a trainee who seems about to leave is told of once in five days, whoever finds him', async () => {
+test('a coach is warned about a trainee once in five days, even by two parallel runs', async () => {
   const alert = () =>
     db.as('server', async (sql) => {
       const [row] = await sql`select add_churn_alert(${trainee}, 70, ${['לא נכנס']}, 'חזרי אלינו')::int as id`
@@ -222,7 +222,7 @@ test('a trainee who seems about to leave is told of once in five days, whoever f
   expect(await alert()).not.toBeNull()
 })
 
-test('the newest sign of life of each trainee counts, however old it is', async () => {
+test('signs_of_life returns each trainee’s newest activity, however old it is', async () => {
   const signs = () =>
     db.as(
       'server',
@@ -253,7 +253,7 @@ test('the newest sign of life of each trainee counts, however old it is', async 
   await db.sql`update clients set frozen_until = null, coaching_end = '2099-12-31'`
 })
 
-test('the owner’s bell rings once in ten minutes for the same alarm of one coach, and the trail keeps each', async () => {
+test('the owner is notified of the same alert once in ten minutes, and the audit trail keeps every one', async () => {
   const raise = (event = 'rapid_access') =>
     db.as('server', async (sql) => {
       const [row] =
@@ -270,7 +270,7 @@ test('the owner’s bell rings once in ten minutes for the same alarm of one coa
   ])
 })
 
-test('the owner reads what each coach did, whoever wants looking at first', async () => {
+test('the owner sees what each coach did, most alerts first', async () => {
   await db.sql`truncate coach_activity`
   const event = (coach_email: string, event: string, severity = 'info') => ({ coach_email, event, severity })
   await db.sql`insert into coach_activity ${db.sql([
@@ -292,7 +292,7 @@ test('the owner reads what each coach did, whoever wants looking at first', asyn
   expect(await counts(coach)).toEqual([])
 })
 
-test('the owner closes all reports on a post, with it or without', async () => {
+test('the owner closes all reports on a post, whether the post is removed or kept', async () => {
   await db.sql`truncate feed_reports`
   const report = (post_id: number, reporter_email: string) => ({ post_id, reporter_email, reason: 'אחר' })
   const [post] =
@@ -310,7 +310,7 @@ test('the owner closes all reports on a post, with it or without', async () => {
   expect(await db.sql`select id::int from feed_posts where id in (900, ${post!.id})`).toEqual([{ id: 900 }])
 })
 
-test('likes are read with their post, given in one’s own name, and go with it', async () => {
+test('likes can be read with their post, are given under one’s own address, and are deleted with the post', async () => {
   const [post] = await db.sql`
     insert into feed_posts (coach_email, author_email) values (${coach}, ${trainee}) returning id::int`
   const like = (who: string, user = who) =>
@@ -331,7 +331,7 @@ test('likes are read with their post, given in one’s own name, and go with it'
   ])
 })
 
-test('a report names the author and the coach of its post, whoever the reporter names', async () => {
+test('a report names the author and coach of its post, whoever the reporter named', async () => {
   const stranger = { post_author: otherTrainee, coach_email: otherCoach }
   const report = { post_id: 900, reporter_email: owner, reason: 'אחר', ...stranger }
   await db.as(owner, (sql) => sql`insert into feed_reports ${sql(report)}`)

@@ -1,8 +1,8 @@
--- Trainees without a coach: they ask for the track, sign terms, buy credits of the platform's owner, save what they
--- build for themselves, and see the coaches whom he recommends. Their row has the owner as its coach, so every
--- other rule holds for them as it stands.
+-- Self-serve trainees, who train without a coach. They ask for a track, sign the terms, buy credits from the platform's
+-- owner, save the plans that they build, and see the coaches whom the owner recommends. Their row names the owner as
+-- their coach, so all other rules apply to them unchanged.
 
-/* So many working days later. Friday and Saturday are none: from a Thursday, the next one is Sunday. */
+/* Adds working days to a date. Friday and Saturday don't count: the working day after a Thursday is Sunday. */
 create or replace function add_business_days(p_from date, p_days int) returns date
 language sql immutable parallel safe as $$
   select case when coalesce(p_days, 0) <= 0 then p_from
@@ -10,7 +10,8 @@ language sql immutable parallel safe as $$
   from (select extract(dow from p_from)::int as weekday) today
 $$;
 
-/* What a self-serve plan loads into the trainee's wallet. No plan means three months. */
+/* Returns the credits that a self-serve track adds to the trainee's wallet, and its label. No plan means three months.
+   */
 create or replace function freelancer_plan_spec(p_plan text) returns table (tokens int, label text)
 language sql immutable parallel safe as $$
   select spec.tokens, spec.label
@@ -22,8 +23,8 @@ grant execute on function freelancer_plan_spec(text) to signed_in;
 
 create index if not exists idx_clients_asked on clients (pending_since) where freelancer_status = 'pending';
 
-/* A visitor asks for the track, anew when nobody answered him in time. He gets one answer whether his address is new or
-   known, so that nobody learns here who is registered. */
+/* Stores a visitor's request for a track. They can ask again if nobody answered in time. New and known addresses get the
+   same answer, so that nobody can find out who is registered. */
 create or replace function request_freelancer(
   p_name text, p_email text, p_phone text,
   p_enhancement text default null, p_waiver_version text default null, p_plan text default 'm3'
@@ -37,13 +38,14 @@ begin
   if coalesce(trim(p_name), '') = '' then raise exception 'חסר שם'; end if;
   if coalesce(trim(p_waiver_version), '') = '' then raise exception 'לא נחתם התקנון'; end if;
   if not exists (select from freelancer_plan_spec(plan)) then raise exception 'מסלול לא מוכר'; end if;
-  -- Anybody may ask, with any address: no more a day than the owner could read. Whoever signed in asks for himself.
+  -- Anybody can ask, with any address, so each day takes only as many requests as the owner can read. People who signed
+  -- in can always ask for themselves.
   if caller_email() is distinct from address and 200 <= (
     select count(*) from clients where freelancer_status = 'pending' and pending_since = current_date) then
     raise exception 'היום התקבלו פניות רבות. אפשר לנסות שוב מחר';
   end if;
 
-  -- The period is over before it begins: until the owner approves, every screen treats him as ended.
+  -- The period is over before it begins: until the owner approves, every screen treats the visitor's coaching as ended.
   insert into clients
     (email, name, phone, coach_email, coaching_start, coaching_end, freelancer_status, freelancer_plan,
      pending_since, enhancement_status, waiver_signed_at, waiver_version)
@@ -63,8 +65,8 @@ begin
 end $$;
 grant execute on function request_freelancer(text, text, text, text, text, text) to guest, signed_in;
 
-/* The owner opens the track to a trainee, or renews it. What is left of credits and time is added to. `p_renew` says
-   which of the two he means: null, and nothing happens, when the trainee does not stand so any more. */
+/* Opens a track for a trainee or renews it, for the owner. Adds to any credits and time left. `p_renew` says which of
+   the two the owner means. Returns null and does nothing if that no longer fits the trainee's state. */
 drop function if exists approve_freelancer(text, int);
 create or replace function approve_freelancer(
   p_client text, p_tokens int default null, p_renew boolean default null, p_entry uuid default null
@@ -106,8 +108,8 @@ begin
 end $$;
 grant execute on function approve_freelancer(text, int, boolean, uuid) to signed_in;
 
-/* A self-serve trainee asks to go on with this track, or somebody whom nobody answered in time asks again. The request
-   waits among the owner's, who answers it with approve_freelancer. While one waits, nothing changes. */
+/* Asks for a track: for self-serve trainees who want to continue, and for people whose earlier request wasn't answered
+   in time. The owner answers with approve_freelancer. While a request is waiting, this changes nothing. */
 drop function if exists request_renewal(text);
 create or replace function ask_for_track(p_plan text, p_waiver_version text) returns clients
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
@@ -130,8 +132,8 @@ begin
 end $$;
 grant execute on function ask_for_track(text, text) to signed_in;
 
-/* Expires requests that the owner left unanswered for three working days. Nothing was paid for them. Who asked for a
-   renewal stays a self-serve trainee. */
+/* Expires requests that the owner left unanswered for three working days. Nothing was paid for them. Trainees who asked
+   for a renewal stay self-serve trainees. */
 create or replace function expire_freelancer_requests() returns int
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
@@ -144,7 +146,7 @@ begin
   return expired;
 end $$;
 
-/* The trainee signs the terms as they read today. */
+/* Records that the caller signed this version of the terms. */
 create or replace function sign_waiver(p_version text) returns timestamptz
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -155,7 +157,8 @@ begin
   return now();
 end $$;
 
-/* A self-serve trainee, or who has asked to be one, asks for packs of 250 credits. The price is not his to name. */
+/* Asks for packs of 250 credits, for self-serve trainees and people who have asked to become one. The price is set here,
+   not by the caller. */
 drop function if exists request_client_tokens(int);
 create or replace function request_client_tokens(p_packs int default 1, p_entry uuid default null) returns json
 language plpgsql security definer set search_path = public, pg_temp as $$
@@ -167,7 +170,7 @@ begin
   if packs not between 1 and 10 then raise exception 'כמות לא תקינה'; end if;
   select * into me from clients
   where email = caller_email() and (client_type = 'freelancer' or freelancer_status is not null)
-  for no key update; -- of two requests at once, the second sees the first
+  for no key update; -- a parallel request waits here, then finds this one
   if not found then raise exception 'רק מתאמן עצמאי מבקש טוקנים כאן'; end if;
   if exists (select from token_requests where (coach_email, entry) = (me.email, p_entry)) then
     return json_build_object('ok', true, 'tokens', 250 * packs, 'price', 100 * packs);
@@ -180,7 +183,7 @@ begin
   return json_build_object('ok', true, 'tokens', 250 * packs, 'price', 100 * packs);
 end $$;
 
-/* The coaches whom the owner recommends. */
+/* Returns the coaches whom the owner recommends. */
 create or replace function recommended_coaches()
 returns table (name text, email text, phone text, note text, rank int)
 language sql stable security definer set search_path = public, pg_temp as $$
@@ -191,9 +194,10 @@ grant execute on function add_business_days(date, int), expire_freelancer_reques
   request_client_tokens(int, uuid), recommended_coaches() to signed_in;
 
 /*
- * A trainee who builds for himself saves his plan or menu. Everybody else's is written by his coach.
- * `p_seen` is the time of the state that he began with: where another one was stored meanwhile, that one stays,
- * and the answer is false. Without it his own always counts. `p_charges`: what the AI's work in it cost stands with it.
+ * Saves a self-serve trainee's own plan or menu. Other trainees' plans are written by their coaches. `p_seen` is the
+ * `updated_at` of the plan that the trainee started from. If another plan was stored since, that one stays and the answer
+ * is false. Without `p_seen` the plan is always saved. `p_charges` are the charges for the AI work in it, which become
+ * final.
  */
 drop function if exists save_own_plan(text, jsonb);
 drop function if exists save_own_plan(text, jsonb, timestamptz);
@@ -219,7 +223,8 @@ begin
   return found;
 end $$;
 
-/* His calories on training days, on rest days, and every day. Null, or nothing in it, clears them. */
+/* Saves the caller's calorie targets for training days, for rest days, and for every day. Null or an empty object clears
+   them. */
 create or replace function save_own_day_targets(p_targets jsonb) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin

@@ -20,7 +20,7 @@ const row = async (email: string) =>
   )[0]
 
 describe('a visitor who asks to train without a coach', () => {
-  test('gets one row, under the owner, and waits', async () => {
+  test('gets one row, with the owner as coach, and waits', async () => {
     const received = { ok: true, status: 'received' }
     expect(await request({ email: ' Noa@Example.TEST ', plan: 'm6' })).toEqual(received)
     expect(await request({ name: 'אחרת' })).toEqual(received)
@@ -38,7 +38,7 @@ describe('a visitor who asks to train without a coach', () => {
     })
   })
 
-  test('asks anew when nobody answered him in time, and not before', async () => {
+  test('can ask again if nobody answered in time, but not before', async () => {
     const email = 'again@example.test'
     await request({ email, plan: 'm1' })
     await request({ email, plan: 'm6' })
@@ -58,7 +58,7 @@ describe('a visitor who asks to train without a coach', () => {
     await db.sql`delete from clients where email = ${email}`
   })
 
-  test('has no coach until the owner lets him in: he neither reads nor writes to him, and stores no files', async () => {
+  test('has no coach until approved: they can’t read or write messages, or store files', async () => {
     const [me, other] = ['asked@example.test', 'in@example.test']
     for (const email of [me, other]) await request({ email })
     await ask(owner, 'approve_freelancer($1)', other)
@@ -80,7 +80,7 @@ describe('a visitor who asks to train without a coach', () => {
     expect([(await read(me)).length, (await read(other)).length]).toEqual([0, 2])
   })
 
-  test('is one of so many a day; whoever has signed in still asks for himself', async () => {
+  test('is refused when too many have asked that day, unless they are signed in', async () => {
     await db.sql`insert into clients (email, coach_email, coaching_start, coaching_end, freelancer_status, pending_since)
       select n || '@example.test', ${owner}, now(), now(), 'pending', ${day(0)} from generate_series(1, 200) n`
     await expect(request({ email: 'late@example.test' })).rejects.toThrow('היום התקבלו פניות רבות')
@@ -90,7 +90,7 @@ describe('a visitor who asks to train without a coach', () => {
     await db.sql`delete from clients where email ~ '^[0-9]+@' or email = ${me}`
   })
 
-  test('learns nothing of coaches and of the owner, and makes no trainee of them', async () => {
+  test('can’t find out who is a coach or the owner, and can’t make a trainee of them', async () => {
     for (const email of [coach, owner]) {
       expect(await request({ email })).toMatchObject({ status: 'received' })
       expect(await row(email)).toBeUndefined()
@@ -104,12 +104,12 @@ describe('a visitor who asks to train without a coach', () => {
     [{ name: ' ' }, 'חסר שם'],
     [{ waiver: '' }, 'לא נחתם התקנון'],
     [{ plan: 'm12' }, 'מסלול לא מוכר'],
-  ])('%j is told: %s', async (answers, message) => {
+  ])('%j gets the error: %s', async (answers, message) => {
     await expect(request({ email: 'new@example.test', ...answers })).rejects.toThrow(message)
   })
 })
 
-test("the owner opens the track with the plan's credits and time, and adds both when he renews it", async () => {
+test('an approval adds the track’s credits and time, and a renewal adds them again', async () => {
   await request({ email: 'gal@example.test', plan: 'm1' })
   const approve = (me = owner, tokens: number | null = null) =>
     ask(me, 'approve_freelancer($1, $2)', 'gal@example.test', tokens)
@@ -130,7 +130,7 @@ test("the owner opens the track with the plan's credits and time, and adds both 
   expect((await row('gal@example.test'))!.coaching_end).toBe(months!.two)
 })
 
-test('an approval is of what the owner was shown, and a press approves once', async () => {
+test('the owner approves only the state that was shown, and a repeated request approves once', async () => {
   const email = 'shown@example.test'
   await request({ email, plan: 'm1' })
   const approve = (renew: boolean | null, entry: string | null = null) =>
@@ -156,7 +156,7 @@ test.each([
   ['2026-03-01', 5, '2026-03-08'],
   ['2026-03-06', 0, '2026-03-06'],
   ['2026-03-06', -2, '2026-03-06'],
-])('%s and %i working days: %s', async (from, days, to) => {
+])('%s plus %i working days is %s', async (from, days, to) => {
   expect(await ask(coach, 'add_business_days($1, $2)::text', from, days)).toBe(to)
 })
 
@@ -168,7 +168,7 @@ test('requests that nobody answered for three working days expire', async () => 
   expect((await row('late@example.test'))!.freelancer_status).toBe('expired')
 })
 
-test('a self-serve trainee asks for another track, which the owner renews or leaves', async () => {
+test('a self-serve trainee can ask for another track, which the owner approves or leaves unanswered', async () => {
   const state = async () => {
     const [row] = await db.sql`
       select freelancer_status, freelancer_plan, client_type from clients where email = ${otherTrainee}`
@@ -181,7 +181,7 @@ test('a self-serve trainee asks for another track, which the owner renews or lea
   await expect(want('m9')).rejects.toThrow('מסלול לא מוכר')
   await expect(want('m6', otherTrainee, ' ')).rejects.toThrow('לא נחתם התקנון')
   for (const me of [trainee, coach]) await expect(want('m6', me)).rejects.toThrow('רק מתאמן עצמאי')
-  expect([await want('m6'), await want('m1')]).toEqual(['m6', 'm6']) // the owner approves what he was shown
+  expect([await want('m6'), await want('m1')]).toEqual(['m6', 'm6']) // the owner approves the track that was shown
   expect(await state()).toEqual(['pending', 'm6', 'freelancer'])
   await db.sql`update clients set pending_since = '2026-01-01' where email = ${otherTrainee}`
   expect(await ask(owner, 'expire_freelancer_requests()')).toBe(1)
@@ -198,7 +198,7 @@ test('a self-serve trainee asks for another track, which the owner renews or lea
 describe('a self-serve trainee', () => {
   const me = 'gal@example.test'
 
-  test('asks for packs of credits at the price that is set here, one request at a time', async () => {
+  test('can ask for packs of credits at a fixed price, one request at a time', async () => {
     const packs = (who: string, count: number | null) => ask(who, 'request_client_tokens($1)', count)
     const entry = '00000000-0000-4000-8000-000000000004'
     const pressed = () => ask(me, 'request_client_tokens(1, $1)', entry)
@@ -215,7 +215,7 @@ describe('a self-serve trainee', () => {
     ).toEqual([{ coach_email: me, tokens: 750, price: 300, status: 'pending', requester_kind: 'freelancer' }])
   })
 
-  test('saves his own plan and menu; who has a coach does not', async () => {
+  test('can save their own plan and menu; a trainee with a coach can’t', async () => {
     const save = (who: string, kind: string, plan: string | null) =>
       ask(who, 'save_own_plan($1, $2::text::jsonb)', kind, plan)
     expect(await save(me, 'training', '[{"day": "A"}]')).toBe(true)
@@ -229,7 +229,7 @@ describe('a self-serve trainee', () => {
     }
   })
 
-  test('does not overwrite what was saved after the state that he began with', async () => {
+  test('can’t overwrite a plan that was stored after the one they started from', async () => {
     const save = (kind: string, day: string, seen: string | null) =>
       ask(me, 'save_own_plan($1, $2::text::jsonb, $3)', kind, `["${day}"]`, seen)
     for (const [kind, table] of [
@@ -249,7 +249,7 @@ describe('a self-serve trainee', () => {
     }
   })
 
-  test('sets his calories for a day, within reason', async () => {
+  test('can set their daily calories, within limits', async () => {
     const save = (targets: string | null, who = me) =>
       ask(who, 'save_own_day_targets($1::text::jsonb)', targets)
     const stored = async () => (await db.sql`select day_targets from nutrition_plans`)[0]!.day_targets
@@ -273,7 +273,7 @@ describe('a self-serve trainee', () => {
     await expect(ask(coach, "sign_waiver('v4')")).rejects.toThrow('לא נמצאה רשומת מתאמן')
   })
 
-  test('sees the coaches whom the owner recommends, and only what concerns him', async () => {
+  test('sees the coaches whom the owner recommends, and only the details meant for trainees', async () => {
     await db.sql`update coaches set recommended_rank = 2, recommended_note = 'כוח' where email = ${coach}`
     await db.sql`update coaches set recommended_rank = 1 where email = ${otherCoach}`
     expect(await db.as(me, (sql) => sql`select * from recommended_coaches()`)).toEqual([

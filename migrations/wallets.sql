@@ -1,5 +1,6 @@
--- AI credits. A coach's wallet is his row in coach_tokens, a self-serve trainee's is tokens_balance on his own
--- row. Pages read wallets and never write one: every change is made here, together with its row in the ledger.
+-- AI credits. A coach's wallet is their row in coach_tokens. A self-serve trainee's wallet is `tokens_balance` in their
+-- row of clients. Pages can read wallets but not write them: every change is made here, together with its row in the
+-- ledger.
 
 create table if not exists coach_tokens (
   coach_email text primary key,
@@ -11,7 +12,7 @@ alter table coach_tokens enable row level security;
 create table if not exists token_usage (
   id            bigint generated always as identity primary key,
   coach_email   text not null,
-  amount        int not null,                          -- above 0: spent; below 0: received; 0: free work, noted
+  amount        int not null,                          -- above 0: spent; below 0: received; 0: free work, only noted
   kind          text not null,                         -- plan, nutrition, photo_plan, subscription, autopilot, churn,
                                                        -- purchase, admin_grant, admin_set, referral
   label         text,
@@ -20,9 +21,9 @@ create table if not exists token_usage (
   refunded_at   timestamptz
 );
 create index if not exists idx_token_usage_coach on token_usage (coach_email, created_at desc);
-alter table token_usage add column if not exists entry uuid;          -- the press that was charged
-alter table token_usage add column if not exists is_open boolean not null default false; -- its result is not stored yet
-alter table token_usage add column if not exists is_final boolean not null default false; -- it is: nothing pays this back
+alter table token_usage add column if not exists entry uuid;          -- key of the request that was charged
+alter table token_usage add column if not exists is_open boolean not null default false; -- its result isn't stored yet
+alter table token_usage add column if not exists is_final boolean not null default false; -- its result is stored
 create unique index if not exists idx_token_usage_once on token_usage (coach_email, entry);
 drop index if exists idx_token_usage_entry;
 create index if not exists idx_token_usage_open on token_usage (coach_email) where is_open;
@@ -58,7 +59,7 @@ drop policy if exists cts_sel on client_token_spends;
 create policy cts_sel on client_token_spends for select to signed_in using (
   client_email = (select caller_email()) or (select is_admin()));
 
--- Requests to buy credits, decided by the platform's owner.
+-- Requests to buy credits. The platform's owner decides them.
 create table if not exists token_requests (
   id             bigint generated always as identity primary key,
   coach_email    text not null,                        -- who asks: a coach or a self-serve trainee
@@ -80,15 +81,16 @@ drop policy if exists tr_sel on token_requests;
 create policy tr_sel on token_requests for select to signed_in using (
   coach_email = (select caller_email()) or (select is_admin()));
 
--- A self-serve trainee asks with request_client_tokens, which sets his price.
+-- Self-serve trainees ask with request_client_tokens instead, which sets the price.
 drop policy if exists tr_coach_ins on token_requests;
 create policy tr_coach_ins on token_requests for insert to signed_in with check (
   coach_email = (select email from coaches where email = caller_email())
   and status = 'pending' and coalesce(requester_kind, 'coach') = 'coach');
 
-drop policy if exists tr_admin_upd on token_requests; -- decide_token_request does it
+drop policy if exists tr_admin_upd on token_requests; -- decide_token_request does this
 
-/* Under another coach's name he would get the credits that the other one has paid for. */
+/* Sets the coach's name from their own row. Under another coach's name, they could get credits that the other coach paid
+   for. */
 create or replace function private.sign_token_request() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as
 $$ begin new.coach_name := (select nullif(btrim(name), '') from coaches where email = new.coach_email); return new; end $$;
@@ -96,8 +98,8 @@ $$ begin new.coach_name := (select nullif(btrim(name), '') from coaches where em
 create or replace trigger trg_sign_token_request before insert on token_requests
   for each row when (current_user = 'signed_in') execute function private.sign_token_request();
 
-/* Takes credits from a coach's wallet and answers the ledger's new row; an empty one when the wallet does not
-   hold them. */
+/* Takes credits from a coach's wallet and returns the new row of the ledger, or an empty row if the wallet doesn't hold
+   enough. */
 create or replace function private.charge_coach(p_coach text, p_amount int, p_kind text, p_label text)
 returns token_usage
 language plpgsql as $$
@@ -119,23 +121,25 @@ create or replace function private.insufficient(balance int) returns json
 language sql immutable as
 $$ select json_build_object('ok', false, 'reason', 'insufficient', 'balance', coalesce(balance, 0)) $$;
 
-/* Is the caller a trainee who builds for himself? */
+/* Returns whether the caller is a self-serve trainee. */
 create or replace function private.is_freelancer() returns boolean
 language sql stable as
 $$ select exists (select from clients where email = caller_email() and client_type = 'freelancer') $$;
 
-/* Does he pay from a coach's wallet? Whoever has only signed up as a coach goes on paying as a trainee. */
+/* Returns whether a person pays from a coach's wallet. Somebody who has only signed up as a coach still pays as a
+   trainee. */
 create or replace function private.has_wallet(p_email text) returns boolean
 language sql stable as
 $$ select exists (select from coaches where email = p_email and role is distinct from 'pending') $$;
 
-/* Was this charged for what is there already? All else is paid in advance, and can come to nothing. */
+/* Returns whether a charge of this kind pays for something already delivered. All other work is paid in advance, and can
+   fail. */
 create or replace function private.is_delivered(p_kind text) returns boolean
 language sql immutable as
 $$ select p_kind in ('subscription', 'admin_set', 'photo_plan') $$;
 
-/* Charges a piece of AI work before it starts. Who is coach and trainee at once pays as a coach. With the key of its
-   press it is charged once, however often that is sent, and stays open until `close_charge` says that its result is
+/* Charges a piece of AI work before it starts. Somebody who is both coach and trainee pays as a coach. A request with a
+   key is charged once, however often it is sent, and its charge stays open until `close_charge` says that the result is
    stored. */
 drop function if exists spend_tokens(int, text, text);
 create or replace function spend_tokens(
@@ -150,7 +154,7 @@ declare
 begin
   if coalesce(p_amount, 0) <= 0 then raise exception 'סכום לא תקין'; end if;
 
-  -- Of one press that comes twice at once, the second waits for the wallet, and then finds the first.
+  -- If the same request arrives twice at once, the second waits for the wallet and then finds the charge of the first.
   if private.has_wallet(me) then
     select balance into remaining from coach_tokens where coach_email = me for update;
     select id into spend from token_usage where (coach_email, entry) = (me, p_entry);
@@ -178,9 +182,9 @@ begin
   return json_build_object('ok', true, 'balance', remaining, 'actor', 'freelancer', 'spend_id', spend);
 end $$;
 
-/* Gives back what a failed build cost: a charge of the caller's own, once, within 15 minutes. The two ledgers
-   count their rows apart, so the wallet is chosen as in spend_tokens, never by the number. A press that was paid back
-   is charged anew if it is sent again. `reason` is `stored` where the result is there, though the page heard no answer. */
+/* Refunds one of the caller's own charges after a failed build, once, within 15 minutes. The two ledgers number their
+   rows separately, so the wallet is chosen as in spend_tokens, never by the id. A refunded request is charged again if
+   it is resent. `reason` is `stored` if the result was stored although the page got no answer. */
 create or replace function refund_own_tokens(p_spend_id bigint) returns json
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -215,8 +219,8 @@ begin
   return json_build_object('ok', true, 'balance', after, 'refunded', refunded);
 end $$;
 
-/* The result of a build is stored, or was seen and given up: from now on its charge stands. One that was paid back
-   meanwhile is taken again, as far as the wallet holds it. */
+/* Makes a charge final, because the result of the build was stored, or was seen and given up. A charge that was refunded
+   in the meantime is taken again if the wallet holds enough. */
 create or replace function close_charge(p_spend_id bigint) returns void
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -240,7 +244,8 @@ begin
   end if;
 end $$;
 
-/* A plan, a menu or a proposal closes its charges itself, in one transaction: no answer that gets lost makes it free. */
+/* Closes the charges of a plan, menu or proposal in the transaction that stores it, so that a lost answer can't make it
+   free. */
 create or replace function private.close_charges() returns trigger language plpgsql as $$
 begin
   perform close_charge(charge) from unnest(new.charges) charge;
@@ -253,8 +258,8 @@ create or replace trigger trg_nutrition_plans_paid after insert or update of cha
 create or replace trigger trg_pending_changes_paid after insert on pending_changes
   for each row when (new.charges is not null) execute function private.close_charges();
 
-/* Pays back what was charged for builds that came to nothing: their page ended, or never heard that it had paid. No
-   build lasts for half an hour, so one that still runs in another tab is left alone. */
+/* Refunds the charges of builds that had no result, because their page was closed or never learned that it had paid. No
+   build takes half an hour, so builds that still run in another tab aren't refunded. */
 create or replace function refund_open_charges() returns json
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -285,7 +290,7 @@ end $$;
 grant execute on function spend_tokens(int, text, text, uuid), refund_own_tokens(bigint), close_charge(bigint),
   refund_open_charges() to signed_in;
 
-/* Credits for somebody who is gone would wait for whoever signs up next under that address. */
+/* Throws if the coach is gone. Credits in their wallet would go to whoever signs up next with that address. */
 create or replace function private.must_be_coachs_wallet(p_email text) returns void
 language plpgsql stable as $$
 begin
@@ -309,7 +314,8 @@ begin
   if before is not null then return before::int; end if;
   if coalesce(p_tokens, 0) <= 0 then raise exception 'כמות לא תקינה'; end if;
   perform private.must_be_coachs_wallet(p_coach);
-  -- A reward for bringing a coach follows from a code, whatever the address. All else was paid by the address's owner.
+  -- The reward for referring a coach follows from a code, whatever the address. All other credits were paid for by the
+  -- address's owner.
   if p_kind <> 'referral' then perform private.must_be_proved(p_coach); end if;
   insert into coach_tokens as wallet (coach_email, balance) values (p_coach, p_tokens)
   on conflict (coach_email) do update set balance = wallet.balance + p_tokens, updated_at = now()
@@ -319,8 +325,8 @@ begin
   return private.keep_answer('grant_coach_tokens', p_entry, to_jsonb(after))::int;
 end $$;
 
-/* The owner sets what a coach's wallet holds. Null, and nothing is set, when it holds something else by now than what he
-   was shown (`p_shown`): he would wipe out what was bought or spent since. */
+/* Sets the balance of a coach's wallet, for the owner. Returns null and changes nothing if the balance is no longer what
+   the owner was shown (`p_shown`), because that would erase what was bought or spent since. */
 drop function if exists set_coach_tokens(text, int);
 create or replace function set_coach_tokens(p_coach text, p_balance int, p_shown int default null) returns int
 language plpgsql security definer set search_path = public, pg_temp as $$
@@ -357,8 +363,8 @@ begin
   return private.keep_answer('grant_client_tokens', p_entry, to_jsonb(after))::int;
 end $$;
 
-/* The owner decides a request for credits: `approved`, which credits what it says, or `rejected`; `pending` takes a
-   rejection back. `done` is false when it stood otherwise by now; `status` is how it stands. */
+/* Decides a request for credits, for the owner: `approved` adds the credits, `rejected` refuses them, and `pending`
+   takes a rejection back. `done` is false if the request's state no longer allowed this. `status` is its state now. */
 create or replace function decide_token_request(
   p_id bigint, p_status text, out done boolean, out status text, out balance int
 )

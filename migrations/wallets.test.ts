@@ -51,7 +51,7 @@ const refund = (me: string, id: number) => ask(me, 'refund_own_tokens($1)', id)
 const ledger = () => db.sql`select amount, kind, label, balance_after from token_usage order by id`
 
 describe('AI work', () => {
-  test('is paid to the last credit, and not beyond', async () => {
+  test('is paid down to the last credit, and no further', async () => {
     expect(await spend(coach, 1000)).toEqual({ ok: true, balance: 0, actor: 'coach', spend_id: 1 })
     expect(await spend(coach, 1)).toEqual({ ok: false, reason: 'insufficient', balance: 0 })
     expect(await spend(otherCoach, 1)).toEqual({ ok: false, reason: 'insufficient', balance: 0 })
@@ -66,7 +66,7 @@ describe('AI work', () => {
     expect(await spend(otherTrainee, 151)).toEqual({ ok: false, reason: 'insufficient', balance: 150 })
   })
 
-  test('is paid from his own credits by a trainee who has asked to be a coach and waits', async () => {
+  test('is paid from a trainee’s own credits while they wait to become a coach', async () => {
     await db.sql`insert into coaches ${db.sql({ email: otherTrainee, role: 'pending' })}`
     expect(await spend(otherTrainee, 100)).toMatchObject({ ok: true, balance: 150, actor: 'freelancer' })
     await db.sql`delete from coaches where email = ${otherTrainee}`
@@ -90,7 +90,7 @@ describe('AI work', () => {
 })
 
 describe('a refund', () => {
-  test('gives a charge back once, also when it is asked for twice at once', async () => {
+  test('returns a charge once, even if it is asked for twice at once', async () => {
     await spend(coach, 100)
     const answers = await Promise.all([refund(coach, 1), refund(coach, 1)])
     expect(answers).toContainEqual({ ok: true, balance: 1000, refunded: 100 })
@@ -101,7 +101,7 @@ describe('a refund', () => {
     expect(await refund(otherTrainee, 1)).toMatchObject({ ok: false })
   })
 
-  test('of a coach who is a trainee as well comes from the ledger he paid in', async () => {
+  test('to a coach who is also a trainee comes from the ledger that was charged', async () => {
     await db.sql`insert into clients (email, coach_email, coaching_start, coaching_end, client_type, tokens_balance)
       values (${coach}, ${owner}, '2026-01-01', '2099-01-01', 'freelancer', 0)`
     await db.sql`insert into client_token_spends (client_email, amount) values (${coach}, 7)`
@@ -132,7 +132,7 @@ describe.each([
   const press = (number: number, kind = 'plan') =>
     ask(me, 'spend_tokens(100, $1, $2, $3)', 'תוכנית אימון', kind, key(number))
   const close = (id: number) => ask(me, 'close_charge($1)', id)
-  /** What the page does when it begins. */
+  /** What a page does when it starts. */
   const start = () => ask(me, 'refund_open_charges()')
   const balance = async () =>
     (
@@ -142,14 +142,14 @@ describe.each([
     )[0]!.now
   const later = () => db.sql`update ${db.sql(ledger)} set created_at = created_at - interval '31 minutes'`
 
-  test('is charged once for each press, however often it is sent', async () => {
+  test('is charged once, however often its request is resent', async () => {
     const answers = await Promise.all([press(1), press(1)])
     expect(answers[0]).toEqual(answers[1])
     expect(await press(1)).toMatchObject({ ok: true, balance: full - 100, spend_id: 1 })
     expect(await balance()).toBe(full - 100)
   })
 
-  test('is paid back at the next start when nothing came of it, and not while it may still run', async () => {
+  test('is refunded at the next start if it had no result, but not while it may still be running', async () => {
     await press(1)
     expect(await start()).toEqual({ refunded: 0, balance: null })
     await later()
@@ -159,7 +159,7 @@ describe.each([
     expect(await press(1)).toMatchObject({ ok: true, balance: full - 100, spend_id: 2 })
   })
 
-  test('stays paid once its result is stored, also where that took long', async () => {
+  test('stays paid once its result is stored, even if that took long', async () => {
     await close((await press(1)).spend_id)
     await later()
     expect(await start()).toMatchObject({ refunded: 0 })
@@ -170,7 +170,7 @@ describe.each([
     expect(await balance()).toBe(full - 200)
   })
 
-  test('is paid by what was stored with it, though no answer came; what was not stored comes back', async () => {
+  test('stays paid if its result was stored, even without an answer; otherwise it is refunded', async () => {
     const isOwn = ledger === 'client_token_spends'
     const save = (plan: string, seen: string, charge: number) =>
       isOwn
@@ -189,7 +189,7 @@ describe.each([
     expect(await start()).toMatchObject({ refunded: 0 })
 
     const late = (await press(2)).spend_id
-    await save('["B"]', '-infinity', late) // another one stands there
+    await save('["B"]', '-infinity', late) // another plan is stored by now
     expect(await refund(me, late)).toMatchObject({ ok: true, refunded: 100 })
     expect(await balance()).toBe(full - 100)
   })
@@ -202,7 +202,7 @@ describe.each([
 })
 
 describe('the owner', () => {
-  test("adds to a coach's wallet, or sets it, and the ledger tells the difference", async () => {
+  test('adds to a coach’s wallet or sets its balance, and the ledger shows the difference', async () => {
     expect(await ask(owner, 'grant_coach_tokens($1, 500)', coach)).toBe(1500)
     expect(await ask(owner, "grant_coach_tokens($1, 500, 'referral', 'הפניית מאמן — רון')", deputy)).toBe(500)
     expect(await ask(owner, 'set_coach_tokens($1, 700)', coach)).toBe(700)
@@ -225,12 +225,12 @@ describe('the owner', () => {
     [coach, 'grant_coach_tokens($1, 5)', 'רק בעל הפלטפורמה טוען טוקנים'],
     [coach, 'set_coach_tokens($1, 5)', 'רק בעל הפלטפורמה טוען טוקנים'],
     [coach, 'grant_client_tokens($1, 5)', 'רק בעל הפלטפורמה טוען טוקנים'],
-  ])('alone does so: %s, %s: %s', async (me, question, message) => {
+  ])('is the only one who can, and only with valid values: %s, %s: %s', async (me, question, message) => {
     await expect(ask(me, question, coach)).rejects.toThrow(message)
   })
 })
 
-test('a request for credits bears the name of whoever sent it', async () => {
+test('a request for credits carries its sender’s own name, whatever was sent', async () => {
   const row = { coach_email: coach, coach_name: 'מיכל אברהם', tokens: 500, price: 50 }
   const asked = await db.as(coach, (sql) => sql`insert into token_requests ${sql(row)} returning coach_name`)
   expect(asked).toEqual([{ coach_name: 'רון לוי' }])
@@ -245,7 +245,7 @@ describe('the owner decides', () => {
       (select tokens_balance from clients where email = ${otherTrainee}) as trainee`
     )[0]
 
-  test('a request for credits once, from two panels at once, and takes back only a refusal', async () => {
+  test('a request for credits once, even from two panels, and can take back only a rejection', async () => {
     await db.sql`insert into token_requests ${db.sql([
       { coach_email: coach, tokens: 1100, requester_kind: null },
       { coach_email: otherTrainee, tokens: 250, requester_kind: 'freelancer' },
@@ -263,14 +263,14 @@ describe('the owner decides', () => {
     expect(await decide(99, 'approved')).toMatchObject({ done: false, status: null })
   })
 
-  test('nothing in favour of a coach who is gone, though he may refuse him', async () => {
+  test('nothing in favour of a coach who is gone, but can reject the request', async () => {
     await db.sql`insert into token_requests ${db.sql({ coach_email: 'gone@example.test', tokens: 500 })}`
     await expect(decide(1, 'approved')).rejects.toThrow('המאמן כבר לא במערכת')
     expect(await decide(1, 'rejected')).toMatchObject({ done: true })
     expect(await db.sql`select from coach_tokens where coach_email = 'gone@example.test'`).toHaveLength(0)
   })
 
-  test('about a wallet as he sees it: a grant counts once, and a balance that has changed is not set', async () => {
+  test('about the balance that was shown: a grant counts once, and a changed balance isn’t overwritten', async () => {
     const entry = '00000000-0000-4000-8000-000000000002'
     const grant = () => ask(owner, "grant_coach_tokens($1, 500, 'purchase', 'x', $2)", coach, entry)
     expect(await Promise.all([grant(), grant()])).toEqual([1500, 1500])
