@@ -32,8 +32,8 @@ function merged<Value>(opened: Value, typed: Value, stored: Value): Value {
   if (isList(opened) && isList(typed) && isList(stored)) {
     const { length } = opened
     if (length === stored.length && length <= typed.length)
-      return typed.map((one, place) =>
-        place < length ? merged(opened[place], one, stored[place]) : one,
+      return typed.map((one, index) =>
+        index < length ? merged(opened[index], one, stored[index]) : one,
       ) as Value
   }
   return isSame(opened, typed) ? structuredClone(stored) : typed

@@ -86,11 +86,11 @@ const wordsFor = (keys: readonly string[]): string[] => [
 
 const daysOf = (plan: unknown): Part[] => {
   const stored = readPlan(plan).active
-  return openDays(stored).map((day, place) => ({
+  return openDays(stored).map((day, dayIndex) => ({
     title: day.day.trim(),
     source: day,
     lines: day.exercises.map((exercise, index) => {
-      const { sets, sets_reps } = stored[place]!.exercises![index]!
+      const { sets, sets_reps } = stored[dayIndex]!.exercises![index]!
       return { name: exercise.name.trim(), amount: formatSetsDisplay(sets ?? sets_reps), source: exercise }
     }),
   }))
@@ -119,8 +119,8 @@ export function proposedParts(kind: string, proposed: unknown, standing: unknown
   const after = partsOf(proposed)
   const left = [...before]
   const isInOrder = orderOf(before)
-  const parts = after.map((part, place): ProposedPart => {
-    const same = take(left, ({ title }) => title === part.title) ?? renamed(left, after, place)
+  const parts = after.map((part, index): ProposedPart => {
+    const same = take(left, ({ title }) => title === part.title) ?? renamed(left, after, index)
     if (!same) {
       const lines = part.lines.map(withForeignFilm)
       return { title: part.title, lines, ...(before.length && { is: 'new' }) }
@@ -144,22 +144,22 @@ export function proposedParts(kind: string, proposed: unknown, standing: unknown
 function orderOf<T>(before: readonly T[]): (item: T) => boolean {
   let last = -1
   return (item) => {
-    const place = before.indexOf(item)
-    const follows = place > last
-    last = Math.max(last, place)
+    const index = before.indexOf(item)
+    const follows = index > last
+    last = Math.max(last, index)
     return follows
   }
 }
 
 /** Removes the first match from the list and returns it, so that no other item is matched with it. */
 function take<T>(items: T[], isIt: (item: T) => boolean): T | undefined {
-  const place = items.findIndex(isIt)
-  return place < 0 ? undefined : items.splice(place, 1)[0]
+  const index = items.findIndex(isIt)
+  return index < 0 ? undefined : items.splice(index, 1)[0]
 }
 
 /** Finds the old part that was renamed: its title is gone, but more than half of its lines are in the new part. */
-function renamed(before: Part[], after: readonly Part[], place: number): Part | undefined {
-  const names = new Set(after[place]!.lines.map(({ name }) => name))
+function renamed(before: Part[], after: readonly Part[], index: number): Part | undefined {
+  const names = new Set(after[index]!.lines.map(({ name }) => name))
   const titles = new Set(after.map(({ title }) => title))
   return take(
     before,
@@ -203,8 +203,8 @@ function changed(line: Line, same: Line): ProposedLine {
 
 /** Compares sets by index. An added set is compared with the last old one, because the editor adds sets as copies. */
 const differingSets = (after: readonly SetRecord[], before: readonly SetRecord[]): string[] =>
-  after.flatMap((set, place) => {
-    const same = before[place] ?? before.at(-1)
+  after.flatMap((set, index) => {
+    const same = before[index] ?? before.at(-1)
     return same ? differing(inFull(set), inFull(same)) : []
   })
 

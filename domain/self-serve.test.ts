@@ -29,7 +29,7 @@ test('credits are counted in pairs of a plan and a menu', () => {
 test('the terms have 14 numbered clauses, and only the first one differs', () => {
   const [one, three, six] = SELF_SERVE_PLANS.map(({ key }) => selfServeTerms(key))
   expect(one!.map(({ title }) => Number.parseInt(title, 10))).toEqual(
-    [...Array(14).keys()].map((place) => place + 1),
+    [...Array(14).keys()].map((index) => index + 1),
   )
   expect(one!.slice(1)).toEqual(three!.slice(1))
   expect(three!.slice(1)).toEqual(six!.slice(1))

@@ -55,7 +55,7 @@ test('no module imports itself, directly or through others', () => {
 const isPage = (folder: string): boolean =>
   folder !== 'ui' && existsSync(join(import.meta.dirname, folder, 'index.html'))
 
-const placeOf = (path: string): string => path.split('/')[path.startsWith('public/') ? 1 : 0]!
+const pageOf = (path: string): string => path.split('/')[path.startsWith('public/') ? 1 : 0]!
 
 test.each([
   ['no page imports another page', (from: string, to: string) => isPage(to) && to !== from],
@@ -65,7 +65,7 @@ test.each([
   ],
 ])('%s', (_rule, isWrong) => {
   const wrong = [...needs].flatMap(([module, needed]) =>
-    needed.filter((other) => isWrong(placeOf(module), placeOf(other))).map((other) => `${module} → ${other}`),
+    needed.filter((other) => isWrong(pageOf(module), pageOf(other))).map((other) => `${module} → ${other}`),
   )
   expect(wrong).toEqual([])
 })

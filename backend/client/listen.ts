@@ -101,8 +101,8 @@ export class Listening {
     }
     if (this.hearing === question) this.heard = new Set()
     if (isNewest()) this.askAnew(Math.min(1000 * 2 ** this.failures++, LONGEST_WAIT))
-    const place = this.questions.indexOf(question)
-    if (place >= 0) this.questions.splice(place, 1)
+    const index = this.questions.indexOf(question)
+    if (index >= 0) this.questions.splice(index, 1)
   }
 
   private async answerTo(signal: AbortSignal): Promise<ReadableStream<Uint8Array<ArrayBuffer>>> {

@@ -129,10 +129,10 @@ function procedure({ name, result, isList, defaults, arguments: all }: FoundProc
     name,
     result,
     isList,
-    arguments: taken.map(({ name, type }, place) => ({
+    arguments: taken.map(({ name, type }, index) => ({
       name,
       type,
-      isOptional: place >= taken.length - defaults,
+      isOptional: index >= taken.length - defaults,
     })),
     columns: result === 'record' ? given.map(({ name, type }) => ({ name, type })) : [],
   }

@@ -173,7 +173,7 @@ describe('choosing rows', () => {
   })
 
   test('in a list of 900 addresses', async () => {
-    const many = Array.from({ length: 900 }, (_, place) => `trainee-${place}@a-long-domain.example.test`)
+    const many = Array.from({ length: 900 }, (_, index) => `trainee-${index}@a-long-domain.example.test`)
     const { data } = await server
       .as(coach)
       .from('clients')

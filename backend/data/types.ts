@@ -34,9 +34,9 @@ ${row.join('\n')}
 /** Omits procedures with unnamed arguments. Of several with the same name, only the first gets a type. */
 const callable = (procedures: Procedure[]) =>
   procedures.filter(
-    ({ name, arguments: taken }, place) =>
+    ({ name, arguments: taken }, index) =>
       taken.every((argument) => argument.name) &&
-      procedures.findIndex((other) => other.name === name) === place,
+      procedures.findIndex((other) => other.name === name) === index,
   )
 
 function procedureType({ name, arguments: taken, ...result }: Procedure, tables: Names['tables']): string {

@@ -34,8 +34,8 @@ test('notifications are signed with the key that pages subscribe with, so browse
   const [, token, key] = headers.authorization.match(/^vapid t=(.+), k=(.+)$/)!
   expect(key).toBe(publicHalf(webPushKey))
   const [header, claims, signature] = token!.split('.')
-  const place = Buffer.from(key!, 'base64url')
-  const [x, y] = [place.subarray(1, 33), place.subarray(33)].map((half) => half.toString('base64url'))
+  const point = Buffer.from(key!, 'base64url')
+  const [x, y] = [point.subarray(1, 33), point.subarray(33)].map((half) => half.toString('base64url'))
   const signer = createPublicKey({ format: 'jwk', key: { kty: 'EC', crv: 'P-256', x, y } })
   expect(
     verify(

@@ -93,8 +93,8 @@ class StandIn {
   private replyTo(body: Sent['body']): Reply {
     const name = this.nameOf(body)
     const isMeant = ({ of }: Reply) => !of || of === name
-    const place = this.once.findIndex(isMeant)
-    if (place >= 0) return this.once.splice(place, 1)[0]!
+    const index = this.once.findIndex(isMeant)
+    if (index >= 0) return this.once.splice(index, 1)[0]!
     return isMeant(this.told) ? this.told : {}
   }
 }

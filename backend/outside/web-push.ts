@@ -85,13 +85,13 @@ function tokenFor(audience: string, sender: string, key: string): string {
   const part = (record: object) => Buffer.from(JSON.stringify(record)).toString('base64url')
   const exp = Math.floor(Date.now() / 1000) + 12 * HOUR
   const content = `${part({ typ: 'JWT', alg: 'ES256' })}.${part({ aud: audience, exp, sub: sender })}`
-  const place = pairOf(key).getPublicKey()
+  const publicKey = pairOf(key).getPublicKey()
   const jwk = {
     kty: 'EC',
     crv: 'P-256',
     d: key,
-    x: place.subarray(1, 33).toString('base64url'),
-    y: place.subarray(33).toString('base64url'),
+    x: publicKey.subarray(1, 33).toString('base64url'),
+    y: publicKey.subarray(33).toString('base64url'),
   }
   const signer = { key: createPrivateKey({ format: 'jwk', key: jwk }), dsaEncoding: 'ieee-p1363' } as const
   return `${content}.${sign('sha256', Buffer.from(content), signer).toString('base64url')}`

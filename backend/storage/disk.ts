@@ -11,8 +11,8 @@ import { pipeline } from 'node:stream/promises'
 export class TooLarge extends Error {}
 
 const folder = (dataDir: string) => join(dataDir, 'files')
-const place = (dataDir: string, id: string) => join(folder(dataDir), id)
-const arriving = (dataDir: string, id: string) => `${place(dataDir, id)}.part`
+const pathOf = (dataDir: string, id: string) => join(folder(dataDir), id)
+const arriving = (dataDir: string, id: string) => `${pathOf(dataDir, id)}.part`
 
 /** Writes an upload to disk and returns its size. Over the limit, stops reading, deletes the file and throws. */
 export async function receive(
@@ -42,17 +42,17 @@ export async function receive(
 }
 
 /** Makes an uploaded file readable. Call it once the upload is complete and its row is written. */
-export const keep = (dataDir: string, id: string) => rename(arriving(dataDir, id), place(dataDir, id))
+export const keep = (dataDir: string, id: string) => rename(arriving(dataDir, id), pathOf(dataDir, id))
 
 /** Deletes a complete or partial file, if it exists. */
 export async function discard(dataDir: string, id: string) {
   await rm(arriving(dataDir, id), { force: true })
-  await rm(place(dataDir, id), { force: true })
+  await rm(pathOf(dataDir, id), { force: true })
 }
 
 /** Returns the bytes from `start` to `end`, inclusive, or null if the file was replaced or deleted a moment ago. */
 export async function read(dataDir: string, id: string, start: number, end: number) {
-  const file = await open(place(dataDir, id)).catch((error) => {
+  const file = await open(pathOf(dataDir, id)).catch((error) => {
     if (error.code === 'ENOENT') return null
     throw error
   })

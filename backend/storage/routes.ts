@@ -47,7 +47,7 @@ export function storageRoutes(backend: Backend): Hono {
 
   app.post('/storage/v1/files/:bucket/*', async (c) => {
     const caller = await callerOf(backend, c.req.raw)
-    const { bucket, path, limit } = placeIn(c.req.url)
+    const { bucket, path, limit } = objectIn(c.req.url)
     if (caller.role === 'guest') throw notHere()
     const length = c.req.header('content-length')
     if (Number(length ?? 0) > limit) throw tooLarge(limit)
@@ -76,7 +76,7 @@ export function storageRoutes(backend: Backend): Hono {
   })
 
   app.get('/storage/v1/public/:bucket/*', async (c) => {
-    const { bucket, path, open } = placeIn(c.req.url)
+    const { bucket, path, open } = objectIn(c.req.url)
     const [file] = open
       ? await sql<StoredFile[]>`
           select id, path, content_type, size::float8 from storage.files where bucket = ${bucket} and path = ${path}`
@@ -131,7 +131,7 @@ const isDuration = (seconds: unknown): seconds is number =>
   Number.isInteger(seconds) && Number(seconds) > 0 && Number(seconds) <= 3600
 
 /** Returns the bucket and the path in a URL. */
-function placeIn(url: string) {
+function objectIn(url: string) {
   const [bucket = '', ...path] = new URL(url).pathname.split('/').slice(4).map(decoded)
   const known = Object.hasOwn(buckets, bucket) ? buckets[bucket]! : null
   if (!known || !isPath(path.join('/'))) throw badName()

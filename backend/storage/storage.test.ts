@@ -192,12 +192,12 @@ test('an account’s storage quota also holds for simultaneous uploads', async (
   const [row] = await db.sql`select sum(size)::int from storage.files where owner_email = ${coach}`
   const usual = settings.storagePerAccount
   settings.storagePerAccount = row!.sum + 2500
-  const send = async (who: string, place: number) => {
+  const send = async (who: string, number: number) => {
     const headers = { authorization: await as(who), 'content-length': '1000' }
-    const film = `/storage/v1/files/coach-assets/coach-exercises/full-${who}-${place}.mp4`
+    const film = `/storage/v1/files/coach-assets/coach-exercises/full-${who}-${number}.mp4`
     return app.request(film, { method: 'POST', headers, body: new Uint8Array(1000) })
   }
-  const answers = await Promise.all([1, 2, 3, 4, 5].map((place) => send(coach, place)))
+  const answers = await Promise.all([1, 2, 3, 4, 5].map((number) => send(coach, number)))
   expect(answers.filter(({ status }) => status === 200).length).toBeLessThanOrEqual(2)
   const refused = answers.find(({ status }) => status === 413)
   expect(await refused!.json()).toMatchObject({

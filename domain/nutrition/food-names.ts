@@ -85,7 +85,7 @@ interface Named {
   /** The first words, up to the first that isn't in `KINDS`. */
   head: readonly Word[]
   /** Rank by position, because lists start with the most common foods. Uncooked foods get a lower rank. */
-  place: number
+  rank: number
 }
 
 interface Names {
@@ -142,7 +142,7 @@ function namedOf(food: Food, index: number): Named {
     roots,
     plain: isRaw ? joined(wordsOf(withoutState(food.name))) : roots,
     head,
-    place: isRaw ? index + 215 : index,
+    rank: isRaw ? index + 215 : index,
   }
 }
 
@@ -223,10 +223,10 @@ function nearest(words: readonly Word[], all: readonly Named[]): Food[] {
     .map(({ food }) => food)
 }
 
-function distance(words: readonly Word[], { words: name, head, place }: Named): number {
+function distance(words: readonly Word[], { words: name, head, rank }: Named): number {
   const first = words[0]!
   const begins = fit(first, head) <= fit(first, name)
-  return words.reduce((sum, word) => sum + fit(word, name), begins ? place : place + ELSEWHERE)
+  return words.reduce((sum, word) => sum + fit(word, name), begins ? rank : rank + ELSEWHERE)
 }
 
 /** Returns the distance between a typed word and the best matching word of a name; 0 for the same word. */

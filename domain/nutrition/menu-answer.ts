@@ -98,10 +98,10 @@ export function applyAgentAlternatives(plan: readonly Meal[], foods: Foods) {
   let added = 0
   let dropped = 0
   const meals = plan.map((meal: Answered): Meal => {
-    const items = meal.items.map((item, place) => {
+    const items = meal.items.map((item, index) => {
       const options = namesOf(meal[`${dominantMacro(item)}_options`])
       if (!options.length) return item
-      const fits = fittingAt(meal, place)
+      const fits = fittingAt(meal, index)
       const alternatives: Alternative[] = [...(item.alternatives ?? [])]
       for (const option of options) {
         const isKnown = (name: string) =>
@@ -125,10 +125,10 @@ export function applyAgentAlternatives(plan: readonly Meal[], foods: Foods) {
  * Returns a check for foods that may replace an item: only meat replaces meat, only dairy replaces dairy, and nothing
  * may clash with the rest of the meal.
  */
-function fittingAt({ items }: Meal, place: number): (food: Food) => boolean {
+function fittingAt({ items }: Meal, index: number): (food: Food) => boolean {
   const types = items.map(({ food }) => foodKosherType(food))
-  const own = types[place]
-  const others = types.toSpliced(place, 1)
+  const own = types[index]
+  const others = types.toSpliced(index, 1)
   const banned = others.includes('meat') ? 'dairy' : others.includes('dairy') ? 'meat' : undefined
   return ({ name }) => {
     const type = foodKosherType(name)

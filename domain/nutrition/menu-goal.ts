@@ -32,12 +32,12 @@ interface GoalHint {
  * Compares the chosen goal with the card's. `isOwn` is true for a trainee without a coach, who has a profile instead.
  */
 export function goalHint(chosen: string, cardGoal: string, isOwn: boolean): GoalHint {
-  const place = isOwn ? 'פרופיל' : 'כרטיס'
+  const screen = isOwn ? 'פרופיל' : 'כרטיס'
   const source = isOwn ? 'הפרופיל שלך' : 'כרטיס הלקוח'
   const onCard = nameOf(cardGoal)
   if (chosen && chosen === cardGoal) return { text: `✓ לפי ${source}`, tone: 'good' }
   if (chosen && onCard)
-    return { text: `⚠️ ב${place}: ${onCard} · התפריט הזה ייבנה ל${nameOf(chosen)}`, tone: 'warn' }
+    return { text: `⚠️ ב${screen}: ${onCard} · התפריט הזה ייבנה ל${nameOf(chosen)}`, tone: 'warn' }
   if (chosen) return { text: `אין מטרה ב${source} — התפריט ייבנה ל${nameOf(chosen)}`, tone: 'quiet' }
   return { text: onCard ? `ב${source}: ${onCard} — בחר מטרה לתפריט` : 'בחר מטרה לתפריט', tone: 'quiet' }
 }

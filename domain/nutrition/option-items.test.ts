@@ -57,9 +57,9 @@ test.each([
   // "3 ביצים" is not 3 grams, and the weight of spoons is in brackets.
   ['eggs by their calories', [item('ביצה', 180, '3 ביצים')], 0, '397 גרם'],
   ['spoons by their grams', [item('אורז', 60, '4 כפות (60 גרם)')], 0, '458 גרם'],
-])('an option is balanced through one item: %s', (_, items, place, quantity) => {
+])('an option is balanced through one item: %s', (_, items, index, quantity) => {
   const { changed, text } = balanceVariant(lunch, option(...items), find)
-  expect([changed?.items[place]?.quantity, text]).toEqual([quantity, 'האופציה אוזנה ✓'])
+  expect([changed?.items[index]?.quantity, text]).toEqual([quantity, 'האופציה אוזנה ✓'])
   expect(balanceVariant(lunch, changed!, find).text).toBe('האופציה כבר מאוזנת')
 })
 

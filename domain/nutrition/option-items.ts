@@ -14,11 +14,11 @@ type Find = (name: string) => Food | null
 const MAX_GRAMS = 1500
 
 /** Returns the first option's item at the same index, which defines the role of the option's item. */
-const counterpart = (meal: Meal, option: MealOption, place: number): MealItem =>
-  meal.items[place] ?? option.items[place]!
+const counterpart = (meal: Meal, option: MealOption, index: number): MealItem =>
+  meal.items[index] ?? option.items[index]!
 
-export const optionItemRole = (meal: Meal, option: MealOption, place: number): Role =>
-  itemRole(counterpart(meal, option, place))
+export const optionItemRole = (meal: Meal, option: MealOption, index: number): Role =>
+  itemRole(counterpart(meal, option, index))
 
 /** Returns the amount of another food that has as much of the macro. Returns null if the food has too little of it. */
 export function convertByRole(source: MealItem, food: Food, role: Role): MealItem | null {
@@ -40,20 +40,20 @@ export interface Swap {
 export function swapVariantItem(
   meal: Meal,
   option: MealOption,
-  place: number,
+  index: number,
   typed: string,
   find: Find,
 ): Swap | null {
   const name = typed.trim()
-  if (!name || !option.items[place]) return null
-  const source = counterpart(meal, option, place)
+  if (!name || !option.items[index]) return null
+  const source = counterpart(meal, option, index)
   const role = itemRole(source)
   const food = find(name)
   const sized = food && convertByRole(source, food, role)
-  if (sized) return { option: withItem(option, place, sized) }
+  if (sized) return { option: withItem(option, index, sized) }
 
-  const byHand = { ...option.items[place], ...newItem(), food: name, role, manual: true as const }
-  const changed = withItem(option, place, byHand)
+  const byHand = { ...option.items[index], ...newItem(), food: name, role, manual: true as const }
+  const changed = withItem(option, index, byHand)
   return food
     ? { option: changed, problem: `ל"${food.name}" אין ${ROLE_LABEL[role]} — מלא כמות ידנית` }
     : { option: changed, unknown: true, problem: 'מלא כמות ומאקרו ידנית' }
@@ -66,16 +66,16 @@ export function balanceVariant(meal: Meal, option: MealOption, find: Find): Outc
   const missing = macroSum(meal.items).calories - macroSum(option.items).calories
   if (Math.abs(missing) < 5) return { text: 'האופציה כבר מאוזנת', kind: 'ok' }
   const roles = option.items.map(itemRole)
-  const place = (['carbs', 'fat', 'protein'] as const)
+  const index = (['carbs', 'fat', 'protein'] as const)
     .map((role) => roles.indexOf(role))
     .find((found) => found >= 0)
-  if (place === undefined) return refused('אין פריט שניתן לאזן דרכו')
-  const item = option.items[place]!
+  if (index === undefined) return refused('אין פריט שניתן לאזן דרכו')
+  const item = option.items[index]!
   const food = find(item.food)
   if (!food?.calories) return refused('המזון לא נמצא במאגר')
   const grams = Math.round(weightOf(item, food) + (missing / food.calories) * 100)
   if (grams <= 0) return refused('לא ניתן לאזן — הפער גדול מדי')
-  return { changed: withItem(option, place, resized(item, food, grams)), text: 'האופציה אוזנה ✓', kind: 'ok' }
+  return { changed: withItem(option, index, resized(item, food, grams)), text: 'האופציה אוזנה ✓', kind: 'ok' }
 }
 
 /** Returns how many more grams of fat an option has than the first one. */
@@ -86,16 +86,16 @@ export const fatExcess = (meal: Meal, option: MealOption): number =>
 export function trimFat(meal: Meal, option: MealOption, find: Find): Outcome<MealOption> {
   const excess = fatExcess(meal, option)
   if (excess <= 0.5) return { text: 'אין עודף שומן באופציה הזו', kind: 'ok' }
-  const place = option.items.findIndex(
+  const index = option.items.findIndex(
     (item, i) => itemRole(item) === 'fat' && optionItemRole(meal, option, i) === 'fat',
   )
-  const item = option.items[place]
+  const item = option.items[index]
   if (!item) return refused('אין מקור שומן נפרד לקיזוז — הפחת ידנית')
   const food = find(item.food)
   if (!food?.fat) return refused('המזון לא נמצא במאגר')
   const grams = Math.round(weightOf(item, food) - (excess / food.fat) * 100)
   if (grams <= 4) {
-    const items = option.items.filter((_, i) => i !== place)
+    const items = option.items.filter((_, i) => i !== index)
     return {
       changed: { ...option, items },
       text: `"${item.food}" הוסר — השומן מגיע ממקור החלבון`,
@@ -103,7 +103,7 @@ export function trimFat(meal: Meal, option: MealOption, find: Find): Outcome<Mea
     }
   }
   return {
-    changed: withItem(option, place, resized(item, food, grams)),
+    changed: withItem(option, index, resized(item, food, grams)),
     text: `השומן הופחת ל-${grams} גרם ✓`,
     kind: 'ok',
   }
@@ -120,7 +120,7 @@ const resized = (item: MealItem, food: Food, grams: number): MealItem => ({
   _qty: grams,
 })
 
-const withItem = (option: MealOption, place: number, item: MealItem): MealOption => ({
+const withItem = (option: MealOption, index: number, item: MealItem): MealOption => ({
   ...option,
-  items: option.items.with(place, item),
+  items: option.items.with(index, item),
 })

@@ -14,9 +14,9 @@ export interface LibraryExercise {
   thumb: string
   cues: string
   /** Set for the coach's own exercises. */
-  _mine?: true
+  isOwn?: true
   /** The entry of the same name that the coach's own exercise replaced. */
-  _replaced?: LibraryExercise
+  replaced?: LibraryExercise
 }
 
 /** A record of `strength_exercises.json`. */
@@ -75,8 +75,8 @@ const fromCoach = (row: CoachExerciseRow, replaced?: LibraryExercise): LibraryEx
   id: COACH_IDS + row.id,
   thumb: row.thumb_url || '',
   cues: row.cues || replaced?.cues || '',
-  _mine: true,
-  ...(replaced && { _replaced: replaced }),
+  isOwn: true,
+  ...(replaced && { replaced: replaced }),
 })
 
 /** Returns the key by which names are compared. It ignores letter case, outer spaces and the kind of quote marks. */
@@ -102,17 +102,17 @@ export function mergeCoachExercises(
   rows: readonly CoachExerciseRow[],
 ): LibraryExercise[] {
   const library = [...base]
-  const places = new Map<string, number>()
+  const indexes = new Map<string, number>()
   base.forEach((entry, i) => {
     const key = nameKey(entry.name)
-    if (!places.has(key)) places.set(key, i)
+    if (!indexes.has(key)) indexes.set(key, i)
   })
   for (const row of rows) {
     const key = nameKey(row.name)
     if (!key) continue
-    const place = places.get(key) ?? library.length
-    library[place] = fromCoach(row, library[place])
-    places.set(key, place)
+    const index = indexes.get(key) ?? library.length
+    library[index] = fromCoach(row, library[index])
+    indexes.set(key, index)
   }
   return library
 }

@@ -66,10 +66,10 @@ export function everyLibraryMatch(name: string, library: readonly LibraryExercis
   while (last) {
     found.push(last)
     const mine = last
-    if (!mine._mine) break
+    if (!mine.isOwn) break
     entries = entries.flatMap((other) => {
       if (other.entry !== mine) return other
-      return mine._replaced ? { ...other, entry: mine._replaced } : []
+      return mine.replaced ? { ...other, entry: mine.replaced } : []
     })
     last = match(nameKey(name), { entries })
   }

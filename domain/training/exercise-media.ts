@@ -85,7 +85,7 @@ export const withOwnVideos = (days: Day[], library: Library): Day[] =>
     const exercises = mapped(day.exercises, (exercise) => {
       if (!exercise.demo_ex_id || !needsVideo(exercise, library)) return exercise
       const own = findLibraryMatch(exercise.name, library)
-      const sameName = own?._mine && own.video && nameKey(own.name) === nameKey(exercise.name)
+      const sameName = own?.isOwn && own.video && nameKey(own.name) === nameKey(exercise.name)
       return sameName ? { ...exercise, demo_ex_id: own.id } : exercise
     })
     return exercises === day.exercises ? day : { ...day, exercises }

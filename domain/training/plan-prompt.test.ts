@@ -67,8 +67,8 @@ test('the request comes before the rules, and rules for files and powerlifting a
     'PUSH · LEGS · PULL · PUSH',
     'linked_next',
   ]
-  const places = inOrder.map((text) => full.indexOf(text))
-  expect(places).toEqual(places.toSorted((a, b) => a - b))
-  expect(places[0]).toBeGreaterThan(0)
+  const positions = inOrder.map((text) => full.indexOf(text))
+  expect(positions).toEqual(positions.toSorted((a, b) => a - b))
+  expect(positions[0]).toBeGreaterThan(0)
   expect(inOrder.filter((text) => !plain.includes(text))).toEqual([inOrder[2], inOrder[3], inOrder[5]])
 })

@@ -49,8 +49,8 @@ const numbersOf = (log: PastWorkout | undefined, read: (set: LoggedSet) => numbe
 export const shareOf = (kilos: number, percent: number): number => Math.round((kilos * percent) / 50) / 2
 
 /** Returns the number of the set at this index. Sets added since the last workout use the number of its last set. */
-export const numberAt = (numbers: readonly number[], place: number): number =>
-  [numbers[place], numbers.at(-1)].find((number) => number && number > 0) ?? 0
+export const numberAt = (numbers: readonly number[], index: number): number =>
+  [numbers[index], numbers.at(-1)].find((number) => number && number > 0) ?? 0
 
 export interface OverloadTip {
   icon: string
@@ -70,11 +70,11 @@ export function computeOverloadTip(
   weights: readonly number[],
 ): OverloadTip | null {
   const heaviest = Math.max(0, ...weights)
-  const place = weights.indexOf(heaviest)
-  const range = sets[place] ?? sets.at(-1)
+  const index = weights.indexOf(heaviest)
+  const range = sets[index] ?? sets.at(-1)
   const target = range?.reps_max || range?.reps_min || 0
   const least = range?.reps_min || target
-  const done = numberAt(reps, place)
+  const done = numberAt(reps, index)
   if (!heaviest || !target || !done) return null
 
   if (done >= target) {

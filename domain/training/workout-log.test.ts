@@ -25,9 +25,9 @@ function session(exercises: [name: string, ...sets: string[]][], est_min = 0) {
     START,
   )
   for (const [i, [, ...typed]] of exercises.entries())
-    started.exercises[i]!.sets.forEach((set, place) => {
-      const [weight = '', reps = ''] = typed[place]!.replace('?', '').split('×')
-      Object.assign(set, { weight, reps, completed: !!typed[place] && !typed[place]!.endsWith('?') })
+    started.exercises[i]!.sets.forEach((set, index) => {
+      const [weight = '', reps = ''] = typed[index]!.replace('?', '').split('×')
+      Object.assign(set, { weight, reps, completed: !!typed[index] && !typed[index]!.endsWith('?') })
     })
   return started
 }

@@ -170,13 +170,13 @@ function suggestionsFor(dayName: string, { logs, goal, deload }: TrainedBefore) 
     const lighter = shareOf(Number(anchors.get(name.trim()) ?? 0), deload?.pct ?? 0)
     return {
       overloadTip: computeOverloadTip(sets, reps, weights),
-      sets: sets.map((set, place) => {
-        const prev_weight = lighter || numberAt(weights, place)
+      sets: sets.map((set, index) => {
+        const prev_weight = lighter || numberAt(weights, index)
         const is_progression = !lighter && prev_weight > 0 && set.set_type === 'failure'
         return {
           ...set,
           prev_weight,
-          prev_reps: numberAt(reps, place),
+          prev_reps: numberAt(reps, index),
           is_progression,
           suggested_kg: is_progression ? shareOf(prev_weight, 101) : set.recommended_kg,
           suggested_high: is_progression ? shareOf(prev_weight, 102) : 0,

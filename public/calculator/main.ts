@@ -147,9 +147,9 @@ function toggle(day: number): void {
   change({ days })
 }
 
-const step = (place: string, title: string, hint: string, content: unknown): TemplateResult => html`
+const step = (label: string, title: string, hint: string, content: unknown): TemplateResult => html`
   <section class="card">
-    <header class="head"><h2><small class="tone accent">${place}</small> ${title}</h2><small class="quiet">${hint}</small></header>
+    <header class="head"><h2><small class="tone accent">${label}</small> ${title}</h2><small class="quiet">${hint}</small></header>
     ${content}
   </section>`
 

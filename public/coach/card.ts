@@ -63,17 +63,17 @@ export function takeCard(trainee: Trainee, back: () => unknown): Card {
   put(card)
   panel.activeEmail = email
   panel.lobby = null
-  panel.place = null
+  panel.screen = null
   askOnBack(back)
   return card
 }
 
 /** Shows another screen in the main area. The browser's Back button leaves it as it leaves a card. */
-export function takePlace(view: () => unknown, back: () => unknown): void {
+export function showScreen(view: () => unknown, back: () => unknown): void {
   put(null)
   panel.activeEmail = null
   panel.lobby = null
-  panel.place = view
+  panel.screen = view
   askOnBack(back)
 }
 
@@ -86,7 +86,7 @@ function askOnBack(back: () => unknown): void {
 export function leaveCard(): Promise<void> {
   put(null)
   panel.activeEmail = null
-  panel.place = null
+  panel.screen = null
   if (releaseBack) released = releaseBack()
   releaseBack = null
   return released

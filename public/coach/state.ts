@@ -6,8 +6,8 @@ import type { Person } from '../shared/libraries/files.ts'
 import { byClientName } from '../shared/profile/order.ts'
 import { memoized } from '../ui/records.ts'
 
-/** A trainee on the list. `_deputy` marks those whom a senior coach has shown to this coach. */
-export type Trainee = Tables['clients']['row'] & { _deputy?: true }
+/** A trainee on the list. `isSharedBySenior` marks those whom a senior coach has shown to this coach. */
+export type Trainee = Tables['clients']['row'] & { isSharedBySenior?: true }
 export type Package = Tables['client_packages']['row']
 export type ChurnAlert = Tables['churn_alerts']['row']
 export type Deputy = Tables['coach_deputies']['row']
@@ -53,7 +53,7 @@ export const team = reading(async ({ coachEmail, askTeam }: Coach) =>
       clientDeputyMap.set(client_email, [...(clientDeputyMap.get(client_email) ?? []), deputy_email])
     return {
       ...rest,
-      trainees: trainees.map((trainee) => ({ ...trainee, _deputy: true })) as readonly Trainee[],
+      trainees: trainees.map((trainee) => ({ ...trainee, isSharedBySenior: true })) as readonly Trainee[],
       clientDeputyMap: clientDeputyMap as ReadonlyMap<string, readonly string[]>,
     }
   }),
@@ -108,7 +108,7 @@ export const panel = {
   /** The current opening of the lobby: a new object each time, so that its sections load again. Null when hidden. */
   lobby: null as object | null,
   /** Renders a screen that replaces the lobby and the card: the studio. */
-  place: null as (() => unknown) | null,
+  screen: null as (() => unknown) | null,
   /** The email of the trainee whose card is open. Null in the lobby. */
   activeEmail: null as string | null,
 }
@@ -148,7 +148,8 @@ export function changeTrainee(email: string, change: Partial<Trainee>): void {
 }
 
 /** Whether the trainee is on the list only because a senior coach shows them to this coach. */
-export const isDeputyFor = (email: string | null): boolean => !!email && traineeOf(email)?._deputy === true
+export const isDeputyFor = (email: string | null): boolean =>
+  !!email && traineeOf(email)?.isSharedBySenior === true
 
 /** Whether the coach only works as a deputy, and has no deputies of their own. */
 export const isOnlyDeputy = (): boolean => panel.iAmDeputyOf.length > 0 && !panel.myDeputies.length

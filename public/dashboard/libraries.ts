@@ -1,8 +1,8 @@
 /** Links to the exercise and food libraries, which are separate pages. */
 import { html } from 'lit-html'
-import type { Place } from './place.ts'
+import type { AppSection } from './parts.ts'
 
-const way = (id: string, address: string, icon: string, title: string, text: string): Place => ({
+const way = (id: string, address: string, icon: string, title: string, text: string): AppSection => ({
   id,
   view: () => html`
     <a id=${id} class="card" href=${address}>

@@ -3,7 +3,7 @@
  * exist, so no tab, tile or button leads nowhere.
  *
  * To add a feature from its folder in `dashboard/`:
- * - A card is a `Place` (a section of `ui/sections.ts`) in `heads`, `headCells`, `homeSlots`, `homeLines`, `homeCards`
+ * - A card is an `AppSection` (a section of `ui/sections.ts`) in `heads`, `headCells`, `homeSlots`, `homeLines`, `homeCards`
  *   or a tab's `sections`. Other features scroll to it by its id. Its `view` returns null while there is nothing to
  *   show, and its `load` runs when it is first shown. Its data is a `recordOf((today: Today) => …)`, so each new day
  *   starts with a new record.
@@ -51,7 +51,7 @@ import { exerciseLibraryWay, foodLibraryWay } from './libraries.ts'
 import { debts, loadDebtCard } from './money/debts/debts.ts'
 import { homeDebtCard } from './money/debts/home-card.ts'
 import { isReferring } from './money/referral/programme.ts'
-import type { Load, Place, Return, Tab, Way } from './place.ts'
+import type { AppSection, Load, Return, Tab, Way } from './parts.ts'
 import { opens, soon } from './soon.ts'
 import type { Today } from './state.ts'
 import { inStudio } from './studio/member.ts'
@@ -72,26 +72,26 @@ const studioAgain = async (today: Today) =>
 const syncHealth = async () => (await import('./daily/steps/health.ts')).syncHealthActivity(true)
 
 /** At the top of every tab: how long the coaching still runs. */
-export const heads: readonly Place[] = [countdown]
+export const heads: readonly AppSection[] = [countdown]
 
 /** Below that, in one row (`head-cell.ts`): package, payments, notifications. */
-export const headCells: readonly Place[] = [
+export const headCells: readonly AppSection[] = [
   soon('pkg-card', () => import('./money/packages/card.ts').then((m) => m.packageCard)),
   soon('debt-card-client', () => import('./money/debts/card.ts').then((m) => m.debtCard)),
   noticesSwitch,
 ]
 
 /** The first section of every tab: what to eat in the peak week. */
-export const tabTops: readonly Place[] = [peakWeekCard]
+export const tabTops: readonly AppSection[] = [peakWeekCard]
 
 /** At the top of the home screen: a deputy's invitation, the self-serve builder. */
-export const homeSlots: readonly Place[] = [invitationCard, selfBuilder]
+export const homeSlots: readonly AppSection[] = [invitationCard, selfBuilder]
 
 /**
  * Home screen: open requests and today's numbers, as lines (`home-line.ts`) on one surface. Meetings go below the
  * check-in.
  */
-export const homeLines: readonly Place[] = [
+export const homeLines: readonly AppSection[] = [
   waitingLine,
   declarationLine,
   checkinReminder,
@@ -110,7 +110,7 @@ export const tiles: readonly Way[] = [
 ]
 
 /** Home screen, below the tiles: the state of the coaching, then any debt. */
-export const homeCards: readonly Place[] = [renewCard, homeDebtCard]
+export const homeCards: readonly AppSection[] = [renewCard, homeDebtCard]
 
 /** Home screen: profile, guide, punch card, measurements, history, payments, referral. */
 export const shortcuts: readonly Way[] = [
@@ -152,7 +152,7 @@ export const accountWays: readonly Way[] = [
  * cycle-section, cycle-history-section, checkin-section, renewal-section, plan-training-section, exercise-library. `scopeWorkouts`
  * shows some of them alone.
  */
-const workoutSections: readonly Place[] = [
+const workoutSections: readonly AppSection[] = [
   soon('deload-banner', () => import('./training/history/deload-banner.ts').then((m) => m.deloadBanner)),
   soon('week-summary-card', () => import('./daily/today/week-summary.ts').then((m) => m.weekSummaryCard)),
   soon('today-card', () => import('./daily/today/today-card.ts').then((m) => m.todayCard)),
@@ -173,24 +173,24 @@ const workoutSections: readonly Place[] = [
   exerciseLibraryWay,
 ]
 
-const recordsSections: readonly Place[] = [
+const recordsSections: readonly AppSection[] = [
   soon('rec-body', () => import('./training/records/board.ts').then((m) => m.recordsSection)),
 ]
 
-const nutritionSections: readonly Place[] = [
+const nutritionSections: readonly AppSection[] = [
   soon('nutrition-section', () => import('./food/day/section.ts').then((m) => m.nutritionSection)),
   foodLibraryWay,
 ]
 
 /** The measurements tab: body measurements, then water. */
-const measurementSections: readonly Place[] = [
+const measurementSections: readonly AppSection[] = [
   soon('progress-section', () => import('./body/measured/section.ts').then((m) => m.bodySection)),
   soon('period-card', () => import('./body/measured/period.ts').then((m) => m.periodCard)),
   soon('water-card', () => import('./food/day/water.ts').then((m) => m.waterCard)),
 ]
 
 /** The history tab: workouts, then the days with measurements. */
-const historySections: readonly Place[] = [
+const historySections: readonly AppSection[] = [
   soon('history-section', () => import('./training/history/section.ts').then((m) => m.historySection)),
   soon('measurements-history', () => import('./body/measured/history.ts').then((m) => m.measuredDays)),
 ]
@@ -229,7 +229,7 @@ export const barWays: readonly Way[] = [
  * Shown above everything as soon as the trainee's email is known, even if the server doesn't answer: an unfinished
  * workout to resume.
  */
-export const offers: readonly Place[] = [resumeOffer]
+export const offers: readonly AppSection[] = [resumeOffer]
 
 /**
  * Load what may appear above the home screen's buttons: declaration, check-in, meetings. Their requests were sent

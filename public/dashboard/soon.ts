@@ -4,16 +4,16 @@ import { within } from '../device/line.ts'
 import { comingCode } from '../ui/later.ts'
 import type { View } from '../ui/sections.ts'
 import { toast } from '../ui/toast.ts'
-import type { Place } from './place.ts'
+import type { AppSection } from './parts.ts'
 
-const coming = new Map<Place, ReturnType<typeof comingCode<Place>>>()
+const coming = new Map<AppSection, ReturnType<typeof comingCode<AppSection>>>()
 
 /**
  * Returns a placeholder for the lists of `places.ts`. It renders a loading state until the section's code has loaded.
  */
-export function soon(id: string, bring: () => Promise<Place>): Place {
+export function soon(id: string, bring: () => Promise<AppSection>): AppSection {
   const code = comingCode(bring)
-  const stand: Place = {
+  const stand: AppSection = {
     id,
     view: (): View => html`<section id=${id} class="card">${code.waiting()}</section>`,
     load: code.fetch,
@@ -39,8 +39,8 @@ export const opens =
   }
 
 /** Replaces each placeholder by its section, if the section's code has loaded. */
-export const arrived = (places: readonly Place[]): Place[] =>
-  places.map((place) => coming.get(place)?.found() ?? place)
+export const arrived = (sections: readonly AppSection[]): AppSection[] =>
+  sections.map((section) => coming.get(section)?.found() ?? section)
 
 /** Loads the section with this id before the others. */
 export async function bring(id: string): Promise<void> {

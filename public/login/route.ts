@@ -14,12 +14,12 @@ const ROUTE = 'zv_route'
 
 export async function redirect(email: string): Promise<void> {
   if (email === settings.adminEmail) return location.assign(OWNER_CONSOLE)
-  const place = await within(ROUTE_TIMEOUT_MS / 1000, placeOf(email))
-  if (!place) return location.assign(lastRoute())
+  const page = await within(ROUTE_TIMEOUT_MS / 1000, pageOf(email))
+  if (!page) return location.assign(lastRoute())
   // An expired session may show only when it is used. The person then signs in again on this page.
   if (!(await sb.auth.session())) return
-  remember(ROUTE, place)
-  location.assign(place)
+  remember(ROUTE, page)
+  location.assign(page)
 }
 
 /**
@@ -27,7 +27,7 @@ export async function redirect(email: string): Promise<void> {
  * app, unless they work as a deputy. Being listed as a trainee isn't enough, as any coach could do that: the person
  * must have used the app.
  */
-async function placeOf(email: string): Promise<string | null> {
+async function pageOf(email: string): Promise<string | null> {
   const answers = await Promise.all([
     sb.from('coaches').select('email').eq('email', email).maybeOne(),
     sb.from('clients').select('last_seen').eq('email', email).maybeOne(),

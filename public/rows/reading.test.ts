@@ -155,10 +155,10 @@ test('an unchanged draft keeps its key until an answer comes', async () => {
   const keys: string[] = []
   const answers = [failed(0), failed(504), found([]), found([]), failed(0), found([])]
   const drafts = ['שלום', 'שלום', 'שלום', 'שלום', 'שלום', 'אחר']
-  for (const [place, draft] of drafts.entries()) {
+  for (const [index, draft] of drafts.entries()) {
     await send({ draft }, async (entry) => {
       keys.push(entry)
-      return answers[place]!
+      return answers[index]!
     })
   }
   expect(keys.map((key) => keys.indexOf(key))).toEqual([0, 0, 0, 3, 4, 5])

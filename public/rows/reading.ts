@@ -216,6 +216,6 @@ export async function together<Questions extends Record<string, PromiseLike<Answ
   const answers = await Promise.all(Object.values(questions))
   const failed = answers.find(({ error }) => error)
   if (failed?.error) return { data: null, error: failed.error }
-  const data = Object.fromEntries(names.map((name, place) => [name, answers[place]!.data]))
+  const data = Object.fromEntries(names.map((name, index) => [name, answers[index]!.data]))
   return { data: data as { [Name in keyof Questions]: Data<Questions[Name]> }, error: null }
 }

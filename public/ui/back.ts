@@ -24,8 +24,8 @@ export function onBack(close: () => unknown): () => Promise<void> {
   open.push(layer)
   follow()
   return () => {
-    const place = open.indexOf(layer)
-    if (place >= 0) open.splice(place, 1)
+    const index = open.indexOf(layer)
+    if (index >= 0) open.splice(index, 1)
     return new Promise((done) => {
       waiting.push(done)
       follow()

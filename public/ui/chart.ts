@@ -91,8 +91,8 @@ const valueText = (one: Series, index: number) => {
   return value === null ? '—' : `${number(value)}${one.unit ? ` ${one.unit}` : ''}`
 }
 
-const steps = ({ steps }: Scale, place: string) => html`
-  <div class=${`steps ${place}`} aria-hidden="true">
+const steps = ({ steps }: Scale, className: string) => html`
+  <div class=${`steps ${className}`} aria-hidden="true">
     ${steps.toReversed().map((step) => html`<span>${number(step)}</span>`)}
   </div>`
 
@@ -110,8 +110,8 @@ const areas = (one: Series, scale: Scale) =>
 const dots = (one: Series, scale: Scale, chosen: number) =>
   one.values.map((value, index) => {
     if (value === null) return nothing
-    const place = `left: ${xOf(index, one.values.length)}%; bottom: ${((value - scale.low) / (scale.high - scale.low)) * 100}%`
-    return html`<i class=${`point ${one.toneAt?.(index) ?? one.tone ?? 'accent'} ${index === chosen ? 'chosen' : ''}`} style=${place}></i>`
+    const position = `left: ${xOf(index, one.values.length)}%; bottom: ${((value - scale.low) / (scale.high - scale.low)) * 100}%`
+    return html`<i class=${`point ${one.toneAt?.(index) ?? one.tone ?? 'accent'} ${index === chosen ? 'chosen' : ''}`} style=${position}></i>`
   })
 
 /** Shows at most 12 labels on wide screens and 5 on phones, counted from the newest. */

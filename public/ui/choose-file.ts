@@ -27,7 +27,7 @@ export async function chooseFiles({ accept, several = false, byCamera }: Wanted)
   leftOut(chosen, filled, 'הקובץ ריק')
   if (accept.split(',').some((kind) => !kind.startsWith('image/'))) return filled
   const isSeen = await Promise.all(filled.map(isPicture))
-  const seen = filled.filter((_, place) => isSeen[place])
+  const seen = filled.filter((_, index) => isSeen[index])
   leftOut(filled, seen, 'אי אפשר להציג כתמונה')
   return seen
 }

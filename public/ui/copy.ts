@@ -13,8 +13,8 @@ export async function copyText(text: string): Promise<boolean> {
 function copyBySelection(text: string): boolean {
   const field = Object.assign(document.createElement('textarea'), { value: text, readOnly: true })
   field.className = 'unseen'
-  const place = [...document.querySelectorAll('dialog:modal')].at(-1) ?? document.body
-  place.append(field)
+  const host = [...document.querySelectorAll('dialog:modal')].at(-1) ?? document.body
+  host.append(field)
   field.select()
   const isCopied = document.execCommand('copy')
   field.remove()

@@ -105,7 +105,7 @@ export function clock(seconds: number): string {
   const whole = Math.max(0, Math.round(seconds))
   const parts = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60, whole % 60]
   if (!parts[0]) parts.shift()
-  return parts.map((part, place) => (place ? String(part).padStart(2, '0') : part)).join(':')
+  return parts.map((part, index) => (index ? String(part).padStart(2, '0') : part)).join(':')
 }
 
 function moment(when: When): Date {

@@ -74,8 +74,8 @@ const drawn = new WeakSet<Element>()
  * Renders a view into an element, given directly or by its id. The first render replaces the element's content. Returns
  * false if the element doesn't exist, for instance because the user has left the screen.
  */
-export function draw(place: Element | string, view: unknown): boolean {
-  const element = typeof place === 'string' ? document.getElementById(place) : place
+export function draw(container: Element | string, view: unknown): boolean {
+  const element = typeof container === 'string' ? document.getElementById(container) : container
   if (!element) return false
   if (!drawn.has(element)) {
     element.replaceChildren()

@@ -99,20 +99,20 @@ const foldedLine = directive(FoldedLine)
 
 /** Keeps numbers whole where a summary is cut off: 66.4 without its first digit would read 6.4. */
 const withWholeNumbers = (text: string): unknown =>
-  text.split(/(\S*\d\S*)/).map((part, place) => (place % 2 ? html`<span class="whole">${part}</span>` : part))
+  text.split(/(\S*\d\S*)/).map((part, index) => (index % 2 ? html`<span class="whole">${part}</span>` : part))
 
 export const fold = (fold: Fold): TemplateResult => html`${foldedLine(fold)}`
 
 /** Lists facts for a summary. A fact that doesn't fit is left out completely: a number cut short is a wrong number. */
 export const inPieces = (facts: readonly unknown[]): TemplateResult => html`
-  <span class="pieces">${facts.filter(Boolean).map((fact, place) => html`<span>${place ? '· ' : ''}${fact}</span>`)}</span>`
+  <span class="pieces">${facts.filter(Boolean).map((fact, index) => html`<span>${index ? '· ' : ''}${fact}</span>`)}</span>`
 
 /** Scrolls to a section and opens it. The device doesn't remember this: only a press on the line itself counts. */
 export function jumpTo(id: string): void {
-  const place = document.getElementById(id)
-  const isThere = place?.dispatchEvent(new Event('reveal', { cancelable: true })) === false
+  const element = document.getElementById(id)
+  const isThere = element?.dispatchEvent(new Event('reveal', { cancelable: true })) === false
   awaited = isThere ? null : id
-  place?.querySelector<HTMLElement>('button')?.focus({ preventScroll: true })
+  element?.querySelector<HTMLElement>('button')?.focus({ preventScroll: true })
   void stayWith(id)
 }
 

@@ -38,14 +38,14 @@ function fitAll(): void {
   const parents = areas.map((area) => area.parentElement!)
   // Keep the parents' height while measuring: otherwise the page would get shorter and scroll.
   const held = parents.map(({ offsetHeight }) => offsetHeight)
-  for (const [place, area] of areas.entries()) {
-    parents[place]!.style.minBlockSize = `${held[place]}px`
+  for (const [index, area] of areas.entries()) {
+    parents[index]!.style.minBlockSize = `${held[index]}px`
     area.style.blockSize = '0'
   }
   const heights = areas.map((area) => area.scrollHeight + area.offsetHeight - area.clientHeight)
-  for (const [place, area] of areas.entries()) {
-    area.style.blockSize = `${heights[place]}px`
-    parents[place]!.style.removeProperty('min-block-size')
+  for (const [index, area] of areas.entries()) {
+    area.style.blockSize = `${heights[index]}px`
+    parents[index]!.style.removeProperty('min-block-size')
     fitted.set(area, area.value)
   }
 }

@@ -20,7 +20,7 @@ const lines = new WeakMap<Element, HTMLElement>()
 export const showsOld = (data: object, old: Old): void => void inSight?.set(data, old)
 
 /** Renders a page or dialog, and says above it how old its data is. */
-export function withAge(place: HTMLElement, draw: () => void): void {
+export function withAge(container: HTMLElement, draw: () => void): void {
   const around = inSight
   const own = new Map<object, Old>()
   inSight = own
@@ -29,15 +29,15 @@ export function withAge(place: HTMLElement, draw: () => void): void {
   } finally {
     inSight = around
   }
-  if (own.size || lines.has(place)) say(place, [...own.values()])
+  if (own.size || lines.has(container)) say(container, [...own.values()])
 }
 
-function say(place: HTMLElement, old: readonly Old[]): void {
-  const line = lines.get(place) ?? document.createElement('div')
+function say(container: HTMLElement, old: readonly Old[]): void {
+  const line = lines.get(container) ?? document.createElement('div')
   line.className = 'old-data'
   line.role = 'status'
-  lines.set(place, line)
-  const host = place.querySelector(':scope > header, main') ?? place
+  lines.set(container, line)
+  const host = container.querySelector(':scope > header, main') ?? container
   if (line.parentElement !== host) host.prepend(line)
   const readAt = Math.min(...old.map((one) => one.readAt))
   const again = press(() => Promise.all(old.map(({ reload }) => reload())))

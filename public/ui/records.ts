@@ -36,7 +36,7 @@ export function memoized<Parts extends unknown[], Whole>(
 ): (...parts: Parts) => Whole {
   let last: { parts: Parts; whole: Whole } | null = null
   return (...parts) => {
-    if (!last || parts.some((part, place) => part !== last!.parts[place]))
+    if (!last || parts.some((part, index) => part !== last!.parts[index]))
       last = { parts, whole: make(...parts) }
     return last.whole
   }

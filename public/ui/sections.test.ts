@@ -6,10 +6,10 @@ const { recordOf, settled, shownSections } = await import('./sections.ts')
 
 test('a section loads once for each opening of its screen, when it is first shown there', async () => {
   const loaded: object[] = []
-  let hasPlace = false
+  let isShown = false
   const section: import('./sections.ts').Section<object> = {
     id: 'notes',
-    view: () => (hasPlace ? html`` : null),
+    view: () => (isShown ? html`` : null),
     load: (of) => loaded.push(of),
   }
   const [first, second] = [{}, {}]
@@ -19,7 +19,7 @@ test('a section loads once for each opening of its screen, when it is first show
     return length
   }
   expect(await show(first)).toBe(0)
-  hasPlace = true
+  isShown = true
   for (const of of [first, first, second]) expect(await show(of)).toBe(1)
   expect(loaded).toEqual([first, second])
 })

@@ -10,7 +10,7 @@ interface SheetOptions {
   /** Small text under the title. */
   note?: unknown
   /** On wide screens: `side` keeps the page visible, `middle` suits short tasks, `wide` suits tables and charts. */
-  place?: 'side' | 'middle' | 'wide'
+  layout?: 'side' | 'middle' | 'wide'
   /** Called before Escape, Back, ✕ or a press outside closes the sheet. Return false to protect a filled form. */
   mayClose?(): boolean | Promise<boolean>
 }
@@ -20,7 +20,7 @@ interface SheetOptions {
  * scrolls. If `view` is a function, it renders again with the page.
  */
 export function openSheet(options: SheetOptions, view: unknown): Dialog {
-  const { title, mark, note, place = 'middle', mayClose } = options
+  const { title, mark, note, layout: place = 'middle', mayClose } = options
   const whole = (content: unknown) => html`
     <header>
       <div class="grow">

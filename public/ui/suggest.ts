@@ -53,7 +53,7 @@ export function suggest(
   )
   for (const [index, option] of optionsOf(open).entries())
     option.ariaSelected = String(!!suggestions[index]!.isMeant)
-  place()
+  placeList()
 }
 
 export function endSuggestions(): void {
@@ -77,17 +77,17 @@ function openUnder(input: HTMLElement, above: HTMLElement): Open {
   const { signal } = end
   input.addEventListener('keydown', walk, { signal })
   input.addEventListener('blur', () => endSuggestions(), { signal })
-  window.addEventListener('scroll', place, { signal, capture: true, passive: true })
-  window.addEventListener('resize', place, { signal })
-  visualViewport?.addEventListener('resize', place, { signal })
-  visualViewport?.addEventListener('scroll', place, { signal })
+  window.addEventListener('scroll', placeList, { signal, capture: true, passive: true })
+  window.addEventListener('resize', placeList, { signal })
+  visualViewport?.addEventListener('resize', placeList, { signal })
+  visualViewport?.addEventListener('scroll', placeList, { signal })
   return { input, above, list, end }
 }
 
 /**
  * Places the list under the field, or above it if a phone's keyboard leaves no room. It is wide enough to show names.
  */
-function place(): void {
+function placeList(): void {
   if (!open) return
   const { above, list } = open
   const field = above.getBoundingClientRect()

@@ -53,8 +53,8 @@ function leave(toast: Toast): void {
 }
 
 function show(): void {
-  const place = region ?? makeRegion()
-  bringToFront(place)
+  const box = region ?? makeRegion()
+  bringToFront(box)
   render(
     toasts.map(
       (toast) => html`
@@ -70,7 +70,7 @@ function show(): void {
         }
       </p>`,
     ),
-    place,
+    box,
   )
 }
 
@@ -101,12 +101,12 @@ function footOf(host: Element): string | null {
   return `${innerHeight - host.offsetTop - inDialog}px`
 }
 
-function bringToFront(place: HTMLElement): void {
+function bringToFront(box: HTMLElement): void {
   const host = [...document.querySelectorAll('dialog:modal')].at(-1) ?? document.body
-  const isMoved = place.parentElement !== host
-  if (isMoved) host.prepend(place) // prepend: a dialog that renders another view removes what comes after it
-  place.style.setProperty('--foot', footOf(host))
-  showPopover(place)
+  const isMoved = box.parentElement !== host
+  if (isMoved) host.prepend(box) // prepend: a dialog that renders another view removes what comes after it
+  box.style.setProperty('--foot', footOf(host))
+  showPopover(box)
   // Only new toasts slide in, not those that were moved.
-  if (isMoved) for (const animation of place.getAnimations({ subtree: true })) animation.finish()
+  if (isMoved) for (const animation of box.getAnimations({ subtree: true })) animation.finish()
 }

@@ -14,8 +14,8 @@ export function trend(
   const low = kind === 'bars' ? 0 : Math.min(...values)
   const range = Math.max(...values) - low || 1
   const y = (value: number) => HIGH - 4 - ((value - low) / range) * (HIGH - 8)
-  const x = (place: number) => 5 + (place / (values.length - 1)) * (WIDE - 10)
-  const points = values.map((value, place) => [x(place), y(value)] as const)
+  const x = (index: number) => 5 + (index / (values.length - 1)) * (WIDE - 10)
+  const points = values.map((value, index) => [x(index), y(value)] as const)
   const [lastX, lastY] = points.at(-1)!
   return html`
     <svg class=${`trend ${kind}`} viewBox=${`0 0 ${WIDE} ${HIGH}`} aria-hidden="true">

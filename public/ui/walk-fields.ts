@@ -20,7 +20,9 @@ export const walkFields =
     const field = event.target as HTMLElement
     // Enter may just have picked a suggestion.
     if (event.defaultPrevented || !field.matches(fields) || isFolded(field)) return
-    const fieldsOf = (place?: Element | null) => [...(place?.querySelectorAll<HTMLElement>(fields) ?? [])]
+    const fieldsOf = (container?: Element | null) => [
+      ...(container?.querySelectorAll<HTMLElement>(fields) ?? []),
+    ]
     const here = field.closest(row)
     const column = fieldsOf(here).indexOf(field)
     const all = fieldsOf(event.currentTarget as Element)

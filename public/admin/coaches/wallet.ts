@@ -120,7 +120,7 @@ const ledger = reading(({ email }: { email: string }) =>
 function openCoachTokenHistory(coach: Coach): void {
   const of = { email: coach.email }
   void ledger.load(of)
-  openSheet({ title: `🧾 היסטוריית טוקנים — ${nameOf(coach)}`, place: 'side' }, () =>
+  openSheet({ title: `🧾 היסטוריית טוקנים — ${nameOf(coach)}`, layout: 'side' }, () =>
     ledger.view(of, `שגיאה: ${ledger.failure(of)?.message}`, (rows) =>
       rows.length
         ? html`<ul class="list">${rows.map(movementRow)}</ul>`

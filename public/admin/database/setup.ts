@@ -12,7 +12,7 @@ const setup = { chosen: 0, sql: '', isCopied: false }
 
 export function showDbSetupModal(): void {
   dbPick(0)
-  openSheet({ title: '🗄️ הרצת עדכון במסד הנתונים', place: 'wide' }, view)
+  openSheet({ title: '🗄️ הרצת עדכון במסד הנתונים', layout: 'wide' }, view)
 }
 
 /** Replaces the text, also if it was edited, with the chosen update. */

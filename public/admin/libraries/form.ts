@@ -70,7 +70,7 @@ export function openForm<Row extends { id: number; name: string }, Draft extends
   const sheet: Dialog = openSheet(
     {
       title: `${row ? 'ערוך' : 'הוסף'} ${one}`,
-      place: 'side',
+      layout: 'side',
       mayClose: () =>
         !state.isSaving &&
         (isSame(draft, begun) || ask('לצאת בלי לשמור?', { yes: 'יציאה', no: 'הישאר', danger: true })),

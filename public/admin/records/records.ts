@@ -14,7 +14,7 @@ export const openRecords = recordsSheet({
   group: '',
 })
 
-const PLACES = 10
+const RANKS = 10
 
 async function readBoards(day: string): Promise<Answer<Boards>> {
   const me = settings.adminEmail
@@ -22,7 +22,7 @@ async function readBoards(day: string): Promise<Answer<Boards>> {
   const { data, error } = await together({
     holders: sb.rpc('record_holders', { p_board: 'all' }),
     library: sb.from('exercises').select('name,muscle_group,compound').order('name'),
-    first: walked().order('steps', 'desc').limit(PLACES),
+    first: walked().order('steps', 'desc').limit(RANKS),
     own: walked().eq('client_email', me),
   })
   if (error) return { data: null, error }
@@ -46,7 +46,7 @@ async function readBoards(day: string): Promise<Answer<Boards>> {
       steps: {
         day,
         me: () => ({ email: me, name: shown(me) }),
-        places: PLACES,
+        ranks: RANKS,
         walkers: walkers.map(({ client_email, steps }) => ({
           name: shown(client_email),
           steps: steps ?? 0,

@@ -90,7 +90,7 @@ export function editProduct(product?: Product): void {
     })
 
   const sheet = openSheet(
-    { title: product ? 'עריכת מוצר' : 'מוצר חדש', place: 'side', mayClose: () => mayLeave(draft) },
+    { title: product ? 'עריכת מוצר' : 'מוצר חדש', layout: 'side', mayClose: () => mayLeave(draft) },
     (): TemplateResult => html`
       <form class="stack product-form" novalidate @submit=${press(saveProduct)}>
         <div class="row">

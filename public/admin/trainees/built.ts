@@ -4,7 +4,7 @@ import { type AiRequestBox, type Told, tellIn } from '../../shared/ai/request-bo
 import { toast } from '../../ui/toast.ts'
 import { type Card, openCard, rows } from './opening.ts'
 
-interface Place<Result> {
+interface Delivery<Result> {
   /** Whether the card can take the result now. */
   isReady(card: Card): boolean
   put(card: Card, result: Result): unknown
@@ -16,7 +16,7 @@ const openCardOf = ({ email }: Card): Card | null => {
   return open?.email === email ? open : null
 }
 
-export function deliveries<Result>({ isReady, put, boxOf }: Place<Result>) {
+export function deliveries<Result>({ isReady, put, boxOf }: Delivery<Result>) {
   const waiting = new Map<string, { result: Result; told: string }>()
 
   /**

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { changed, redraw } from '../../ui/draw.ts'
 import { tabs } from '../../ui/tabs.ts'
-import { takePlace } from '../card.ts'
+import { showScreen } from '../card.ts'
 import { rememberOpenClient } from '../last-open.ts'
 import { goHome, noteLobbyScroll } from '../panel/card/home.ts'
 import { mayLeaveCard } from '../panel/card/select-client.ts'
@@ -18,7 +18,7 @@ export async function openStudioView(): Promise<void> {
   if (!panel.isStudioOwner || !(await mayLeaveCard())) return
   noteLobbyScroll()
   rememberOpenClient(null)
-  takePlace(studioView, goHome)
+  showScreen(studioView, goHome)
   void studioCoaches.load(studio)
   openWay(ways[0]!)
   redraw()
@@ -34,7 +34,7 @@ function openWay(next: Way): void {
 }
 
 document.addEventListener('visibilitychange', () => {
-  if (!document.hidden && panel.place === studioView) void way.load?.()
+  if (!document.hidden && panel.screen === studioView) void way.load?.()
 })
 
 const studioView = (): TemplateResult => html`

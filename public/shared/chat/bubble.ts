@@ -42,7 +42,7 @@ const link = (address: string, shown: unknown, look?: string): TemplateResult =>
 
 /** Turns the web addresses in a text into links. */
 const withLinks = (text: string): unknown =>
-  partsOf(text).map((part, place) => (place % 2 ? link(part, html`<bdi dir="ltr">${part}</bdi>`) : part))
+  partsOf(text).map((part, index) => (index % 2 ? link(part, html`<bdi dir="ltr">${part}</bdi>`) : part))
 
 const meetingView = ({ title, day, when, details, place, more }: MeetingNotice): TemplateResult => html`
   <div class="meeting">
@@ -64,7 +64,7 @@ export const sender = ({ sender_name, sender_email }: Message): TemplateResult =
 export const boardCard = ({ content, created_at }: Message): TemplateResult => html`
   <article class="chat-board">
     <header>🏆 ${RECORDS_BOARD} 🏆</header>
-    <p class="lines">${(content ?? '').split(/(@\S+)/).map((part, place) => (place % 2 ? html`<b>${part}</b>` : part))}</p>
+    <p class="lines">${(content ?? '').split(/(@\S+)/).map((part, index) => (index % 2 ? html`<b>${part}</b>` : part))}</p>
     <small>${time(created_at)}</small>
   </article>`
 

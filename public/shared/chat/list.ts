@@ -28,7 +28,7 @@ interface Look {
   seen?(newest: Message): unknown
 }
 
-interface Place {
+interface ScrollState {
   element?: Element
   isAtEnd: boolean
   isInView: boolean
@@ -37,35 +37,35 @@ interface Place {
   seen?: Look['seen']
 }
 
-const placeOf = recordOf((_thread: Thread): Place => ({ isAtEnd: true, isInView: false }))
+const scrollStateOf = recordOf((_thread: Thread): ScrollState => ({ isAtEnd: true, isInView: false }))
 
 /** Renders a thread's messages. Each thread gets its own DOM element, so none inherits another's scroll position. */
 export const messageList = (thread: Thread, look: Look): unknown => keyed(thread, listOf(thread, look))
 
 function listOf(thread: Thread, look: Look): TemplateResult {
-  const place = placeOf(thread)
-  place.seen = look.seen
+  const state = scrollStateOf(thread)
+  state.seen = look.seen
   const settleAfterwards = ref((element) => element && queueMicrotask(() => settle(thread, element)))
   return html`
     <div class="chat-list">
-      <div role="log" aria-label=${look.label} tabindex="0" @scroll=${() => scrolled(place)} ${settleAfterwards}>
+      <div role="log" aria-label=${look.label} tabindex="0" @scroll=${() => scrolled(state)} ${settleAfterwards}>
         ${messages.view(thread, 'השיחה לא נטענה', (rows) => (rows.length ? lines(rows, look) : html`<div class="state">${look.empty}</div>`), 4)}
       </div>
-      ${place.isAtEnd ? nothing : wayDown(thread, place)}
+      ${state.isAtEnd ? nothing : wayDown(thread, state)}
     </div>`
 }
 
 /** The button that scrolls to the end, with the number of new messages below. */
-function wayDown(thread: Thread, place: Place): TemplateResult {
-  const news = newBelow(thread, place)
+function wayDown(thread: Thread, state: ScrollState): TemplateResult {
+  const news = newBelow(thread, state)
   const label = `להודעות האחרונות${news ? ` · ${counted(news, 'הודעה חדשה', 'הודעות חדשות')}` : ''}`
   return html`
-    <button type="button" class="button icon down" aria-label=${label} @click=${() => goToEnd(place)}>
+    <button type="button" class="button icon down" aria-label=${label} @click=${() => goToEnd(state)}>
       ${downIcon}${countMark(news)}
     </button>`
 }
 
-const newBelow = (thread: Thread, { toldSeen = Number.POSITIVE_INFINITY }: Place): number =>
+const newBelow = (thread: Thread, { toldSeen = Number.POSITIVE_INFINITY }: ScrollState): number =>
   messages.of(thread)?.filter(({ id, sender_email }) => id > toldSeen && sender_email !== thread.me).length ??
   0
 
@@ -82,56 +82,56 @@ const lines = (rows: readonly Message[], { line, days }: Look): unknown =>
 
 /** Runs after each render. Scrolls to the end if the user was there before, or has just sent a message. */
 function settle(thread: Thread, element: Element): void {
-  const place = placeOf(thread)
-  if (place.element !== element) {
-    if (place.element) forget(place.element)
-    place.element = element
-    place.isAtEnd = true
-    places.set(element, place)
+  const state = scrollStateOf(thread)
+  if (state.element !== element) {
+    if (state.element) forget(state.element)
+    state.element = element
+    state.isAtEnd = true
+    scrollStates.set(element, state)
     inView.observe(element)
     resized.observe(element)
   }
   const newest = messages.of(thread)?.at(-1)
-  if (newest && newest.id !== place.newest?.id && newest.sender_email === thread.me) place.isAtEnd = true
-  place.newest = newest
-  if (place.isAtEnd) element.scrollTop = element.scrollHeight
-  tellSeen(place)
+  if (newest && newest.id !== state.newest?.id && newest.sender_email === thread.me) state.isAtEnd = true
+  state.newest = newest
+  if (state.isAtEnd) element.scrollTop = element.scrollHeight
+  tellSeen(state)
 }
 
 /** Distance from the end, in pixels, that still counts as the end: a thumb rarely scrolls all the way. */
 const NEAR = 48
 
-function scrolled(place: Place): void {
-  const { scrollHeight, scrollTop, clientHeight } = place.element!
+function scrolled(state: ScrollState): void {
+  const { scrollHeight, scrollTop, clientHeight } = state.element!
   const isAtEnd = scrollHeight - scrollTop - clientHeight < NEAR
-  if (isAtEnd === place.isAtEnd) return
-  place.isAtEnd = isAtEnd
-  tellSeen(place)
+  if (isAtEnd === state.isAtEnd) return
+  state.isAtEnd = isAtEnd
+  tellSeen(state)
   changed()
 }
 
-function goToEnd(place: Place): void {
-  place.isAtEnd = true
+function goToEnd(state: ScrollState): void {
+  state.isAtEnd = true
   changed()
 }
 
-function tellSeen(place: Place): void {
-  const { newest, isAtEnd, isInView, toldSeen, seen } = place
+function tellSeen(state: ScrollState): void {
+  const { newest, isAtEnd, isInView, toldSeen, seen } = state
   if (!newest || !isAtEnd || !isInView || document.hidden || toldSeen === newest.id) return
-  place.toldSeen = newest.id
+  state.toldSeen = newest.id
   seen?.(newest)
 }
 
-const places = new WeakMap<Element, Place>()
+const scrollStates = new WeakMap<Element, ScrollState>()
 
 /** Watches whether the bottom edge of a list is on the screen: the newest message is there. */
 const inView = new IntersectionObserver(
   (changes) => {
     for (const { target, isIntersecting, intersectionRect, boundingClientRect } of changes) {
-      const place = places.get(target)
-      if (!place) continue
-      place.isInView = isIntersecting && boundingClientRect.bottom - intersectionRect.bottom < NEAR
-      tellSeen(place)
+      const state = scrollStates.get(target)
+      if (!state) continue
+      state.isInView = isIntersecting && boundingClientRect.bottom - intersectionRect.bottom < NEAR
+      tellSeen(state)
     }
   },
   { threshold: [0, 0.25, 0.5, 0.75, 0.95] },
@@ -139,7 +139,8 @@ const inView = new IntersectionObserver(
 
 /** Keeps the end of the list visible when a phone's keyboard opens and shrinks it. */
 const resized = new ResizeObserver((changes) => {
-  for (const { target } of changes) if (places.get(target)?.isAtEnd) target.scrollTop = target.scrollHeight
+  for (const { target } of changes)
+    if (scrollStates.get(target)?.isAtEnd) target.scrollTop = target.scrollHeight
 })
 
 function forget(element: Element): void {

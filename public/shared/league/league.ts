@@ -38,16 +38,16 @@ const board = ({ month, rows, me }: LeagueSummary, isTrainee: boolean) => html`
   <p class="quiet">${monthYear(`${month}-01`)}</p>
   ${
     rows.length
-      ? html`<ol tabindex="0" aria-label="הדירוג">${rows.map((row, place) => rowView(row, place, row.email === me, isTrainee))}</ol>`
+      ? html`<ol tabindex="0" aria-label="הדירוג">${rows.map((row, rank) => rowView(row, rank, row.email === me, isTrainee))}</ol>`
       : empty({ text: isTrainee ? 'אין עדיין נתונים החודש — צאו להתאמן! 💪' : 'אין עדיין נתונים החודש' })
   }`
 
 const MEDAL_ICON: Record<Medal, string> = { gold: '🥇', silver: '🥈', bronze: '🥉' }
-const PLACES = Object.values(MEDAL_ICON)
+const MEDALS = Object.values(MEDAL_ICON)
 
-const rowView = (row: LeagueRow, place: number, isOwn: boolean, isTrainee: boolean) => html`
+const rowView = (row: LeagueRow, rank: number, isOwn: boolean, isTrainee: boolean) => html`
   <li class=${isOwn ? 'own' : ''}>
-    <span class="rank">${PLACES[place] ?? place + 1}</span>
+    <span class="rank">${MEDALS[rank] ?? rank + 1}</span>
     <div class="member">
       <p class="name">
         <b class="clip" dir="auto">${row.name}</b>

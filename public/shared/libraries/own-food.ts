@@ -33,7 +33,7 @@ const nothingTyped: Typed = { name: '', calories: null, protein: null, carbs: nu
 export function openFoodAdd(person: Person, name: string): void {
   const title = '➕ מוצר חדש למאגר שלי'
   const form = { person, typed: { ...nothingTyped, name }, problem: null } as Form
-  form.sheet = openSheet({ title, place: 'side' }, () => view(form))
+  form.sheet = openSheet({ title, layout: 'side' }, () => view(form))
 }
 
 function draw(form: Form, change: Partial<Form> = {}): void {

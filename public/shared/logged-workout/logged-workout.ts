@@ -14,7 +14,7 @@ export const loggedWorkout = ({ exercises, notes }: Logged, tools?: unknown): Te
   <div class="logged-workout">
     ${readExercises(exercises).map(
       ({ name, sets }) =>
-        html`<h4 dir="auto">${name}</h4><ol>${sets.map((_, place) => setView(sets, place))}</ol>`,
+        html`<h4 dir="auto">${name}</h4><ol>${sets.map((_, index) => setView(sets, index))}</ol>`,
     )}
     ${notes || tools ? html`<footer><p class="lines">${notes}</p>${tools ?? nothing}</footer>` : nothing}
   </div>`
@@ -27,11 +27,11 @@ const kinds: Readonly<Record<string, string>> = {
 }
 
 /** A screen reader hears "סט 2: 85 ק"ג × 6". On the screen only the numbers are visible. */
-function setView(sets: readonly LoggedSet[], place: number): TemplateResult {
-  const set = sets[place]!
+function setView(sets: readonly LoggedSet[], index: number): TemplateResult {
+  const set = sets[index]!
   return html`
     <li class=${kinds[setTypeOf(set)] ?? ''}>
-      <small><span class="unseen">סט </span>${coachSetLabel(sets, place)}<span class="unseen">:</span></small>
+      <small><span class="unseen">סט </span>${coachSetLabel(sets, index)}<span class="unseen">:</span></small>
       <b class="num"><bdi dir="ltr">${shown(set.weight)}<span class="unseen"> ק"ג </span>×${shown(set.reps)}</bdi></b>
     </li>`
 }

@@ -25,13 +25,13 @@ export const alternativesPart = (menu: EditedMenu, meal: Meal, item: MealItem): 
     <span class="quiet">🔄 חלופות לפריט זה:</span>
     ${
       item.alternatives?.length
-        ? item.alternatives.map((other, place) => alternative(menu, meal, item, other, place))
+        ? item.alternatives.map((other, index) => alternative(menu, meal, item, other, index))
         : html`<small class="quiet">אין חלופות עדיין — חפש מאכל מהמאגר</small>`
     }
     ${picker(menu, meal, item)}
   </div>`
 
-function alternative(menu: EditedMenu, meal: Meal, item: MealItem, { name }: Alternative, place: number) {
+function alternative(menu: EditedMenu, meal: Meal, item: MealItem, { name }: Alternative, index: number) {
   const food = menu.page.findFood(name)
   const grams = equivalentGrams(item, food)
   return html`
@@ -44,7 +44,7 @@ function alternative(menu: EditedMenu, meal: Meal, item: MealItem, { name }: Alt
       }
       <button
         aria-label=${`הסר את ${name} מהחלופות`}
-        @click=${press(() => changeItem(menu, meal, item, (now) => removeAlt(now, place)))}
+        @click=${press(() => changeItem(menu, meal, item, (now) => removeAlt(now, index)))}
       >${closeIcon}</button>
     </span>`
 }

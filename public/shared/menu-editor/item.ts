@@ -21,7 +21,7 @@ import { keyOf } from '../../ui/records.ts'
 import { suggest } from '../../ui/suggest.ts'
 import { alternativesPart } from './alternatives.ts'
 import { removeItem, toggleFields } from './meal-changes.ts'
-import { changeItem, type EditedMenu, idOf, isOpen, placeOf, setOpen } from './menu.ts'
+import { changeItem, type EditedMenu, elementOf, idOf, isOpen, setOpen } from './menu.ts'
 import './item.css'
 
 const values: readonly [value: keyof Values, name: string, placeholder: string][] = [
@@ -36,10 +36,10 @@ export const isFoldedFood = (menu: EditedMenu, item: MealItem): boolean =>
   !menu.page.mayEdit() || !isOpen(menu, item)
 
 export const itemRow = (menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult =>
-  foodPlace(menu, item, () => [fields(menu, meal, item), more(menu, meal, item)])
+  foodSlot(menu, item, () => [fields(menu, meal, item), more(menu, meal, item)])
 
 /** Renders a food's line and its fields in the same element, so that the keyboard can move from one to the other. */
-export const foodPlace = (menu: EditedMenu, item: MealItem, opened: () => unknown): TemplateResult => {
+export const foodSlot = (menu: EditedMenu, item: MealItem, opened: () => unknown): TemplateResult => {
   const isFolded = isFoldedFood(menu, item)
   return html`
     <div id=${idOf(item)} class=${isFolded ? 'food' : 'food opened'} role="group" aria-label=${item.food || 'מזון'}>
@@ -105,7 +105,7 @@ function foodField(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult
         pick: () => {
           changeItem(menu, meal, item, (now) => withFood(now, food))
           redraw()
-          placeOf(item)?.querySelector<HTMLElement>('.amount input')?.focus()
+          elementOf(item)?.querySelector<HTMLElement>('.amount input')?.focus()
         },
       })),
     )

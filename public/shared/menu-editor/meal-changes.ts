@@ -4,7 +4,7 @@ import { redraw } from '../../ui/draw.ts'
 import { indexOf, keyOf } from '../../ui/records.ts'
 import { toast } from '../../ui/toast.ts'
 import { inPlace, showOpened } from '../../ui/under-thumb.ts'
-import { changeMeal, changePlan, type EditedMenu, idOf, isOpen, latest, placeOf, setOpen } from './menu.ts'
+import { changeMeal, changePlan, type EditedMenu, elementOf, idOf, isOpen, latest, setOpen } from './menu.ts'
 
 /** Opens or closes a meal. Opening one closes the others. */
 export const toggleMealCollapse = (menu: EditedMenu, meal: Meal): void =>
@@ -17,7 +17,7 @@ export function toggleFields(menu: EditedMenu, record: Meal | MealItem): void {
   inPlace(`#${idOf(record)}`, () =>
     setOpen(menu, { fields: menu.open.fields === keyOf(record) ? 0 : keyOf(record) }),
   )
-  if (menu.open.fields) void showOpened(() => placeOf(record))
+  if (menu.open.fields) void showOpened(() => elementOf(record))
 }
 
 export function addMeal(menu: EditedMenu): void {
@@ -48,10 +48,10 @@ export function addItem(menu: EditedMenu, meal: Meal): void {
 export function endMeal(menu: EditedMenu, meal: Meal): void {
   setOpen(menu, { fields: 0 })
   redraw()
-  const place = placeOf(meal)
+  const element = elementOf(meal)
   const isLast = indexOf(menu.now.plan, meal) === menu.now.plan.length - 1
-  const next = isLast ? place?.parentElement?.querySelector<HTMLElement>('.menu-end .button') : null
-  ;(next ?? place?.querySelector<HTMLElement>('.add-food'))?.focus()
+  const next = isLast ? element?.parentElement?.querySelector<HTMLElement>('.menu-end .button') : null
+  ;(next ?? element?.querySelector<HTMLElement>('.add-food'))?.focus()
 }
 
 export function removeItem(menu: EditedMenu, meal: Meal, item: MealItem): void {
@@ -72,6 +72,6 @@ const offerUndo = ({ page }: EditedMenu, notice: string, undo: () => void): void
 /** Focuses the first field of a new meal or food, and scrolls all of it into view. */
 function fillInAtOnce(record: Meal | MealItem): void {
   redraw()
-  placeOf(record)?.querySelector<HTMLInputElement>('input')?.focus({ preventScroll: true })
-  void showOpened(() => placeOf(record))
+  elementOf(record)?.querySelector<HTMLInputElement>('input')?.focus({ preventScroll: true })
+  void showOpened(() => elementOf(record))
 }

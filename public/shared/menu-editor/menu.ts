@@ -231,7 +231,7 @@ export const latest = ({ now }: EditedMenu, meal: Meal): Meal => now.plan[indexO
 /** Id of the DOM element that shows a meal or food. */
 export const idOf = (record: object): string => `menu-${keyOf(record)}`
 
-export const placeOf = (record: object): HTMLElement | null => document.getElementById(idOf(record))
+export const elementOf = (record: object): HTMLElement | null => document.getElementById(idOf(record))
 
 export const isOpen = ({ open }: EditedMenu, record: object): boolean =>
   [open.meal, open.fields].includes(keyOf(record))

@@ -11,7 +11,7 @@ import { numberInput, selectAll } from '../../ui/field.ts'
 import { type Change, keyOf, replaced } from '../../ui/records.ts'
 import { suggest } from '../../ui/suggest.ts'
 import { toast } from '../../ui/toast.ts'
-import { foodPlace } from './item.ts'
+import { foodSlot } from './item.ts'
 import { type EditedMenu, latest } from './menu.ts'
 
 type ChangeOption = (change: Change<MealOption>) => void
@@ -22,13 +22,13 @@ export const optionItems = (
   option: MealOption,
   change: ChangeOption,
 ): unknown =>
-  repeat(option.items, keyOf, (item, place) => {
-    const role = optionItemRole(meal, option, place)
+  repeat(option.items, keyOf, (item, index) => {
+    const role = optionItemRole(meal, option, index)
     const tools: Tools = {
-      swap: (typed) => swap(menu, meal, place, typed, change),
+      swap: (typed) => swap(menu, meal, index, typed, change),
       change: (next) => change((now) => ({ ...now, items: replaced(now.items, item, next) })),
     }
-    return foodPlace(menu, item, () => fields(menu, item, role, tools))
+    return foodSlot(menu, item, () => fields(menu, item, role, tools))
   })
 
 interface Tools {
@@ -94,13 +94,13 @@ function fields(menu: EditedMenu, item: MealItem, role: Role, { swap, change }: 
 async function swap(
   menu: EditedMenu,
   meal: Meal,
-  place: number,
+  index: number,
   typed: string,
   change: ChangeOption,
 ): Promise<void> {
   let swapped: Swap | null = null
   change((now) => {
-    swapped = swapVariantItem(latest(menu, meal), now, place, typed, menu.page.findFood)
+    swapped = swapVariantItem(latest(menu, meal), now, index, typed, menu.page.findFood)
     return swapped?.option ?? now
   })
   const { unknown, problem }: Partial<Swap> = swapped ?? {}

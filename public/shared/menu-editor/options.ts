@@ -24,7 +24,7 @@ import { counted } from '../../ui/numbers.ts'
 import { indexOf } from '../../ui/records.ts'
 import { tabs } from '../../ui/tabs.ts'
 import { toast } from '../../ui/toast.ts'
-import { changeMeal, changePlan, type EditedMenu, placeOf, setOpen } from './menu.ts'
+import { changeMeal, changePlan, type EditedMenu, elementOf, setOpen } from './menu.ts'
 import { optionItems } from './option-item.ts'
 import './options.css'
 
@@ -132,7 +132,7 @@ export function optionTabs(menu: EditedMenu, meal: Meal): TemplateResult | typeo
     changeMeal(menu, meal, addVariant)
     setOpen(menu, { option: variants.length + 1, fields: 0 })
     redraw()
-    const tab = placeOf(meal)?.querySelector('[role="tab"][aria-selected="true"]')
+    const tab = elementOf(meal)?.querySelector('[role="tab"][aria-selected="true"]')
     tab?.scrollIntoView({ block: 'nearest' })
   }
   const said = `🔀 ${optionCount(meal)} אופציות — ${choosesOne(menu)}`
@@ -169,8 +169,8 @@ function caloriesBeside(meal: Meal, option: MealOption): unknown {
 }
 
 /** One of the further options: its totals compared with the first, the tools that align them, and its foods. */
-export function optionPart(menu: EditedMenu, meal: Meal, place: number): TemplateResult {
-  const option = meal.variants![place]!
+export function optionPart(menu: EditedMenu, meal: Meal, index: number): TemplateResult {
+  const option = meal.variants![index]!
   const sum = macroSum(option.items)
   const first = macroSum(meal.items)
   const calories = Math.round(sum.calories - first.calories)
@@ -179,13 +179,13 @@ export function optionPart(menu: EditedMenu, meal: Meal, place: number): Templat
   const tool = (work: typeof balanceVariant) =>
     press(() => {
       const { changed, text, kind } = work(meal, option, menu.page.findFood)
-      if (changed) changeOption(menu, meal, place, () => changed)
+      if (changed) changeOption(menu, meal, index, () => changed)
       toast(text, kind)
     })
   const mayEdit = menu.page.mayEdit()
   const label = ({ currentTarget }: Event) => {
     const { value } = currentTarget as HTMLInputElement
-    changeOption(menu, meal, place, (now) => ({ ...now, label: value }))
+    changeOption(menu, meal, index, (now) => ({ ...now, label: value }))
   }
   return html`
     <div class="option-head">
@@ -219,29 +219,29 @@ export function optionPart(menu: EditedMenu, meal: Meal, place: number): Templat
       }
       ${
         mayEdit
-          ? html`<button class="button bare icon" aria-label=${`הסר את ${option.label}`} @click=${press(() => remove(menu, meal, place))}>${closeIcon}</button>`
+          ? html`<button class="button bare icon" aria-label=${`הסר את ${option.label}`} @click=${press(() => remove(menu, meal, index))}>${closeIcon}</button>`
           : nothing
       }
     </div>
-    ${optionItems(menu, meal, option, (next) => changeOption(menu, meal, place, next))}`
+    ${optionItems(menu, meal, option, (next) => changeOption(menu, meal, index, next))}`
 }
 
 const changeOption = (
   menu: EditedMenu,
   meal: Meal,
-  place: number,
+  index: number,
   change: (now: MealOption) => MealOption,
 ): void =>
   changeMeal(menu, meal, (now) =>
-    now.variants?.[place] ? { ...now, variants: now.variants.with(place, change(now.variants[place])) } : now,
+    now.variants?.[index] ? { ...now, variants: now.variants.with(index, change(now.variants[index])) } : now,
   )
 
 /** Removes an option without asking first: the notice that follows offers to undo it. */
-function remove(menu: EditedMenu, meal: Meal, place: number): void {
-  const option = meal.variants![place]!
-  changeMeal(menu, meal, (now) => removeVariant(now, place))
+function remove(menu: EditedMenu, meal: Meal, index: number): void {
+  const option = meal.variants![index]!
+  changeMeal(menu, meal, (now) => removeVariant(now, index))
   setOpen(menu, { option: 0 })
   const undo = () =>
-    changeMeal(menu, meal, (now) => ({ ...now, variants: (now.variants ?? []).toSpliced(place, 0, option) }))
+    changeMeal(menu, meal, (now) => ({ ...now, variants: (now.variants ?? []).toSpliced(index, 0, option) }))
   toast(`${option.label}: הוסרה`, 'info', { action: { label: 'בטל', run: undo, stands: menu.page.isOpen } })
 }

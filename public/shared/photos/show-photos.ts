@@ -10,12 +10,12 @@ const LINK_SECONDS = 3600
  * Renders the photos into an element of the class `photos`. They are private, so each needs a signed link, which expires
  * after `LINK_SECONDS`.
  */
-export async function showPhotos(place: Element, paths: readonly string[]): Promise<void> {
+export async function showPhotos(container: Element, paths: readonly string[]): Promise<void> {
   const bucket = sb.storage('body-photos')
   const answers = await Promise.all(paths.map((path) => bucket.signedLink(path, LINK_SECONDS)))
   const links = answers.flatMap(({ data }) => data ?? [])
   draw(
-    place,
+    container,
     links.length
       ? links.map(
           (link, index) => html`

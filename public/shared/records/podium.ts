@@ -36,19 +36,19 @@ export const stepsPodium = (
     none,
   )
 
-interface Place {
+interface Ranked {
   name: string
   coach?: string | null
   line?: unknown
   value: unknown
 }
 
-const podium = (places: readonly Place[], none: string): TemplateResult =>
-  places.length ? html`<ol class="podium">${places.map(placeView)}</ol>` : empty({ text: none })
+const podium = (ranking: readonly Ranked[], none: string): TemplateResult =>
+  ranking.length ? html`<ol class="podium">${ranking.map(rankView)}</ol>` : empty({ text: none })
 
-const placeView = ({ name, coach, line, value }: Place, place: number) => html`
+const rankView = ({ name, coach, line, value }: Ranked, index: number) => html`
   <li class="card">
-    <span class="medal">${MEDALS[place] ?? `#${place + 1}`}</span>
+    <span class="medal">${MEDALS[index] ?? `#${index + 1}`}</span>
     <div class="holder">
       <b><bdi>${name}</bdi>${coach ? html` <small>(<bdi>${coach}</bdi>)</small>` : nothing}</b>
       ${line ? html`<small>${line}</small>` : nothing}

@@ -81,7 +81,7 @@ export function recordsSheet({ title, read, nameOf, group, way }: Records): () =
 
   return () => {
     if (today.day !== currentDay()) today = { day: currentDay() }
-    openSheet({ title, place: 'wide' }, view)
+    openSheet({ title, layout: 'wide' }, view)
     void boards.load(today)
   }
 }

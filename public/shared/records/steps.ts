@@ -20,7 +20,7 @@ export interface StepsBoard {
   /** The signed-in user. A function, because their e-mail address can change while the page is open. */
   me(): { email: string; name: string }
   /** Number of ranks shown. */
-  readonly places: number
+  readonly ranks: number
   walkers: readonly Walker[]
   /** Unsaved value of the field. Undefined: the field shows the stored value. */
   typed?: number | null
@@ -29,7 +29,7 @@ export interface StepsBoard {
 
 export function stepsView(board: StepsBoard): TemplateResult {
   const own = board.walkers.find(({ is_me }) => is_me)
-  const ranked = board.walkers.toSorted((a, b) => b.steps - a.steps).slice(0, board.places)
+  const ranked = board.walkers.toSorted((a, b) => b.steps - a.steps).slice(0, board.ranks)
   return html`
     <p class="quiet">📅 היום — ${date(board.day)}</p>
     <form class="own-steps" @submit=${press(() => logSteps(board))}>

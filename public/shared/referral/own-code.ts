@@ -3,7 +3,7 @@ import type { Answer } from '../../../backend/client/client.ts'
 
 const MOST_TRIES = 5
 
-interface Place {
+interface CodeStore {
   read(): PromiseLike<Answer<{ referral_code: string | null } | null>>
   /** Must store the code only if there is none yet: another tab may have stored one first. */
   write(code: string): PromiseLike<Answer<unknown>>
@@ -11,7 +11,7 @@ interface Place {
 }
 
 /** Returns the user's code. Tries several new ones, as each may belong to someone else, and returns null if all fail. */
-export async function ownCode({ read, write, make }: Place): Promise<Answer<string | null>> {
+export async function ownCode({ read, write, make }: CodeStore): Promise<Answer<string | null>> {
   for (let attempt = 0; attempt <= MOST_TRIES; attempt++) {
     const { data, error } = await read()
     if (error) return { data: null, error }

@@ -18,8 +18,8 @@ import {
   changeExercises,
   changePlan,
   type EditedPlan,
+  elementOf,
   latest,
-  placeOf,
 } from './plan.ts'
 
 /**
@@ -43,7 +43,7 @@ export function appendDays(plan: EditedPlan, days: readonly Day[]): void {
     collapsedDays.delete(length + i)
   })
   changePlan(plan, (now) => ({ ...now, active: [...now.active, ...days] }))
-  if (days[0]) void showOpened(() => placeOf(days[0]!))
+  if (days[0]) void showOpened(() => elementOf(days[0]!))
 }
 
 export function addDay(plan: EditedPlan): void {
@@ -134,6 +134,6 @@ const offerUndo = ({ page }: EditedPlan, what: string, undo: () => void): void =
 /** Focuses the first field of a new day or exercise, and scrolls all of it into view. */
 function fillInAtOnce(record: Day | Exercise): void {
   redraw()
-  placeOf(record)?.querySelector<HTMLInputElement>('input')?.focus({ preventScroll: true })
-  void showOpened(() => placeOf(record))
+  elementOf(record)?.querySelector<HTMLInputElement>('input')?.focus({ preventScroll: true })
+  void showOpened(() => elementOf(record))
 }

@@ -25,8 +25,8 @@ import {
   toggleMuscle,
 } from './day-changes.ts'
 import { exerciseRow } from './exercise.ts'
-import { placesOf } from './place.ts'
 import { type EditedPlan, idOf, isOpened, toggleOpened } from './plan.ts'
+import { supersetPositions } from './superset-position.ts'
 import './day.css'
 
 const walk = walkFields({
@@ -81,17 +81,17 @@ function aboutLine(plan: EditedPlan, day: Day): TemplateResult {
 function dayBody(plan: EditedPlan, day: Day): TemplateResult {
   const { page } = plan
   const warnings = techniqueWarnings(day)
-  const places = placesOf(day)
+  const positions = supersetPositions(day)
   return html`
     <div class="training-day" @keydown=${walk} @change=${changed}>
       <div class="only-phone">${aboutLine(plan, day)}</div>
       ${isOpened(plan, day) ? aboutDay(plan, day) : nothing}
       ${repeat(day.exercises, keyOf, (exercise, index) => {
-        const place = places[index]!
+        const position = positions[index]!
         const isOpen = isOpened(plan, exercise)
         const shown = [exercise, isOpen, page.library(), page.notes?.toneOf(exercise.name), page.mayEdit()]
-        return guard([...shown, ...Object.values(place)], () =>
-          exerciseRow(plan, day, exercise, place, isOpen),
+        return guard([...shown, ...Object.values(position)], () =>
+          exerciseRow(plan, day, exercise, position, isOpen),
         )
       })}
       ${warnings.length ? html`<div class="warnings">${warnings.map((warning) => html`<p>⚠ ${warning}</p>`)}</div>` : nothing}

@@ -26,7 +26,7 @@ interface Picker {
 export function openDemoPicker(plan: EditedPlan, day: Day, exercise: Exercise): void {
   const picker: Picker = { plan, day, exercise, search: '' }
   picker.sheet = openSheet(
-    { title: '🎬 בחר הדגמה לתרגיל', note: exercise.name, place: 'side' },
+    { title: '🎬 בחר הדגמה לתרגיל', note: exercise.name, layout: 'side' },
     pickerView(picker),
   )
 }

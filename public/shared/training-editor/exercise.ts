@@ -13,9 +13,9 @@ import { underThumb } from '../../ui/under-thumb.ts'
 import { previewExerciseMedia } from './demo.ts'
 import { matchedWith, mediaTile } from './film.ts'
 import { suggestExercises } from './names.ts'
-import type { Place } from './place.ts'
 import { changeExercise, type EditedPlan, idOf, toggleOpened } from './plan.ts'
 import { setsTable } from './sets.ts'
+import type { SupersetPosition } from './superset-position.ts'
 import { exerciseTools } from './tools.ts'
 import './exercise.css'
 
@@ -23,17 +23,17 @@ export const exerciseRow = (
   plan: EditedPlan,
   day: Day,
   exercise: Exercise,
-  place: Place,
+  position: SupersetPosition,
   isOpen: boolean,
 ): TemplateResult => html`
-  <article id=${idOf(exercise)} class=${`exercise ${place.inGroup} ${isOpen ? 'opened' : ''}`} aria-label=${exercise.name || 'תרגיל חדש'}>
+  <article id=${idOf(exercise)} class=${`exercise ${position.inGroup} ${isOpen ? 'opened' : ''}`} aria-label=${exercise.name || 'תרגיל חדש'}>
     ${
-      place.inGroup === 'first'
-        ? html`<h4 class="superset">🔗 ${place.groupSize < MAX_GROUP ? 'סופר-סט' : 'טריפל-סט'}</h4>`
+      position.inGroup === 'first'
+        ? html`<h4 class="superset">🔗 ${position.groupSize < MAX_GROUP ? 'סופר-סט' : 'טריפל-סט'}</h4>`
         : nothing
     }
     ${mediaTile(plan, exercise, () => previewExerciseMedia(plan, day, exercise))}
-    ${isOpen ? [name(plan, exercise), exerciseTools(plan, day, exercise, place)] : nothing}
+    ${isOpen ? [name(plan, exercise), exerciseTools(plan, day, exercise, position)] : nothing}
     <button
       class="line" aria-expanded=${isOpen} aria-label=${isOpen ? 'סגור את התרגיל' : nothing}
       @click=${underThumb(() => toggleOpened(plan, exercise))}

@@ -159,10 +159,10 @@ export const isOpened = ({ open }: EditedPlan, record: Day | Exercise): boolean 
 export function toggleOpened(plan: EditedPlan, record: Day | Exercise): void {
   plan.open = isOpened(plan, record) ? 0 : keyOf(record)
   changed()
-  if (plan.open) void showOpened(() => placeOf(record))
+  if (plan.open) void showOpened(() => elementOf(record))
 }
 
 /** Id of the DOM element that shows a day or exercise. */
 export const idOf = (record: Day | Exercise): string => `plan-${keyOf(record)}`
 
-export const placeOf = (record: Day | Exercise): HTMLElement | null => document.getElementById(idOf(record))
+export const elementOf = (record: Day | Exercise): HTMLElement | null => document.getElementById(idOf(record))

@@ -7,8 +7,8 @@ import { type MenuItem, menuButton } from '../../ui/menu.ts'
 import { underThumb } from '../../ui/under-thumb.ts'
 import { moveExercise, removeExercise, toggleLinkNext } from './day-changes.ts'
 import { filming } from './film.ts'
-import type { Place } from './place.ts'
 import type { EditedPlan } from './plan.ts'
+import type { SupersetPosition } from './superset-position.ts'
 
 interface Tool extends MenuItem {
   /** The button shows the label beside the icon. */
@@ -24,12 +24,17 @@ interface Tool extends MenuItem {
   moves?: boolean
 }
 
-export function exerciseTools(plan: EditedPlan, day: Day, exercise: Exercise, place: Place): TemplateResult {
+export function exerciseTools(
+  plan: EditedPlan,
+  day: Day,
+  exercise: Exercise,
+  position: SupersetPosition,
+): TemplateResult {
   const mayEdit = plan.page.mayEdit()
   const tools = [
     ...(mayEdit ? filmTools(plan, day, exercise) : []),
     ...notes(plan, exercise),
-    ...(mayEdit ? order(plan, day, exercise, place) : []),
+    ...(mayEdit ? order(plan, day, exercise, position) : []),
   ]
   const waits = tools.find((tool) => tool.dot)?.dot
   return html`
@@ -84,7 +89,12 @@ function notes({ page }: EditedPlan, { name }: Exercise): Tool[] {
   return [{ icon: '📝', label: `${title}${mark ?? ''}`, dot, run: () => open(name) }]
 }
 
-const order = (plan: EditedPlan, day: Day, exercise: Exercise, { isFirst, isLast }: Place): Tool[] => [
+const order = (
+  plan: EditedPlan,
+  day: Day,
+  exercise: Exercise,
+  { isFirst, isLast }: SupersetPosition,
+): Tool[] => [
   ...(isLast
     ? []
     : [

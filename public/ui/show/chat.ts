@@ -17,7 +17,7 @@ const COACH = 'roni@example.test'
 const DANA = 'dana.mizrahi@example.test'
 const ITAY = 'itay@example.test'
 
-const place = (path: string) => `${location.origin}/${path}`
+const address = (path: string) => `${location.origin}/${path}`
 let last = 0
 const line = (sender_email: string, content: string | null, more: Partial<Message> = {}): Message => ({
   id: ++last,
@@ -32,16 +32,16 @@ const line = (sender_email: string, content: string | null, more: Partial<Messag
 const withDana = [
   line(DANA, 'היי רוני, הכתף קצת מציקה בלחיצות מעל הראש. להמשיך?'),
   line(COACH, 'לא מעל הראש השבוע.\nבמקום זה לחיצת חזה בשיפוע, 3 סטים של 10, בלי להגיע לכשל.'),
-  line(DANA, null, { file_url: place('x/1_42s_voice-note.webm'), file_name: 'voice-note.webm' }),
+  line(DANA, null, { file_url: address('x/1_42s_voice-note.webm'), file_name: 'voice-note.webm' }),
   line(DANA, '🎥 תיעוד סט לבדיקה — סקוואט (יום ב׳)', {
     file_url: new URL('../../../example/films/squat.mp4', import.meta.url).href,
     file_name: 'סקוואט.mp4',
   }),
   line(COACH, 'העומק מצוין. הברכיים החוצה בעלייה 👌'),
-  line(DANA, null, { file_url: place('icons/icon-512.png'), file_name: 'ארוחת צהריים.png' }),
+  line(DANA, null, { file_url: address('icons/icon-512.png'), file_name: 'ארוחת צהריים.png' }),
   line(COACH, 'אפשר להחליף את האורז בבורגול באותה כמות.', { is_ai_reply: true }),
   line(DANA, 'הבדיקות מהרופא', {
-    file_url: place('x/-----.pdf'),
+    file_url: address('x/-----.pdf'),
     file_name: 'בדיקות דם — מרץ 2026 — דנה מזרחי.pdf',
   }),
   line(DANA, null, { file_url: 'javascript:alert(1)', file_name: 'לא קישור.pdf' }),

@@ -13,7 +13,7 @@ const doors = [
   ['🌐', 'קהילה'],
 ]
 const more = ['👤 הפרטים שלי', '📖 איך זה עובד', '📏 מדידות', '📊 היסטוריה']
-const places = [
+const tabs = [
   ['🏠', 'בית'],
   ['🏋️', 'אימונים'],
   ['🏆', 'שיאים'],
@@ -51,7 +51,7 @@ export const home = () => html`
   </main>
   ${bottomBar(
     'ניווט',
-    places.map(([icon, label], index) => ({
+    tabs.map(([icon, label], index) => ({
       icon,
       label: label!,
       current: index === 1,

@@ -12,7 +12,7 @@ const week = Array.from({ length: 7 }, (_, at) => addDays(sunday, at))
 const fortnight = Array.from({ length: 14 }, (_, at) => addDays(today, at))
 let chosen = today
 
-const places = (booked: number, most: number) =>
+const seats = (booked: number, most: number) =>
   html`<b class=${`num tone ${booked < most ? 'good' : 'bad'}`}>${booked}/${most}</b>`
 const open = () => toast('השיעור נפתח', 'info')
 const classes: Slot[] = [
@@ -21,7 +21,7 @@ const classes: Slot[] = [
     name: 'יוגה',
     color: '#5cc8f8',
     note: '👤 lee · ✓ הושלם',
-    end: places(7, 12),
+    end: seats(7, 12),
     look: 'done',
     open,
   },
@@ -30,7 +30,7 @@ const classes: Slot[] = [
     name: 'פילאטיס מכשירים למתקדמות',
     color: '#c595ff',
     note: '👤 galit',
-    end: places(8, 8),
+    end: seats(8, 8),
     open,
   },
   {
@@ -38,7 +38,7 @@ const classes: Slot[] = [
     name: 'פונקציונלי',
     color: '#ff8a3d',
     note: '👤 omer · 📋 2',
-    end: places(8, 8),
+    end: seats(8, 8),
     chosen: true,
     open,
   },
@@ -47,7 +47,7 @@ const classes: Slot[] = [
     name: 'כוח',
     color: '#6d8cff',
     note: '👤 —',
-    end: html`🙈 ${places(0, 8)}`,
+    end: html`🙈 ${seats(0, 8)}`,
     look: 'faded',
     open,
   },
@@ -69,8 +69,8 @@ export const studio = () => html`
       <h2>🎫 כרטיסיית האימונים שלי</h2>
       ${slot({ time: '18:00', name: '✓ פונקציונלי · ה׳ 24.12', color: '#ff8a3d', note: '👤 omer · 🏋️ אימון 2: גב', look: 'mine', end: html`<button class="button bare">ביטול</button>` })}
       ${dayStrip({ label: 'שבועיים קרובים', days: fortnight, chosen, choose, mark: (day) => (day === fortnight[2] ? 'good' : undefined) })}
-      ${slot({ time: '07:00', name: 'HIIT', color: '#f472b6', note: html`👤 omer · 👥 ${places(6, 12)}`, end: html`<button class="button">שבץ אותי</button>` })}
-      ${slot({ time: '18:15', name: 'פילאטיס', color: '#c595ff', note: html`👤 galit · 👥 ${places(8, 8)}`, end: html`<button class="button">📋 בהמתנה · בטל</button>` })}
+      ${slot({ time: '07:00', name: 'HIIT', color: '#f472b6', note: html`👤 omer · 👥 ${seats(6, 12)}`, end: html`<button class="button">שבץ אותי</button>` })}
+      ${slot({ time: '18:15', name: 'פילאטיס', color: '#c595ff', note: html`👤 galit · 👥 ${seats(8, 8)}`, end: html`<button class="button">📋 בהמתנה · בטל</button>` })}
       ${slot({ time: '08:30', name: 'פילאטיס', color: '#c595ff', note: '👤 galit', look: 'faded', end: html`<small>התחיל/הסתיים</small>` })}
     </section>
   </main>`

@@ -14,7 +14,7 @@ const freeze = `להפשיר את הליווי עכשיו?
 • הסכום יירד מההכנסות ומהמאזן
 • החוב שקוזז יוחזר ללקוח`
 
-function openNotes(place: 'side' | 'middle' | 'wide') {
+function openNotes(layout: 'side' | 'middle' | 'wide') {
   let lines = 3
   const view = () => html`
     ${Array.from({ length: lines }, (_, index) => html`<p>📝 הערה ${index + 1}: לשמור על קצב ירידה איטי ולנשוף בעלייה.</p>`)}
@@ -34,7 +34,7 @@ function openNotes(place: 'side' | 'middle' | 'wide') {
     {
       title: 'יומן מאמן',
       note: 'רק אתה רואה את ההערות',
-      place,
+      layout,
       mayClose: () => lines < 4 || ask('לסגור בלי לשמור?', { yes: 'סגור', danger: true }),
     },
     view(),

@@ -65,7 +65,7 @@ function setView({ uploaded_at, source, measurements, weak_points, photo_paths }
         ${source === 'client' ? html`<span class="chip">📤 הועלה ע״י הלקוח</span>` : nothing}
       </header>
       ${sizes.length ? html`<p class="quiet">${sizes.join(' · ')}</p>` : nothing}
-      <div class="photos" ${ref((place) => place && whenNear(place, () => showPhotos(place, photo_paths ?? [])))}></div>
+      <div class="photos" ${ref((element) => element && whenNear(element, () => showPhotos(element, photo_paths ?? [])))}></div>
       ${weak ? html`<p>נקודות חלשות: ${weak}</p>` : nothing}
     </li>`
 }

@@ -19,7 +19,7 @@ import {
 import { intakeSet } from './steps.ts'
 
 export async function openIntake({ id, full_name }: Pick<Questionnaire, 'id' | 'full_name'>): Promise<void> {
-  const sheet = openSheet({ title: `📋 ${full_name || '—'}`, place: 'wide' }, loading('טוען את השאלון…'))
+  const sheet = openSheet({ title: `📋 ${full_name || '—'}`, layout: 'wide' }, loading('טוען את השאלון…'))
   const { data, error } = await sb.from('intake_forms').select().eq('id', id).maybeOne()
   sheet.draw(data ? view(data, sheet) : notLoaded(error?.message ?? 'לא נמצאה רשומה', sheet))
 }

@@ -129,7 +129,7 @@ export function openAccounting(): void {
     {
       title: '📒 ניהול חשבונות',
       note: 'מאזן רווח והפסד — הקבלות שהנפקת מול הוצאות העסק',
-      place: 'wide',
+      layout: 'wide',
       mayClose: () => mayLeaveDetails(details),
     },
     () => {

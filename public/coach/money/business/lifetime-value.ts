@@ -47,7 +47,7 @@ const revenues = reading(async (_opening: object) => {
 export function openLifetimeValue(): void {
   const opening = {}
   void revenues.load(opening)
-  openSheet({ title: '📊 דוח LTV + שימור לקוחות', place: 'side' }, () =>
+  openSheet({ title: '📊 דוח LTV + שימור לקוחות', layout: 'side' }, () =>
     revenues.view(
       opening,
       'הדוח לא נטען',

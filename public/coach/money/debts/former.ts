@@ -55,7 +55,7 @@ const ledger = reading(({ email }: Former) =>
 
 export function openFormerAccount(former: Former): void {
   void ledger.load(former)
-  openSheet({ title: `💳 ${former.name}`, note: 'כבר לא מתאמן אצלך', place: 'side' }, () =>
+  openSheet({ title: `💳 ${former.name}`, note: 'כבר לא מתאמן אצלך', layout: 'side' }, () =>
     ledger.view(former, 'הנתונים הכספיים לא נטענו', (rows) => account(former, rows), 4),
   )
 }

@@ -15,7 +15,7 @@ import { writeToTrainee } from '../../talk/chat/write.ts'
 
 /** Leaves out trainees whom the coach only sees as a deputy. */
 const winBackList = (): Trainee[] =>
-  panel.clients.filter((trainee) => !trainee._deputy && isWorthWinningBack(trainee))
+  panel.clients.filter((trainee) => !trainee.isSharedBySenior && isWorthWinningBack(trainee))
 
 export const winBack: Section<object> = {
   id: 'win-back',

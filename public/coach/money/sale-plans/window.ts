@@ -22,21 +22,24 @@ export function openPlans(first = tab): void {
   }
   void loadPlansEditor(opening)
   if (tab !== 'editor') void loads[tab](opening)
-  openSheet({ title: '💰 מסלולי הליווי שלי', place: 'side', mayClose: () => mayLeaveEditor(opening) }, () => [
-    tabs<Tab>({
-      label: 'מסלולים',
-      chosen: tab,
-      choices: [
-        ['editor', '✏️ עריכה'],
-        ['leads', '📋 לידים'],
-        ['stats', '📊 סטטיסטיקות'],
-      ],
-      choose: show,
-    }),
-    tab === 'editor'
-      ? editorTab(opening)
-      : tab === 'leads'
-        ? leadsTab(opening)
-        : statsTab(opening, () => show('leads')),
-  ])
+  openSheet(
+    { title: '💰 מסלולי הליווי שלי', layout: 'side', mayClose: () => mayLeaveEditor(opening) },
+    () => [
+      tabs<Tab>({
+        label: 'מסלולים',
+        chosen: tab,
+        choices: [
+          ['editor', '✏️ עריכה'],
+          ['leads', '📋 לידים'],
+          ['stats', '📊 סטטיסטיקות'],
+        ],
+        choose: show,
+      }),
+      tab === 'editor'
+        ? editorTab(opening)
+        : tab === 'leads'
+          ? leadsTab(opening)
+          : statsTab(opening, () => show('leads')),
+    ],
+  )
 }

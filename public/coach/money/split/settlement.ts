@@ -58,7 +58,7 @@ export function openSettlement(): void {
   const of: Settlement = { once: sendOnce(), isWhole: false }
   void settlement.load(of)
   const { icon, text } = settlementTitle()
-  openSheet({ title: `${icon} ${text}`, place: 'side' }, () =>
+  openSheet({ title: `${icon} ${text}`, layout: 'side' }, () =>
     settlement.view(of, 'לא ניתן לטעון את ההתחשבנות.', ({ balances, ledger, passed, splits }) => [
       balances.length ? shares(of, balances, ledger, passed) : noShares(),
       expected(splits),

@@ -65,7 +65,7 @@ export function bellButton(): TemplateResult | typeof nothing {
 
 /** Shows the known notices at once, and reloads them. Those that arrive while the sheet is open count as read. */
 async function openNotices(): Promise<void> {
-  const opened = openSheet({ title: '🔔 התראות', place: 'side' }, () =>
+  const opened = openSheet({ title: '🔔 התראות', layout: 'side' }, () =>
     notices.view(panel, 'ההתראות לא נטענו', list, 5),
   )
   sheet = opened

@@ -35,7 +35,7 @@ interface Contact {
 export function openClientCard(email: string): void {
   if (!traineeOf(email)) return
   const contact: Contact = { email, isDeleting: false }
-  const sheet = openSheet({ title: 'כרטיס קשר', place: 'side' }, () => view(contact, () => sheet.close()))
+  const sheet = openSheet({ title: 'כרטיס קשר', layout: 'side' }, () => view(contact, () => sheet.close()))
 }
 
 function view(contact: Contact, close: () => unknown): View {

@@ -67,9 +67,9 @@ function follow(): void {
   let nearest = Number.NEGATIVE_INFINITY
   let found: string | undefined
   for (const { dataset } of nav.querySelectorAll<HTMLElement>('[data-to]')) {
-    const place = document.getElementById(dataset.to!)?.getBoundingClientRect()
-    if (!place || place.top > edge || place.bottom < edge || place.top < nearest) continue
-    nearest = place.top
+    const section = document.getElementById(dataset.to!)?.getBoundingClientRect()
+    if (!section || section.top > edge || section.bottom < edge || section.top < nearest) continue
+    nearest = section.top
     found = dataset.to
   }
   if (found !== here) show(found)

@@ -20,7 +20,7 @@ export const cardView = later(async () => (await import('../card/view.ts')).card
 
 export const frame = (): TemplateResult => html`
   <a class="skip button" href="#main-area">דלג לתוכן</a>
-  <div id="page-head">${panel.isViewOnly && !panel.place ? viewOnly : nothing}<header class="top-bar">${topBar()}</header>${proposals()}</div>
+  <div id="page-head">${panel.isViewOnly && !panel.screen ? viewOnly : nothing}<header class="top-bar">${topBar()}</header>${proposals()}</div>
   <div class="desk">
     ${sidebar()}
     <main id="main-area" class="page" tabindex="-1">${mainArea()}</main>
@@ -33,7 +33,7 @@ function mainArea(): unknown {
     const card = openCard()
     return html`<div id="card">${keyed(card, cardView(card))}</div>`
   }
-  if (panel.place) return panel.place()
+  if (panel.screen) return panel.screen()
   if (panel.lobby) return html`<div id="lobby">${lobbyView(panel.lobby)}</div>`
   return empty({ text: '← בחר לקוח מהרשימה', action: { label: '🏠 בית', run: goHome } })
 }

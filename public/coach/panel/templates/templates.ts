@@ -83,7 +83,7 @@ const templates = reading(({ editor }: Library) =>
 
 export function openTemplates(editor: TemplateEditor): void {
   const library: Library = { editor, card: openCard() }
-  library.sheet = openSheet({ title: words[editor.kind].title, place: 'side' }, () =>
+  library.sheet = openSheet({ title: words[editor.kind].title, layout: 'side' }, () =>
     templates.view(library, 'התבניות לא נטענו', (rows) => list(library, rows)),
   )
   void templates.load(library)

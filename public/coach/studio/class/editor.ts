@@ -48,7 +48,7 @@ export function openSlotEditor(of: Week, one: StudioClass): void {
       title: name,
       mark: colorMark(color),
       note: studioWhen(one.slot_start),
-      place: 'side',
+      layout: 'side',
       mayClose: () =>
         !isTyped(here) ||
         ask('לסגור בלי לשמור?\nמה שהקלדת לא יישמר.', { yes: 'סגור', no: 'חזור', danger: true }),
@@ -94,7 +94,7 @@ function editor(of: Opened): unknown {
   const { bookings, max_trainees } = one
   return html`
     <div class="surface">
-      ${coachAndPlaces(of, one)}${waitingList(one)}
+      ${coachAndSeats(of, one)}${waitingList(one)}
       ${one.requests.filter(({ status }) => status !== 'rejected').map((request) => teacher(of, one, request))}
     </div>
     <section class="class-people">
@@ -119,7 +119,7 @@ function editor(of: Opened): unknown {
     <footer class="row">${actions(of, one)}</footer>`
 }
 
-function coachAndPlaces(of: Opened, one: StudioClass): TemplateResult {
+function coachAndSeats(of: Opened, one: StudioClass): TemplateResult {
   const toggle = () => {
     of.typed = of.typed ? null : {}
     changed()

@@ -70,14 +70,14 @@ export function classOf(of: Opened): StudioClass | null {
 /** Loads the class again, because people may have booked or cancelled since. */
 export async function readClass(of: Opened): Promise<void> {
   void proposals.load(of)
-  const before = placesIn(classOf(of))
+  const before = peopleIn(classOf(of))
   await freshClass.load(of)
   const fresh = freshClass.of(of)
-  if (placesIn(classOf(of)) !== before) of.movedAt = performance.now()
+  if (peopleIn(classOf(of)) !== before) of.movedAt = performance.now()
   if (fresh !== undefined) putClass(of.week, of.id, fresh)
 }
 
-const placesIn = (one: StudioClass | null): string =>
+const peopleIn = (one: StudioClass | null): string =>
   JSON.stringify([
     one?.bookings.map(({ id }) => id),
     !!one?.waiting.length,

@@ -17,7 +17,7 @@ import { changed, redraw } from '../../../ui/draw.ts'
 import { empty } from '../../../ui/loading.ts'
 import { counted } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
-import { takePlace } from '../../card.ts'
+import { showScreen } from '../../card.ts'
 import { rememberOpenClient } from '../../last-open.ts'
 import { goHome, noteLobbyScroll } from '../../panel/card/home.ts'
 import { mayLeaveCard } from '../../panel/card/select-client.ts'
@@ -58,7 +58,7 @@ export async function openCoachStudioSchedule(): Promise<void> {
   if (!(await mayLeaveCard())) return
   noteLobbyScroll()
   rememberOpenClient(null)
-  takePlace(view, goHome)
+  showScreen(view, goHome)
   shown.day = null
   void readAgain()
   redraw()
@@ -67,7 +67,7 @@ export async function openCoachStudioSchedule(): Promise<void> {
 }
 
 document.addEventListener('visibilitychange', () => {
-  if (!document.hidden && panel.place === view) void readAgain()
+  if (!document.hidden && panel.screen === view) void readAgain()
 })
 
 /** Loads the schedule. Fails without the coach's own requests, because the coach could then ask for a class twice. */

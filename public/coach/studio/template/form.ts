@@ -12,13 +12,13 @@ export const timetable = reading((_of: object) => askTimetable())
 export const tooFew = (value: number | null, least: number): string | null =>
   value !== null && value < least && value !== 0 ? `לפחות ${least}` : null
 
-interface Places {
+interface Seats {
   value: number | null
   placeholder?: string
   input(value: number | null): void
 }
 
-export const placesField = ({ value, placeholder = 'תפוסה', input }: Places): TemplateResult =>
+export const seatsField = ({ value, placeholder = 'תפוסה', input }: Seats): TemplateResult =>
   numberField({ label: 'תפוסה', value, placeholder, whole: true, min: 1, error: tooFew(value, 1), input })
 
 export const startField = (value: string, change: (value: string) => void): TemplateResult =>

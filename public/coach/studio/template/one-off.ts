@@ -15,7 +15,7 @@ import { panel } from '../../state.ts'
 import { openWeek, shownWeek, week } from '../calendar/week.ts'
 import type { ClassType } from '../classes.ts'
 import { coachChoices, studio, studioCoaches } from '../studio.ts'
-import { NO_STUDIO_ACCESS, placesField, startField, tooFew, typeChoices } from './form.ts'
+import { NO_STUDIO_ACCESS, seatsField, startField, tooFew, typeChoices } from './form.ts'
 import './template.css'
 import { openClassTypesManager } from './types.ts'
 
@@ -24,7 +24,7 @@ interface Form {
   type: ClassType
   time: string
   coach: string
-  places: number | null
+  seats: number | null
   once: ReturnType<typeof sendOnce>
 }
 
@@ -41,7 +41,7 @@ export async function openAddClass(day: string): Promise<void> {
     type: types[0]!,
     time: '08:00',
     coach: panel.coachEmail,
-    places: 8,
+    seats: 8,
     once: sendOnce(),
   }
   const title = `➕ שיעור חד-פעמי · ${weekdays[atNoon(day).getDay()]} ${dayAndMonth(day)}`
@@ -73,7 +73,7 @@ function view(
         change: (id) => type({ type: types.find((type) => type.id === id)! }),
       })}</div>
       ${startField(form.time, (time) => type({ time }))}
-      ${placesField({ value: form.places, input: (places) => type({ places }) })}
+      ${seatsField({ value: form.seats, input: (seats) => type({ seats }) })}
       <div class="whole">${selectField({
         label: 'מאמן',
         value: form.coach,
@@ -85,15 +85,15 @@ function view(
 }
 
 async function addOneClass(form: Form, close: () => Promise<void>): Promise<void> {
-  const { day, type, time, coach, places, once } = form
-  const wrong = tooFew(places, 1)
+  const { day, type, time, coach, seats, once } = form
+  const wrong = tooFew(seats, 1)
   if (wrong) return toast(wrong, 'err')
   const start = studioMoment(day, time)
   const row = {
     owner_email: panel.coachEmail,
     class_type_id: type.id,
     coach_email: coach,
-    max_trainees: places || 8,
+    max_trainees: seats || 8,
     slot_start: start.toISOString(),
     slot_end: endOf(start, type.duration_min),
     title: type.name,

@@ -18,7 +18,7 @@ import { panel } from '../../state.ts'
 import { openWeek } from '../calendar/week.ts'
 import { type ClassType, colorMark, type Template, typeOf } from '../classes.ts'
 import { coachChoices, studio, studioCoaches } from '../studio.ts'
-import { NO_STUDIO_ACCESS, placesField, startField, timetable, tooFew, typeChoices } from './form.ts'
+import { NO_STUDIO_ACCESS, seatsField, startField, timetable, tooFew, typeChoices } from './form.ts'
 import './template.css'
 import { counted } from '../../../ui/numbers.ts'
 import { openClassTypesManager } from './types.ts'
@@ -28,9 +28,9 @@ interface Form {
   weekday: number
   time: string
   coach: string | null
-  places: number | null
+  seats: number | null
 }
-const blank = (): Form => ({ type: null, weekday: 0, time: '08:00', coach: null, places: null })
+const blank = (): Form => ({ type: null, weekday: 0, time: '08:00', coach: null, seats: null })
 
 type Opening = { form: Form; once: ReturnType<typeof sendOnce> }
 
@@ -102,7 +102,7 @@ function addForm(
         choices: [[null, 'מאמן לפי סוג השיעור'] as const, ...coachChoices(coaches)],
         change: (coach) => type({ coach }),
       })}
-      ${placesField({ value: form.places, placeholder: 'תפוסה (אופ׳)', input: (places) => type({ places }) })}
+      ${seatsField({ value: form.seats, placeholder: 'תפוסה (אופ׳)', input: (seats) => type({ seats }) })}
       <button class="button main whole">+ הוסף לתבנית</button>
     </form>`
 }
@@ -115,7 +115,7 @@ async function addRecurring(of: Opening, types: readonly ClassType[]): Promise<v
   const { form } = of
   const type = chosenType(form, types)
   if (!type) return toast('קודם הגדר סוגי שיעורים 🎨', 'err')
-  const wrong = tooFew(form.places, 1)
+  const wrong = tooFew(form.seats, 1)
   if (wrong) return toast(wrong, 'err')
   const row = {
     owner_email: panel.coachEmail,
@@ -124,7 +124,7 @@ async function addRecurring(of: Opening, types: readonly ClassType[]): Promise<v
     start_time: form.time,
     duration_min: type.duration_min || 60,
     coach_email: form.coach,
-    max_trainees: form.places || type.default_capacity || 8,
+    max_trainees: form.seats || type.default_capacity || 8,
   }
   const answer = await of.once(row, (entry) =>
     sb
@@ -134,7 +134,7 @@ async function addRecurring(of: Opening, types: readonly ClassType[]): Promise<v
   )
   if (!succeeded(answer, NO_STUDIO_ACCESS)) return
   // The other fields keep their values: the next entry is often the same class on another day.
-  form.places = null
+  form.seats = null
   await timetable.load(of)
   toast('נוסף לתבנית ✓')
 }

@@ -17,7 +17,7 @@ import { panel } from '../../state.ts'
 import { openWeek } from '../calendar/week.ts'
 import { type ClassType, colorMark } from '../classes.ts'
 import { coachChoices, studio, studioCoaches } from '../studio.ts'
-import { classTypes, NO_STUDIO_ACCESS, placesField, tooFew } from './form.ts'
+import { classTypes, NO_STUDIO_ACCESS, seatsField, tooFew } from './form.ts'
 import './template.css'
 
 const CLASS_COLORS = [
@@ -38,10 +38,10 @@ let color: string = CLASS_COLORS[0][0]
 interface Form {
   name: string
   coach: string | null
-  places: number | null
+  seats: number | null
   minutes: number | null
 }
-const blank = (): Form => ({ name: '', coach: null, places: 8, minutes: 60 })
+const blank = (): Form => ({ name: '', coach: null, seats: 8, minutes: 60 })
 
 export async function openClassTypesManager(): Promise<void> {
   const of = { form: blank(), once: sendOnce() }
@@ -96,7 +96,7 @@ function addForm(of: Opening, coaches: readonly { coach_email: string }[]): Temp
         choices: [[null, '— מאמן ברירת מחדל —'] as const, ...coachChoices(coaches)],
         change: (coach) => type({ coach }),
       })}</div>
-      ${placesField({ value: form.places, input: (places) => type({ places }) })}
+      ${seatsField({ value: form.seats, input: (seats) => type({ seats }) })}
       ${numberField({
         label: 'משך',
         placeholder: 'משך',
@@ -126,14 +126,14 @@ async function addClassType(of: Opening): Promise<void> {
   const { form } = of
   const name = form.name.trim()
   if (!name) return toast('הזן שם שיעור', 'err')
-  const wrong = tooFew(form.places, 1) ?? tooFew(form.minutes, LEAST_MINUTES)
+  const wrong = tooFew(form.seats, 1) ?? tooFew(form.minutes, LEAST_MINUTES)
   if (wrong) return toast(wrong, 'err')
   const row = {
     owner_email: panel.coachEmail,
     name,
     color,
     default_coach_email: form.coach,
-    default_capacity: form.places || 8,
+    default_capacity: form.seats || 8,
     duration_min: form.minutes || 60,
   }
   const answer = await of.once(row, (entry) =>

@@ -26,7 +26,7 @@ const log = reading((_opening: object) =>
 export function openAutopilotLog(): void {
   const opening = {}
   void log.load(opening)
-  openSheet({ title: '📋 יומן מאמן אוטומטי', place: 'side' }, () =>
+  openSheet({ title: '📋 יומן מאמן אוטומטי', layout: 'side' }, () =>
     log.view(opening, `שגיאה: ${log.failure(opening)?.message}`, entries, 6),
   )
 }

@@ -17,7 +17,7 @@ let chosen: PushTab = 'now'
 export function openPushOverlay(): void {
   void loadScheduledMessages()
   openSheet(
-    { title: '📣 שלח הודעה למתאמנים', place: 'side' },
+    { title: '📣 שלח הודעה למתאמנים', layout: 'side' },
     () => html`<div class="to-all">${view()}</div>`,
   )
 }

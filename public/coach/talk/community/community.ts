@@ -25,7 +25,7 @@ const feed = reading(async (_panel: typeof panel) => {
 })
 
 export function openCoachCommunity(): void {
-  openSheet({ title: '🌐 קהילת המתאמנים שלי', place: 'side' }, () => [
+  openSheet({ title: '🌐 קהילת המתאמנים שלי', layout: 'side' }, () => [
     mayEdit() ? writing() : nothing,
     feed.view(panel, 'הקהילה לא נטענה', posts, 8),
   ])

@@ -119,7 +119,7 @@ export function openBranding(): void {
     return (!!draft && isTyped(draft)) || isPersonTouched(stored.of(opening))
   }
   const mayClose = async () => !isUnsaved() || mayDrop('המיתוג לא נשמר')
-  openSheet({ title: '🎨 מיתוג אישי', place: 'side', mayClose }, () =>
+  openSheet({ title: '🎨 מיתוג אישי', layout: 'side', mayClose }, () =>
     stored.view(opening, 'המיתוג לא נטען', (row) => view(opening, row), 6),
   )
 }

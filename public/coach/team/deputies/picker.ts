@@ -40,7 +40,7 @@ export async function openDeputyClients({ deputy_email }: Deputy, done: () => un
     {
       title: `👤 מתאמנים של ${deputy_email}`,
       note: html`סמן את המתאמנים שהסגן מלווה.<br>מה שלא מסומן — הוא לא רואה כלל.<br>באחוז שלצד כל שם נקבע כמה מגיע לו מההכנסה של אותו מתאמן.`,
-      place: 'side',
+      layout: 'side',
     },
     () => [
       teamView(() => view(picker)),
@@ -56,7 +56,7 @@ export async function openDeputyClients({ deputy_email }: Deputy, done: () => un
 
 function view(picker: Picker): TemplateResult {
   const mine = panel.clients.filter(
-    ({ _deputy, coach_email }) => !_deputy && coach_email === panel.coachEmail,
+    ({ isSharedBySenior: _deputy, coach_email }) => !_deputy && coach_email === panel.coachEmail,
   )
   return mine.length
     ? html`<ul class="list">${mine.map((trainee) => row(picker, trainee))}</ul>`

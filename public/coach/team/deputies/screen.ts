@@ -41,7 +41,7 @@ export async function openDeputies(): Promise<void> {
     {
       title: '👥 סגנים',
       note: html`סגן רואה רק את המתאמנים שתנגיש לו (👤) ויכול להציע בהם שינויים.<br>שום שינוי לא נכנס לתוקף עד שתאשר אותו.`,
-      place: 'side',
+      layout: 'side',
     },
     () => teamView(() => view(draft, () => sheet.close())),
   )

@@ -16,7 +16,7 @@ const KINDS: Readonly<Record<string, string>> = {
 }
 
 export async function openApprovals(): Promise<void> {
-  openSheet({ title: '📝 שינויים ממתינים לאישור', place: 'side' }, () =>
+  openSheet({ title: '📝 שינויים ממתינים לאישור', layout: 'side' }, () =>
     teamView(() =>
       panel.pendingForMe.length
         ? html`<ul class="approvals">${repeat(

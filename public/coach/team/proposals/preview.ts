@@ -17,7 +17,7 @@ const compared = reading((proposal: Proposal) =>
 export function previewChange(proposal: Proposal): void {
   const of = { ...proposal } // a copy, so that each opening loads again: the plan may have changed
   void compared.load(of)
-  const sheet = openSheet({ title: '👁 תצוגה מקדימה', note: proposal.summary, place: 'side' }, () => [
+  const sheet = openSheet({ title: '👁 תצוגה מקדימה', note: proposal.summary, layout: 'side' }, () => [
     compared.view(of, 'ההצעה לא נטענה', ({ proposed, standing }) => [
       isOvertaken(proposal, standing)
         ? html`<p class="tone warn">⚠️ התוכנית השתנתה מאז שההצעה נשלחה.</p>`

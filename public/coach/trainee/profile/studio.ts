@@ -34,7 +34,7 @@ export async function mayLeaveStudio(trainee: Trainee, { client_type }: Partial<
     .neq('status', 'cancelled')
   const ids = classes.data?.map(({ id }) => id) ?? []
   const his = await together({
-    places: sb
+    bookings: sb
       .from('studio_bookings')
       .select('id')
       .eq('client_email', email)
@@ -47,12 +47,12 @@ export async function mayLeaveStudio(trainee: Trainee, { client_type }: Partial<
     toast(`שגיאה בשמירה: ${error.message}`, 'err')
     return false
   }
-  const { places, waits } = his.data!
-  if (!places.length && !waits.length) return true
+  const { bookings, waits } = his.data!
+  if (!bookings.length && !waits.length) return true
   const lost = [
-    places.length === 1
+    bookings.length === 1
       ? 'שיעור אחד שהוא משובץ אליו'
-      : places.length && `${places.length} שיעורים שהוא משובץ אליהם`,
+      : bookings.length && `${bookings.length} שיעורים שהוא משובץ אליהם`,
     waits.length && counted(waits.length, 'מקום אחד ברשימת המתנה', 'מקומות ברשימות המתנה'),
   ]
   return ask(

@@ -57,7 +57,7 @@ export function openExerciseNotes(card: Card, name: string): void {
     {
       title: name.trim() ? `📝 ${name}` : '📝 הערות מתאמן',
       note: 'הערות אישיות שהמתאמן רשם לעצמו (קריאה בלבד)',
-      place: 'side',
+      layout: 'side',
       mayClose: () => !isWriting(replies) || ask('לצאת בלי לשלוח את התגובה?', { yes: 'יציאה', no: 'הישאר' }),
     },
     () => notes.view(journal, 'ההערות לא נטענו', (rows) => noteList(journal, rows), 4),

@@ -21,7 +21,7 @@ export function openProgress(card: Card): void {
     {
       title: '📈 התקדמות לפי תרגיל',
       note: 'משקל משוער למקסימום (e1RM) לפי שבועות המחזור. סטים עובדים בלבד.',
-      place: 'wide',
+      layout: 'wide',
     },
     () => view(card),
   )

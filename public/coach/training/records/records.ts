@@ -41,7 +41,7 @@ async function readBoards(day: string): Promise<Answer<Boards> | Incomplete<Boar
   const steps = (rows: readonly { client_email: string; steps: number | null }[]): StepsBoard => ({
     day,
     me: () => ({ email: panel.coachEmail, name: shown(panel.coachEmail) }),
-    places: 10,
+    ranks: 10,
     walkers: rows.map(({ client_email, steps }) => ({
       name: shown(client_email),
       steps: steps ?? 0,

@@ -8,7 +8,7 @@ export interface Match {
   /** `choose`: several are equally likely. */
   level: 'exact' | 'high' | 'low' | 'choose' | 'none'
   /** The most likely exercise. */
-  ex?: LibraryExercise
+  exercise?: LibraryExercise
   /** From 0 to 1, with two decimals. */
   score: number
   /** The exercises that the coach can choose from. */
@@ -41,22 +41,22 @@ const rounded = (score: number) => Math.round(score * 100) / 100
 
 /** Prepares the library's names once, for any number of lookups. */
 export function matcherOf(library: readonly LibraryExercise[]) {
-  const records = library.map((ex) => {
-    const norm = normalName(ex.name)
-    return { ex, norm, words: new Set(wordsOf(norm)) }
+  const records = library.map((exercise) => {
+    const normalised = normalName(exercise.name)
+    return { ex: exercise, norm: normalised, words: new Set(wordsOf(normalised)) }
   })
 
   return function matchExercise(name: string): Match {
-    const norm = normalName(name)
-    const same = norm && records.find((record) => record.norm === norm)
-    if (same) return { level: 'exact', ex: same.ex, score: 1, options: [] }
+    const normalised = normalName(name)
+    const same = normalised && records.find((record) => record.norm === normalised)
+    if (same) return { level: 'exact', exercise: same.ex, score: 1, options: [] }
 
-    const words = wordsOf(norm)
+    const words = wordsOf(normalised)
     const found = records
-      .flatMap(({ ex, words: others }) => {
+      .flatMap(({ ex: exercise, words: others }) => {
         const overlap = words.filter((word) => others.has(word)).length
         const score = overlap / new Set([...words, ...others]).size
-        return overlap ? { ex, score, covers: overlap === words.length } : []
+        return overlap ? { ex: exercise, score, covers: overlap === words.length } : []
       })
       .sort((a, b) => Number(b.covers) - Number(a.covers) || b.score - a.score)
     const [best, second] = found
@@ -64,11 +64,11 @@ export function matcherOf(library: readonly LibraryExercise[]) {
     const isOpen = second && (best.score - second.score < CLEAR_LEAD || second.covers)
     return {
       level: isOpen ? 'choose' : best.score >= LIKELY ? 'high' : 'low',
-      ex: best.ex,
+      exercise: best.ex,
       score: rounded(best.score),
       options: found
         .slice(0, OPTIONS)
-        .map(({ ex, score }) => ({ id: ex.id, name: ex.name, score: rounded(score) })),
+        .map(({ ex: exercise, score }) => ({ id: exercise.id, name: exercise.name, score: rounded(score) })),
     }
   }
 }

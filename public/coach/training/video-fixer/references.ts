@@ -10,11 +10,11 @@ export interface BrokenReference {
   /** The email of the trainee whose plan it is in. */
   email: string
   /** Index of the day, and index of the exercise in it. */
-  di: number
-  ei: number
+  dayIndex: number
+  exerciseIndex: number
   name: string
   reason: string
-  m: Match
+  match: Match
   /** The id that the coach chose. */
   pick: number | null
 }
@@ -45,22 +45,25 @@ export function brokenReferences(
   }
 
   return plans.flatMap(({ client_email: email, plan }) =>
-    (Array.isArray(plan) ? [] : readPlan(plan).active).flatMap(({ exercises }, di) =>
-      (exercises ?? []).flatMap((exercise, ei) => {
+    (Array.isArray(plan) ? [] : readPlan(plan).active).flatMap(({ exercises }, dayIndex) =>
+      (exercises ?? []).flatMap((exercise, exerciseIndex) => {
         const reason = whatIsWrong(exercise)
         const name = exercise.name ?? ''
-        return reason ? { email, di, ei, name, reason, m: matchExercise(name), pick: null } : []
+        return reason
+          ? { email, dayIndex, exerciseIndex, name, reason, match: matchExercise(name), pick: null }
+          : []
       }),
     ),
   )
 }
 
 const withReplaced = (record: LibraryExercise): LibraryExercise[] =>
-  record._replaced ? [record, ...withReplaced(record._replaced)] : [record]
+  record.replaced ? [record, ...withReplaced(record.replaced)] : [record]
 
 /** Only identical names are repaired without asking. */
-export const isAutomatic = ({ m }: BrokenReference): boolean => m.level === 'exact'
-const chosenId = ({ m, pick }: BrokenReference) => pick ?? (m.level === 'exact' ? m.ex?.id : null)
+export const isAutomatic = ({ match }: BrokenReference): boolean => match.level === 'exact'
+const chosenId = ({ match, pick }: BrokenReference) =>
+  pick ?? (match.level === 'exact' ? match.exercise?.id : null)
 export const isChosen = (row: BrokenReference): boolean => chosenId(row) != null
 
 /** Returns the repaired plan and the number of repairs. Exercises that have changed since the scan are left alone. */
@@ -70,8 +73,13 @@ export function repairedPlan(
   library: Library,
 ): { plan: unknown; count: number } {
   let count = 0
-  const repaired = (exercise: StoredExercise, di: number, ei: number): StoredExercise => {
-    const row = rows.find((row) => row.di === di && row.ei === ei && row.name === (exercise.name ?? ''))
+  const repaired = (exercise: StoredExercise, dayIndex: number, exerciseIndex: number): StoredExercise => {
+    const row = rows.find(
+      (row) =>
+        row.dayIndex === dayIndex &&
+        row.exerciseIndex === exerciseIndex &&
+        row.name === (exercise.name ?? ''),
+    )
     const film = row && exerciseById(chosenId(row), library)
     if (!film?.video) return exercise
     count++
@@ -79,9 +87,9 @@ export function repairedPlan(
     return { ...exercise, demo_ex_id: film.id, video_url: film.id >= COACH_IDS ? film.video : '' }
   }
   const active = readPlan(stored).active.map(
-    (day, di): StoredDay => ({
+    (day, dayIndex): StoredDay => ({
       ...day,
-      exercises: day.exercises?.map((exercise, ei) => repaired(exercise, di, ei)),
+      exercises: day.exercises?.map((exercise, exerciseIndex) => repaired(exercise, dayIndex, exerciseIndex)),
     }),
   )
   return { plan: { ...(stored as object), active }, count }

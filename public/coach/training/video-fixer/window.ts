@@ -101,13 +101,13 @@ const question = (row: BrokenReference): TemplateResult => html`
     <b><bdi>${row.name || '—'}</bdi></b>
     <small class="quiet"><bdi>${whose(row.email)}</bdi> · ${row.reason}</small>
     ${
-      row.m.options.length
+      row.match.options.length
         ? selectInput({
             label: `תרגיל במקום ${row.name}`,
             value: row.pick,
             choices: [
               [null, '— אל תשנה —'],
-              ...row.m.options.map(({ id, name, score }): [number, string] => [
+              ...row.match.options.map(({ id, name, score }): [number, string] => [
                 id,
                 score < 1 ? `${name} (${Math.round(score * 100)}%)` : name,
               ]),

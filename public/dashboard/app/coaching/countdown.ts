@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { date } from '../../../ui/dates.ts'
 import { ring } from '../../../ui/progress.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { app } from '../../state.ts'
 import { isSelfServe } from './coach.ts'
 import { daysInAll, daysLeft, isLastWeek, isRenewing, periodWords } from './period.ts'
@@ -10,7 +10,7 @@ import { renewing, renewLink } from './renew-card.ts'
 import './countdown.css'
 import { hasPeriod } from '../../../../domain/coaching-period.ts'
 
-export const countdown: Place = { id: 'timer-card', view }
+export const countdown: AppSection = { id: 'timer-card', view }
 
 function view(): TemplateResult | null {
   const trainee = app.clientData

@@ -9,7 +9,7 @@ import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { counted } from '../../../ui/numbers.ts'
 import { showRenewal } from '../../money/renewal/renewal.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { app } from '../../state.ts'
 import { coachFrozenReason, noCoach } from './coach.ts'
 import {
@@ -23,7 +23,7 @@ import {
 } from './period.ts'
 import { clientUnfreeze } from './unfreeze.ts'
 
-export const renewCard: Place = { id: 'hl-renew', view }
+export const renewCard: AppSection = { id: 'hl-renew', view }
 
 /** True when the trainee may train: the coaching is neither frozen nor locked. */
 export const coachingRuns = (): boolean =>

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { type BarItem, bottomBar } from '../../../ui/nav.ts'
 import { heldBack, type Shown, settled, shownSections, surfaces, viewsOf } from '../../../ui/sections.ts'
 import { goDetail, goHomeScreen, where } from '../../go.ts'
-import type { Tab } from '../../place.ts'
+import type { Tab } from '../../parts.ts'
 import { barWays, headCells, heads, tabs, tabTops } from '../../places.ts'
 import { arrived } from '../../soon.ts'
 import type { Today } from '../../state.ts'
@@ -17,7 +17,7 @@ export function detail(today: Today): TemplateResult {
   const sections = tab?.sections ?? []
   const inScope = workoutScope ? sections.filter(({ id }) => workoutScope.includes(id)) : sections
   const groups = [heads, headCells, [...tabTops, ...inScope]]
-  const shown = groups.map((places) => shownSections(arrived(places), today))
+  const shown = groups.map((group) => shownSections(arrived(group), today))
   const [above = [], cells = [], below = []] = settled(shown, today)
   return html`
     <main class="page" id="detail-view" tabindex="-1">

@@ -7,7 +7,7 @@ import { redraw } from '../../../ui/draw.ts'
 import { shownSections, surfaces, viewsOf } from '../../../ui/sections.ts'
 import { tabs as tabBar } from '../../../ui/tabs.ts'
 import { goCommunity, goDetail, type TabName } from '../../go.ts'
-import type { Place, Way } from '../../place.ts'
+import type { AppSection, Way } from '../../parts.ts'
 import { accountWays, homeCards, homeLines, homeSlots, shortcuts, tabs, tiles } from '../../places.ts'
 import { arrived } from '../../soon.ts'
 import { app, type Today } from '../../state.ts'
@@ -20,8 +20,8 @@ const HELD_BACK = ['hl-weigh', 'hl-debt']
 
 export function launcher(today: Today): TemplateResult {
   const isFrozen = !!coachFrozenReason()
-  const shownOf = (places: readonly Place[]) =>
-    shownSections(arrived(places.filter(({ id }) => !isFrozen || !HELD_BACK.includes(id))), today)
+  const shownOf = (sections: readonly AppSection[]) =>
+    shownSections(arrived(sections.filter(({ id }) => !isFrozen || !HELD_BACK.includes(id))), today)
   return html`
     <main class="page" id="home-launcher" tabindex="-1">
       <h1 class="unseen">בית</h1>

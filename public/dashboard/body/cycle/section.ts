@@ -13,7 +13,7 @@ import { date } from '../../../ui/dates.ts'
 import { type Fold, fold } from '../../../ui/fold.ts'
 import { counted } from '../../../ui/numbers.ts'
 import { CYCLE_SCOPE, where } from '../../go.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { app, type Cycle } from '../../state.ts'
 import { cycle, type PastCycle, pastCycles } from './cycle.ts'
 import './cycle.css'
@@ -25,8 +25,8 @@ import './cycle.css'
 const line = (section: Fold): TemplateResult =>
   html`<div class="surface">${keyed(isScoped(), fold(section))}</div>`
 
-export const cycleSection: Place = { id: 'cycle-section', view: present }
-export const cycleHistorySection: Place = { id: 'cycle-history-section', view: past }
+export const cycleSection: AppSection = { id: 'cycle-section', view: present }
+export const cycleHistorySection: AppSection = { id: 'cycle-history-section', view: past }
 
 /** True when the trainee came only for the cycle, and sees nothing else. */
 const isScoped = (): boolean => where.workoutScope === CYCLE_SCOPE

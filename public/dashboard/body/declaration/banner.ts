@@ -2,19 +2,19 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
 import { homeLine } from '../../home-line.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { opens } from '../../soon.ts'
 import { app } from '../../state.ts'
 import './banner.css'
 import { declaration, declarationIsMissing } from './signed.ts'
 
-export const declarationBanner: Place = {
+export const declarationBanner: AppSection = {
   id: 'health-decl-banner',
   view: () => (declarationIsMissing() ? banner() : nothing),
 }
 
 /** On the home screen, because the coach's reminder leads there. */
-export const declarationLine: Place = {
+export const declarationLine: AppSection = {
   id: 'hl-declaration',
   view: () =>
     declaration.of(app)?.length === 0

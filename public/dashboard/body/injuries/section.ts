@@ -7,7 +7,7 @@ import { changed } from '../../../ui/draw.ts'
 import { status } from '../../../ui/loading.ts'
 import { whenNear } from '../../../ui/when-near.ts'
 import { contentIsLocked } from '../../app/coaching/period.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { plan, trainingPlanLocal } from '../../read.ts'
 import { app } from '../../state.ts'
 
@@ -29,7 +29,7 @@ const guide = {
   answer: '',
 }
 
-export const injurySection: Place = {
+export const injurySection: AppSection = {
   id: 'injury-ai-section',
   // After the coaching has ended, the plan is locked, so there is no advice on it.
   view: () =>

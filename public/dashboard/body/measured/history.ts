@@ -5,12 +5,12 @@ import { changed } from '../../../ui/draw.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { fold } from '../../../ui/fold.ts'
 import { counted, number } from '../../../ui/numbers.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { app } from '../../state.ts'
 import { type Entry, progress } from './entry.ts'
 import { girthFields } from './girths.ts'
 
-export const measuredDays: Place = {
+export const measuredDays: AppSection = {
   id: 'measurements-history',
   view: () => html`
     <section id="measurements-history" class="stack">

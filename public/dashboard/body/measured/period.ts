@@ -6,10 +6,10 @@ import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { toast } from '../../../ui/toast.ts'
 import { isCoached } from '../../app/coaching/coach.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { app, changeOwnTrainee } from '../../state.ts'
 
-export const periodCard: Place = {
+export const periodCard: AppSection = {
   id: 'period-card',
   view: () => (app.clientData?.gender === 'female' ? view() : null),
 }

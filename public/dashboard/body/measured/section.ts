@@ -7,14 +7,14 @@ import { lineChart } from '../../../ui/chart.ts'
 import { dayMonth } from '../../../ui/dates.ts'
 import { number } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { app } from '../../state.ts'
 import { cycle } from '../cycle/cycle.ts'
 import { type Entry, entries, newestWeight, progress, weighIn } from './entry.ts'
 import { girthForm } from './girth-form.ts'
 import './section.css'
 
-export const bodySection: Place = { id: 'progress-section', view }
+export const bodySection: AppSection = { id: 'progress-section', view }
 
 function view(): TemplateResult {
   const known = entries()

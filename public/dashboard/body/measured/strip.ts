@@ -9,12 +9,12 @@ import { closeIcon } from '../../../ui/icons.ts'
 import { number } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { homeLine } from '../../home-line.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { app } from '../../state.ts'
 import { entries, progress, todayWeight, weighIn } from './entry.ts'
 import './strip.css'
 
-export const weighStrip: Place = { id: 'hl-weigh', view: () => (strip.isOpen ? open() : closed()) }
+export const weighStrip: AppSection = { id: 'hl-weigh', view: () => (strip.isOpen ? open() : closed()) }
 
 const strip = {
   isOpen: false,

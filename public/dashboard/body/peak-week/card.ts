@@ -7,7 +7,7 @@ import { made, reading } from '../../../rows/reading.ts'
 import { weekdayDate } from '../../../ui/dates.ts'
 import { fold } from '../../../ui/fold.ts'
 import { where } from '../../go.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { app, asTrainee, type Today } from '../../state.ts'
 import './peak-week.css'
 
@@ -42,7 +42,7 @@ const peakWeek = reading(async (_: Today) =>
 const readDay = (stored: unknown): PeakDay | null =>
   stored ? Object.fromEntries(AMOUNTS.map((amount) => [amount, textOf(recordIn(stored)[amount])])) : null
 
-export const peakWeekCard: Place = { id: 'peak-week-client-card', view }
+export const peakWeekCard: AppSection = { id: 'peak-week-client-card', view }
 
 const isPeaking = (): boolean => app.clientData?.goal === 'peak_week'
 

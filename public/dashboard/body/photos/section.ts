@@ -13,7 +13,7 @@ import { fold } from '../../../ui/fold.ts'
 import { counted } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { whenNear } from '../../../ui/when-near.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { app, type Today } from '../../state.ts'
 import './photos.css'
 import { isCoached } from '../../app/coaching/coach.ts'
@@ -31,7 +31,7 @@ const album = reading((_today: Today) => {
 
 let isUploading = false
 
-export const photosSection: Place = {
+export const photosSection: AppSection = {
   id: 'progress-photos-section',
   view,
   load: album.load,

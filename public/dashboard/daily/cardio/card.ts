@@ -3,13 +3,13 @@ import { html, svg, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
 import { skeleton } from '../../../ui/loading.ts'
 import { ticking } from '../../../ui/ticking.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { cardioIsRunning, cardioReading, cardioTarget, toggleCardio, withCardio } from './clock.ts'
 import { cardioFigures, type Figures } from './figures.ts'
 import { arc, HEART } from './heart.ts'
 import './cardio.css'
 
-export const cardioCard: Place = { id: 'cardio-card', view }
+export const cardioCard: AppSection = { id: 'cardio-card', view }
 
 function view(): TemplateResult | null {
   if (!cardioTarget()) return null

@@ -2,11 +2,11 @@
 import { html, type TemplateResult } from 'lit-html'
 import { ticking } from '../../../ui/ticking.ts'
 import { homeLine } from '../../home-line.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { cardioReading, cardioTarget, loadCardio, toggleCardio } from './clock.ts'
 import { cardioFigures } from './figures.ts'
 
-export const cardioStrip: Place = { id: 'hl-cardio', view }
+export const cardioStrip: AppSection = { id: 'hl-cardio', view }
 
 const LINE = { id: 'hl-cardio', icon: '❤️', unit: 'דקות אירובי' }
 

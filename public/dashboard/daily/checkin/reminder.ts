@@ -4,11 +4,11 @@ import { jumpTo } from '../../../ui/fold.ts'
 import { hasCoach, whoAnswers } from '../../app/coaching/coach.ts'
 import { goWeeklyUpdate } from '../../go.ts'
 import { homeLine } from '../../home-line.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { bring } from '../../soon.ts'
 import { checkinIsDue } from './week.ts'
 
-export const checkinReminder: Place = {
+export const checkinReminder: AppSection = {
   id: 'hl-checkin-due',
   view: (today) =>
     checkinIsDue(today)

@@ -13,7 +13,7 @@ import { counted, number } from '../../../ui/numbers.ts'
 import { hasCoach, whoAnswers } from '../../app/coaching/coach.ts'
 import { entries } from '../../body/measured/entry.ts'
 import { MOST_PHOTOS } from '../../body/photos/upload.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import type { Today } from '../../state.ts'
 import './checkin.css'
 import { type Draft, draftOf, fill, weekOf } from './draft.ts'
@@ -27,7 +27,7 @@ const RATINGS = [
   ['adherence', '✅ עמידה בתכנית', 'עמידה בתכנית'],
 ] as const
 
-export const checkinSection: Place = {
+export const checkinSection: AppSection = {
   id: 'checkin-section',
   view: (today) => (hasCoach() ? view(today) : null),
 }

@@ -8,10 +8,10 @@ import { press } from '../../../ui/button.ts'
 import { toast } from '../../../ui/toast.ts'
 import { dayRow } from '../../day-row.ts'
 import { dayStore } from '../../day-store.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import './habits.css'
 
-export const habitsCard: Place = { id: 'habits-card', view, load: () => habits.load() }
+export const habitsCard: AppSection = { id: 'habits-card', view, load: () => habits.load() }
 
 const HABITS = [
   ['water', '💧', 'מים'],

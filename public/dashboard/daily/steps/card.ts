@@ -5,13 +5,13 @@ import { press } from '../../../ui/button.ts'
 import { number } from '../../../ui/numbers.ts'
 import { ring } from '../../../ui/progress.ts'
 import { toast } from '../../../ui/toast.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { syncHealthActivity } from './health.ts'
 import { STEPS_GOAL, setSteps, stepsReading, stepsToday, withSteps } from './steps.ts'
 import './steps.css'
 import { togglePedometer, walkingIsOn } from './walking.ts'
 
-export const stepsCard: Place = {
+export const stepsCard: AppSection = {
   id: 'steps-card',
   view: () => html`
     <section id="steps-card" class="card" aria-busy=${stepsReading() === 'loading'}>

@@ -3,10 +3,10 @@ import type { TemplateResult } from 'lit-html'
 import { number } from '../../../ui/numbers.ts'
 import { goDetail } from '../../go.ts'
 import { homeLine } from '../../home-line.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { STEPS_GOAL, stepsReading, stepsToday } from './steps.ts'
 
-export const stepsStrip: Place = { id: 'hl-steps', view }
+export const stepsStrip: AppSection = { id: 'hl-steps', view }
 
 function view(): TemplateResult {
   const isKnown = stepsReading() === 'read'

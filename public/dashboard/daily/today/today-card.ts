@@ -7,13 +7,13 @@ import { stayWith } from '../../../ui/stay-with.ts'
 import { hasCoach, isSelfServe } from '../../app/coaching/coach.ts'
 import { foodReading, getRemaining, targetOf } from '../../food/day/day.ts'
 import { switchTab } from '../../go.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { logs, plan, trainingPlanLocal, workoutLogs } from '../../read.ts'
 import { app, type Today } from '../../state.ts'
 import { STEPS_GOAL, stepsReading, stepsToday } from '../steps/steps.ts'
 import './today.css'
 
-export const todayCard: Place = { id: 'today-card', view }
+export const todayCard: AppSection = { id: 'today-card', view }
 
 /** Label, value, the text below the value, and the colour tone. */
 type Tile = readonly [label: string, value: string, more: string, tone: string]

@@ -5,7 +5,7 @@ import { sb } from '../../../backend.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { dayMonth } from '../../../ui/dates.ts'
 import type { View } from '../../../ui/sections.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { workoutLogs } from '../../read.ts'
 import { asTrainee, type Today } from '../../state.ts'
 import { compareWeeks, type Logged, lastWeekStart, type Measure } from './weeks.ts'
@@ -32,7 +32,7 @@ const logged = reading(({ date }: Today) =>
   }),
 )
 
-export const weekSummaryCard: Place = {
+export const weekSummaryCard: AppSection = {
   id: 'week-summary-card',
   view,
   load: logged.load,

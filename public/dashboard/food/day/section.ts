@@ -5,7 +5,7 @@ import { changed } from '../../../ui/draw.ts'
 import { empty } from '../../../ui/loading.ts'
 import { tabs } from '../../../ui/tabs.ts'
 import { hasCoach, isSelfServe } from '../../app/coaching/coach.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { menu } from '../../read.ts'
 import { app, type Today } from '../../state.ts'
 import { toWorkbench } from '../../training/builder/place.ts'
@@ -16,7 +16,7 @@ import { menuView } from './menu-view.ts'
 import { loadStreak } from './share.ts'
 import { trackView } from './track-view.ts'
 
-export const nutritionSection: Place = { id: 'nutrition-section', view, load: openNutrition }
+export const nutritionSection: AppSection = { id: 'nutrition-section', view, load: openNutrition }
 
 function openNutrition(today: Today): void {
   void loadLibraries()

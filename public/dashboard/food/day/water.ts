@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { WATER } from '../../../../domain/nutrition/eaten.ts'
 import { press } from '../../../ui/button.ts'
 import { bar } from '../../../ui/progress.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { app, dayOfPress, type Today } from '../../state.ts'
 import { foodReading } from './day.ts'
 import './water.css'
@@ -11,7 +11,7 @@ import { type FoodRow, foodRows } from './rows.ts'
 import { addFood, takeBack } from './save.ts'
 import { unreadLine, unsavedLine } from './unsaved.ts'
 
-export const waterCard: Place = { id: 'water-card', view }
+export const waterCard: AppSection = { id: 'water-card', view }
 
 const PORTIONS = [
   ['כוס', '150 מ"ל', 150],

@@ -29,7 +29,7 @@ let typed = ''
 
 export function openAiChat(): void {
   if (!aiChatHistory.length) aiChatHistory = [{ role: 'bot', text: greeting(remaining()) }]
-  openSheet({ title: '🤖 עוזר תזונה AI', place: 'side' }, view)
+  openSheet({ title: '🤖 עוזר תזונה AI', layout: 'side' }, view)
   showNewest()
 }
 

@@ -7,13 +7,13 @@ import { leads } from '../../../ui/leads.ts'
 import { counted, money } from '../../../ui/numbers.ts'
 import { whoAnswers } from '../../app/coaching/coach.ts'
 import { headCell } from '../../head-cell.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { debts } from './debts.ts'
 import { formerDebt, openPaidModal } from './report.ts'
 
 type Rows = NonNullable<ReturnType<typeof debts.rows>>
 
-export const debtCard: Place = { id: 'debt-card-client', view, load: debts.known, grows: true }
+export const debtCard: AppSection = { id: 'debt-card-client', view, load: debts.known, grows: true }
 
 const cell = { id: 'debt-card-client', icon: '💳', title: 'מצב כספי' }
 

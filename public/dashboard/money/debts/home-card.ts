@@ -2,10 +2,10 @@
 import { html } from 'lit-html'
 import { money } from '../../../ui/numbers.ts'
 import { goDebts } from '../../go.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { debts } from './debts.ts'
 
-export const homeDebtCard: Place = {
+export const homeDebtCard: AppSection = {
   id: 'hl-debt',
   view() {
     const balance = debts.balance()

@@ -7,11 +7,11 @@ import { leads } from '../../../ui/leads.ts'
 import { number } from '../../../ui/numbers.ts'
 import { bar } from '../../../ui/progress.ts'
 import { headCell } from '../../head-cell.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { clientPackage } from '../../read.ts'
 import { app } from '../../state.ts'
 
-export const packageCard: Place = { id: 'pkg-card', view }
+export const packageCard: AppSection = { id: 'pkg-card', view }
 
 const cell = { id: 'pkg-card', icon: '📦', title: 'חבילת ליווי' }
 

@@ -10,7 +10,7 @@ import { copyText } from '../../../ui/copy.ts'
 import { fold } from '../../../ui/fold.ts'
 import { toast } from '../../../ui/toast.ts'
 import { myCoach } from '../../app/coaching/coach.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { app, asTrainee } from '../../state.ts'
 import { isReferring } from './programme.ts'
 
@@ -31,7 +31,7 @@ const code = reading((_app: typeof app) =>
   }),
 )
 
-export const referralCard: Place = {
+export const referralCard: AppSection = {
   id: 'referral-card',
   view() {
     if (!isReferring()) return null

@@ -13,7 +13,7 @@ import { money } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { isSelfServe } from '../../app/coaching/coach.ts'
 import { contentIsLocked, hasAskedToRenew } from '../../app/coaching/period.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { app, changeOwnTrainee, ownName } from '../../state.ts'
 import { renewal } from './renewal.ts'
 import { tracks } from './tracks.ts'
@@ -32,7 +32,7 @@ const sent = new Set<string>()
 const once = sendOnce()
 const keyOf = ({ months, price }: SalePlan): string => `${months} ${price}`
 
-export const renewalSection: Place = {
+export const renewalSection: AppSection = {
   id: 'renewal-section',
   view() {
     const showing = renewal.showing()

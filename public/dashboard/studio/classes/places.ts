@@ -16,19 +16,19 @@ import { type Booking, classes, hasFreeWorkout, type Slot } from './classes.ts'
 export async function studioBook(today: Today, slot: Slot, coach: string | null): Promise<void> {
   const { error } = await sb
     .from('studio_bookings')
-    .insert({ ...placeIn(slot), coach_email: coach })
+    .insert({ ...ownRow(slot), coach_email: coach })
     .returning('id')
   await show(today)
   // After a lost answer, the place may be booked.
-  const hasPlace = () => classes.of(today)?.mine.some((booking) => booking.slot.id === slot.id)
-  if (error && !(isPassing(error) && hasPlace()))
+  const isBooked = () => classes.of(today)?.mine.some((booking) => booking.slot.id === slot.id)
+  if (error && !(isPassing(error) && isBooked()))
     return toast(words(error, 'כבר שובצת לשעה', 'שגיאה בשיבוץ'), 'err', { seconds: 4 })
   toast('שובצת ✓ · האימון יינוקב 24 שעות לפני', 'ok', { seconds: 4 })
   void syncCalendar()
 }
 
 export async function studioJoinWaitlist(today: Today, slot: Slot): Promise<void> {
-  const { error } = await sb.from('studio_waitlist').insert(placeIn(slot)).returning('id')
+  const { error } = await sb.from('studio_waitlist').insert(ownRow(slot)).returning('id')
   await show(today)
   const waits = () => classes.of(today)?.waiting.includes(slot.id)
   if (error && !(isPassing(error) && waits()))
@@ -48,8 +48,8 @@ export async function studioLeaveWaitlist(today: Today, slot: Slot): Promise<voi
     .returning('id')
   await show(today)
   if (error) return toast(words(error, '', 'שגיאה'), 'err')
-  const hasPlace = classes.of(today)?.mine.some((booking) => booking.slot.id === slot.id)
-  if (!data.length && hasPlace) return toast('בינתיים התפנה מקום ושובצת לשיעור', 'info', { seconds: 5 })
+  const isBooked = classes.of(today)?.mine.some((booking) => booking.slot.id === slot.id)
+  if (!data.length && isBooked) return toast('בינתיים התפנה מקום ושובצת לשיעור', 'info', { seconds: 5 })
   toast('הוסרת מרשימת ההמתנה')
 }
 
@@ -92,7 +92,7 @@ export async function studioCancel(today: Today, booking: Booking): Promise<void
   // It was punched while the question was open, so the workout is now lost: ask again.
   if (!isLost && !data?.length) return studioCancel(today, booking)
   toast(cost.done, 'ok', { seconds: 4 })
-  classes.change(today, (read) => ({ ...read, mine: read.mine.filter((place) => place.id !== id) }))
+  classes.change(today, (read) => ({ ...read, mine: read.mine.filter((other) => other.id !== id) }))
   await show(today)
   void syncCalendar()
 }
@@ -102,7 +102,7 @@ async function gone(today: Today): Promise<void> {
   await show(today)
 }
 
-const placeIn = ({ id, owner_email }: Slot) => ({
+const ownRow = ({ id, owner_email }: Slot) => ({
   slot_id: id,
   owner_email,
   client_email: app.currentEmail,

@@ -15,7 +15,7 @@ import { empty } from '../../../ui/loading.ts'
 import { menuButton } from '../../../ui/menu.ts'
 import { counted } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { opens } from '../../soon.ts'
 import { app, type Today } from '../../state.ts'
 import { inStudio } from '../member.ts'
@@ -25,7 +25,7 @@ import { studioBook, studioCancel, studioJoinWaitlist, studioLeaveWaitlist } fro
 import { openStudioTerms } from './terms.ts'
 import './classes.css'
 
-export const classesSection: Place = {
+export const classesSection: AppSection = {
   id: 'studio-section',
   view: (today) => (inStudio() ? view(today) : null),
   load: classes.load,
@@ -84,20 +84,20 @@ function card(read: Classes | undefined): unknown {
 
 /** Lists the trainee's bookings from today on. Earlier classes are over, even if they are still unpunched. */
 const mine = (today: Today, read: Classes): unknown => {
-  const places = read.mine.filter(({ slot }) => studioDay(slot.slot_start) >= studioDay())
-  return places.length
+  const bookings = read.mine.filter(({ slot }) => studioDay(slot.slot_start) >= studioDay())
+  return bookings.length
     ? html`
       <div class="stack tight">
         ${repeat(
-          places,
+          bookings,
           ({ id }) => id,
-          (booking) => place(today, read, booking),
+          (booking) => bookingRow(today, read, booking),
         )}
       </div>`
     : nothing
 }
 
-function place(today: Today, read: Classes, booking: Booking): TemplateResult {
+function bookingRow(today: Today, read: Classes, booking: Booking): TemplateResult {
   const { slot, workout } = booking
   const { name, color } = lookOf(read.types, slot)
   const isLate = Date.now() >= freeCancelDeadline(slot.slot_start).getTime()
@@ -181,13 +181,13 @@ function marksOf({ slots, mine, waiting }: Classes): (day: string) => 'quiet' | 
 }
 
 function openClass(today: Today, read: Classes, slot: Slot): TemplateResult {
-  const { booked_count: taken, max_trainees: places } = slot
-  const isFull = taken >= places
+  const { booked_count: taken, max_trainees: seats } = slot
+  const isFull = taken >= seats
   const waitsInVain = isFull && read.waiting.includes(slot.id) && !hasFreeWorkout(read)
   return row({
     time: studioTime(slot.slot_start),
     ...lookOf(read.types, slot),
-    note: html`${coach(read, slot)} · 👥 <b class=${`num tone ${isFull ? 'bad' : 'good'}`}><bdi>${taken}/${places}</bdi></b>${waitsInVain ? html`<br><span class="tone warn">חסר אימון פנוי בכרטיסייה</span>` : nothing}`,
+    note: html`${coach(read, slot)} · 👥 <b class=${`num tone ${isFull ? 'bad' : 'good'}`}><bdi>${taken}/${seats}</bdi></b>${waitsInVain ? html`<br><span class="tone warn">חסר אימון פנוי בכרטיסייה</span>` : nothing}`,
     end: hasBegun(slot.slot_start) ? html`<small>התחיל/הסתיים</small>` : wayIn(today, read, slot, isFull),
     look: hasBegun(slot.slot_start) ? 'faded' : undefined,
   })

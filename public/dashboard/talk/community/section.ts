@@ -14,7 +14,7 @@ import { menuButton } from '../../../ui/menu.ts'
 import { counted } from '../../../ui/numbers.ts'
 import { hasCoach } from '../../app/coaching/coach.ts'
 import { where } from '../../go.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { app } from '../../state.ts'
 import './community.css'
 import { deletePost, feed, loadFeed, toggleLike } from './feed.ts'
@@ -26,7 +26,7 @@ const HINT = 'שתף עדכון, ניצחון או שאלה עם הקהילה...
 const FIRST = 10
 
 /** On the workouts tab it is a line that opens. The community's own screen shows all of it. */
-export const communityCard: Place = {
+export const communityCard: AppSection = {
   id: 'community-card',
   load: loadFeed,
   view() {

@@ -9,7 +9,7 @@ import { isLink, kindOf, type Meeting, whenLabel } from '../../../shared/meeting
 import { press } from '../../../ui/button.ts'
 import type { View } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { app } from '../../state.ts'
 import { downloadIcs } from './calendar-file.ts'
 import { comingMeetings, meetings } from './meetings.ts'
@@ -17,7 +17,7 @@ import { calendar, disableCalendar, dismissCal, enableCalendar } from './sync.ts
 import './card.css'
 import { whoAnswers } from '../../app/coaching/coach.ts'
 
-export const meetingsCard: Place = { id: 'hl-meetings', view }
+export const meetingsCard: AppSection = { id: 'hl-meetings', view }
 
 function view(): View {
   const coming = comingMeetings() ?? []

@@ -38,10 +38,10 @@ async function classEvents({ email, studio_owner_email: owner }: Trainee): Promi
     sb.from('studios').select('name').eq('owner_email', owner).limit(1),
   ])
   if (slots.error) return null
-  const place = studio.data?.[0]?.name || undefined
+  const studioName = studio.data?.[0]?.name || undefined
   return bookings.data.flatMap(({ id, slot_id }) => {
     const slot = slots.data.find((slot) => slot.id === slot_id)
     const type = types.data?.find(({ id }) => id === slot?.class_type_id)
-    return slot ? [classEvent(id, slot, type?.name, place)] : []
+    return slot ? [classEvent(id, slot, type?.name, studioName)] : []
   })
 }

@@ -8,7 +8,7 @@ import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { headCell } from '../../head-cell.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { opens } from '../../soon.ts'
 import { app } from '../../state.ts'
 import './switch.css'
@@ -28,7 +28,7 @@ let isChanging = false
 
 const hasNotices = (): boolean => inAppShell() || 'Notification' in window
 
-export const noticesSwitch: Place = {
+export const noticesSwitch: AppSection = {
   id: 'notif-banner',
   view: () => (hasNotices() ? view() : null),
 }

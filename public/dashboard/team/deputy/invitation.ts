@@ -6,14 +6,14 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { ownCoachRow } from '../../app/coaching/coach.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { type App, app } from '../../state.ts'
 
 const seniorsWhoAsk = reading((_: App) => sb.rpc('seniors_who_ask'))
 
 export const loadInvitation = (): Promise<unknown> => seniorsWhoAsk.load(app)
 
-export const invitationCard: Place = { id: 'hl-deputy', view: invitation }
+export const invitationCard: AppSection = { id: 'hl-deputy', view: invitation }
 
 export function invitation(): TemplateResult | typeof nothing {
   const seniors = seniorsWhoAsk.of(app)?.map(({ name, email }) => name || email!)

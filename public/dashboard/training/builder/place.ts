@@ -4,11 +4,11 @@ import { later } from '../../../ui/later.ts'
 import { isSelfServe } from '../../app/coaching/coach.ts'
 import { contentIsLocked } from '../../app/coaching/period.ts'
 import { goHomeScreen } from '../../go.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 
 const card = later(async () => (await import('./card.ts')).openWorkbench())
 
-export const selfBuilder: Place = {
+export const selfBuilder: AppSection = {
   id: 'fl-builder',
   // After the track has ended, the AI refuses requests and the plan is locked.
   view: () =>

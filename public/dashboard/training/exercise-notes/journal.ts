@@ -67,7 +67,7 @@ export function openExerciseNotes(name: string, context = ''): void {
     {
       title: `📝 ${name}`,
       note: 'ההערות נשמרות ונשארות לאימונים הבאים',
-      place: 'side',
+      layout: 'side',
       mayClose: () =>
         !isWriting(journal) || ask('לצאת בלי לשמור את ההערה?', { yes: 'יציאה', no: 'הישאר', danger: true }),
     },

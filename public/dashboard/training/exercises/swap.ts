@@ -30,7 +30,7 @@ function openSwapModal(name: string, index: number): void {
   const swap: Swap = { index, name, search: '' }
   void loadExerciseDB()
   swap.sheet = openSheet(
-    { title: '🔄 החלף תרגיל', note: html`במקום <bdi>${name}</bdi>`, place: 'side' },
+    { title: '🔄 החלף תרגיל', note: html`במקום <bdi>${name}</bdi>`, layout: 'side' },
     () => view(swap),
   )
   // Closes together with the workout: a finished one may be sent automatically while this dialog is open.

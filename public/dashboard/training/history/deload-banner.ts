@@ -5,14 +5,14 @@
 import { html, nothing } from 'lit-html'
 import { deloadState } from '../../../../domain/training/cycle-weeks.ts'
 import { fold } from '../../../ui/fold.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { workoutLogs } from '../../read.ts'
 import { app } from '../../state.ts'
 import './deload-banner.css'
 import { isCoached } from '../../app/coaching/coach.ts'
 import { detectDeload } from './progress.ts'
 
-export const deloadBanner: Place = {
+export const deloadBanner: AppSection = {
   id: 'deload-banner',
   view() {
     const decline = detectDeload(workoutLogs())

@@ -11,12 +11,12 @@ import { changed } from '../../../ui/draw.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { fold } from '../../../ui/fold.ts'
 import { counted } from '../../../ui/numbers.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { logs, readLogs } from '../../read.ts'
 import { app, type WorkoutLog } from '../../state.ts'
 import { strengthChart } from './strength.ts'
 
-export const historySection: Place = { id: 'history-section', view }
+export const historySection: AppSection = { id: 'history-section', view }
 
 const IN_SIGHT = 10
 /** The ids of the workouts that are open in the list. */

@@ -9,7 +9,7 @@ import { press } from '../../../ui/button.ts'
 import { fold } from '../../../ui/fold.ts'
 import { empty } from '../../../ui/loading.ts'
 import { isSelfServe } from '../../app/coaching/coach.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { plan } from '../../read.ts'
 import { app } from '../../state.ts'
 import { toWorkbench } from '../builder/place.ts'
@@ -20,7 +20,7 @@ import { setLabel, setText } from './sets.ts'
 import { TECHNIQUES } from './techniques.ts'
 import { weekLine } from './week.ts'
 
-export const planSection: Place = { id: 'plan-training-section', view }
+export const planSection: AppSection = { id: 'plan-training-section', view }
 
 function view(): TemplateResult {
   return html`

@@ -25,7 +25,7 @@ import { skeleton } from '../../../ui/loading.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { tabs } from '../../../ui/tabs.ts'
 import { where } from '../../go.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { app, ownName, type Today } from '../../state.ts'
 
 const nameOf = namesBy(TRAINEE_EXERCISES)
@@ -65,7 +65,7 @@ const boards = reading(async (_: Opening) => {
 const steps = reading(async ({ day }: Opening) =>
   made(
     (await sb.rpc('team_steps', { p_day: day })) as Answer<Walker[]>,
-    (walkers): StepsBoard => ({ day, me, places: 3, walkers }),
+    (walkers): StepsBoard => ({ day, me, ranks: 3, walkers }),
   ),
 )
 
@@ -82,7 +82,7 @@ interface Question {
 const questionsOf = recordOf((_: Opening) => new Map<string, Question>())
 const rank = reading((question: Question) => sb.rpc('record_rank', question))
 
-export const recordsSection: Place = { id: 'rec-body', view, load: openRecords }
+export const recordsSection: AppSection = { id: 'rec-body', view, load: openRecords }
 
 const WHERE: Record<Scope, string> = { mine: 'בנבחרת שלנו', all: 'בשיאים הכלליים' }
 
@@ -131,10 +131,10 @@ function myRecord(holders: readonly HeldSet[], own: readonly BestSet[]): Templat
   const { scope, exercise } = records
   const mine = bestIn(own, exercise, nameOf)
   if (!mine) return nothing
-  const place = rank.of(rankQuestion(namesOf([...own, ...holders], exercise, nameOf))) ?? '—'
+  const ownRank = rank.of(rankQuestion(namesOf([...own, ...holders], exercise, nameOf))) ?? '—'
   return html`
     <p class="own-record">
-      👤 השיא שלי: <b>${setText(mine)}</b> — 1RM: <b>${mine.orm} ק"ג</b> · מקום <b><bdi>#${place}</bdi></b> ${WHERE[scope]}
+      👤 השיא שלי: <b>${setText(mine)}</b> — 1RM: <b>${mine.orm} ק"ג</b> · מקום <b><bdi>#${ownRank}</bdi></b> ${WHERE[scope]}
     </p>`
 }
 

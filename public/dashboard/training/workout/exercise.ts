@@ -16,16 +16,16 @@ import { setRow } from './set-row.ts'
 /** `turns`: the position of each set in the order of the whole workout. */
 export function exerciseView(
   exercise: SessionExercise,
-  place: number,
+  exerciseIndex: number,
   turns: readonly number[],
 ): TemplateResult {
   const { name, overloadTip: tip, technique, description, restTime, sets } = exercise
   const how = TECHNIQUES[technique ?? '']
   return html`
     <article class="exercise">
-      <header><small class="quiet">תרגיל ${place + 1}</small><h3 dir="auto">${name}</h3></header>
-      <div class="tools">${exerciseButtons.map((part) => part(exercise, place))}${app.clientData && !hasCoach() ? nothing : filmButton(place)}</div>
-      ${exerciseTargets.map((part) => part(exercise, place))}
+      <header><small class="quiet">תרגיל ${exerciseIndex + 1}</small><h3 dir="auto">${name}</h3></header>
+      <div class="tools">${exerciseButtons.map((part) => part(exercise, exerciseIndex))}${app.clientData && !hasCoach() ? nothing : filmButton(exerciseIndex)}</div>
+      ${exerciseTargets.map((part) => part(exercise, exerciseIndex))}
       ${tip ? html`<p class=${`tone ${tip.tone}`}>${tip.icon} עומס מתקדם: ${tip.text}</p>` : nothing}
       ${how ? html`<p>🎯 <b>${how.name}:</b> ${how.text}</p>` : nothing}
       ${description ? html`<p class="lines">${description}</p>` : nothing}
@@ -33,17 +33,17 @@ export function exerciseView(
       <ol>
         <li class="set quiet" aria-hidden="true"><i></i><small>ק"ג</small><small>חזרות</small></li>
         ${sets.map((set, number) =>
-          setRow({ set, place, number, label: coachSetLabel(sets, number), turn: turns[number]! }),
+          setRow({ set, exerciseIndex, number, label: coachSetLabel(sets, number), turn: turns[number]! }),
         )}
       </ol>
     </article>`
 }
 
-function filmButton(place: number): TemplateResult {
-  const isFilmed = live.workout?.films.has(place)
+function filmButton(exerciseIndex: number): TemplateResult {
+  const isFilmed = live.workout?.films.has(exerciseIndex)
   const film = async () => {
     const [file] = await chooseFiles({ accept: 'video/*', byCamera: true })
-    if (file) attachSetVideo(place, file)
+    if (file) attachSetVideo(exerciseIndex, file)
   }
   return html`
     <button class=${`button ${isFilmed ? 'filmed' : ''}`} title=${`צלם סט ${isSelfServe() ? '' : 'לבדיקת המאמן '}(עד סרטון אחד לתרגיל)`} @click=${press(film)}>

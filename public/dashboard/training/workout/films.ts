@@ -14,14 +14,14 @@ import { whoTrains } from './who-trains.ts'
 
 const LARGEST = 50 * 1024 * 1024
 
-export function attachSetVideo(place: number, film: File): void {
+export function attachSetVideo(exerciseIndex: number, film: File): void {
   const { workout } = live
   if (!workout) return
   if (film.size > LARGEST) {
     say('הסרטון גדול מדי (מקס׳ 50MB) — צלם קצר יותר', 'err')
     return
   }
-  workout.films = new Map(workout.films).set(place, film)
+  workout.films = new Map(workout.films).set(exerciseIndex, film)
   changed()
   say(`הסרטון יישלח ${whoAnswers().to} בסיום האימון ✓`)
 }
@@ -29,7 +29,7 @@ export function attachSetVideo(place: number, film: File): void {
 interface Film {
   file: File
   /** The exercise's index in the workout. */
-  place: number
+  exerciseIndex: number
   exercise: string
   dayName: string
   /** The key of its chat message, so that a retry after a lost answer doesn't send it twice. */
@@ -67,11 +67,11 @@ const say = (text: string, kind?: 'err') => toast(text, kind, { seconds: 4 })
 
 /** Returns null when the coach has received the video, or the reason why not. */
 async function send(film: Film, coach_email: string): Promise<string | null> {
-  const { file, place, exercise, dayName } = film
+  const { file, exerciseIndex, exercise, dayName } = film
   film.entry ??= newEntry()
   const ending = (file.name.split('.').pop() ?? '').slice(0, 5) || 'mp4'
   const folder = `set-videos/${storageWho(app.currentEmail)}`
-  const path = `${folder}/${fileStamp()}_${place}.${ending.replace(/\W/g, '') || 'mp4'}`
+  const path = `${folder}/${fileStamp()}_${exerciseIndex}.${ending.replace(/\W/g, '') || 'mp4'}`
   const bucket = sb.storage('client-files')
   const uploaded = await bucket.upload(path, file)
   if (uploaded.error) return uploaded.error.message

@@ -106,10 +106,10 @@ async function showSent(workout: Workout, outcome: LoggedWorkout): Promise<void>
   tellOthers(outcome)
   void readLogs()
   await uploadSetVideos(
-    [...films].map(([place, file]) => ({
-      place,
+    [...films].map(([exerciseIndex, file]) => ({
+      exerciseIndex,
       file,
-      exercise: session.exercises[place]?.name || `תרגיל ${place + 1}`,
+      exercise: session.exercises[exerciseIndex]?.name || `תרגיל ${exerciseIndex + 1}`,
       dayName: session.dayName,
     })),
   )

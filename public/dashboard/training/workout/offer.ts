@@ -3,14 +3,14 @@ import { html, type TemplateResult } from 'lit-html'
 import { filledSets } from '../../../../domain/training/workout-session.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { opens } from '../../soon.ts'
 import { mayCancel } from './cancel.ts'
 import { clearActiveWorkout, getSavedWorkout, whenOtherTabKeeps } from './kept.ts'
 import { live } from './live.ts'
 import './offer.css'
 
-export const resumeOffer: Place = { id: 'workout-offer', view }
+export const resumeOffer: AppSection = { id: 'workout-offer', view }
 
 whenOtherTabKeeps(changed)
 

@@ -12,7 +12,7 @@ import { startWorkTimer } from './work-timer.ts'
 interface Row {
   set: SessionSet
   /** The exercise's index in the workout. `number` is the set's index in the exercise. */
-  place: number
+  exerciseIndex: number
   number: number
   /** "3", or "3.5" for a drop set. */
   label: string
@@ -30,7 +30,7 @@ const TYPES: Readonly<Record<string, [label: string, tone: string]>> = {
 /** Renders again only when this set has changed. */
 export const setRow = (row: Row): unknown => guard([row.set, row.label], () => view(row))
 
-function view({ set, place, number, label, turn }: Row): TemplateResult {
+function view({ set, exerciseIndex, number, label, turn }: Row): TemplateResult {
   const [type, tone] = TYPES[set.set_type] ?? []
   const goal = goalOf(set)
   // In a completed set, last time's numbers would look like the new ones.
@@ -42,7 +42,7 @@ function view({ set, place, number, label, turn }: Row): TemplateResult {
         <b>סט ${label}</b> ${type ? html`<small class=${`tone ${tone}`}><b>${type}</b></small>` : nothing}
         ${
           set.work_seconds
-            ? html`<button class="button" aria-label=${`סט ${label} על זמן, ${set.work_seconds} שניות`} @click=${press(() => startWorkTimer(place, number))}>▶ ${set.work_seconds}שנ׳</button>`
+            ? html`<button class="button" aria-label=${`סט ${label} על זמן, ${set.work_seconds} שניות`} @click=${press(() => startWorkTimer(exerciseIndex, number))}>▶ ${set.work_seconds}שנ׳</button>`
             : nothing
         }
         ${set.prev_weight || set.prev_reps ? html`<small class="quiet">קודם: <bdi dir="ltr">${set.prev_weight}×${set.prev_reps}</bdi></small>` : nothing}
@@ -51,16 +51,16 @@ function view({ set, place, number, label, turn }: Row): TemplateResult {
         label: `ק"ג, סט ${label}`,
         value: readNumber(set.weight),
         placeholder: hint(set.is_progression ? set.suggested_kg : set.prev_weight || set.suggested_kg),
-        input: (kilos) => write(place, number, 'weight', kilos),
+        input: (kilos) => write(exerciseIndex, number, 'weight', kilos),
       })}
       ${numberInput({
         label: `חזרות, סט ${label}`,
         whole: true,
         value: readNumber(set.reps, true),
         placeholder: hint(set.prev_reps || (goal && set.reps_max)),
-        input: (reps) => write(place, number, 'reps', reps),
+        input: (reps) => write(exerciseIndex, number, 'reps', reps),
       })}
-      <button class="tick-off" aria-pressed=${set.completed} aria-label=${`סט ${label} בוצע`} @click=${press(() => toggleSet(place, number))}>
+      <button class="tick-off" aria-pressed=${set.completed} aria-label=${`סט ${label} בוצע`} @click=${press(() => toggleSet(exerciseIndex, number))}>
         ${set.completed ? '✓' : '○'}
       </button>
       <small class="tone accent">${set.is_progression ? html`↑ <bdi dir="ltr">${suggested(set)}</bdi> ק"ג` : nothing}</small>
@@ -68,8 +68,8 @@ function view({ set, place, number, label, turn }: Row): TemplateResult {
     </li>`
 }
 
-function write(place: number, number: number, field: 'weight' | 'reps', typed: number | null): void {
-  changeSet(place, number, { [field]: typed === null ? '' : String(Math.max(0, typed)) })
+function write(exerciseIndex: number, number: number, field: 'weight' | 'reps', typed: number | null): void {
+  changeSet(exerciseIndex, number, { [field]: typed === null ? '' : String(Math.max(0, typed)) })
   persistWorkoutDebounced()
 }
 

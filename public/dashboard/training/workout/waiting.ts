@@ -5,11 +5,11 @@
 import { html, type TemplateResult } from 'lit-html'
 import { whenLineIsBack } from '../../../device/line.ts'
 import { homeLine } from '../../home-line.ts'
-import type { Place } from '../../place.ts'
+import type { AppSection } from '../../parts.ts'
 import { finishedWorkouts, WAITS } from './kept.ts'
 import { waitingWorkouts } from './live.ts'
 
-export const waitingLine: Place = { id: 'hl-waiting', view }
+export const waitingLine: AppSection = { id: 'hl-waiting', view }
 
 function view(): TemplateResult | null {
   const names = waitingWorkouts().map(({ session }) => session.dayName || 'אימון')

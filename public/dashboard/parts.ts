@@ -4,7 +4,7 @@ import type { TabName } from './go.ts'
 import type { Today } from './state.ts'
 
 /** A card on the home screen or on a tab: see `ui/sections.ts`. */
-export type Place = Section<Today>
+export type AppSection = Section<Today>
 
 export interface Tab {
   name: TabName
@@ -12,7 +12,7 @@ export interface Tab {
   label: string
   /** The label of its chip on the home screen. Only three tabs have one. */
   chip?: string
-  sections: readonly Place[]
+  sections: readonly AppSection[]
   /** Called each time the tab opens. What only needs loading once belongs in a section's `load`. */
   opened?(today: Today): unknown
 }

@@ -2,7 +2,7 @@
 import type { Day } from '../../../domain/training/plan.ts'
 import { supersetGroups } from '../../../domain/training/supersets.ts'
 
-export interface Place {
+export interface SupersetPosition {
   isFirst: boolean
   isLast: boolean
   /** Position in the superset, and the number of exercises in it. */
@@ -10,9 +10,9 @@ export interface Place {
   groupSize: number
 }
 
-export const placesOf = ({ exercises }: Day): Place[] =>
+export const supersetPositions = ({ exercises }: Day): SupersetPosition[] =>
   supersetGroups(exercises).flatMap((group) =>
-    group.exercises.map((_, i): Place => {
+    group.exercises.map((_, i): SupersetPosition => {
       const last = group.exercises.length - 1
       return {
         isFirst: group.start + i === 0,

@@ -12,12 +12,12 @@ const ways = [...document.querySelectorAll<HTMLAnchorElement>('.guide-ways a')].
 
 /** Of the sections that have begun, highlights the lowest one. The sidebar's order differs from the page's. */
 function follow(): void {
-  let place = Number.NEGATIVE_INFINITY
+  let lowest = Number.NEGATIVE_INFINITY
   let now = ways[0]
   for (const way of ways) {
     const top = way.section ? way.section.getBoundingClientRect().top - ROOM : Number.POSITIVE_INFINITY
-    if (top > READ || top <= place) continue
-    place = top
+    if (top > READ || top <= lowest) continue
+    lowest = top
     now = way
   }
   for (const { link } of ways) {
