@@ -80,8 +80,8 @@ function tellList({ email, isDeputy }: Card, { ledger, package: bought }: Money)
 }
 
 /**
- * Returns the `sendOnce` for an action on the card (`what`). If the answer to a press got lost, the next one is stored
- * only once. After a reload, the screen shows whether the first one was stored, so the next press counts as new.
+ * Returns the `sendOnce` for an action on the card (`what`). If the answer to a press got lost, pressing again
+ * doesn't store it twice. After a reload, the screen shows what was stored, so the next press counts as a new one.
  */
 const pressesOf = recordOf((_read: Money) => sendOnceFor())
 export function onceFor(card: Card, what: string): ReturnType<typeof sendOnce> {

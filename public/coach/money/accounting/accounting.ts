@@ -120,7 +120,7 @@ export function openAccounting(): void {
         expenseForm(draft, async () => {
           chosen.list = 'expense'
           await accounts.load(sheet)
-          // On a desk the sums and the list start above the form.
+          // On a desktop, the sums and the list start above the form, so scroll up to them.
           if (matchMedia('(min-width: 900px)').matches)
             document.querySelector('.accounting')?.scrollIntoView({ block: 'start' })
         }),

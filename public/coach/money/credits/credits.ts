@@ -1,4 +1,4 @@
-/** The coach's AI credits in the top bar. Opens their history, and on the web the shop. */
+/** The coach's AI credits in the top bar, with buttons for their history and the shop. The phone app hides the shop. */
 import { html, type TemplateResult } from 'lit-html'
 import { coin } from '../../../shared/credits/coin.ts'
 import {

@@ -48,7 +48,7 @@ export async function deleteDebtTransaction(card: Card, transaction: DebtTransac
   if (!requireEdit() || !(await ask('למחוק תנועה זו?', { yes: 'מחק', danger: true }))) return
   const { error } = await sb.from('client_debt_transactions').delete().eq('id', id)
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  // A forbidden deletion causes no error. So check that the row is gone, whoever has deleted it.
+  // No error doesn't mean success: a forbidden deletion causes none either. So check that the row is gone.
   const { data } = await sb.from('client_debt_transactions').select('id').eq('id', id)
   if (data?.length) return toast(`שגיאה: ${NO_ACCESS}`, 'err')
   changeMoney(card, ({ ledger }) => ({

@@ -1,4 +1,4 @@
-/** The statistics tab: income from sales and other sources, not from receipts, and counts of trainees and plans. */
+/** The tab for statistics: income from sales and other sources (receipts don't count), and the number of plans. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { localPart } from '../../../../domain/address.ts'
 import { SHORT_PERIODS } from '../../../../domain/sale-plans.ts'

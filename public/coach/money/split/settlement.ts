@@ -33,6 +33,7 @@ const NEWEST = 60
 
 interface Settlement {
   once: ReturnType<typeof sendOnce>
+  /** Whether the older receipts were requested too. */
   isWhole: boolean
 }
 

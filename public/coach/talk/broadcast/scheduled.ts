@@ -62,8 +62,8 @@ async function sendDue(messages: readonly Scheduled[]): Promise<void> {
 }
 
 /**
- * Waits for the full list of trainees, including those shown by a senior coach. Returns false if it can't be loaded:
- * messages would then be marked as sent, but reach nobody.
+ * Waits for the full list of trainees, including those shown by a senior coach. Returns false if it can't be loaded.
+ * Don't send then: the message would count as sent, but reach nobody.
  */
 export const knowsEverybody = async (): Promise<boolean> => !(await everybody()).error
 

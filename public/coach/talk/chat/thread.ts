@@ -61,7 +61,7 @@ let leave: (() => void) | null = null
 export function openThread(client: string, heard: () => void): void {
   const thread = threadWith(client)
   const leaveFormer = leave
-  // This loads without delay: the panel already receives all messages to the signed-in coach.
+  // The messages load at once, because the connection is already open: the panel listens for messages to its coach.
   leave = sb.listen(
     `coach-chat-${client}`,
     'messages',

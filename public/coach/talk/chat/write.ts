@@ -1,4 +1,4 @@
-/** Writes chat messages that the panel words itself, such as that a trainee was frozen or has something to sign. */
+/** Sends trainees chat messages worded by the panel, for example that they are frozen or have something to sign. */
 import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnceFor } from '../../../rows/once.ts'

@@ -36,7 +36,7 @@ interface Typed {
 }
 
 interface Form {
-  /** Null: no form is open. */
+  /** The form's values. Null while no form is open. */
   typed: Typed | null
   /** The meeting being changed. Null for a new one. */
   meeting: Meeting | null

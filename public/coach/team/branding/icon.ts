@@ -43,7 +43,7 @@ export function composeIcon(
   context.restore()
 }
 
-/** Renders the icon as a PNG file, in the size for phones. */
+/** Renders the icon as a PNG file for phones' home screens. */
 export async function renderIconBlob(frame: string, picture: HTMLImageElement): Promise<Blob | null> {
   const canvas = Object.assign(document.createElement('canvas'), { width: 512, height: 512 })
   composeIcon(canvas, { frame, picture })

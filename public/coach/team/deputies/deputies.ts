@@ -1,7 +1,7 @@
 /** The panel's data about deputies, and about the trainees whom senior coaches show them. */
 import { panel, team } from '../../state.ts'
 
-/** Never throws. After a failure the old data stays, or none: the panel then works as for a coach without a team. */
+/** Never throws. After a failure, the panel keeps the old data. If there is none, it shows no team. */
 export const loadDeputyState = (): Promise<unknown> => team.load(panel)
 
 /**

@@ -137,7 +137,7 @@ async function addDeputy(draft: NewDeputy): Promise<void> {
   else toast(`הסגן נוסף ✓ — ${TELL_THEM}`, 'ok', { seconds: 6 })
 }
 
-/** Whether the deputy still has to agree: true for people who already had an account. */
+/** Whether the deputy still has to agree. Only people who already had an account are asked. */
 const isAsked = (email: string): boolean =>
   panel.myDeputies.some(({ deputy_email, agreed_at }) => deputy_email === email && !agreed_at)
 

@@ -1,4 +1,4 @@
-/** Seniors who ask the coach to be their deputy. Neither gets anything of the other until the coach has said yes. */
+/** The lobby's invitations to become a senior coach's deputy. Neither coach gets any rights until this one accepts. */
 import { html } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { sendProof } from '../../../session/proof.ts'
@@ -32,7 +32,7 @@ async function agree({ email }: Senior): Promise<void> {
   const { data, error } = await sb.rpc('agree_as_deputy', { p_senior: email })
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   if (data === 'unproved') return prove()
-  // The senior's trainees join the list.
+  // The page starts again with the senior coach's trainees on the list.
   if (data === 'agreed') return location.reload()
   toast('ההזמנה כבר בוטלה', 'err')
   await team.load(panel)

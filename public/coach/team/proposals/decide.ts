@@ -39,7 +39,7 @@ async function decideChange(proposal: Proposal, approve: boolean): Promise<void>
       open: sb.from('pending_changes').select('id').eq('id', id).eq('status', 'pending').maybeOne(),
     })
     if (error) return toast('שגיאה בארכוב התוכנית הקודמת — ההצעה לא הוחלה', 'err')
-    // If the proposal is already decided, don't ask: the coach is told so below.
+    // Ask only if the proposal is still open. If it isn't, the coach is told so below.
     if (data.open && isOvertaken(proposal, data.standing) && !(await isSureOfOlder())) return
     seen = data.standing?.updated_at ?? null
   }
