@@ -1,15 +1,15 @@
--- Whose sign-in account is whose to manage. The server's function `admin` and the procedures that move addresses
--- ask here, and nowhere else.
+-- Who may manage whose sign-in account. The server function `admin` and the procedures that change addresses all ask
+-- here.
 
-/* May this coach manage accounts at all? */
+/* Returns whether this coach may manage accounts at all. */
 create or replace function manages_accounts(p_caller text) returns boolean
 language sql stable security definer set search_path = public, pg_temp as $$
   select private.is_owner(p_caller)
     or exists (select from coaches where email = p_caller and role in ('senior', 'studio_owner'))
 $$;
 
--- Who has ever had trainees of his own. When he is removed their rows go on naming him, and much that is about them
--- opens to his address: it never becomes anybody else's.
+-- Everybody who has ever had trainees of their own. After such a coach is removed, the trainees' rows still name them,
+-- and much of what is stored about the trainees opens to their address. So it must never become anybody else's.
 create table if not exists private.seniors (
   email text primary key
 );
@@ -28,7 +28,7 @@ create trigger trg_remember_senior after insert or update of role on coaches
 do $$ begin
   if private.first_time('all who had trainees are known') then
     insert into private.seniors
-    with recursive who_chatted (email) as ( -- from one to the next: messages are millions
+    with recursive who_chatted (email) as ( -- skips from coach to coach: messages are millions
       select min(coach_email) from messages
       union all select (select min(coach_email) from messages where coach_email > w.email) from who_chatted w where w.email is not null
     )
@@ -41,8 +41,8 @@ do $$ begin
   end if;
 end $$;
 
-/* Is it the address of somebody who has trainees here, or had some? Or who worked with somebody else's, as a deputy, for
-   any senior but `p_but`? */
+/* Returns whether an address belongs to somebody who has or had trainees here, or who worked with another coach's
+   trainees as a deputy. Work for the senior coach `p_but` doesn't count. */
 drop function if exists private.is_coachs_address(text);
 create or replace function private.is_coachs_address(p_email text, p_but text default null) returns boolean
 language sql stable as $$
@@ -56,16 +56,16 @@ language sql stable as $$
 $$;
 
 /*
- * What one person may do with another's account:
- *   all    set its password, change its address, delete it
- *   keys   the same, but not delete it: it holds what he logged with an earlier coach, too
- *   waits  nothing yet: he had another coach before, and his account holds what they wrote to each other. By his first
- *          visit to the app he agrees to this one
- *   open   give a deputy who has no account his first password
- *   password  set it, nothing more: a studio its coach's, while he is nobody else's
+ * Returns what a person may do with somebody else's account:
+ *   all       set its password, change its address, delete it
+ *   keys      the same, except deleting it, because it also holds what the trainee logged with an earlier coach
+ *   waits     nothing yet: the trainee had another coach, and the account holds what those two wrote to each other. By
+ *             first opening the app, the trainee agrees to the new coach
+ *   open      give a deputy without an account their first password
+ *   password  only set the password: a studio for its coach, while the coach works for nobody else
  *   none
- * A row that a senior wrote proves little. Whoever has a panel, or works for others, reaches other people's trainees:
- * his account is no coach's to manage.
+ * A row that a senior coach wrote proves little. So no coach may manage the account of somebody who has a panel or works
+ * for others, because it reaches other people's trainees.
  */
 create or replace function account_right(p_caller text, p_email text) returns text
 language plpgsql stable security definer set search_path = public, pg_temp as $$
@@ -90,7 +90,7 @@ begin
       else 'keys' end;
   end if;
 
-  -- Who only reads, and works for the caller alone.
+  -- Somebody who can only read, and works for nobody but the caller.
   if not works_for_others
      and not exists (select from coaches where email = p_email and role is distinct from 'regular')
      and (trainee.email is null or trainee.coach_email = p_caller or trainee.is_asked) then
@@ -104,7 +104,7 @@ begin
   return 'none';
 end $$;
 
-/* Does this address stand for somebody? Whoever moved to it would take his place. */
+/* Returns whether an address already belongs to somebody. Whoever moved to it would take that person's place. */
 create or replace function is_known_address(p_email text) returns boolean
 language sql stable security definer set search_path = public, pg_temp as $$
   select private.is_owner(p_email) or private.is_coachs_address(p_email)
@@ -115,7 +115,7 @@ language sql stable security definer set search_path = public, pg_temp as $$
     or exists (select from private.former_coaches where client_email = p_email)
 $$;
 
-/* Is he a coach or a trainee here, or the owner? Who has only asked to become one is not. */
+/* Returns whether somebody is a coach, a trainee or the owner here. People who have only asked to become one aren't. */
 create or replace function is_member(p_email text) returns boolean
 language sql stable security definer set search_path = public, pg_temp as $$
   select private.is_coach(p_email) or exists (select from clients c where email = p_email and private.trains(c))

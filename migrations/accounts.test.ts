@@ -1,4 +1,4 @@
-/** One answer to "whose account may I manage", asked as everybody about everybody. */
+/** Asks for every pair of people whether one may manage the other's account. */
 import { expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, otherTrainee, owner, studioCoach, trainee } from '../tests/people.ts'
@@ -14,7 +14,7 @@ const rightsOf = async (caller: string) => {
   return rows.map(({ may }) => may).join(' ')
 }
 
-test('a trainee’s account is his coach’s to manage, and his studio’s while he has none; whoever has a panel has his own', async () => {
+test('coaches manage their trainees’ accounts, and studios those of members who have no coach', async () => {
   expect(await rightsOf(owner)).toBe('all all all all all all all')
   expect(await rightsOf(coach)).toBe('none none all none none open password')
   expect(await rightsOf(otherCoach)).toBe('none none none none all none none')
@@ -28,23 +28,23 @@ test('a trainee’s account is his coach’s to manage, and his studio’s while
   await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
 })
 
-test('a studio sets the password of a coach who works for it alone, and only reads', async () => {
+test('a studio sets the password of a coach who can only read and works for nobody else', async () => {
   const right = async () => (await rightsOf(coach)).split(' ').at(-1)
   const states: [string, () => Promise<unknown>, () => Promise<unknown>][] = [
     [
-      'he has become a senior',
+      'the coach has become a senior',
       () => db.sql`update coaches set role = 'senior' where email = ${studioCoach}`,
       () => db.sql`with s as (delete from private.seniors where email = ${studioCoach})
         update coaches set role = 'regular' where email = ${studioCoach}`,
     ],
     [
-      'he teaches elsewhere too',
+      'the coach teaches elsewhere too',
       () =>
         db.sql`insert into studio_coaches ${db.sql({ studio_owner_email: otherCoach, coach_email: studioCoach })}`,
       () => db.sql`delete from studio_coaches where studio_owner_email = ${otherCoach}`,
     ],
     [
-      'he trains with somebody else',
+      'the coach trains with somebody else',
       () =>
         db.sql`insert into clients ${db.sql({ email: studioCoach, coach_email: otherCoach, coaching_start: '2026-01-01', coaching_end: '2099-01-01', last_seen: '2026-01-01' })}`,
       () => db.sql`delete from clients where email = ${studioCoach}`,
@@ -58,7 +58,7 @@ test('a studio sets the password of a coach who works for it alone, and only rea
   }
 })
 
-test('another’s appointment takes nobody’s account away until he agrees', async () => {
+test('a trainee’s account stays with their coach until they agree to be somebody’s deputy', async () => {
   await db.as(
     otherCoach,
     (sql) => sql`insert into coach_deputies ${sql({ senior_email: otherCoach, deputy_email: trainee })}`,
@@ -69,7 +69,7 @@ test('another’s appointment takes nobody’s account away until he agrees', as
   await db.sql`delete from coach_deputies where deputy_email = ${trainee}`
 })
 
-test('who had another coach before is managed from his first visit on, and deletes his account himself', async () => {
+test('a trainee who had another coach is managed from their first visit on, and deletes their own account', async () => {
   await db.as(coach, (sql) => sql`delete from clients where email = ${trainee}`)
   await db.as(
     otherCoach,
@@ -84,7 +84,7 @@ test('who had another coach before is managed from his first visit on, and delet
   expect(await rightsOf(otherCoach)).toBe('none none keys none all none none')
 })
 
-test('a coach whom the owner removed reaches nobody, and nobody else gets his address', async () => {
+test('a coach whom the owner removed reaches nobody, and nobody else can get their address', async () => {
   await db.sql`update clients set coach_email = ${coach}, studio_owner_email = ${coach} where email = ${trainee}`
   await db.as(owner, (sql) => sql`delete from coaches where email = ${coach}`)
   const reached = (who: string) =>
@@ -96,7 +96,7 @@ test('a coach whom the owner removed reaches nobody, and nobody else gets his ad
   const nobody = { trainees: 0, members: 0, shown: 0 }
   expect(await reached(coach)).toEqual(nobody)
   expect(await reached(deputy)).toEqual(nobody)
-  await db.as(coach, (sql) => sql`insert into coaches (email, role) values (${coach}, 'pending')`) // he signs up anew
+  await db.as(coach, (sql) => sql`insert into coaches (email, role) values (${coach}, 'pending')`) // signs up again
   expect(await reached(coach)).toEqual(nobody)
   await db.sql`delete from coaches where email = ${coach}`
 
@@ -112,7 +112,7 @@ test('a coach whom the owner removed reaches nobody, and nobody else gets his ad
   const move = () => db.as(otherCoach, (sql) => sql`select rename_client_email(${otherTrainee}, ${coach})`)
   await expect(move()).rejects.toThrow('הכתובת החדשה כבר קיימת במערכת')
 
-  // Handed on, his trainees are another coach's. What he wrote about them still opens to his address alone.
+  // The trainees now have another coach. What the removed coach wrote about them still opens only to the old address.
   await db.as(
     owner,
     (sql) => sql`update clients set coach_email = ${otherCoach} where coach_email = ${coach}`,

@@ -1,19 +1,19 @@
--- Deputies: a senior coach lets another coach read some of his trainees and propose changes to their
--- plans. A deputy writes nothing that belongs to the senior or to the trainee.
+-- Deputies: a senior coach lets another coach read some trainees and propose changes to their plans. Deputies can't
+-- write anything that belongs to the senior coach or to the trainee.
 
 create table if not exists coach_deputies (
   id           bigint generated always as identity primary key,
   senior_email text not null,
   deputy_email text not null check (deputy_email <> senior_email),
-  active       boolean not null default true,   -- off: he reaches nobody; his trainees stay listed for later
+  active       boolean not null default true,   -- false: the deputy sees nobody, but the trainees stay listed
   note         text,
   created_at   timestamptz not null default now(),
   unique (senior_email, deputy_email)
 );
 create index if not exists idx_deputies_deputy on coach_deputies (deputy_email, active);
 alter table coach_deputies enable row level security;
--- Empty: he was asked and has not agreed yet. Until then the row gives him nothing and takes nothing from him, and
--- he does not see it.
+-- Null: the deputy was asked and hasn't agreed yet. Until then the row gives them nothing, takes nothing from them, and
+-- is hidden from them.
 alter table coach_deputies add column if not exists agreed_at timestamptz default now();
 call private.people_write('coach_deputies');
 
@@ -21,7 +21,7 @@ create table if not exists client_deputies (
   id           bigint generated always as identity primary key,
   client_email text not null,
   deputy_email text not null,
-  senior_email text not null,                   -- the trainee's coach, who lets the deputy see him
+  senior_email text not null,                   -- the trainee's coach, who shows the trainee to the deputy
   created_at   timestamptz not null default now(),
   unique (client_email, deputy_email)
 );
@@ -51,8 +51,8 @@ create unique index if not exists idx_pending_changes_once on pending_changes (d
 alter table pending_changes enable row level security;
 call private.people_write('pending_changes', changes => 'status, note, decided_at');
 
-/* Somebody new, whom his senior brings into the system, begins at once. Whoever has a coach, a panel or an account of
-   his own, or works for somebody else, is asked. */
+/* Lets a deputy start at once if the senior coach brings them into the system. People who already have a coach, a panel
+   or an account, or work for somebody else, are asked first. */
 create or replace function private.ask_deputy() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -77,7 +77,7 @@ create trigger trg_ask_deputy before insert on coach_deputies
 drop trigger if exists trg_keep_deputy on coach_deputies;
 drop function if exists private.keep_deputy();
 
-/* A coach whom the owner removes works for nobody any more, and nobody for him. */
+/* Ends a removed coach's work as a deputy, and the work of their own deputies. */
 create or replace function private.end_deputies() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -96,7 +96,7 @@ do $$ begin
   end if;
 end $$;
 
-/* The seniors whose active deputy the caller is. */
+/* Returns the senior coaches whose active deputy the caller is. */
 create or replace function my_seniors() returns setof text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 5 as $$
 begin
@@ -105,8 +105,9 @@ begin
     where deputy_email = caller_email() and active and agreed_at is not null;
 end $$;
 
-/* The trainees that a deputy sees, with their coaches: shown to him, by a senior who has not switched him off, and who
-   is still their coach. What an earlier coach wrote about them is not his to read. */
+/* Returns the trainees whom a deputy can see, with their coaches. The coach must have shown them to the deputy, must
+   still be their coach, and must not have switched the deputy off. What an earlier coach wrote about them stays hidden.
+   */
 create or replace function threads_of_deputy(p_deputy text) returns table (coach_email text, client_email text)
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 100 as $$
 begin
@@ -118,7 +119,7 @@ begin
     where shown.deputy_email = p_deputy and link.active and link.agreed_at is not null and not c.is_asked;
 end $$;
 
-/* Everybody with whom this coach works: his own trainees, and those that seniors show him. */
+/* Returns everybody with whom this coach works: their own trainees, and those whom senior coaches show them. */
 create or replace function trainees_of(p_coach text) returns setof text
 language sql stable security definer set search_path = public, pg_temp as $$
   select email from clients c where coach_email = p_coach and private.is_coach(p_coach) and not c.is_asked
@@ -126,7 +127,7 @@ language sql stable security definer set search_path = public, pg_temp as $$
 $$;
 grant execute on function trainees_of(text) to server;
 
-/* The caller's own. */
+/* Returns the same as threads_of_deputy, for the caller. */
 create or replace function deputy_threads() returns table (coach_email text, client_email text)
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 100 as
 $$ begin return query select * from threads_of_deputy(caller_email()); end $$;
@@ -141,8 +142,8 @@ $$ select exists (select from deputy_trainees() as client_email where client_ema
 
 grant execute on function my_seniors(), deputy_threads(), deputy_trainees(), is_deputy_client(text) to signed_in;
 
--- A trainee who has moved from one coach to another may have had the same deputy under both. The old
--- coach's row would keep the new one, who cannot see it, from showing the trainee to that deputy.
+-- Deletes the former coach's row when the new coach adds the same deputy for a trainee. The new coach can't see that
+-- row, and its unique key would keep them from showing the trainee to the deputy.
 create or replace function private.drop_former_seniors_row() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -176,7 +177,7 @@ drop policy if exists cldep_deputy_sel on client_deputies;
 create policy cldep_deputy_sel on client_deputies for select to signed_in using (
   deputy_email = (select caller_email()) and senior_email in (select my_seniors()));
 
--- A deputy proposes only for a trainee he sees, and only to that trainee's coach.
+-- Deputies can propose changes only for trainees whom they see, and only to the trainee's coach.
 drop policy if exists pc_deputy_ins on pending_changes;
 create policy pc_deputy_ins on pending_changes for insert to signed_in with check (
   deputy_email = (select caller_email()) and status = 'pending'
@@ -187,13 +188,13 @@ drop policy if exists pc_deputy_sel on pending_changes;
 create policy pc_deputy_sel on pending_changes for select to signed_in using (
   deputy_email = (select caller_email()) or senior_email = (select as_coach()) or (select is_admin()));
 
-drop policy if exists pc_senior_upd on pending_changes; -- decide_proposal does it
+drop policy if exists pc_senior_upd on pending_changes; -- decide_proposal does this
 
 drop policy if exists cl_deputy_sel on clients;
 create policy cl_deputy_sel on clients for select to signed_in using (
   email in (select deputy_trainees()));
 
-/* The seniors who asked the caller to be their deputy. */
+/* Returns the senior coaches who asked the caller to be their deputy. */
 create or replace function seniors_who_ask() returns table (email text, name text)
 language sql stable security definer set search_path = public, pg_temp as $$
   select senior_email, coalesce(nullif(c.name, ''), senior_email)
@@ -203,8 +204,9 @@ language sql stable security definer set search_path = public, pg_temp as $$
 $$;
 grant execute on function seniors_who_ask() to signed_in;
 
-/* All that the coach panel wants to know of deputies when it opens, in one answer: the caller's seniors, those who ask him
-   to be their deputy, and the trainees whom they show him; his own deputies, whom he shows to them, and what they propose. */
+/* Returns everything that the coach panel needs to know about deputies when it opens: the caller's senior coaches, those
+   who ask the caller to be their deputy, and the trainees whom they show; the caller's own deputies, the trainees shown
+   to them, and what they propose. */
 create or replace function own_team() returns json
 language sql stable set search_path = public, pg_temp as $$
   select json_build_object(
@@ -227,7 +229,7 @@ language sql stable set search_path = public, pg_temp as $$
 $$;
 grant execute on function own_team() to signed_in;
 
-/* What a deputy who cannot work runs for himself: the first false row is the missing link. */
+/* Lists what a deputy needs to see a trainee, for a deputy who can't. The first row that is false is what is missing. */
 create or replace function deputy_selftest(p_client text)
 returns table ("בדיקה" text, "תוצאה" boolean, "פרטים" text)
 language sql stable security definer set search_path = public, pg_temp as $$
@@ -247,7 +249,7 @@ language sql stable security definer set search_path = public, pg_temp as $$
 $$;
 grant execute on function deputy_selftest(text) to signed_in;
 
-/* A deputy needs a coach row to enter the panel, which no senior may write. */
+/* Creates the coach row that a deputy needs to enter the panel. Senior coaches can't write it themselves. */
 create or replace function activate_deputy_coach(p_email text) returns text
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -265,9 +267,9 @@ begin
   if exists (select from coach_deputies
              where senior_email = caller_email() and deputy_email = p_email and agreed_at is null)
      and not exists (select from coaches where email = p_email) then
-    return 'waiting'; -- he gets his row when he agrees
+    return 'waiting'; -- they get their row when they agree
   end if;
-  -- A deputy may be a senior himself: his row stays as it is.
+  -- A deputy may also be a senior coach: then their row stays as it is.
   insert into coaches (email, name, role) values (p_email, split_part(p_email, '@', 1), 'regular')
   on conflict (email) do nothing;
   return case when found then 'created' else 'exists' end;
@@ -275,12 +277,12 @@ end $$;
 grant execute on function activate_deputy_coach(text) to signed_in;
 
 /*
- * The caller agrees to be a deputy: of everybody who asked him, by entering the coach panel for the first time; of
- * `p_senior`, when he has a panel of his own. Answers
+ * Records that the caller agrees to be a deputy. People without a coach panel agree to everybody who asked them, by
+ * entering the panel for the first time. People with a panel name the senior coach (`p_senior`). Returns
  *   none      nobody had asked
- *   asked     he has a panel, and nothing changes until he names a senior
- *   unproved  somebody else may know the password of his account, and a deputy reaches other people's trainees: he comes
- *             in by a mailed link first
+ *   asked     the caller has a panel, so nothing changes until they name a senior coach
+ *   unproved  somebody else may know the caller's password, and a deputy reaches other people's trainees. So the caller
+ *             has to sign in by a mailed link first
  *   agreed
  */
 drop function if exists agree_as_deputy();
@@ -304,7 +306,7 @@ begin
   return 'agreed';
 end $$;
 
-/* The caller won't be this senior's deputy. The senior finds him switched off. */
+/* Declines to be this senior coach's deputy. The senior coach then finds the deputy switched off. */
 create or replace function decline_as_deputy(p_senior text) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare

@@ -65,7 +65,7 @@ beforeEach(async () => {
   await db.sql`update client_deputies set senior_email = ${coach}`
 })
 
-test('a deputy sees a trainee while he is active, shown the trainee, and the senior is still the coach', async () => {
+test('a deputy sees a trainee while active, and only while the senior is still the trainee’s coach', async () => {
   expect(await seesTrainee()).toBe(true)
   await db.sql`update coach_deputies set active = false`
   expect(await seesTrainee()).toBe(false)
@@ -75,7 +75,7 @@ test('a deputy sees a trainee while he is active, shown the trainee, and the sen
   expect(await seesTrainee()).toBe(false)
 })
 
-test('one answer tells each coach his own team, and only that', async () => {
+test('own_team returns each coach’s own team, and nothing else', async () => {
   const teamOf = (me: string) =>
     db.as(me, async (sql) => {
       const [{ found }] = (await sql`select own_team() as found`) as unknown as [
@@ -95,7 +95,7 @@ test('one answer tells each coach his own team, and only that', async () => {
   expect(await teamOf(deputy)).toEqual(none)
 })
 
-test('a deputy proposes only an undecided change, and only to the coach of the trainee', async () => {
+test('a deputy can propose only undecided changes, and only to the trainee’s coach', async () => {
   await db.sql`insert into coach_deputies ${db.sql({ senior_email: otherCoach, deputy_email: deputy })}`
   const propose = (row: object) =>
     db.as(
@@ -116,7 +116,7 @@ test('a deputy proposes only an undecided change, and only to the coach of the t
   }
 })
 
-test('the new coach shows his trainee to a deputy whom the former coach had shown him', async () => {
+test('a new coach can show a trainee to a deputy who already saw the trainee under the former coach', async () => {
   await db.sql`insert into coach_deputies ${db.sql({ senior_email: otherCoach, deputy_email: deputy })} on conflict do nothing`
   const show = (senior: string) =>
     db.as(
@@ -126,21 +126,21 @@ test('the new coach shows his trainee to a deputy whom the former coach had show
       ) => sql`insert into client_deputies ${sql({ client_email: trainee, deputy_email: deputy, senior_email: senior })}
         on conflict (client_email, deputy_email) do update set senior_email = excluded.senior_email`,
     )
-  await expect(show(otherCoach)).rejects.toMatchObject({ code: '42501' }) // not yet his trainee: nothing is dropped
+  await expect(show(otherCoach)).rejects.toMatchObject({ code: '42501' }) // not their trainee yet, so nothing is deleted
   await db.sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`
   await show(otherCoach)
   expect(await db.sql`select senior_email from client_deputies`).toEqual([{ senior_email: otherCoach }])
   expect(await seesTrainee()).toBe(true)
 })
 
-test('a senior opens the coach panel to his deputy; nobody else does, and no role changes by it', async () => {
+test('only a senior coach can open the coach panel to their deputy, and nobody’s role changes by it', async () => {
   const activate = (me: string, email: string) =>
     db.as(me, async (sql) => (await sql`select activate_deputy_coach(${email}) as answer`)[0]!.answer)
   const added = 'added-deputy@example.test'
   await db.sql`insert into coach_deputies ${db.sql([
     { senior_email: coach, deputy_email: added },
     { senior_email: coach, deputy_email: otherCoach },
-    { senior_email: studioCoach, deputy_email: added }, // a coach, but no senior
+    { senior_email: studioCoach, deputy_email: added }, // a coach, but not a senior one
   ])}`
 
   expect(await activate(otherCoach, added)).toBe('forbidden')
@@ -169,7 +169,7 @@ test('a senior opens the coach panel to his deputy; nobody else does, and no rol
   ).rejects.toThrow('check constraint')
 })
 
-describe('somebody who has a coach, a panel or an account of his own', () => {
+describe('somebody who has a coach, a panel or an account', () => {
   const appoint = (senior: string, email: string) =>
     db.as(
       senior,
@@ -186,13 +186,14 @@ describe('somebody who has a coach, a panel or an account of his own', () => {
     hasPanel: (await db.sql`select from coaches where email = ${email}`).length > 0,
   })
 
-  test('is asked, and nothing changes for him until he enters the panel', async () => {
+  test('is asked, and nothing changes until they enter the panel', async () => {
     await appoint(otherCoach, trainee)
     expect(await answer(otherCoach, `activate_deputy_coach('${trainee}')`)).toBe('waiting')
     const waiting = { asked: [otherCoach], isDeputy: false, seesRow: false, hasPanel: false }
     expect(await state(trainee)).toEqual(waiting)
 
-    // His coach knows his password. Only who reads his mail can agree for him, also when he has come in by it before.
+    // The trainee's coach knows their password. So only a device that signed in by mail can agree, even if the trainee
+    // has used such a device before.
     const [byPassword, byMail] = [await device(trainee, null), await device(trainee, trainee)]
     expect(await answer(trainee, 'agree_as_deputy()', byPassword)).toBe('unproved')
     expect(await state(trainee)).toEqual(waiting)
@@ -201,7 +202,7 @@ describe('somebody who has a coach, a panel or an account of his own', () => {
     expect(await answer(trainee, 'agree_as_deputy()')).toBe('none')
   })
 
-  test('who has a panel of his own is asked there, and says yes or no to each senior', async () => {
+  test('is asked in the panel if they have one, and answers each senior coach separately', async () => {
     await db.sql`delete from coach_deputies where deputy_email = ${otherCoach}`
     await appoint(coach, otherCoach)
     const [byPassword, byMail] = [await device(otherCoach, null), await device(otherCoach, otherCoach)]
@@ -216,15 +217,15 @@ describe('somebody who has a coach, a panel or an account of his own', () => {
     )
     expect(await answer(otherCoach, `agree_as_deputy('${coach}')`, byMail)).toBe('agreed')
     expect(await state(otherCoach)).toMatchObject({ asked: [], isDeputy: true })
-    expect(await answer(otherCoach, `decline_as_deputy('${coach}')`)).toBe(false) // he has agreed
+    expect(await answer(otherCoach, `decline_as_deputy('${coach}')`)).toBe(false) // already agreed
   })
 
   test.each([
     ['a senior coach', otherCoach, true],
-    ['whoever can sign in', 'signed-in@example.test', true],
-    ['nobody yet', 'new-deputy@example.test', false],
+    ['somebody with an account', 'signed-in@example.test', true],
+    ['a new address', 'new-deputy@example.test', false],
     ['a visitor who only asked for the self-serve track', 'visitor@example.test', false],
-  ])('%s: asked first, %s, %s', async (_who, email, isAsked) => {
+  ])('%s (%s) is asked first: %s', async (_who, email, isAsked) => {
     await db.sql`insert into identity.accounts (email) values ('signed-in@example.test') on conflict do nothing`
     await db.as(
       'guest',
@@ -235,13 +236,13 @@ describe('somebody who has a coach, a panel or an account of his own', () => {
     expect(await state(email)).toMatchObject({ asked: isAsked ? [coach] : [], isDeputy: !isAsked })
   })
 
-  test('who works for another senior is asked, though nobody has signed in under the address yet', async () => {
+  test('is asked if they work for another senior, even if nobody has signed in with the address yet', async () => {
     await appoint(otherCoach, 'shared@example.test')
     await appoint(coach, 'shared@example.test')
     expect((await state('shared@example.test')).asked).toEqual([coach])
   })
 
-  test('is not agreed for by the senior, nor put in the place of a deputy who has agreed', async () => {
+  test('can’t be made to agree by the senior, or to replace a deputy who has agreed', async () => {
     const change = (row: object) =>
       db.as(coach, (sql) => sql`update coach_deputies set ${sql(row)} where deputy_email = ${deputy}`)
     await expect(change({ agreed_at: new Date() })).rejects.toMatchObject({ code: '42501' })
@@ -249,7 +250,7 @@ describe('somebody who has a coach, a panel or an account of his own', () => {
   })
 })
 
-test("a deputy's self-test names the missing link", async () => {
+test('a deputy’s self-test shows what is missing', async () => {
   const selftest = (client: string) =>
     db.as(deputy, (sql) => sql`select * from deputy_selftest(${client})`.values())
   expect(await selftest(trainee)).toEqual([

@@ -1,10 +1,10 @@
--- Columns that a person may not write although the row is his to change.
+-- Columns that people may not write, even in rows that they may change.
 --
--- These triggers run with the rights of whoever changes the row: that is how they tell a person from the
--- server and from procedures, which may write everything. They judge by the old row, or somebody would
--- make himself an exception in the same update.
+-- These triggers run with the rights of whoever changes the row. That is how they tell people from the server and from
+-- procedures, which may write everything. They decide by the old row, or people could make themselves an exception in
+-- the same update.
 
-/* A trainee fills in his profile. Money, balances, dates and his coach are not his to change. */
+/* Trainees can fill in their profile, but can't change money, balances, dates or their coach. */
 create or replace function guard_client_self_update() returns trigger
 language plpgsql set search_path = public, pg_temp as $$
 declare
@@ -22,7 +22,7 @@ begin
       'enhancement_status', 'target_calories', 'target_protein', 'target_carbs', 'target_fat', 'target_water',
       'injuries', 'period_active', 'period_updated_at', 'last_seen'])
     and not (key = 'referral_code' and coalesce(old.referral_code, '') = '')
-    -- Who ends his own freeze gives back the days he did not use: his period may shrink, never grow.
+    -- Trainees who end their own freeze give back the days they didn't use: the period may get shorter, never longer.
     and not (unfreeze and key in ('frozen_until', 'freeze_blocked_until'))
     and not (unfreeze and key = 'coaching_end' and new.coaching_end <= old.coaching_end)
   limit 1;
@@ -36,9 +36,9 @@ drop trigger if exists trg_guard_client_self_update on clients;
 create trigger trg_guard_client_self_update before update on clients
   for each row when (current_user = 'signed_in') execute function guard_client_self_update();
 
-/* What not even the trainee's coach may write: credits come from the owner, who also gives a trainee to another coach;
-   visits are the trainee's own; and an address is more than this row: rename_client_email moves everything that hangs
-   on it. */
+/* Guards what not even the trainee's coach may write. Credits come from the owner, who also gives a trainee to another
+   coach. Visits are the trainee's own. An address is more than this row: rename_client_email also moves everything that
+   refers to it. */
 create or replace function guard_client_credits() returns trigger
 language plpgsql set search_path = public, pg_temp as $$
 declare
@@ -47,9 +47,9 @@ declare
     when new.freelancer_status is distinct from old.freelancer_status then 'freelancer_status'
     when new.client_type = 'freelancer' and old.client_type is distinct from 'freelancer' then 'client_type'
     when new.email <> old.email then 'email'
-    -- Of his own row, too: he would walk into another coach's team.
+    -- This also holds for a coach's own row as a trainee: they could walk into another coach's team.
     when new.coach_email <> old.coach_email then 'coach_email'
-    -- His first visit is his consent to whoever wrote his row.
+    -- By their first visit, trainees agree to whoever wrote their row.
     when new.last_seen is distinct from old.last_seen and new.email is distinct from caller_email() then 'last_seen'
   end;
 begin
@@ -59,8 +59,8 @@ begin
   return new;
 end $$;
 
-/* Places in a studio are given by its owner and by the coaches who work there. A trainee's own coach may take him out
-   of it. */
+/* Only a studio's owner and its coaches can make somebody a member or change their sessions. A trainee's own coach may
+   take them out of the studio. */
 create or replace function guard_client_studio() returns trigger
 language plpgsql set search_path = public, pg_temp as $$
 declare
@@ -70,7 +70,7 @@ declare
   end;
 begin
   if old.studio_owner_email <> new.studio_owner_email and not is_admin() then
-    raise exception 'המתאמן רשום בסטודיו אחר'; -- his card holds what he paid there
+    raise exception 'המתאמן רשום בסטודיו אחר'; -- the trainee's card holds what they paid there
   end if;
   if field is not null and new.studio_owner_email <> caller_email() and not is_admin()
      and new.studio_owner_email not in (select coached_studios()) then
@@ -81,15 +81,15 @@ end $$;
 
 drop trigger if exists trg_guard_client_studio on clients;
 create trigger trg_guard_client_studio before insert or update on clients
-  -- Asked here and not in the function: the server may not even call what a person is judged by.
+  -- Checked here and not in the function, because the server may not even call the functions that it uses.
   for each row when (current_user = 'signed_in') execute function guard_client_studio();
 
 drop trigger if exists trg_guard_client_credits on clients;
 create trigger trg_guard_client_credits before insert or update on clients
   for each row execute function guard_client_credits();
 
-/* A coach does not give himself a role, commissions, a recommendation or paid time. That holds for the row
-   with which he signs up as well: there these columns keep their defaults. */
+/* Coaches can't give themselves a role, commissions, a recommendation or paid hours. This also holds for the row with
+   which they sign up, where these columns keep their defaults. */
 create or replace function guard_coach_self_update() returns trigger
 language plpgsql set search_path = public, pg_temp as $$
 declare
@@ -106,9 +106,9 @@ begin
     and (key in ('role', 'is_presenter', 'presenter_first_pct', 'presenter_recurring_pct',
                  'presenter_recurring_type', 'recommended_rank', 'recommended_note', 'referral_rewarded',
                  'autopilot_until', 'autopilot_plan')
-      or key = 'autopilot_active' and new.autopilot_active -- off is free, on is bought
+      or key = 'autopilot_active' and new.autopilot_active -- switching off is free, switching on is paid for
       or key = 'referral_code' and before ->> key <> ''
-      or key = 'referred_by_code' and tg_op = 'UPDATE') -- who brought him is told at sign-up
+      or key = 'referred_by_code' and tg_op = 'UPDATE') -- coaches name who referred them at sign-up
   limit 1;
   if found then
     raise exception using errcode = '42501', message = 'אין הרשאה לשנות את השדה ' || field;

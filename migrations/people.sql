@@ -1,17 +1,17 @@
--- Who is who: coaches, their trainees, and the coaches who work under a studio. The sets of trainees
--- that a caller reaches stand here too; the rules of all other tables are written with them.
+-- Who is who: coaches, their trainees, and the coaches who work in a studio. Also the sets of trainees that a caller can
+-- reach, which the row rules of all other tables use.
 --
--- A person is known by his address alone, in lower case, and addresses are compared exactly.
+-- People are identified by their e-mail address alone. Addresses are stored in lower case and compared exactly.
 
-/* An address as it is stored, and as sign-in reads it: small letters, without the blanks around it and the invisible
-   signs that copied text brings along. */
+/* Returns an address as it is stored and as sign-in reads it: in lower case, without the spaces around it and the
+   invisible characters that copied text brings along. */
 create or replace function private.plain_address(typed text) returns text
 language sql immutable as $$
   select lower(btrim(regexp_replace(typed, '[\u00ad\u061c\u180e\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]', '', 'g'),
                      E' \t\n\r\u00a0\u2002\u2003\u2009\u202f\u3000'))
 $$;
 
-/* Does this read as an address: one at-sign, a dot after it, and no blanks? */
+/* Returns whether a text looks like an address: one at sign, a dot after it, and no spaces. */
 create or replace function private.is_address(address text) returns boolean
 language sql immutable as
 $$ select coalesce(address ~ '^[^@\s<>",;]+@[^@\s<>",;]+\.[^@\s<>",;]+$' and address !~ '[\u00a0\u2000-\u200a\u202f\u3000]', false) $$;
@@ -21,9 +21,9 @@ create table if not exists coaches (
   email                    text not null unique check (email = lower(email)),
   name                     text,
   phone                    text,
-  whatsapp_number          text,                           -- preferred to phone when set
-  -- pending: waits for the owner · regular (or empty): only reads; deputies and studio coaches have it
-  -- senior: works on his trainees · studio_owner: senior with a studio · admin: also the shared exercises
+  whatsapp_number          text,                           -- preferred to phone if set
+  -- pending: waits for the owner · regular (or empty): can only read; for deputies and studio coaches
+  -- senior: has trainees · studio_owner: senior with a studio · admin: also manages the shared exercises
   role                     text,
   created_at               timestamptz not null default now(),
   plans                    jsonb,                          -- sale plans shown to trainees
@@ -34,13 +34,13 @@ create table if not exists coaches (
   brand_color              text,
   tagline                  text,
   app_name                 text,
-  app_icon_url             text,                           -- composed with the frame colour
-  icon_src_url             text,                           -- as uploaded, so that a new frame never lies over an old one
+  app_icon_url             text,                           -- the icon with its frame
+  icon_src_url             text,                           -- as uploaded, so that a new frame isn't drawn over an old one
   icon_frame_color         text,
 
   acq_source               text,                           -- friend, sponsor, ads
   acq_ref                  text,
-  referral_code            text,                           -- written once
+  referral_code            text,                           -- can be set only once
   referred_by_code         text,
   referral_rewarded        boolean not null default false,
   referral_enabled         boolean not null default false,
@@ -59,9 +59,9 @@ create table if not exists coaches (
 
   autopilot_active         boolean,
   autopilot_until          timestamptz,
-  autopilot_plan           text,                           -- the last purchase: 24h
+  autopilot_plan           text,                           -- the last purchase, such as 24h
 
-  recommended_rank         int,                            -- empty: not in the list for self-serve trainees
+  recommended_rank         int,                            -- empty: not recommended to self-serve trainees
   recommended_note         text
 );
 create unique index if not exists uq_coaches_referral_code on coaches (referral_code) where referral_code is not null;
@@ -75,17 +75,17 @@ create table if not exists clients (
   email                text not null constraint idx_clients_email primary key check (email = lower(email)),
   name                 text,
   phone                text,
-  coach_email          text,                               -- a self-serve trainee's is the platform owner
+  coach_email          text,                               -- for a self-serve trainee: the platform's owner
   created_at           timestamptz not null default now(),
-  plan_type            text,                               -- "ליווי חודשי" and its like; empty: a manual plan
+  plan_type            text,                               -- "ליווי חודשי" and the like; empty: a manual plan
   coaching_start       date not null,
   coaching_end         date not null,
 
   gender               text,                               -- male, female
   goal                 text,                               -- mass, cut, recomp, peak_week, powerlifting
   age                  int,
-  height               int,                                -- centimetres
-  current_weight       numeric,                            -- kilograms, as last weighed, typed or read from the phone
+  height               int,                                -- cm
+  current_weight       numeric,                            -- kg, as last weighed, typed or read from the phone
   body_fat             numeric,
   activity_level       text,                               -- sedentary, light, moderate, high, athlete
   enhancement_status   text,                               -- natural, enhanced, peptides
@@ -103,7 +103,7 @@ create table if not exists clients (
   acq_source           text,                               -- friend, instagram, gym
 
   frozen_until         date,                               -- last day of the freeze
-  freeze_blocked_until date,                               -- set when he unfroze himself
+  freeze_blocked_until date,                               -- set when the trainee ends their own freeze
   training_cycle_start date,
   deload               jsonb,                              -- {start_date, anchor}
   cardio_daily_min     int,
@@ -119,11 +119,11 @@ create table if not exists clients (
   sessions_remaining   int default 0,
   no_show_count        int not null default 0,
 
-  referral_code        text,                               -- written once
+  referral_code        text,                               -- can be set only once
   referred_by_code     text,
   winback_sent_at      timestamptz,
 
-  -- what the nightly jobs have sent already
+  -- what the nightly jobs have already sent
   renewal_nudge_end    date,
   renewal_nudge_card   boolean not null default false,
   period_end_push      date,
@@ -145,25 +145,26 @@ create index if not exists idx_clients_acq_source on clients (acq_source);
 create index if not exists idx_clients_type on clients (client_type) where client_type is not null;
 create unique index if not exists uq_clients_referral_code on clients (referral_code) where referral_code is not null;
 alter table clients add column if not exists updated_at timestamptz not null default now();
--- The day on which the coaching first began. Renewals move coaching_start, and never this one.
+-- The day when the coaching first began. Renewals move coaching_start, but not this one.
 alter table clients add column if not exists coached_since date;
--- A coach has written down somebody with a panel of their own. They count as a trainee once they have been in the trainee's
--- app: otherwise any coach could read what they log.
+-- Set when a coach adds somebody who has a coach panel. They count as a trainee only after they have opened the
+-- trainee's app: otherwise any coach could read what they log.
 alter table clients add column if not exists is_asked boolean not null default false;
 alter table clients enable row level security;
 call private.people_write('clients', but => '
   is_asked, waiver_signed_at, waiver_version, last_auto_renew_at,
   renewal_nudge_end, renewal_nudge_card, period_end_push, charge_push_at, checkin_push_at',
-  names => 'email, coach_email, studio_owner_email'); -- guards.sql
+  names => 'email, coach_email, studio_owner_email'); -- guards.sql protects these
 
-/* By this time a save tells which state it follows: one that hung and arrives last replaces nothing. What somebody looks
-   at is none: a visit changes nothing that is edited. */
+/* Sets `updated_at`. A save says which state it follows by this time, so that a delayed save can't replace a newer one.
+   A visit (`last_seen`) doesn't count, because it changes nothing that people edit. */
 create or replace trigger trg_written_state before update on coaches
   for each row execute function private.written_now();
 create or replace trigger trg_written_state before update on clients
   for each row when (new.last_seen is not distinct from old.last_seen) execute function private.written_now();
 
-/* A start that is corrected within two days, or before it has come, is another first day. So is an earlier one. */
+/* Keeps the first day of coaching. It only follows corrections of the start: within two days after the trainee was
+   added, before the start has come, or to an earlier day. */
 create or replace function private.keep_first_day() returns trigger
 language plpgsql set timezone = 'Asia/Jerusalem' as $$
 begin
@@ -184,7 +185,8 @@ create trigger trg_keep_first_day before update of coaching_start on clients
     and (new.coached_since, new.last_auto_renew_at) is not distinct from (old.coached_since, old.last_auto_renew_at))
   execute function private.keep_first_day();
 
--- Rows from before this column: their first paid month tells, or the day of the row itself when they were renewed since.
+-- Fills the column in older rows: with the first paid month, or if the coaching was renewed since, the day when the row
+-- was created.
 call private.fill_later('the first day of each coaching is known', each => 'clients', portion => '
   update clients c set coached_since = least(coaching_start,
     (select min(period_start) from client_payments p where (p.client_email, p.coach_email) = (c.email, c.coach_email)),
@@ -202,14 +204,14 @@ create table if not exists studio_coaches (
 create index if not exists idx_studio_coaches_coach on studio_coaches (coach_email);
 alter table studio_coaches enable row level security;
 
-/* Did somebody only ask for the self-serve track? Anybody may, with any address. */
+/* Returns whether this row is only a request for the self-serve track. Anybody can send one, with any address. */
 create or replace function private.is_open_request(c clients) returns boolean
 language sql stable as $$
   select c.freelancer_status is not null and c.client_type is distinct from 'freelancer'
     and coalesce(c.coach_email, '') in ('', (select lower(admin_email) from private.settings))
 $$;
 
-/* Does somebody work in the coach panel, with whatever role? */
+/* Returns whether somebody works in the coach panel, in any role. */
 create or replace function private.has_panel(p_email text) returns boolean
 language plpgsql stable as $$
 begin
@@ -217,11 +219,12 @@ begin
     or exists (select from coach_deputies where deputy_email = p_email and agreed_at is not null);
 end $$;
 
-/* Does somebody train here, by this row? */
+/* Returns whether somebody with this row trains here. */
 create or replace function private.trains(c clients) returns boolean
 language sql stable as $$ select not c.is_asked and not private.is_open_request(c) $$;
 
--- The coaches who had a trainee and removed him. What they wrote about him stays theirs, and he keeps what he logged.
+-- Coaches who had a trainee and removed them. What the coach wrote about the trainee stays with the coach, and the
+-- trainee keeps what they logged.
 create table if not exists private.former_coaches (
   client_email text not null,
   coach_email  text not null,
@@ -229,20 +232,20 @@ create table if not exists private.former_coaches (
   primary key (client_email, coach_email)
 );
 
-/* Does he work as a coach here? Who has only signed up does not yet, and whom the owner removed no longer does. */
+/* Returns whether somebody works as a coach here. People who have only signed up, or whom the owner removed, don't. */
 create or replace function private.is_coach(p_email text) returns boolean
 language sql stable as $$
   select exists (select from coaches where email = p_email and role is distinct from 'pending') or private.is_owner(p_email)
 $$;
 
-/* The caller's address as long as he works as a coach, and else null. His trainees' rows name him also when he was removed:
-   rules for what others wrote ask for this one, and only those for what he wrote himself for caller_email(). */
+/* Returns the caller's address while they work as a coach, or else null. Rows of trainees still name a coach who was
+   removed. So rules use this function for what others wrote, and caller_email() only for what the coach wrote. */
 create or replace function as_coach() returns text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp as
 $$ begin return case when private.is_coach(caller_email()) then caller_email() end; end $$;
 grant execute on function as_coach() to signed_in;
 
-/* What a coach writes of a trainee bears the coach's own address: another one's could read it. */
+/* Signs what a coach writes about a trainee with the coach's own address. Any other coach named there could read it. */
 create or replace function private.sign_as_coach() returns trigger
 language plpgsql as $$
 begin
@@ -250,18 +253,18 @@ begin
   return new;
 end $$;
 
--- Whom the caller reaches. Rules ask `client_email in (select my_trainees())`: the set is then made once
--- a query. A test that depends on the row would run once a row, and a long list takes seconds.
--- These functions are in plpgsql because it keeps their plans from one query to the next.
+-- The people whom the caller can reach. Rules ask `client_email in (select my_trainees())`, so the set is computed once
+-- per query. A condition that depends on the row would run once per row, and take seconds for a long list. These
+-- functions are in plpgsql because it keeps their plans between queries.
 
-/* The caller's own trainees. */
+/* Returns the caller's own trainees. */
 create or replace function my_trainees() returns setof text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 100 as $$
 begin
   return query select email from clients c where coach_email = as_coach() and not c.is_asked;
 end $$;
 
-/* Of the caller's trainees, those who were somebody else's before, and whose. */
+/* Returns those of the caller's trainees who had another coach before, with that coach. */
 create or replace function former_coaches() returns table (coach_email text, client_email text)
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 5 as $$
 begin
@@ -272,9 +275,9 @@ begin
     where c.coach_email = as_coach() and f.coach_email <> caller_email();
 end $$;
 
-/* The caller's coach. Who has only asked for the self-serve track has none: the owner has not let him in. One whom the
-   owner removed is still named here: what he wrote for his trainees stays theirs until somebody takes them over. But his
-   own coach he is no longer. */
+/* Returns the caller's coach. People who have only asked for the self-serve track have none until the owner approves
+   them. A coach whom the owner removed is still returned: what they wrote for their trainees stays theirs until another
+   coach takes over. But a removed coach is no longer their own coach. */
 create or replace function my_coach() returns text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp as $$
 begin
@@ -282,8 +285,8 @@ begin
           where email = caller_email() and private.trains(c) and (coach_email <> email or private.is_coach(email)));
 end $$;
 
-/* The coach whom a trainee reaches on his phone: nobody who doesn't work here any more. Server functions know the caller
-   by his token, and ask for him by his address. */
+/* Returns the coach whom a trainee can reach by phone, or null if the coach no longer works here. Server functions know
+   the trainee only by address. */
 create or replace function coach_of(p_trainee text) returns text
 language sql stable parallel safe security definer set search_path = public, pg_temp as $$
   select coach_email from clients c
@@ -291,19 +294,19 @@ language sql stable parallel safe security definer set search_path = public, pg_
 $$;
 grant execute on function coach_of(text) to server;
 
-/* Does the caller train here? */
+/* Returns whether the caller trains here. */
 create or replace function is_trainee() returns boolean
 language sql stable parallel safe security definer set search_path = public, pg_temp as
 $$ select exists (select from clients c where email = caller_email() and private.trains(c)) $$;
 
-/* The trainees who belong to the caller's own studio. */
+/* Returns the members of the caller's own studio. */
 create or replace function my_studio_members() returns setof text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 100 as $$
 begin
   return query select email from clients c where studio_owner_email = as_coach() and not c.is_asked;
 end $$;
 
-/* The members of the studios in which the caller is an active coach. */
+/* Returns the members of the studios where the caller is an active coach. */
 create or replace function studio_trainees() returns setof text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 100 as $$
 begin
@@ -314,14 +317,16 @@ begin
     where s.coach_email = as_coach() and s.status = 'active' and not c.is_asked;
 end $$;
 
-/* May the caller take on trainees and deputies? Anybody may call himself a coach; the owner decides who is one. */
+/* Returns whether the caller may take on trainees and deputies. Anybody can sign up as a coach, but the owner decides
+   who is one. */
 create or replace function is_senior() returns boolean
 language sql stable parallel safe security definer set search_path = public, pg_temp as $$
   select is_admin() or exists (
     select from coaches where email = caller_email() and role in ('senior', 'studio_owner', 'admin'))
 $$;
 
-/* The owner, and the coaches with the role admin who keep the shared libraries and forms with him. */
+/* Returns whether the caller is the owner, or a coach with the role admin, who also manages the shared libraries and
+   forms. */
 create or replace function is_staff() returns boolean
 language sql stable parallel safe security definer set search_path = public, pg_temp as
 $$ select is_admin() or exists (select from coaches where email = caller_email() and role = 'admin') $$;
@@ -329,9 +334,9 @@ $$ select is_admin() or exists (select from coaches where email = caller_email()
 grant execute on function
   my_trainees(), former_coaches(), my_coach(), is_trainee(), my_studio_members(), studio_trainees(), is_senior(), is_staff() to signed_in;
 
--- Procedures with their owner's rights pass all row rules, so they ask first who calls.
+-- Procedures with their owner's rights bypass all row rules, so they first check who is calling.
 
-/* The caller's address; whoever has none is refused. */
+/* Returns the caller's address. Throws if there is none. */
 create or replace function private.must_be_signed_in() returns text
 language plpgsql stable as $$
 begin
@@ -339,7 +344,7 @@ begin
   return caller_email();
 end $$;
 
-/* Refuses everybody but the trainee's coach and the platform's owner. */
+/* Throws unless the caller is the trainee's coach or the platform's owner. */
 create or replace function private.must_be_coach_of(p_client text) returns void
 language plpgsql stable as $$
 begin
@@ -350,7 +355,7 @@ begin
   end if;
 end $$;
 
-/* Refuses everybody but the platform's owner. */
+/* Throws unless the caller is the platform's owner. */
 create or replace function private.must_be_owner(p_refusal text) returns void
 language plpgsql stable as $$
 begin
@@ -358,13 +363,13 @@ begin
   if not is_admin() then raise exception '%', p_refusal; end if;
 end $$;
 
--- Trainees. A deputy's rule stands with the deputies. PostgreSQL asks the rules of a table from the last
--- name to the first, and no further than it must: the common case comes last in the alphabet.
+-- Trainees. The rule for deputies is in deputies.sql. PostgreSQL checks a table's rules from the last name to the first
+-- and stops when one allows the row, so the most common case has the last name in the alphabet.
 drop policy if exists cl_trainee_and_coach_sel on clients;
 create policy cl_trainee_and_coach_sel on clients for select to signed_in using (
   email = (select caller_email()) or coach_email = (select as_coach()) or (select is_admin()));
 
-drop policy if exists cl_studio_coach_sel on clients; -- people_in_classes tells a studio's coach what he needs
+drop policy if exists cl_studio_coach_sel on clients; -- studio coaches use people_in_classes
 
 drop policy if exists cl_ins on clients;
 create policy cl_ins on clients for insert to signed_in with check (
@@ -380,8 +385,8 @@ create policy cl_del on clients for delete to signed_in using (
 
 -- Coaches.
 
-/* The coaches with whom the caller trains or works. Their rows hold their prices, and often the number of their identity
-   card. */
+/* Returns the coaches with whom the caller trains or works. Nobody else may read their rows, which hold their prices and
+   often the number of their identity card. */
 create or replace function my_coaches() returns setof text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 5 as $$
 begin
@@ -407,8 +412,8 @@ create policy co_upd on coaches for update to signed_in using (
 drop policy if exists co_del on coaches;
 create policy co_del on coaches for delete to signed_in using ((select is_admin()));
 
--- Coaches of a studio. Only the server adds or changes one, after it has asked the coach: a studio's
--- owner could otherwise claim anybody's account.
+-- Coaches of a studio. Only the server adds or changes them, after the coach was asked. Otherwise a studio's owner could
+-- claim anybody's account.
 drop policy if exists sc_sel on studio_coaches;
 create policy sc_sel on studio_coaches for select to signed_in using (
   studio_owner_email = (select caller_email()) or coach_email = (select caller_email()) or (select is_admin()));
@@ -417,8 +422,8 @@ drop policy if exists sc_del on studio_coaches;
 create policy sc_del on studio_coaches for delete to signed_in using (
   studio_owner_email = (select caller_email()) or (select is_admin()));
 
-/* The trainee's app says at every start that he is here. False: it is a coach's first visit, and he has to come by a mailed
-   link to begin (arrivals.sql). */
+/* Records the trainee's visit. Their app calls this at every start. Returns false on a coach's first visit as a trainee:
+   they must sign in by a mailed link to begin (arrivals.sql). */
 drop function if exists update_own_last_seen();
 create function update_own_last_seen() returns boolean
 language sql security definer set search_path = public, pg_temp as

@@ -10,7 +10,7 @@ const period = { coaching_start: '2026-01-01', coaching_end: '2099-12-31' }
 whoMay(db, {
   clients: {
     row: { email: trainee, coach_email: coach, studio_owner_email: coach, ...period },
-    signed: (me) => ({ coach_email: me, studio_owner_email: null }), // whoever calls himself a coach has no trainees by that
+    signed: (me) => ({ coach_email: me, studio_owner_email: null }), // nobody gets trainees by calling themselves a coach
     change: { phone: '050-1234567' },
     read: 'trainee coach deputy owner',
     insert: 'coach other-coach owner',
@@ -38,7 +38,7 @@ whoMay(db, {
 type Row = Record<string, unknown>
 const refused = (field: string) => ({ code: '42501', message: `אין הרשאה לשנות את השדה ${field}` })
 
-/** Changes the row as this person, and puts it back. */
+/** Changes the row as this person, and then restores it. */
 async function change(table: 'clients' | 'coaches', email: string, me: string, row: Row) {
   const [{ id, ...before }] = (await db.sql`select * from ${db.sql(table)} where email = ${email}`) as [Row]
   const changed = await db.as(
@@ -49,7 +49,7 @@ async function change(table: 'clients' | 'coaches', email: string, me: string, r
   return changed[0]
 }
 
-describe('a trainee changes in his own row', () => {
+describe('a trainee can change in their own row', () => {
   test.each<[Row, string]>([
     [
       { name: 'דנה', current_weight: '71.5', injuries: [{ note: 'ברך', by: 'client' }], period_active: true },
@@ -57,7 +57,7 @@ describe('a trainee changes in his own row', () => {
     ],
     [{ referral_code: 'DANA1' }, 'saved'],
     [{ coach_email: otherCoach }, 'coach_email'],
-    [{ coach_email: trainee, subscription_price: 0 }, 'coach_email'], // his own coach? the old row says no
+    [{ coach_email: trainee, subscription_price: 0 }, 'coach_email'], // they aren't their own coach: the old row decides
     [{ client_type: 'freelancer' }, 'client_type'],
     [{ tokens_balance: 500 }, 'tokens_balance'],
     [{ name: 'דנה', subscription_price: 0 }, 'subscription_price'],
@@ -70,14 +70,14 @@ describe('a trainee changes in his own row', () => {
     else await expect(attempt).rejects.toMatchObject(refused(answer))
   })
 
-  test('his referral code once', async () => {
+  test('their referral code, but only once', async () => {
     await db.sql`update clients set referral_code = 'FIRST' where email = ${trainee}`
     await expect(change('clients', trainee, trainee, { referral_code: 'SECOND' })).rejects.toMatchObject(
       refused('referral_code'),
     )
   })
 
-  test('the end of his freeze, with a period that may shrink and never grow', async () => {
+  test('the end of their freeze, and a period that may get shorter but never longer', async () => {
     await db.sql`update clients set frozen_until = '2099-06-30' where email = ${trainee}`
     const unfreeze = { frozen_until: null, freeze_blocked_until: '2099-07-30' }
     const later = change('clients', trainee, trainee, { ...unfreeze, coaching_end: '2100-01-01' })
@@ -89,7 +89,7 @@ describe('a trainee changes in his own row', () => {
   })
 })
 
-test('a coach writes everything on his trainee but credits, self-serve state and the address; the owner those too', async () => {
+test('a coach can’t change a trainee’s credits, self-serve state or address, but the owner can', async () => {
   const asCoach = (row: Row) => change('clients', trainee, coach, row)
   expect(
     await asCoach({ subscription_price: '350.00', sessions_remaining: 10, frozen_until: null }),
@@ -118,19 +118,19 @@ test('a coach writes everything on his trainee but credits, self-serve state and
   await expect(add({ client_type: 'freelancer' })).rejects.toMatchObject(refused('client_type'))
 })
 
-test('a coach who is his own trainee writes his row as a coach', async () => {
+test('a coach who is their own trainee changes that row as a coach', async () => {
   await db.sql`insert into clients ${db.sql({ email: coach, coach_email: coach, ...period })}`
   expect(await change('clients', coach, coach, { subscription_price: 0 })).toBeTruthy()
   await expect(change('clients', coach, coach, { tokens_balance: 500 })).rejects.toMatchObject(
     refused('tokens_balance'),
   )
-  // In another coach's team he would read its chat and its league.
+  // In another coach's team, they could read its chat and its league.
   await expect(change('clients', coach, coach, { coach_email: otherCoach })).rejects.toMatchObject(
     refused('coach_email'),
   )
 })
 
-describe('a coach changes in his own row', () => {
+describe('a coach can change in their own row', () => {
   test.each<[Row, string]>([
     [{ name: 'רון', plans: { monthly: 400 }, vat_rate: '17.00', referral_enabled: true }, 'saved'],
     [{ referral_code: 'RON1' }, 'saved'],
@@ -148,7 +148,7 @@ describe('a coach changes in his own row', () => {
   })
 })
 
-describe('whoever signs up as a coach waits for the owner, and brings nothing with him', () => {
+describe('whoever signs up as a coach waits for the owner, and can’t give themselves anything', () => {
   test.each<[Row, boolean]>([
     [{ role: 'pending', name: 'חדש', referral_code: 'NEW1', acq_source: 'ads', vat_rate: 18 }, true],
     [{ role: 'senior' }, false],
@@ -165,7 +165,7 @@ describe('whoever signs up as a coach waits for the owner, and brings nothing wi
   })
 })
 
-test('a trainee says that he is here; a person without a trainee row changes nothing', async () => {
+test('update_own_last_seen records a trainee’s visit, and does nothing for anybody else', async () => {
   const seen = async () => (await db.sql`select last_seen from clients where last_seen is not null`).length
   await db.as(deputy, (sql) => sql`select update_own_last_seen()`)
   expect(await seen()).toBe(0)
