@@ -1,13 +1,14 @@
--- An address gets a row: as a trainee, or as a coach. It may have had one before, and others may hold what belongs to
--- whoever reads its mail. So here is settled what that row finds, and whose keys end (identity.sql). Rows that the server
--- or an operator writes end nobody's.
+-- What happens when an address becomes a trainee's or a coach's. The address may have belonged to a trainee before, and other
+-- people may hold keys to its account (identity.sql). The triggers below decide which old records the new coach can see, and
+-- end those keys. Rows written by the server or an operator end no keys.
 
-/* Somebody trains with another coach from now on. Whoever has a panel keeps their keys: they begin by their first visit. */
+/* Ends the keys that others may hold of a trainee who gets another coach. People with a panel keep theirs until they first
+   open the trainee's app (private.begin_training). */
 create or replace function private.end_keys_of_trainee(p_trainee text, p_last text, p_next text) returns void
 language plpgsql as $$
 begin
   if current_setting('role') = 'signed_in' and not private.has_panel(p_trainee) then
-    -- The password that a coach has set works on when he takes his own trainee back.
+    -- When the same coach adds the trainee again, the password that the coach set keeps working.
     perform identity.end_keys(p_trainee, case when p_last = p_next then 'moved' else 'unproved' end);
   end if;
 end $$;
@@ -22,26 +23,26 @@ do $$ begin
   end if;
 end $$;
 
-/* Does the folder of this address belong to somebody else? Two addresses may differ only in signs that its name
-   leaves out. */
+/* Returns whether the address would share a file folder with somebody else's. Folder names leave out some characters, so two
+   addresses can get the same one. */
 create or replace function private.is_folder_taken(p_email text, p_old text default null) returns boolean
 language plpgsql as $$
 begin
-  perform pg_advisory_xact_lock(hashtextextended('folders', 0)); -- of two at once, one is the later
+  perform pg_advisory_xact_lock(hashtextextended('folders', 0)); -- or two simultaneous inserts could both pass
   return exists (
     select from clients where storage.folder_of(email) = storage.folder_of(p_email) and email <> p_email and email is distinct from p_old
     union all
     select from coaches where storage.folder_of(email) = storage.folder_of(p_email) and email <> p_email and email is distinct from p_old);
 end $$;
 
-/* Addresses are stored as sign-in reads them, and no two people share a folder. */
+/* Stores addresses in the form that sign-in uses, and refuses one whose file folder is taken. */
 create or replace function private.clean_address() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   new.email := private.plain_address(new.email);
   if not private.is_address(new.email) then raise exception 'כתובת מייל לא תקינה'; end if;
   if tg_op = 'INSERT' and private.is_folder_taken(new.email) then
-    -- Perhaps by somebody who only asked to be let in.
+    -- Applicants don't block an address, because anybody can apply with any address.
     delete from clients c where storage.folder_of(email) = storage.folder_of(new.email) and private.is_open_request(c);
     if private.is_folder_taken(new.email) then raise exception 'הכתובת דומה מדי לכתובת אחרת במערכת'; end if;
   end if;
@@ -55,16 +56,16 @@ drop trigger if exists trg_clean_address on coaches;
 create trigger trg_clean_address before insert or update of email on coaches
   for each row execute function private.clean_address();
 
-/* A coach adds a trainee. What an earlier coach's trainee left behind opens again to that coach alone: before anybody
-   else, his health declarations and photos go. He keeps what he logged. */
+/* Prepares an address's old records when a coach adds it as a trainee. Health declarations and photos from an earlier coach
+   open again only to that coach; before another one they are deleted. What the trainee logged stays. */
 create or replace function private.receive_trainee() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   his_last text;
 begin
-  if private.is_open_request(new) then return new; end if; -- anybody may ask, with any address
+  if private.is_open_request(new) then return new; end if; -- anybody can apply with any address, so it must change nothing
   delete from clients c where email = new.email and private.is_open_request(c);
-  if exists (select from clients where email = new.email) then return new; end if; -- somebody's already: it is refused
+  if exists (select from clients where email = new.email) then return new; end if; -- already a trainee: the insert will fail
 
   select coach_email into his_last from private.former_coaches where client_email = new.email
   order by left_at desc limit 1;
@@ -79,7 +80,7 @@ begin
   end if;
   delete from private.former_coaches where client_email = new.email and coach_email = new.coach_email;
 
-  -- Somebody may have named him a deputy before he came. Nobody has signed in under his address yet, so he is asked now.
+  -- A senior may have made the address a deputy before anybody signed in under it. Its owner has to be asked first.
   if current_setting('role') = 'signed_in' and not exists (select from identity.accounts where email = new.email) then
     update coach_deputies set agreed_at = null where deputy_email = new.email and senior_email <> new.coach_email;
     if found then
@@ -110,9 +111,9 @@ drop trigger if exists trg_remember_coach on clients;
 create trigger trg_remember_coach after delete on clients
   for each row execute function private.remember_coach();
 
-/* The owner gives a trainee to another coach, or takes him from one. It leaves the same trace as if he had been removed,
-   and ends what they had ahead; but he goes on, with his photos and declarations. With a coach he is no self-serve
-   trainee any more, nor does he wait to become one. */
+/* Runs when the owner gives a trainee to another coach, or to none. The earlier coach is remembered as if they had removed
+   the trainee, and their coming meetings are cancelled. The trainee's photos and declarations stay. A trainee with a coach is
+   no longer a self-serve trainee or applicant. */
 create or replace function private.change_coach() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -124,7 +125,7 @@ begin
   perform private.cancel_meetings_ahead(old.email);
   if new.coach_email <> '' then
     perform private.end_keys_of_trainee(old.email, old.coach_email, new.coach_email);
-    -- These two are written on: what the last coach wrote he could still delete.
+    -- Each trainee has only one of these, and the earlier coach could still delete what bears the coach's address.
     update cycles set coach_email = new.coach_email where client_email = old.email;
     update peak_week_plans set coach_email = new.coach_email where client_email = old.email;
   end if;
@@ -140,7 +141,7 @@ end $$;
 
 drop trigger if exists trg_change_coach on clients;
 create trigger trg_change_coach before update of coach_email on clients
-  -- A coach's new address is no other coach: people themselves change the row when somebody moves.
+  -- Not when a coach's address changes: then a procedure updates the row, under its owner's role.
   for each row when (current_user = 'signed_in' and old.coach_email is distinct from new.coach_email)
   execute function private.change_coach();
 
@@ -153,8 +154,8 @@ do $$ begin
   end if;
 end $$;
 
-/* Somebody with a panel begins to train by their first visit to the trainee's app. A senior whose deputy they are may have
-   set their password, so only a device that came in by their mail counts. */
+/* Makes a person with a panel a trainee when they first open the trainee's app. Only a device that signed in by a mailed link
+   counts: a senior may have set their password as their deputy. */
 create or replace function private.begin_training() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -179,7 +180,8 @@ do $$ begin
   end if;
 end $$;
 
-/* Somebody becomes a coach, and reaches other people's trainees. The owner's own keys were never in other hands. */
+/* Ends the unproved keys of a new coach, because coaches reach other people's data. The platform owner keeps theirs: nobody
+   else could set them. */
 create or replace function private.receive_coach() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -191,7 +193,8 @@ drop trigger if exists trg_receive_coach on coaches;
 create trigger trg_receive_coach after insert on coaches
   for each row when (current_setting('role') = 'signed_in') execute function private.receive_coach();
 
-/* A deputy or a studio's coach gets trainees of his own. Whom he worked for may have set his password. */
+/* Ends keys when a coach gets a role with trainees of their own. A senior or studio they worked for may have set the
+   password. */
 create or replace function private.end_keys_of_promoted() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -254,8 +257,8 @@ create or replace trigger trg_check_promoted_coach before update of role, is_pre
       or new.is_presenter and not old.is_presenter))
   execute function private.check_promoted_coach();
 
-/* Somebody has come in by his address's mail. What others may hold of his account ends, but for the password that his
-   present coach has set. */
+/* Ends the other keys of an account when its address's owner signs in by a mailed link. A password that the trainee's present
+   coach set keeps working. */
 create or replace function private.receive_owner(p_email text) returns void
 language plpgsql as $$
 begin
@@ -273,7 +276,7 @@ do $$ begin
   end if;
 end $$;
 
--- Trainees who were removed before this was kept: their threads, declarations and photos tell whose they were.
+-- For trainees removed before this table existed, chats, declarations and photos tell who the coach was.
 do $$ begin
   if private.first_time('coaches of removed trainees are known') then
     insert into private.former_coaches (client_email, coach_email, left_at)
