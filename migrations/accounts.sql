@@ -1,5 +1,5 @@
--- Who may manage whose sign-in account. The server function `admin` and the procedures that change addresses all ask
--- here.
+-- Who may manage whose sign-in account. The server function `admin` and the procedures that change
+-- addresses all ask here.
 
 /* Returns whether this coach may manage accounts at all. */
 create or replace function manages_accounts(p_caller text) returns boolean

@@ -1,8 +1,8 @@
--- People are known by their addresses, so a new address has to reach every row that names the old one, the files
--- in folders that bear it, and the links to them. All of it moves in one transaction, the sign-in account too.
+-- Changing a person's address. Rows name people by address, so a new one has to reach every row with the old one, the
+-- files in folders named after it, and the links to them. All of this moves in one transaction, with the sign-in account.
 
--- Where addresses stand: columns called `email` or `…_email`, and the few with other names. A column called
--- `…_url` beside them may hold a link into the person's folder.
+-- The columns that hold addresses: those called `email` or `…_email`, and a few with other names. A column `…_url` in
+-- the same table may hold a link into the person's folder.
 create or replace view private.address_columns as
 select attrelid::regclass as place, attname as name, attname ~ 'url$' as is_link
 from pg_attribute
@@ -10,11 +10,11 @@ join pg_class on pg_class.oid = attrelid and relkind = 'r'
 where relnamespace in ('public'::regnamespace, 'private'::regnamespace, 'storage'::regnamespace)
   and atttypid = 'text'::regtype and not attisdropped
   and (attname ~ '(^|_)(email|url)$' or attname in ('acq_ref', 'created_by', 'paid_by', 'post_author'))
-  and attname <> 'admin_email'; -- the owner's own address is a setting of the installation
+  and attname <> 'admin_email'; -- the owner's address is a setting of the installation
 
 drop function if exists private.folder_of(text);
 
-/* A link into a folder of the old address, after the folder has moved; any other link as it is. */
+/* Returns a link into the old address's folder with the new folder in it. Other links stay as they are. */
 create or replace function private.moved_link(link text, p_old text, p_new text) returns text
 language plpgsql immutable strict as $$
 begin
@@ -25,7 +25,7 @@ begin
   return replace(link, '/' || private.in_link(p_old) || '/', '/' || private.in_link(p_new) || '/');
 end $$;
 
-/* Moves the files that lie in folders of the old address, and the paths that body photos keep of theirs. */
+/* Moves the files in folders of the old address, and updates the paths that are stored with body photos. */
 create or replace function private.move_files(p_old text, p_new text) returns void
 language plpgsql as $$
 declare
@@ -35,7 +35,7 @@ begin
     select id, bucket, p_new || substr(path, length(p_old) + 1) as path from storage.files
     where bucket <> 'client-files' and starts_with(path, p_old || '/')
     union all
-    -- Two addresses may share a folder here: the letters that parted them are left out of it.
+    -- Two people may share a folder here, because its name leaves some characters out. So only this person's files move.
     select id, bucket, replace(path, '/' || storage.folder_of(p_old) || '/', '/' || storage.folder_of(p_new) || '/')
     from storage.files
     where bucket = 'client-files' and owner_email = p_old and split_part(path, '/', 2) = storage.folder_of(p_old)
@@ -46,16 +46,16 @@ begin
 
   update body_photos set photo_paths = array(
     select case when starts_with(path, p_old || '/') then p_new || substr(path, length(p_old) + 1) else path end
-    from unnest(photo_paths) with ordinality as p (path, place) order by place)
+    from unnest(photo_paths) with ordinality as p (path, index) order by index)
   where client_email = p_old;
 end $$;
 
-/* What an address column holds afterwards: this person's new address, or anybody else's as it was. */
+/* Returns what an address column holds after the move: this person's new address, or anybody else's unchanged. */
 create or replace function private.moved(address text, p_old text, p_new text) returns text
 language sql immutable as $$ select case address when p_old then p_new else address end $$;
 
-/* Rows may be left under the new address from somebody who is gone. Where a unique key has room for one row only,
-   the one that moves replaces the leftover. */
+/* Deletes rows that somebody who is gone has left under the new address. Where a unique key allows only one row, the
+   moving row replaces the leftover. */
 create or replace function private.drop_leftovers(p_place regclass, p_old text, p_new text) returns void
 language plpgsql as $$
 declare
@@ -82,14 +82,15 @@ begin
   end loop;
 end $$;
 
-/* Gives a person a new address, everywhere. He keeps his keys when he has chosen it himself. Otherwise the mail of the old
-   address may be another person's, and what it has proved opens the account for half a day: he finishes his workout. */
+/* Gives a person a new address in all tables. People who change their own address keep their keys. If somebody else
+   changes it, the mail of the old address may be another person's, so the keys that it proved work for only half a day.
+   This lets the person finish a workout. */
 drop function if exists private.move_address(text, text);
 create or replace function private.move_address(p_old text, p_new text, p_by_himself boolean) returns void
 language plpgsql as $$
 declare
   t record;
-  -- What others give to a coach's address waits for its mail, so even a password that the owner has set counts as moved.
+  -- What others give to a coach's address waits for its mail, so even a password set by the owner counts as moved.
   unproved constant text := case when p_by_himself and private.has_panel(p_old) then '' end;
 begin
   perform private.move_files(p_old, p_new);
@@ -105,7 +106,7 @@ begin
     perform private.drop_leftovers(t.place, p_old, p_new);
     execute format('update %s set %s where %s', t.place, t.moved, t.names_him) using p_old, p_new;
   end loop;
-  -- Links that were sent to the old address do not follow the account.
+  -- Sign-in links that were sent to the old address don't move with the account.
   update identity.accounts set email = p_new, proved_email = coalesce(proved_email, unproved),
     ends_at = private.end_of_moved(proved_email, p_new, p_by_himself, ends_at)
   where email = p_old;
@@ -114,14 +115,14 @@ begin
   from identity.accounts a where a.id = s.account_id and a.email = p_new;
 end $$;
 
-/* How long a key opens the account under its new address. Empty: as long as it is one. */
+/* Returns when a key stops working under the new address. Null: never. */
 create or replace function private.end_of_moved(p_proved text, p_new text, p_by_himself boolean, p_ends timestamptz) returns timestamptz
 language sql stable as $$
   select case when p_proved <> p_new then case when p_by_himself then p_ends else coalesce(p_ends, now() + interval '12 hours') end end
 $$;
 
-/* Refuses an address that stands for somebody already: whoever moved to it would take his place. The owner's own
-   is a setting of the installation, and he would lose the platform with it. */
+/* Throws if the new address already belongs to somebody, because the person would take their place. Also throws for the
+   platform's owner: that address is a setting of the installation, and the owner would lose the platform. */
 create or replace function private.check_new_address(p_old text, p_new text) returns void
 language plpgsql as $$
 begin
@@ -139,8 +140,8 @@ begin
   end if;
 end $$;
 
-/* A coach changes his address: his trainees, wallet, receipts and deputies come with him, and so does his sign-in
-   account. The server calls this once it has asked who may. */
+/* Changes a coach's address. Their trainees, wallet, receipts, deputies and sign-in account move with them. The server
+   calls this after it has checked who may do it. */
 drop function if exists rename_coach_email(text, text);
 create or replace function rename_coach_email(p_old text, p_new text, p_by_himself boolean default false) returns void
 language plpgsql security definer set search_path = public, pg_temp as $$
@@ -152,8 +153,8 @@ begin
 end $$;
 grant execute on function rename_coach_email(text, text, boolean) to server;
 
-/* Moves a trainee, and his sign-in account, to a new address. Whoever may manage the account does it; the server has
-   asked by itself. The same again finds it done. */
+/* Changes a trainee's address, also in their sign-in account. The caller must be allowed to manage the account; the
+   server has checked this itself. Calling it again does nothing. */
 drop function if exists rename_client_email(text, text);
 create or replace function rename_client_email(p_old text, p_new text, p_by_himself boolean default false) returns void
 language plpgsql security definer set search_path = public, pg_temp as $$

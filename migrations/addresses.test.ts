@@ -29,7 +29,7 @@ interface Column {
   name: string
   type: string
   required: boolean
-  /** The first value that a check allows, in one that lists its values. */
+  /** The first allowed value, if a check constraint lists them. */
   sample: string | null
 }
 
@@ -50,7 +50,7 @@ const movedColumns = async () => {
 }
 
 describe('a new address', () => {
-  test('knows every column that names a person', async () => {
+  test('covers every column that names a person', async () => {
     const moved = await movedColumns()
     const suspects = (await ownColumns())
       .filter(
@@ -61,9 +61,9 @@ describe('a new address', () => {
       'feed_posts.author_name',
       'group_messages.sender_name',
       'identity.accounts.email',
-      'identity.accounts.proved_email', // moves on its own
-      'identity.links.email',
-      'identity.sessions.proved_email', // a link opens the account of the address that it was sent to
+      'identity.accounts.proved_email', // updated separately
+      'identity.links.email', // a link signs in to the address that it was sent to
+      'identity.sessions.proved_email', // updated separately
       'identity.tries.email', // counts for an address, whoever has it
       'intake_forms.payment_ref',
       'private.settings.admin_email',
@@ -72,7 +72,7 @@ describe('a new address', () => {
     ])
   })
 
-  test('reaches every column of every table', async () => {
+  test('replaces the old one in every column of every table', async () => {
     const columns = await ownColumns()
     const moved = await movedColumns()
     const isMoved = ({ place, name }: Column) => moved.has(`${place}.${name}`)
@@ -83,7 +83,7 @@ describe('a new address', () => {
       if (column.type === 'uuid') return crypto.randomUUID()
       return column.sample ?? { date: '2026-01-01', timestamptz: '2026-01-01' }[column.type] ?? 1
     }
-    // A row for each column that names him. Whatever else it needs is filled in; what it refers to is not there.
+    // One row for each column that can name the person. Its required columns are filled, but foreign keys lead nowhere.
     await db.sql.begin(async (sql) => {
       await sql`set local session_replication_role = replica`
       for (const named of columns.filter(isMoved)) {
@@ -107,7 +107,7 @@ describe('a new address', () => {
 })
 
 describe('a trainee', () => {
-  test('keeps photos, chat, files and his sign-in, and his new address replaces what clashes with him', async () => {
+  test('keeps photos, chat, files and sign-in, and replaces leftovers at the new address', async () => {
     const me = 'dana+gym@example.test' // in client-files she shares a folder with danagym@example.test
     await renameClient(coach, trainee, me)
     await db.sql`insert into identity.accounts (email, password_hash) values (${me}, 'hash')`
@@ -147,7 +147,7 @@ describe('a trainee', () => {
     ])
   })
 
-  test('is moved after the sign-in account was, or to an account that he has made himself', async () => {
+  test('can be moved when an account with the new address already exists', async () => {
     await db.sql`insert into identity.accounts (email) values (${renamed})`
     await renameClient(owner, trainee, renamed)
     expect(await db.sql`select email from clients where email = ${renamed}`).toHaveLength(1)
@@ -155,7 +155,7 @@ describe('a trainee', () => {
 
   const taken = 'הכתובת החדשה כבר קיימת במערכת'
   const forbidden = 'אין הרשאה לשנות את המייל של מתאמן זה'
-  test('is moved by his coach and the owner, to an address that stands for nobody', async () => {
+  test('can be moved by their coach and the owner, to an address that belongs to nobody', async () => {
     await db.sql`insert into coach_deputies (senior_email, deputy_email) values (${otherCoach}, 'invited@example.test')`
     for (const [me, from, to, message] of [
       [coach, 'nobody@example.test', renamed, 'המתאמן לא נמצא'],
@@ -173,7 +173,7 @@ describe('a trainee', () => {
     }
   })
 
-  test('who is a coach as well is moved by himself and the owner, never by his coach', async () => {
+  test('who is also a coach can be moved by the owner, but never by their coach', async () => {
     await db.sql`insert into clients (email, coach_email, coaching_start, coaching_end)
       values (${studioCoach}, ${coach}, '2026-01-01', '2099-01-01')`
     await expect(renameClient(coach, studioCoach, renamed)).rejects.toThrow(forbidden)
@@ -181,7 +181,7 @@ describe('a trainee', () => {
     expect(await db.sql`select role from coaches where email = ${renamed}`).toEqual([{ role: 'regular' }])
   })
 
-  test('is moved by the server, and by nobody without an address', async () => {
+  test('can be moved by the server, but not by a caller without an address', async () => {
     await renameClient('server', trainee, renamed)
     await renameClient(coach, renamed, null) // nothing to do
     await expect(renameClient('guest', renamed, trainee)).rejects.toThrow('permission denied')
@@ -195,7 +195,7 @@ describe('a trainee', () => {
 })
 
 describe('a coach', () => {
-  test('comes with his trainees, wallet, deputies, studio, brand and account', async () => {
+  test('moves with their trainees, wallet, deputies, studio, brand and account', async () => {
     const logo = (email: string) =>
       `https://x.test/storage/v1/public/coach-assets/${encodeURIComponent(email)}/logo.png?t=1`
     await db.sql`insert into identity.accounts (email) values (${coach})`
@@ -227,7 +227,7 @@ describe('a coach', () => {
       ])
   })
 
-  test('is moved whole or not at all, and only by the server', async () => {
+  test('is moved completely or not at all, and only by the server', async () => {
     await db.sql`insert into identity.accounts (email) values (${coach}), (${renamed})`
     await expect(renameCoach(coach, renamed)).rejects.toThrow('הכתובת החדשה כבר קיימת במערכת')
     await expect(renameCoach(coach, otherCoach)).rejects.toThrow('הכתובת החדשה כבר קיימת במערכת')
@@ -246,7 +246,7 @@ describe('a deleted account', () => {
   const remove = (email: string | null, me = 'server') =>
     db.as(me, async (sql) => (await sql`select delete_client_data(${email}) as counts`)[0]!.counts)
 
-  test('leaves no row under its address, in whatever table, and nobody else loses one', async () => {
+  test('leaves no row under its address in any table, and nobody else loses one', async () => {
     for (const email of [trainee, otherTrainee]) {
       await db.sql`insert into training_plans (client_email) values (${email})`
       await db.sql`insert into workout_logs (client_email, log_date) values (${email}, '2026-01-01'), (${email}, '2026-01-02')`
@@ -268,7 +268,7 @@ describe('a deleted account', () => {
     expect(await remove(otherTrainee)).toEqual(counts)
   })
 
-  test('takes along his questionnaire with its files, whom he brought or who brought him, and what he asked for', async () => {
+  test('takes along the questionnaire with its files, the referrals, and the requests for credits', async () => {
     const link = (name: string) => `https://site.test/storage/v1/public/client-files/intake/${name}`
     for (const email of [trainee, otherTrainee]) {
       const [pdf, proof] = [`${email}.pdf`, `${email}.jpg`]
@@ -303,11 +303,11 @@ describe('a deleted account', () => {
     ).toEqual([{ referred_name: 'חשבון שנמחק', nameless: true, amount: 500 }])
   })
 
-  test('gets no place from a waiting list on its way out', async () => {
+  test('gets no place from a waiting list while it is deleted', async () => {
     await db.sql`update clients set sessions_remaining = 1`
     await db.sql`insert into studio_slots (id, owner_email, slot_start, max_trainees)
       overriding system value select id, ${coach}, now() + interval '1 day', 5 from generate_series(1, 2) id`
-    // His one session is taken; without that class he could have the other, which he had given up and waits for.
+    // Class 1 uses the trainee's only session. Deleting that booking frees the session for class 2, for which they wait.
     const row = { owner_email: coach, client_email: trainee }
     await db.sql`insert into studio_bookings ${db.sql([
       { ...row, slot_id: 1, status: 'booked' },
@@ -318,7 +318,7 @@ describe('a deleted account', () => {
     expect(await db.sql`select from studio_bookings`).toHaveLength(0)
   })
 
-  test('is deleted by the server, which names it', async () => {
+  test('can be deleted only by the server, and only with an address', async () => {
     await expect(remove(' ')).rejects.toThrow('p_email is required')
     await expect(remove(null)).rejects.toThrow('p_email is required')
     await expect(remove(trainee, owner)).rejects.toThrow('permission denied')

@@ -1,4 +1,4 @@
-/** What a new row for an address finds: somebody else's folder, an earlier coach's records, keys in foreign hands. */
+/** Tests what a new row finds at its address: another folder, an earlier coach's records, keys held by other people. */
 import { beforeEach, describe, expect, test } from 'vitest'
 import { type TestDatabase, testDatabase } from '../tests/database.ts'
 import { addPeople, coach, deputy, otherCoach, otherTrainee, owner, trainee } from '../tests/people.ts'
@@ -15,7 +15,7 @@ const add = (me: string, email: string) =>
   db.as(me, (sql) => sql`insert into clients ${sql({ email, coach_email: me, ...period })} returning email`)
 const removeTrainee = () => db.as(coach, (sql) => sql`delete from clients where email = ${trainee}`)
 
-/** An account with a password that somebody else set, and a device that is signed in with it. */
+/** Adds an account with a password that somebody else set, and a device that signed in with it. */
 async function account(email: string, proved: string | null = null) {
   const [{ id } = { id: '' }] = await db.sql<{ id: string }[]>`
     insert into identity.accounts (email, password_hash, proved_email) values (${email}, 'hash', ${proved}) returning id`
@@ -43,7 +43,7 @@ describe('addresses', () => {
     }
   })
 
-  test('that would share a folder are refused: added, as a coach’s, and as somebody’s new one', async () => {
+  test('are refused if they would share a folder: for a trainee, for a coach, and as a new address', async () => {
     const tooLike = 'הכתובת דומה מדי לכתובת אחרת במערכת'
     const twin = 'co+ach@example.test'
     await expect(add(otherCoach, twin)).rejects.toThrow(tooLike)
@@ -53,13 +53,13 @@ describe('addresses', () => {
     await expect(
       db.as('server', (sql) => sql`select rename_client_email(${trainee}, ${twin})`),
     ).rejects.toThrow(tooLike)
-    await db.as(coach, (sql) => sql`select rename_client_email(${trainee}, 'train+ee@example.test')`) // his own folder
-    // A visitor learns nothing by it, and gets no folder.
+    await db.as(coach, (sql) => sql`select rename_client_email(${trainee}, 'train+ee@example.test')`) // their own folder
+    // A visitor isn't told about it, and gets no folder.
     await db.as('guest', (sql) => sql`select request_freelancer('x', ${twin}, null, null, 'v1')`)
     expect(await db.sql`select from clients where email = ${twin}`).toHaveLength(0)
   })
 
-  test('that a visitor asked for, or one with the same folder, are free for a coach', async () => {
+  test('are free for a coach if only a visitor’s request uses them or their folder', async () => {
     const ask = (email: string) =>
       db.as('guest', (sql) => sql`select request_freelancer('x', ${email}, null, null, 'v1')`)
     await ask('dana@example.test')
@@ -74,7 +74,7 @@ describe('addresses', () => {
   })
 })
 
-describe('a trainee whom his coach removed', () => {
+describe('a trainee whom their coach removed', () => {
   beforeEach(async () => {
     const row = { client_email: trainee, coach_email: coach }
     await db.sql`insert into signed_documents ${db.sql({ ...row, id_number: '123456789' })}`
@@ -112,13 +112,13 @@ describe('a trainee whom his coach removed', () => {
       return seen
     })
 
-  test('opens again, whole, to the coach who had him', async () => {
+  test('opens again completely to the same coach', async () => {
     await add(coach, trainee)
     expect(await seenBy(coach)).toEqual([...his, ...guarded, ...coachs, 'cycles'])
     expect(await keysOf(trainee)).toEqual({ password: true, devices: 1 })
   })
 
-  test('brings to another coach what he logged, and neither papers, photos nor what the first one wrote', async () => {
+  test('brings another coach what they logged, but no documents, photos or texts of the first coach', async () => {
     await add(otherCoach, trainee)
     await db.sql`insert into coach_deputies ${db.sql({ senior_email: otherCoach, deputy_email: deputy })}`
     await db.as(
@@ -130,33 +130,33 @@ describe('a trainee whom his coach removed', () => {
     expect(await seenBy(deputy)).toEqual(his)
     expect(await seenBy(coach)).toEqual([
       'progress_entries',
-      ...coachs.filter((table) => table !== 'client_ai_reports'), // read by the coach of the trainee
+      ...coachs.filter((table) => table !== 'client_ai_reports'), // only the trainee's present coach reads these
       'cycle_history',
     ])
     expect(await seenBy(owner)).not.toContain('signed_documents')
     expect(await keysOf(trainee)).toEqual({ password: false, devices: 0 })
 
-    // Nor does it open to the first coach what the second one was given.
+    // What the second coach was given doesn't open to the first one either.
     await db.sql`insert into signed_documents (client_email, coach_email) values (${trainee}, ${otherCoach})`
     await db.as(otherCoach, (sql) => sql`delete from clients where email = ${trainee}`)
     await add(coach, trainee)
     expect(await seenBy(coach)).not.toContain('signed_documents')
   })
 
-  test('can not be had by giving his address to one’s own trainee', async () => {
+  test('can’t be taken over by giving their address to another trainee', async () => {
     await expect(
       db.as(otherCoach, (sql) => sql`select rename_client_email(${otherTrainee}, ${trainee})`),
     ).rejects.toThrow('הכתובת החדשה כבר קיימת במערכת')
   })
 
-  test('who is a coach himself loses no key when somebody adds him', async () => {
+  test('keeps their keys when somebody adds them, if they are a coach', async () => {
     await db.sql`insert into coaches (email, role) values (${trainee}, 'senior')`
     await add(otherCoach, trainee)
     expect(await keysOf(trainee)).toEqual({ password: true, devices: 1 })
   })
 })
 
-test('a new trainee is nobody’s deputy because somebody named him one before he came', async () => {
+test('a new trainee isn’t a deputy just because somebody named them one before they came', async () => {
   const email = 'new@example.test'
   await db.as(otherCoach, async (sql) => {
     await sql`insert into coach_deputies ${sql({ senior_email: otherCoach, deputy_email: email })}`
@@ -169,7 +169,7 @@ test('a new trainee is nobody’s deputy because somebody named him one before h
   ])
 })
 
-test('a coach’s row finds no key that others may hold: what his mail did not prove ends', async () => {
+test('when somebody becomes a coach, only the keys that their mail proved still work', async () => {
   const [taken, proved, moved] = ['taken@example.test', 'proved@example.test', 'moved@example.test']
   await account(taken)
   await account(proved, proved)
@@ -185,7 +185,7 @@ test('a coach’s row finds no key that others may hold: what his mail did not p
   ])
 })
 
-test('a trainee whom the owner gives to another coach leaves the trace of a removal, and keeps what is his', async () => {
+test('a trainee whom the owner gives to another coach keeps their data, and the former coach is remembered', async () => {
   const moved = 'moved@example.test'
   const move = (to: string | null) =>
     db.as(owner, (sql) => sql`update clients set coach_email = ${to} where email = ${moved}`)

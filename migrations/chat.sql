@@ -103,8 +103,8 @@ language sql stable as $$
                  and jsonb_path_exists(plan, '$.**.exercises[*].name ? (@ == $name)', jsonb_build_object('name', p_name)))
 $$;
 
-/* Returns whether a group message is the app's own announcement of a record that the caller really lifted, with nothing
-   added. */
+/* Returns whether a group message is the app's own announcement of a record that the caller really lifted, with
+   nothing added. */
 create or replace function private.is_record(message group_messages) returns boolean
 language sql stable as $$
   select message.file_url is null and exists (

@@ -1,5 +1,5 @@
--- What a coach keeps in a trainee's file: notes, the enhancement cycle, the peak week, signed declarations and progress
--- reports.
+-- What a coach keeps in a trainee's file: notes, the enhancement cycle, the peak week, signed declarations and
+-- progress reports.
 
 -- The coach's private diary. Only the coach who wrote a note and the owner can read it, never the trainee or a deputy.
 create table if not exists client_notes (

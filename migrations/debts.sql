@@ -1,5 +1,5 @@
--- A trainee's running account with his coach, one row a movement. He owes the approved charges less the
--- approved payments; a payment that he reports himself waits for the coach.
+-- A trainee's account with their coach, one row per charge or payment. The trainee owes the approved charges minus the
+-- approved payments. Payments that the trainee reports wait for the coach's approval.
 
 create table if not exists client_debt_transactions (
   id           bigint generated always as identity primary key,
@@ -7,28 +7,28 @@ create table if not exists client_debt_transactions (
   coach_email  text not null,
   type         text not null check (type in ('charge', 'payment')),
   status       text not null default 'approved' check (status in ('approved', 'pending', 'rejected')),
-  category     text,                                   -- of a charge; of a payment: how it was paid
+  category     text,                                   -- of a charge; for a payment: how it was paid
   amount       numeric(12,2) not null check (amount >= 0 and amount < 'NaN'), -- 0: a free month
   description  text,
   note         text,
   txn_date     date not null default (now() at time zone 'Asia/Jerusalem')::date,
-  created_by   text,                                   -- a name or an address; of a renewal: "חידוש אוטומטי"
+  created_by   text,                                   -- a name or an address; for a renewal: "חידוש אוטומטי"
   created_at   timestamptz not null default now()
 );
 create index if not exists idx_debts_client on client_debt_transactions (client_email);
 create index if not exists idx_debts_coach on client_debt_transactions (coach_email);
 alter table client_debt_transactions add column if not exists entry uuid;
 create unique index if not exists idx_client_debt_transactions_once on client_debt_transactions (coach_email, entry);
--- The receipt of a payment; of a charge, the cancelled receipt that it answers.
+-- For a payment: its receipt. For a charge: the cancelled receipt that it offsets.
 alter table client_debt_transactions add column if not exists receipt_id bigint;
 create index if not exists idx_debts_receipt on client_debt_transactions (receipt_id) where receipt_id is not null;
--- Written together with the receipt. Other payments were there before it.
+-- Whether the row was written together with its receipt. Other payments existed before their receipt.
 alter table client_debt_transactions add column if not exists by_receipt boolean not null default false;
 alter table client_debt_transactions enable row level security;
 call private.people_write('client_debt_transactions', but => 'receipt_id, by_receipt');
 
-/* A cancelled receipt has left a payment and the charge that answers it. One without the other would change what the
-   trainee owes, so they are deleted together. */
+/* A cancelled receipt leaves a payment and a charge that offsets it. Deletes both together, because one without the
+   other would change what the trainee owes. */
 create or replace function private.delete_answer() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as
 $$ begin delete from client_debt_transactions where receipt_id = old.receipt_id and by_receipt; return null; end $$;
@@ -52,8 +52,8 @@ create policy debt_coach on client_debt_transactions for all to signed_in
   with check (
     coach_email = (select caller_email()) and client_email in (select my_trainees()) or (select is_admin()));
 
-/* The coach to whom a payment was reported approves or rejects it, also when the trainee has another coach by now. Answers
-   the payment as it is decided; null when it isn't the caller's. */
+/* Approves or rejects a payment that a trainee reported. Only the coach to whom it was reported may do this, even if the
+   trainee has another coach by now. Returns the payment as decided, or null if it isn't the caller's. */
 create or replace function decide_claim(p_id bigint, p_status text) returns client_debt_transactions
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -70,7 +70,8 @@ begin
   return claim;
 end $$;
 
-/* What is still open between the caller and trainees who have left him: what they owe, and payments that wait for him. */
+/* Returns what is open between the caller and their former trainees: what these owe, and payments that
+   wait for approval. */
 create or replace function former_debts() returns table (client_email text, client_name text, balance numeric, pending numeric)
 language sql stable security definer set search_path = public, pg_temp as $$
   select c.email, private.shown_name(c.name, c.email), open.balance, open.pending
@@ -84,7 +85,7 @@ language sql stable security definer set search_path = public, pg_temp as $$
   order by 2, 1
 $$;
 
-/* Such a trainee has paid. */
+/* Records a payment by a former trainee. */
 create or replace function settle_former_debt(
   p_client text, p_amount numeric, p_method text default null, p_entry uuid default null
 ) returns client_debt_transactions
@@ -107,10 +108,10 @@ end $$;
 grant execute on function decide_claim(bigint, text), former_debts(), settle_former_debt(text, numeric, text, uuid) to signed_in;
 
 /*
- * A coach writes off what a trainee owes him, as one payment. `p_shown` is the balance that he saw. Answers
+ * Writes off what a trainee owes, as one payment. `p_shown` is the balance that the coach was shown. Returns
  *   ok
- *   nothing  he owes nothing
- *   changed  the balance is another one by now, and nothing was written
+ *   nothing  the trainee owes nothing
+ *   changed  the balance has changed since, and nothing was written
  */
 create or replace function reset_debt(p_client text, p_shown numeric, p_entry uuid default null) returns text
 language plpgsql security definer set search_path = public, pg_temp as $$
@@ -122,7 +123,7 @@ begin
   perform private.must_be_coach_of(p_client);
   if before is not null then return before #>> '{}'; end if;
 
-  -- His row is held, and those of his account: no movement is added or decided meanwhile.
+  -- Locks the trainee's row and their account, so that nothing is added or decided in the meantime.
   select coalesce(nullif(coach_email, ''), caller_email()) into coach from clients where email = p_client for update;
   perform from client_debt_transactions where (client_email, coach_email) = (p_client, coach) for update;
   select coalesce(sum(case type when 'charge' then amount else -amount end), 0) into owed

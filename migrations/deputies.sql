@@ -105,9 +105,9 @@ begin
     where deputy_email = caller_email() and active and agreed_at is not null;
 end $$;
 
-/* Returns the trainees whom a deputy can see, with their coaches. The coach must have shown them to the deputy, must
-   still be their coach, and must not have switched the deputy off. What an earlier coach wrote about them stays hidden.
-   */
+/* Returns the trainees whom a deputy can see, with their coaches. The coach must have shown them to the
+   deputy, must still be their coach, and must not have switched the deputy off. What an earlier coach wrote
+   about them stays hidden. */
 create or replace function threads_of_deputy(p_deputy text) returns table (coach_email text, client_email text)
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 100 as $$
 begin

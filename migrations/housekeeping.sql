@@ -1,5 +1,5 @@
--- Deletes old rows that no screen shows any more, from tables that would otherwise grow forever. The server runs this
--- every hour.
+-- Deletes old rows that no screen shows any more, from tables that would otherwise grow forever. The server
+-- runs this every hour.
 
 create index if not exists idx_coach_notifications_read on coach_notifications (created_at) where read;
 

@@ -3,9 +3,8 @@
 --
 -- An address belongs to whoever reads its mail. But an account can exist before its owner comes: a coach sets a password
 -- for a trainee, or somebody moves to an address that was free. So every key (a password or a signed-in device) stores
--- whether it is proved. It is if it came from a link mailed to the address, or was set by somebody who had signed in
--- that way. What others give to an address opens only to proved keys. When that happens, the other keys end: see
--- arrivals.sql.
+-- whether it is proved. It is if it came from a link mailed to the address, or was set by somebody who had signed in that
+-- way. What others give to an address opens only to proved keys. When that happens, the other keys end: see arrivals.sql.
 
 create schema if not exists identity;
 
@@ -47,8 +46,8 @@ language sql stable as $$
                  where id = nullif(current_setting('request.session', true), '')::uuid and proved_email = caller_email())
 $$;
 
-/* Returns whether the account still opens to keys from an earlier address. Then nobody has read the new address's mail.
-   */
+/* Returns whether the account still opens to keys from an earlier address. Then nobody has read the new
+   address's mail. */
 create or replace function identity.has_moved_keys(p_email text) returns boolean
 language sql stable as $$
   select exists (

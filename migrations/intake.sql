@@ -38,8 +38,8 @@ drop policy if exists dep_sel_intake_forms on intake_forms;
 create policy dep_sel_intake_forms on intake_forms for select to signed_in using (
   email in (select deputy_trainees()));
 
--- Renames old questionnaires and proofs of payment. Their names could be guessed, and anybody with the link can open a
--- file.
+-- Renames old questionnaires and proofs of payment. Their names could be guessed, and anybody with the
+-- link can open a file.
 call private.fill_later('questionnaires of all types have names that nobody guesses', each => 'storage.files', portion => $fill$
   with names as materialized (
     select id, path, regexp_replace(path, '(\.[^.]+)$', '_' || replace(gen_random_uuid()::text, '-', '') || '\1') as renamed

@@ -29,8 +29,7 @@ create or replace function private.no_such_number() returns boolean
 language plpgsql as $$ begin raise exception using errcode = '22003', message = 'מספר לא תקין'; end $$;
 grant execute on function private.no_such_number() to guest, signed_in, server;
 
-/* Adds the limits to every table. The server calls this after the last file, so that later files' tables get them too.
-   */
+/* Adds the limits to every table. The server calls this after the last file, so that later files' tables get them too. */
 create or replace procedure private.limit_columns()
 language plpgsql as $$
 declare

@@ -13,7 +13,7 @@ await db.sql`insert into clients (email, coach_email, coaching_start, coaching_e
 const ask = (me: string, question: string, ...values: (string | number | null)[]) =>
   db.as(me, async (sql) => (await sql.unsafe(`select ${question} as answer`, values))[0]?.answer)
 
-/** Whoever writes names himself as the coach, which makes him none. */
+/** Every writer names themselves as the coach, which doesn't make them one. */
 const asCoach = (me: string) => ({ coach_email: me })
 
 whoMay(db, {
@@ -98,7 +98,7 @@ whoMay(db, {
   },
   coach_sales: {
     row: { coach_email: coach, client_email: trainee, status: 'lead' },
-    signed: (me) => (me === trainee ? {} : asCoach(me)), // others would put a row before a stranger
+    signed: (me) => (me === trainee ? {} : asCoach(me)), // others could show a row to a stranger
     change: { status: 'paid' },
     read: 'trainee coach owner',
     insert: 'trainee coach owner',
@@ -116,7 +116,7 @@ whoMay(db, {
   },
 })
 
-test('a trainee reports a payment to his own coach, and nothing else', async () => {
+test('a trainee can report a payment to their own coach, and nothing else', async () => {
   const report = (row: object) =>
     db.as(
       trainee,
@@ -140,7 +140,7 @@ test('a trainee reports a payment to his own coach, and nothing else', async () 
   for (const row of refused) await expect(report(row)).rejects.toMatchObject({ code: '42501' })
 })
 
-test('a payment reported to a former coach is his to decide, and so is what the trainee still owes him', async () => {
+test('a former coach still decides payments reported to them, and settles what the trainee owes them', async () => {
   await db.sql`truncate client_debt_transactions`
   const account = { client_email: trainee, coach_email: coach }
   const charge = { ...account, type: 'charge', amount: 500, status: 'approved' }
@@ -177,7 +177,7 @@ test('a payment reported to a former coach is his to decide, and so is what the 
   await db.sql`truncate client_debt_transactions`
 })
 
-test('a former coach reads and deletes what he wrote, and writes nothing new', async () => {
+test('a former coach can read and delete what they wrote, but can’t write anything new', async () => {
   const debt = { client_email: friend, coach_email: coach, type: 'charge', amount: 100 }
   await db.as(coach, (sql) => sql`insert into client_debt_transactions ${sql(debt)}`)
   await db.sql`update clients set coach_email = ${otherCoach} where email = ${friend}`
@@ -198,9 +198,9 @@ test.each([
   [6, 0, 0, 'expiring'],
   [6, 1000, 0, 'pending'],
   [7, 1000, 500, 'active'],
-  [90, 0, 0, 'active'], // free: there is nothing to wait for
+  [90, 0, 0, 'active'], // free: no payment to wait for
 ])(
-  'a package that ends in %i days, %i shekels of which %i are paid: %s',
+  'a package that ends in %i days and costs %i shekels, of which %i are paid: %s',
   async (days, total, paid, status) => {
     const [row] = await db.sql`
     insert into client_packages (client_email, coach_email, end_date, amount_total, amount_paid, status)
@@ -210,7 +210,7 @@ test.each([
   },
 )
 
-test('what is added to a package on two devices is all there, and a press counts once', async () => {
+test('additions to a package from two devices all count, and a repeated request counts once', async () => {
   const [row] = await db.sql`insert into client_packages (client_email, coach_email, end_date, amount_paid)
     values (${trainee}, ${coach}, '2099-01-01', 100) returning id::int`
   const add = (me: string, sessions: number, paid: number, entry = randomUUID()) =>
@@ -226,7 +226,7 @@ test('what is added to a package on two devices is all there, and a press counts
   await expect(add(coach, 0, -5)).rejects.toThrow('הכנס סכום תקין')
 })
 
-test('a debt is written off as it was shown, once, and not while it changes', async () => {
+test('a debt is written off once, and only if it is still the balance that was shown', async () => {
   await db.sql`delete from client_debt_transactions`
   const charge = (amount: number) =>
     db.as(
@@ -251,7 +251,7 @@ test('a debt is written off as it was shown, once, and not while it changes', as
     await expect(reset(0, null, me)).rejects.toThrow('אין הרשאה למתאמן הזה')
 })
 
-test('an income stands on the day that the coach names', async () => {
+test('income is dated to the day that the coach chose', async () => {
   const entry = randomUUID()
   const add = (description = 'ייעוץ', amount = 300) =>
     db.as(coach, async (sql) => {
@@ -267,7 +267,7 @@ test('an income stands on the day that the coach names', async () => {
   await expect(add('x', 0)).rejects.toThrow('יש להזין סכום תקין')
 })
 
-test('one question brings a trainee’s money, and to each what he may read of it', async () => {
+test('client_money returns all of a trainee’s money, and to each caller only what they may read', async () => {
   await db.sql`truncate receipts, client_payments, client_debt_transactions, client_packages, coaching_splits`
   await db.sql`update clients set subscription_price = 300 where email = ${trainee}`
   await db.sql`insert into coaching_splits (client_email, senior_email, deputy_email, deputy_pct) values (${trainee}, ${coach}, ${deputy}, 30)`

@@ -1,8 +1,8 @@
 -- What the system tells people: notifications in the coach panel, pushes, scheduled messages, and warnings about
 -- trainees who may leave.
 
--- Notifications in the coach panel. They are kept as a record: coaches can mark them as read, and only the owner can
--- delete them.
+-- Notifications in the coach panel. They are kept as a record: coaches can mark them as read, and only the
+-- owner can delete them.
 create table if not exists coach_notifications (
   id           bigint generated always as identity primary key,
   coach_email  text not null,                          -- who is notified: a coach or the owner

@@ -113,8 +113,8 @@ create table if not exists food_reference_next (
 create index if not exists idx_food_reference_next on food_reference_next (load);
 alter table food_reference_next enable row level security;
 
-/* Replaces the national foods with a loaded edition and returns their number. Until this ends, searches find the old
-   foods. */
+/* Replaces the national foods with a loaded edition and returns their number. Until this ends, searches find
+   the old foods. */
 create or replace function swap_food_reference(p_load uuid) returns int
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare

@@ -56,8 +56,8 @@ create policy pkg_coach on client_packages for all to signed_in
   with check (
     coach_email = (select caller_email()) and client_email in (select my_trainees()) or (select is_admin()));
 
-/* Adds meetings held or money paid to a package's current numbers. Returns the package, or no row if the caller may not
-   change it. */
+/* Adds meetings held or money paid to a package's current numbers. Returns the package, or no row if the caller may
+   not change it. */
 create or replace function add_to_package(
   p_id bigint, p_sessions int default 0, p_paid int default 0, p_entry uuid default null
 ) returns setof client_packages

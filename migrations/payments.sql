@@ -1,12 +1,12 @@
--- The months of a trainee's current period and which of them he has paid. Pages only read them: the schedule
--- follows the trainee's plan, and paying a month means issuing its receipt.
+-- The months of a trainee's current period, and which of them are paid. Pages can only read them: the schedule follows
+-- the trainee's plan, and marking a month as paid issues its receipt.
 
 create table if not exists client_payments (
   id           bigint generated always as identity primary key,
   client_email text not null,
   coach_email  text not null,
-  seq          int not null check (seq >= 1),          -- payment 2
-  total        int not null check (total >= 1),        -- of 3
+  seq          int not null check (seq >= 1),          -- the 2 in "payment 2 of 3"
+  total        int not null check (total >= 1),        -- the 3
   period_start date not null,
   period_end   date not null,
   amount       numeric(10,2) not null check (amount >= 0),
@@ -19,7 +19,7 @@ create table if not exists client_payments (
 );
 create index if not exists idx_payments_client on client_payments (client_email, seq);
 create index if not exists idx_payments_coach on client_payments (coach_email);
--- Payments and receipts as large as this month, of which the coach has said that they are other money.
+-- Payments and receipts of the same amount that, as the coach has said, aren't for this month.
 alter table client_payments add column if not exists other_payments bigint[] not null default '{}';
 alter table client_payments add column if not exists other_receipts bigint[] not null default '{}';
 alter table client_payments enable row level security;
@@ -32,7 +32,7 @@ drop policy if exists dep_sel_client_payments on client_payments;
 create policy dep_sel_client_payments on client_payments for select to signed_in using (
   (coach_email, client_email) in (select * from deputy_threads()));
 
-/* The months of a plan type. Any other plan is a manual one: no schedule, no renewal. */
+/* Returns the number of months of a plan type. Any other plan is a manual one, without a schedule or renewals. */
 create or replace function plan_months(p_plan text) returns int
 language sql immutable parallel safe as $$
   select case p_plan
@@ -45,8 +45,8 @@ language sql immutable parallel safe as $$
 $$;
 grant execute on function plan_months(text) to signed_in;
 
-/* What a trainee pays a month: his own price (0 is one, too), or his coach's price for the whole plan divided
-   by its months. A price list is typed by hand: what is no number in it is no price. */
+/* Returns what a trainee pays per month: their own price, which may be 0, or the coach's price for the whole plan
+   divided by its months. Coaches type their price list by hand, so entries that aren't numbers are ignored. */
 create or replace function private.monthly_price(trainee clients) returns numeric
 language sql stable as $$
   select coalesce(trainee.subscription_price, (
@@ -55,9 +55,9 @@ language sql stable as $$
     where email = trainee.coach_email and plan_prices ->> trainee.plan_type ~ '^\d{1,7}(\.\d+)?$'))
 $$;
 
-/* Brings the schedule in line with the trainee's plan and price. It runs whenever his card is opened. Paid
-   months stay as they were paid, and an open month keeps its id, so that two open cards can both mark it.
-   Answers the number of months, or 0 when there is nothing to schedule or the caller has no say here. */
+/* Updates the schedule to match the trainee's plan and price. Runs whenever the trainee's card is opened. Paid months
+   don't change, and open months keep their ids, so that two open cards can both mark them. Returns the number of months,
+   or 0 if there is nothing to schedule or the caller has no right to it. */
 create or replace function build_payment_schedule(p_client text) returns int
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -67,12 +67,12 @@ declare
 begin
   select * into trainee from clients
   where email = p_client and (coach_email = as_coach() or is_deputy_client(email) or is_admin());
-  perform private.find_receipts_of(trainee.email); -- his account is read next
+  perform private.find_receipts_of(trainee.email); -- the trainee's account is read next
   months := plan_months(trainee.plan_type);
   monthly := private.monthly_price(trainee);
   if trainee.coach_email is null or months is null or monthly is null then return 0; end if;
 
-  -- Every month counts from the start: a period from 31 January meets 28 February, and then 31 March again.
+  -- Every month is counted from the start: after 31 January comes 28 February, and then 31 March again.
   with month as (
     select seq, (trainee.coaching_start + make_interval(months => seq - 1))::date as period_start,
            (trainee.coaching_start + make_interval(months => seq))::date as period_end
@@ -92,8 +92,8 @@ begin
 end $$;
 grant execute on function build_payment_schedule(text) to signed_in;
 
-/* Marks a month paid and issues its receipt. Answers the receipt's number, or not-found, already-paid or
-   forbidden. A deputy may do it: the receipt is the senior's, who is the trainee's present coach. */
+/* Marks a month as paid and issues its receipt. Returns the receipt's number, or not-found, already-paid or forbidden. A
+   deputy may do this too. The receipt is then the senior coach's, who must be the trainee's present coach. */
 drop function if exists mark_payment_paid(bigint, text);
 create or replace function mark_payment_paid(p_id bigint, p_method text default null, p_entry uuid default null) returns text
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
@@ -132,7 +132,7 @@ begin
   return private.keep_answer('mark_payment_paid', p_entry, to_jsonb(r.receipt_number)) #>> '{}';
 end $$;
 
-/* Takes the mark back and cancels the receipt: ok, not-found or forbidden. A deputy may not. */
+/* Marks a month as unpaid again and cancels its receipt. Returns ok, not-found or forbidden. Deputies may not do this. */
 create or replace function unmark_payment_paid(p_id bigint) returns text
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
@@ -147,7 +147,8 @@ begin
   return 'ok';
 end $$;
 
-/* The coach says of a payment or a receipt that it isn't this month's money, counted twice. False: the month isn't his. */
+/* Records that a payment or receipt isn't this month's money counted twice, as the coach has said. Returns false if the
+   month isn't the caller's. */
 create or replace function tell_apart(p_month bigint, p_payment bigint default null, p_receipt bigint default null)
 returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$

@@ -185,8 +185,8 @@ create trigger trg_keep_first_day before update of coaching_start on clients
     and (new.coached_since, new.last_auto_renew_at) is not distinct from (old.coached_since, old.last_auto_renew_at))
   execute function private.keep_first_day();
 
--- Fills the column in older rows: with the first paid month, or if the coaching was renewed since, the day when the row
--- was created.
+-- Fills the column in older rows: with the first paid month, or if the coaching was renewed since, the day when
+-- the row was created.
 call private.fill_later('the first day of each coaching is known', each => 'clients', portion => '
   update clients c set coached_since = least(coaching_start,
     (select min(period_start) from client_payments p where (p.client_email, p.coach_email) = (c.email, c.coach_email)),
@@ -325,8 +325,8 @@ language sql stable parallel safe security definer set search_path = public, pg_
     select from coaches where email = caller_email() and role in ('senior', 'studio_owner', 'admin'))
 $$;
 
-/* Returns whether the caller is the owner, or a coach with the role admin, who also manages the shared libraries and
-   forms. */
+/* Returns whether the caller is the owner, or a coach with the role admin, who also manages the shared
+   libraries and forms. */
 create or replace function is_staff() returns boolean
 language sql stable parallel safe security definer set search_path = public, pg_temp as
 $$ select is_admin() or exists (select from coaches where email = caller_email() and role = 'admin') $$;

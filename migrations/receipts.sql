@@ -1,9 +1,9 @@
--- Receipts. One is never deleted and never changed: a wrong one is cancelled and stays on record. It keeps the
--- coach's business details, and the deputy's share, as they were on its day. Pages only read receipts: the
--- procedures below write them, each together with its row in the trainee's account.
+-- Receipts. They are never changed: a wrong one is cancelled and stays on record. A receipt keeps the coach's business
+-- details and the deputy's share as they were on its day. Pages can only read receipts: the procedures below write them,
+-- each together with its row in the trainee's account.
 
 create table if not exists receipts (
-  id                 bigint generated always as identity primary key, -- counts the receipts of all coaches
+  id                 bigint generated always as identity primary key, -- shared by the receipts of all coaches
   receipt_number     text not null,                    -- R-2026-0042
   coach_email        text not null,
   client_email       text not null,
@@ -22,11 +22,11 @@ create table if not exists receipts (
   biz_type           text,                             -- exempt, licensed
   biz_address        text,
   biz_phone          text,
-  vat_rate           numeric(5,2),                     -- of a licensed dealer
+  vat_rate           numeric(5,2),                     -- for a licensed dealer
 
   split_deputy_email text,
   split_pct          numeric(5,2),
-  split_collector    text,                             -- senior, deputy: who took the money
+  split_collector    text,                             -- senior, deputy: who collected the money
 
   cancelled_at       timestamptz,
   cancelled_reason   text,
@@ -43,7 +43,7 @@ drop policy if exists rcp_sel on receipts;
 create policy rcp_sel on receipts for select to signed_in using (
   client_email = (select caller_email()) or coach_email = (select caller_email()) or (select is_admin()));
 
--- Receipts leave with the account of a trainee who is deleted. Their numbers were given out all the same.
+-- When a trainee's account is deleted, its receipts are deleted too. Their numbers must not be given out again.
 create table if not exists private.numbers_given (
   coach_email text primary key,
   receipt_id  bigint not null
@@ -61,11 +61,11 @@ drop trigger if exists trg_keep_number_given on receipts;
 create trigger trg_keep_number_given after delete on receipts
   for each row execute function private.keep_number_given();
 
-/* One receipt of a coach at a time, or two would take the same number. */
+/* Makes sure that only one receipt of a coach is written at a time. Two at once would get the same number. */
 create or replace function private.hold_receipts(p_coach text) returns void
 language sql as $$ select pg_advisory_xact_lock(hashtextextended('receipts of ' || p_coach, 0)) $$;
 
-/* Finds the receipts of payments and charges that were written before these had the column. Their notes tell. */
+/* Finds the receipts of payments and charges that are older than these columns. Their notes contain the number. */
 create or replace function private.find_receipts(p_movements bigint[]) returns void
 language sql as $$
   update client_debt_transactions d set receipt_id = r.id, by_receipt = true
@@ -77,7 +77,7 @@ $$;
 call private.fill_later('payments know their receipts', each => 'client_debt_transactions', portion =>
   'select private.find_receipts($1::bigint[])');
 
-/* The same for one trainee, while there are any of these. */
+/* Does the same for one trainee, until all rows have been filled. */
 create or replace function private.find_receipts_of(p_client text) returns void
 language plpgsql as $$
 begin
@@ -86,15 +86,15 @@ begin
   end if;
 end $$;
 
-/* Writes a receipt and takes its amount off the trainee's debt, unless it is for a payment that is there already
-   (`p_payment`). The caller says whom it is for, how much and for what; the number, the coach's details and the
-   deputy's share are filled in here. */
+/* Writes a receipt and subtracts its amount from the trainee's debt, unless it is for an existing payment (`p_payment`).
+   The caller provides the trainee, the amount and the description. The number, the coach's details and the deputy's
+   share are filled in here. */
 drop function if exists private.write_receipt(receipts, text);
 create or replace function private.write_receipt(r receipts, p_by text default null, p_payment bigint default null)
 returns receipts
 language plpgsql as $$
 declare
-  coach  coaches; -- none when a self-serve trainee pays the platform's owner
+  coach  coaches; -- none if a self-serve trainee pays the platform's owner
   number text;
 begin
   perform private.hold_receipts(r.coach_email);
@@ -116,7 +116,7 @@ begin
   from private.split_on_receipts(r.client_email, r.coach_email);
 
   r.created_at := now();
-  insert into receipts overriding user value values (r.*) returning * into r; -- its id is made here
+  insert into receipts overriding user value values (r.*) returning * into r; -- generates its id
   if p_payment is not null then
     update client_debt_transactions set receipt_id = r.id
     where id = p_payment and receipt_id is null
@@ -131,8 +131,8 @@ begin
   return r;
 end $$;
 
-/* Cancels a receipt, unless it was cancelled before. The payment that was written with it is answered by a charge, if it
-   is still there. Tells whether it was. */
+/* Cancels a receipt, unless it was cancelled before. If the payment that was written with it still exists, adds a charge
+   that offsets it. Returns whether it did. */
 drop function if exists private.cancel_receipt(bigint, text);
 create or replace function private.cancel_receipt(p_id bigint, p_reason text) returns boolean
 language plpgsql as $$
@@ -143,7 +143,7 @@ begin
   where id = p_id and cancelled_at is null returning * into r;
   if not found then return false; end if;
   perform private.find_receipts_of(r.client_email);
-  -- A payment that was there before the receipt stays, and may get another one.
+  -- A payment that existed before the receipt stays, and can get another receipt.
   update client_debt_transactions set receipt_id = null where receipt_id = p_id and not by_receipt;
   insert into client_debt_transactions
     (client_email, coach_email, type, category, amount, note, txn_date, created_by, receipt_id, by_receipt)
@@ -153,8 +153,8 @@ begin
   return found;
 end $$;
 
-/* A coach issues a receipt by hand. `p_payment` is the payment that it is for, when that stands in the trainee's account
-   already and has no receipt. */
+/* Issues a receipt by hand. `p_payment` is the payment that it is for, if that is already in the trainee's account and
+   has no receipt. */
 drop function if exists issue_receipt(text, numeric, text, date, text, text);
 drop function if exists issue_receipt(text, numeric, text, date, text, text, uuid);
 create or replace function issue_receipt(
@@ -173,7 +173,7 @@ begin
   if p_date is null then raise exception 'יש לבחור תאריך'; end if;
 
   select * into trainee from clients where email = p_client;
-  r.coach_email := coalesce(trainee.coach_email, caller_email()); -- who has no coach is the owner's
+  r.coach_email := coalesce(trainee.coach_email, caller_email()); -- without a coach, the trainee pays the owner
   r.entry := p_entry;
   perform private.hold_receipts(r.coach_email);
   select * into written from receipts where (coach_email, entry) = (r.coach_email, r.entry);
@@ -190,9 +190,9 @@ begin
 end $$;
 
 /*
- * A coach cancels a receipt. Answers
- *   ok       and the trainee owes its amount again
- *   no-debt  and his account stays as it is: the receipt was for a payment that was there before, or its own is deleted
+ * Cancels a receipt for the coach who issued it. Returns
+ *   ok       the trainee owes its amount again
+ *   no-debt  the trainee's debt is unchanged: the receipt was for an existing payment, or its own payment was deleted
  *   not-found, forbidden, already-cancelled
  */
 create or replace function cancel_receipt(p_id bigint, p_reason text default null) returns text

@@ -48,7 +48,7 @@ const mark = (me: string, id: number, method: string | null = null) =>
   ask(me, 'mark_payment_paid($1, $2)', id, method)
 const unmark = (me: string, id: number) => ask(me, 'unmark_payment_paid($1)', id)
 
-/** The months of the trainee's schedule, made anew. */
+/** Builds the trainee's schedule, and returns the ids of its months. */
 async function months() {
   expect(await ask(coach, 'build_payment_schedule($1)', trainee)).toBe(3)
   const rows = await db.sql`select id::int from client_payments order by seq`
@@ -60,7 +60,7 @@ const account = () => db.sql`
   from client_debt_transactions order by id`
 
 describe('a receipt issued by hand', () => {
-  test('keeps the business details and the split of its day, and is taken off the debt', async () => {
+  test('keeps the business details and the split of its day, and reduces the debt', async () => {
     await db.sql`update coaches set biz_type = 'licensed', biz_number = '514', vat_rate = 17.5, logo_url = 'logo'
       where email = ${coach}`
     await db.sql`insert into coaching_splits (client_email, senior_email, deputy_email, deputy_pct, collector)
@@ -100,7 +100,7 @@ describe('a receipt issued by hand', () => {
     await db.sql`update coaches set name = 'רון לוי' where email = ${coach}`
   })
 
-  test('of an exempt coach without a name carries his address and no VAT; without a method the debt says so', async () => {
+  test('of an exempt coach without a name shows their address and no VAT', async () => {
     await db.sql`update coaches set name = null, biz_type = '' where email = ${otherCoach}`
     expect(await issue(otherCoach, { client: otherTrainee })).toMatchObject({
       coach_name: otherCoach,
@@ -126,7 +126,7 @@ describe('a receipt issued by hand', () => {
   })
 })
 
-test('the same press issues one receipt and marks one month, and reads what it got the first time', async () => {
+test('a repeated request issues one receipt, marks one month, and gets the first answer', async () => {
   const entry = randomUUID()
   const issueAgain = () =>
     ask(coach, "to_json(issue_receipt($1, 100, 'ייעוץ', '2026-05-01', null, null, $2))", trainee, entry)
@@ -140,7 +140,7 @@ test('the same press issues one receipt and marks one month, and reads what it g
 })
 
 describe('receipt numbers', () => {
-  test("follow the highest id among the coach's receipts, in the year of the receipt, and are never cut", async () => {
+  test('follow the highest id among the coach’s receipts, have the receipt’s year, and are never cut', async () => {
     expect((await issue(coach)).receipt_number).toBe('R-2026-0001')
     expect((await issue(otherCoach, { client: otherTrainee })).receipt_number).toBe('R-2026-0001')
     expect((await issue(coach, { date: '2025-12-31' })).receipt_number).toBe('R-2025-0002')
@@ -149,14 +149,14 @@ describe('receipt numbers', () => {
     expect((await issue(coach)).receipt_number).toBe('R-2026-10000')
   })
 
-  test('differ when a month is marked and receipts are issued at the same moment', async () => {
+  test('differ even if months are marked and receipts issued at the same moment', async () => {
     const ids = await months()
     await Promise.all([...ids.map((id) => mark(coach, id)), issue(coach), issue(coach), issue(owner)])
     const numbers = await db.sql`select receipt_number from receipts`
     expect(new Set(numbers.map((row) => row.receipt_number.slice(7))).size).toBe(6)
   })
 
-  test('are not given twice when a receipt has left with a deleted account', async () => {
+  test('are not reused after a receipt was deleted with an account', async () => {
     await issue(coach)
     await issue(coach)
     await db.sql`delete from receipts`
@@ -165,7 +165,7 @@ describe('receipt numbers', () => {
 })
 
 describe('a month marked paid', () => {
-  test("issues its receipt and offsets the debt; a deputy may mark it, in the senior's name", async () => {
+  test('issues its receipt and reduces the debt; a deputy may mark it, in the senior’s name', async () => {
     const [, second] = await months()
     const number = `R-${year}-0001`
     expect(await mark(deputy, second!)).toBe(number)
@@ -198,14 +198,14 @@ describe('a month marked paid', () => {
     })
   })
 
-  test('by two people at once issues one receipt', async () => {
+  test('by several people at once issues one receipt', async () => {
     const [first] = await months()
     const answers = await Promise.all([mark(coach, first!), mark(deputy, first!), mark(owner, first!)])
     expect(answers.filter((answer) => answer === 'already-paid')).toHaveLength(2)
     expect(await account()).toHaveLength(1)
   })
 
-  test('is refused to strangers, and to a deputy once the trainee has another coach', async () => {
+  test('is refused to others, and to a deputy once the trainee has another coach', async () => {
     const [first] = await months()
     expect(await mark(coach, 999)).toBe('not-found')
     for (const me of [otherCoach, trainee, studioCoach]) expect(await mark(me, first!)).toBe('forbidden')
@@ -217,7 +217,7 @@ describe('a month marked paid', () => {
     expect(await mark(deputy, first!)).toBe('forbidden')
     await db.sql`delete from coach_deputies where senior_email = ${otherCoach}`
     await db.sql`update client_deputies set senior_email = ${coach}`
-    expect(await mark(coach, first!)).toBe(`R-${year}-0001`) // he is owed for the month all the same
+    expect(await mark(coach, first!)).toBe(`R-${year}-0001`) // the month is still owed to this coach
   })
 
   test('and unmarked again leaves the debt as it was, however often', async () => {
@@ -241,7 +241,7 @@ describe('a month marked paid', () => {
     expect(await mark(coach, first!)).toBe(`R-${year}-0002`)
     expect(await balance()).toBe(-300)
 
-    // Cancelled from the list of receipts first: then the mark finds nothing to cancel.
+    // After the receipt was cancelled in the list of receipts, unmarking the month finds nothing to cancel.
     expect(await ask(coach, 'cancel_receipt(2)')).toBe('ok')
     expect(await ask(coach, 'cancel_receipt(2)')).toBe('already-cancelled')
     expect(await unmark(coach, first!)).toBe('ok')
@@ -276,7 +276,7 @@ describe('a payment knows its receipt', () => {
       payment,
     )
 
-  test('so a receipt for a payment that is there takes nothing off the debt, nor does its end add to it', async () => {
+  test('so a receipt for an existing payment doesn’t change the debt, and neither does cancelling it', async () => {
     await add('charge', 600)
     const payment = await add('payment', 300)
     const receipt = await issueFor(payment)
@@ -289,18 +289,18 @@ describe('a payment knows its receipt', () => {
   })
 
   test.each([
-    ['another sum', {}, 299],
-    ['reported and not approved', { status: 'pending' }, 300],
+    ['of another amount', {}, 299],
+    ['reported but not approved', { status: 'pending' }, 300],
     ['a charge', { type: 'charge' }, 300],
-    ['of another trainee', { client_email: otherTrainee }, 300],
+    ['another trainee’s', { client_email: otherTrainee }, 300],
     ['to another coach', { coach_email: otherCoach }, 300],
-  ])('and a receipt takes none that is %s', async (_what, more, amount) => {
+  ])('and no receipt is issued for one that is %s', async (_what, more, amount) => {
     const payment = await add('payment', 300, more)
     await expect(issueFor(payment, amount)).rejects.toThrow('התשלום השתנה')
     expect(await db.sql`select from receipts`).toHaveLength(0)
   })
 
-  test('so a month that is taken back invents no debt where its payment was deleted', async () => {
+  test('so unmarking a month adds no debt if its payment was deleted', async () => {
     const [first] = await months()
     await add('charge', 900)
     await mark(coach, first!)
@@ -311,10 +311,10 @@ describe('a payment knows its receipt', () => {
     await mark(coach, first!)
     await unmark(coach, first!)
     await db.as(coach, (sql) => sql`delete from client_debt_transactions where type = 'payment'`)
-    expect(await owes()).toBe(900) // the charge that answered it went along
+    expect(await owes()).toBe(900) // the charge that offset it was deleted too
   })
 
-  test('also one from before it had the column', async () => {
+  test('even if it is older than the column', async () => {
     const [first, second] = await months()
     await mark(coach, first!)
     await mark(coach, second!)
@@ -328,7 +328,7 @@ describe('a payment knows its receipt', () => {
     expect(await known()).toEqual([...before, { receipt_id: null, by_receipt: false }])
   })
 
-  test('and what the coach has told apart from a month is noted once, by him alone', async () => {
+  test('and only the coach can record that one isn’t for a month', async () => {
     const [first] = await months()
     const tell = (me: string) => ask(me, 'tell_apart($1, $2)', first!, 7)
     expect([await tell(coach), await tell(coach), await tell(otherCoach), await tell(deputy)]).toEqual([
@@ -344,7 +344,7 @@ describe('a payment knows its receipt', () => {
   })
 })
 
-test('only the coach and the owner cancel a receipt', async () => {
+test('only the coach and the owner can cancel a receipt', async () => {
   await issue(coach)
   for (const me of [trainee, deputy, otherCoach]) expect(await ask(me, 'cancel_receipt(1)')).toBe('forbidden')
   expect(await ask(coach, 'cancel_receipt(7)')).toBe('not-found')
@@ -365,7 +365,7 @@ describe('senior and deputy', () => {
     db.sql`insert into coaching_splits ${db.sql({ client_email: trainee, senior_email: coach, deputy_email: deputy, deputy_pct, collector })}
       on conflict (client_email, deputy_email) do update set deputy_pct = excluded.deputy_pct, collector = excluded.collector`
 
-  test('see the same balance, made of receipts that stand and of what was settled', async () => {
+  test('see the same balance, made of valid receipts and settlements', async () => {
     await split(30, 'senior')
     await issue(coach, { amount: 1000 })
     await issue(coach, { amount: 99 })
@@ -389,7 +389,7 @@ describe('senior and deputy', () => {
     await expect(balance('guest')).rejects.toThrow('permission denied')
   })
 
-  test('agree anew when the trainee has moved from one senior of this deputy to another', async () => {
+  test('agree again when the trainee has moved from one senior of this deputy to another', async () => {
     await split(30, 'senior')
     const agree = (senior_email: string) =>
       db.as(
@@ -400,7 +400,7 @@ describe('senior and deputy', () => {
       )
     await expect(agree(otherCoach)).rejects.toMatchObject({ code: '42501' })
     await db.sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`
-    await expect(agree(otherCoach)).rejects.toMatchObject({ code: '42501' }) // he is no deputy of his yet
+    await expect(agree(otherCoach)).rejects.toMatchObject({ code: '42501' }) // not this coach's deputy yet
     await db.sql`insert into coach_deputies (senior_email, deputy_email) values (${otherCoach}, ${deputy})`
     await agree(otherCoach)
     expect(await db.sql`select senior_email, deputy_pct from coaching_splits`).toEqual([
@@ -408,13 +408,13 @@ describe('senior and deputy', () => {
     ])
   })
 
-  test('have a balance of settlements alone', async () => {
+  test('have a balance even if there are only settlements', async () => {
     await db.sql`insert into split_settlements (senior_email, deputy_email, amount, direction)
       values (${coach}, ${deputy}, 50, 'to_deputy')`
     expect(await balance(deputy)).toMatchObject([{ gross: 0, receipts_count: 0, net: -50 }])
   })
 
-  test('settle what both see, once, in the way that it is owed, and keep the sums when a trainee is deleted', async () => {
+  test('settle the balance that both see only once, and keep it when a trainee is deleted', async () => {
     const settle = (
       shown: number | null,
       part: number | null = null,
@@ -446,7 +446,7 @@ describe('senior and deputy', () => {
     expect(await balance(deputy)).toEqual(before)
   })
 
-  test('share nothing before the deputy has agreed, nor after he was removed without having agreed', async () => {
+  test('share nothing before the deputy has agreed, or if the deputy was removed before that', async () => {
     const share = async () => (await issue(coach)).split_deputy_email
     const asked = 'asked@example.test'
     await db.sql`insert into identity.accounts (email) values (${asked})`
@@ -464,7 +464,7 @@ describe('senior and deputy', () => {
 
     await split(30, 'senior')
     await db.sql`delete from coach_deputies where deputy_email = ${deputy}`
-    expect(await share()).toBe(deputy) // he had agreed: it goes on until it is switched off
+    expect(await share()).toBe(deputy) // the deputy had agreed, so this goes on until it is switched off
     await db.sql`insert into coach_deputies ${db.sql({ senior_email: coach, deputy_email: deputy })}`
   })
 
@@ -474,7 +474,7 @@ describe('senior and deputy', () => {
     expect(await balance(deputy)).toEqual([])
   })
 
-  test('owe nothing of what the deputy is said to collect until the deputy has agreed to that very share', async () => {
+  test('owe nothing from what the deputy collects until the deputy has agreed to exactly that share', async () => {
     const store = (share: object) =>
       db.as(coach, (sql) => {
         const row = { client_email: trainee, senior_email: coach, deputy_email: deputy, ...share }
@@ -505,7 +505,7 @@ describe('senior and deputy', () => {
     expect(await owed()).toBe(1400)
   })
 
-  test('change places: the one before sees and earns nothing, and agrees anew when he comes back', async () => {
+  test('end their split when another deputy takes over, and agree again if the first one returns', async () => {
     const next = 'next-deputy@example.test'
     await db.sql`insert into coach_deputies ${db.sql({ senior_email: coach, deputy_email: next })}`
     await split(30, 'senior')
@@ -535,7 +535,7 @@ describe('senior and deputy', () => {
     await expect(choose(next, otherCoach)).rejects.toThrow('אין הרשאה למתאמן הזה')
   })
 
-  test('change no receipt through the ledger', async () => {
+  test('can’t change a receipt through the ledger', async () => {
     await split(30, 'senior')
     await issue(coach)
     await expect(db.as(coach, (sql) => sql`update v_split_ledger set amount = 1`)).rejects.toThrow(

@@ -1,15 +1,16 @@
--- The nightly renewal of trainees whose coaching goes on by itself.
+-- The nightly renewal of trainees whose coaching continues automatically.
 
-/* Does a trainee's coaching go on by itself when the period ends? Not without a coach who works here, whom they could pay. */
+/* Returns whether a trainee's coaching continues automatically after the period. It needs a coach who works here and
+   whom the trainee can pay. */
 create or replace function private.renews(c clients) returns boolean
 language sql stable as $$
   select c.auto_renew and not c.is_asked and plan_months(c.plan_type) is not null and private.is_coach(c.coach_email)
     and coalesce(c.frozen_until < (now() at time zone 'Asia/Jerusalem')::date, true)
 $$;
 
-/* Starts a new period for every trainee who renews by himself and whose period has ended, and charges it to
-   his account. A period that ended long ago is followed by one from today, not by a chain of them. Answers the
-   number of trainees renewed; a second run on the same day finds none. */
+/* Starts a new period for every trainee who renews automatically and whose period has ended, and charges it to their
+   account. The new period starts today, even if the last one ended long ago. Returns the number of renewed trainees. A
+   second run on the same day renews nobody. */
 create or replace function run_auto_renewals() returns int
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
@@ -19,7 +20,7 @@ declare
   monthly numeric;
   renewed int := 0;
 begin
-  -- Packages whose status the calendar may have changed: the table's trigger looks at them again.
+  -- The status of these packages may change just because time passes. This lets the table's trigger compute it again.
   update client_packages set status = status where status <> 'expired' and end_date < current_date + 7;
 
   for trainee in
@@ -33,7 +34,7 @@ begin
     update clients set coaching_start = current_date, coaching_end = ends, last_auto_renew_at = current_date
     where email = trainee.email;
     if monthly > 0 then
-      -- The morning's notice to the trainee finds the charge by created_by.
+      -- The morning notification to the trainee finds the charge by `created_by`.
       insert into client_debt_transactions
         (client_email, coach_email, type, category, amount, description, txn_date, created_by)
       values (trainee.email, trainee.coach_email, 'charge', 'מנוי', monthly * months,

@@ -30,7 +30,7 @@ describe('the payment schedule', () => {
     select seq, total, period_start::text as starts, period_end::text as ends, amount::float8 from client_payments
     order by period_start`
 
-  test('has a month for each of the plan, counted from its start', async () => {
+  test('has one payment for each month of the plan, counted from its start', async () => {
     expect(await build()).toBe(3)
     expect(await schedule()).toEqual([
       { seq: 1, total: 3, starts: '2026-01-31', ends: '2026-02-28', amount: 333.33 },
@@ -40,11 +40,11 @@ describe('the payment schedule', () => {
   })
 
   test.each<[string, Row, number, number?]>([
-    ['his own price comes before the list', { subscription_price: 250 }, 3, 250],
-    ['free coaching has a price, too', { subscription_price: 0 }, 3, 0],
+    ['the trainee’s own price comes before the list', { subscription_price: 250 }, 3, 250],
+    ['free coaching also has a price', { subscription_price: 0 }, 3, 0],
     ['a list price may be written as text', { plan_type: 'ליווי חודשי' }, 1, 400],
-    ['a list price that is no number is none', { plan_type: 'ליווי שנתי' }, 0],
-    ['a plan that is not in the list has no price', { plan_type: 'ליווי 4 חודשים' }, 0],
+    ['a list price that isn’t a number is ignored', { plan_type: 'ליווי שנתי' }, 0],
+    ['a plan that isn’t in the list has no price', { plan_type: 'ליווי 4 חודשים' }, 0],
     ['four months', { plan_type: 'ליווי 4 חודשים', subscription_price: 100 }, 4, 100],
     ['a manual plan has no schedule', { plan_type: 'אישי', subscription_price: 100 }, 0],
   ])('%s', async (_, row, months, amount) => {
@@ -54,7 +54,7 @@ describe('the payment schedule', () => {
     expect(amounts).toEqual(Array(months).fill(amount))
   })
 
-  test('follows the plan: paid months stay as they were paid, open ones keep their ids', async () => {
+  test('follows the plan: paid months don’t change, and open months keep their ids', async () => {
     await build()
     const ids = async () => (await db.sql`select id from client_payments order by id`).map((row) => row.id)
     const before = await ids()
@@ -69,7 +69,7 @@ describe('the payment schedule', () => {
     expect((await schedule()).map((month) => month.starts)).toEqual(['2026-01-31', '2026-06-01'])
   })
 
-  test('is built for the coach, his deputy and the owner', async () => {
+  test('is built for the coach, their deputy and the owner', async () => {
     for (const me of [otherCoach, trainee]) expect(await build(me)).toBe(0)
     expect(await schedule()).toEqual([])
     for (const me of [deputy, owner]) expect(await build(me)).toBe(3)
@@ -81,7 +81,7 @@ describe('the nightly renewal', () => {
   const charges = () => db.sql`
     select category, amount::float8, description, created_by, txn_date::text, status from client_debt_transactions`
 
-  test('starts one new period from today and charges it once, also when it runs twice at once', async () => {
+  test('starts one new period from today and charges it once, even if it runs twice at once', async () => {
     await change({ auto_renew: true })
     expect((await Promise.all([renew(), renew()])).sort()).toEqual([0, 1])
     const [period] = await db.sql`
@@ -102,7 +102,7 @@ describe('the nightly renewal', () => {
     expect(await renew()).toBe(0)
   })
 
-  test('keeps the day on which the coaching began, and so does one by hand; a correction moves it', async () => {
+  test('keeps the day when the coaching began, and so does a renewal by hand; a correction moves it', async () => {
     const began = async (email = trainee) =>
       (await db.sql`select coached_since::text as day from clients where email = ${email}`)[0]!.day
     const by = (row: Row, email = trainee) =>
@@ -125,7 +125,7 @@ describe('the nightly renewal', () => {
   })
 
   test.each<[string, Row, number, number]>([
-    ['who did not ask for it', { auto_renew: false }, 0, 0],
+    ['who doesn’t renew automatically', { auto_renew: false }, 0, 0],
     ['whose period ends today', { coaching_end: day(0) }, 0, 0],
     ['who is frozen until today', { frozen_until: day(0) }, 0, 0],
     ['whose freeze ended yesterday', { frozen_until: day(-1) }, 1, 1],
@@ -141,7 +141,7 @@ describe('the nightly renewal', () => {
     expect(await charges()).toHaveLength(charged)
   })
 
-  test('goes on past one trainee whose price makes no sense', async () => {
+  test('renews the others if one trainee has no valid price', async () => {
     for (const subscription_price of [-1, 'NaN'])
       await expect(change({ subscription_price })).rejects.toMatchObject({ code: '23514' })
     await change({ auto_renew: true, plan_type: 'ליווי שנתי' })
@@ -151,16 +151,16 @@ describe('the nightly renewal', () => {
     await change({ auto_renew: false, coaching_end: '2099-12-31' }, otherTrainee)
   })
 
-  test('looks at the status of packages again', async () => {
+  test('updates the status of packages', async () => {
     await db.sql`insert into client_packages (client_email, coach_email, end_date) values (${trainee}, ${coach}, '2099-01-01')`
     await db.sql`alter table client_packages disable trigger trg_package_status`
-    await db.sql`update client_packages set end_date = '2026-01-01'` // as if the days had gone by
+    await db.sql`update client_packages set end_date = '2026-01-01'` // as if time had passed
     await db.sql`alter table client_packages enable trigger trg_package_status`
     await renew()
     expect(await db.sql`select status from client_packages`).toEqual([{ status: 'expired' }])
   })
 
-  test("is the scheduler's alone", async () => {
+  test('can be started only by the scheduler', async () => {
     for (const me of [owner, 'server']) {
       await expect(db.as(me, (sql) => sql`select run_auto_renewals()`)).rejects.toThrow('permission denied')
     }

@@ -10,8 +10,7 @@ language sql immutable parallel safe as $$
   from (select extract(dow from p_from)::int as weekday) today
 $$;
 
-/* Returns the credits that a self-serve track adds to the trainee's wallet, and its label. No plan means three months.
-   */
+/* Returns the credits that a self-serve track adds to the trainee's wallet, and its label. No plan means three months. */
 create or replace function freelancer_plan_spec(p_plan text) returns table (tokens int, label text)
 language sql immutable parallel safe as $$
   select spec.tokens, spec.label
@@ -223,8 +222,8 @@ begin
   return found;
 end $$;
 
-/* Saves the caller's calorie targets for training days, for rest days, and for every day. Null or an empty object clears
-   them. */
+/* Saves the caller's calorie targets for training days, for rest days, and for every day. Null or an empty
+   object clears them. */
 create or replace function save_own_day_targets(p_targets jsonb) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin

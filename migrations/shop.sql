@@ -1,7 +1,7 @@
 -- The shop: its products, its orders, and the presenters who earn a share of the orders that they bring.
 
--- Only the owner can read this table. Everybody else sees the visible products through shop_catalogue, without their
--- cost.
+-- Only the owner can read this table. Everybody else sees the visible products through shop_catalogue,
+-- without their cost.
 create table if not exists shop_products (
   id          bigint generated always as identity primary key,
   name        text not null,
@@ -133,9 +133,9 @@ begin
   return started;
 end $$;
 
-/* Stores which presenter brought the buyer, with their current share of the profit, and moves on to the details. Stores
-   no presenter if there was none or if they no longer work for the shop. Returns null if the order is no longer a draft.
-   */
+/* Stores which presenter brought the buyer, with their current share of the profit, and moves on to the details.
+   Stores no presenter if there was none or if they no longer work for the shop. Returns null if the order is no
+   longer a draft. */
 create or replace function choose_presenter(p_order bigint, p_presenter bigint default null) returns shop_orders
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -152,8 +152,8 @@ begin
   return draft;
 end $$;
 
-/* Submits the order that the buyer confirmed. Returns null if it is no longer a draft, so that the bot thanks them once.
-   */
+/* Submits the order that the buyer confirmed. Returns null if it is no longer a draft, so that the bot
+   thanks them once. */
 create or replace function submit_order(p_order bigint) returns shop_orders
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare

@@ -1,5 +1,6 @@
--- What a senior coach and his deputy share. The percentage stands here until it changes; each receipt keeps the
--- one it was issued with, so the past never moves. The views add up what each owes the other, for both alike.
+-- How a senior coach and a deputy share a trainee's payments. The percentage here applies until it changes. Each receipt
+-- keeps the one with which it was issued, so past shares never change. The views add up what each owes the other, the
+-- same for both.
 
 create table if not exists coaching_splits (
   id           bigint generated always as identity primary key,
@@ -7,7 +8,7 @@ create table if not exists coaching_splits (
   senior_email text not null,
   deputy_email text not null,
   deputy_pct   numeric(5,2) not null default 0 check (deputy_pct between 0 and 100),
-  collector    text not null default 'senior'          -- who takes the trainee's money
+  collector    text not null default 'senior'          -- who collects the trainee's money
                check (collector in ('senior', 'deputy')),
   active       boolean not null default true,
   created_at   timestamptz not null default now(),
@@ -40,7 +41,8 @@ create or replace trigger trg_ask_about_changed_share before update on coaching_
       is distinct from (old.client_email, old.senior_email, old.deputy_email, old.deputy_pct, old.collector))
   execute function private.ask_about_share();
 
--- Only somebody whom he appointed gets a share. Of whoever he removed since, it goes on until it is switched off.
+-- Senior coaches can give a share only to deputies whom they appointed. If they have removed the deputy since, the share
+-- continues until it is switched off.
 drop policy if exists spl_senior on coaching_splits;
 drop policy if exists spl_senior_sel on coaching_splits;
 create policy spl_senior_sel on coaching_splits for select to signed_in using (
@@ -99,7 +101,7 @@ begin
 end $$;
 grant execute on function agree_to_collect(bigint, numeric) to signed_in;
 
-/* Whoever was removed before he agreed never was a deputy: he has no share that could go on. */
+/* Ends the shares of a deputy who was removed before agreeing. They never were a deputy. */
 create or replace function private.end_splits_of_asked() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -112,15 +114,15 @@ drop trigger if exists trg_end_splits_of_asked on coach_deputies;
 create trigger trg_end_splits_of_asked after delete on coach_deputies
   for each row when (old.agreed_at is null) execute function private.end_splits_of_asked();
 
-/* Shows a trainee to a deputy, or takes the trainee away, and the deputy's share with him: shown again, they agree anew.
-   Answers who sees the trainee now. The platform's owner may do it for any coach. */
+/* Shows a trainee to a deputy, or stops showing them and ends the deputy's share. If the trainee is shown again, a new
+   share must be agreed. Returns who sees the trainee now. The platform's owner may do this for any coach. */
 create or replace function show_to_deputy(p_client text, p_deputy text, p_shown boolean) returns setof client_deputies
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   senior text;
 begin
   perform private.must_be_coach_of(p_client);
-  select coach_email into senior from clients where email = p_client for no key update; -- one choice after the other
+  select coach_email into senior from clients where email = p_client for no key update; -- parallel changes wait here
   if p_shown then
     if not exists (select from coach_deputies where senior_email = senior and deputy_email = p_deputy) then
       raise exception 'הסגן אינו ברשימת הסגנים';
@@ -143,7 +145,7 @@ do $$ begin
   end if;
 end $$;
 
-/* One deputy in place of all others, or none. */
+/* Shows a trainee to this deputy and to no other, or to nobody. */
 create or replace function set_treating_deputy(p_client text, p_deputy text default null) returns setof client_deputies
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -159,7 +161,7 @@ begin
 end $$;
 grant execute on function show_to_deputy(text, text, boolean), set_treating_deputy(text, text) to signed_in;
 
--- Money that has passed between the two. Only the senior records it, with settle_with_deputy.
+-- Money that the two have paid each other. Only the senior coach records it, with settle_with_deputy.
 create table if not exists split_settlements (
   id           bigint generated always as identity primary key,
   senior_email text not null,
@@ -181,7 +183,7 @@ drop policy if exists settlements_sel on split_settlements;
 create policy settlements_sel on split_settlements for select to signed_in using (
   senior_email = (select caller_email()) or deputy_email = (select caller_email()) or (select is_admin()));
 
--- Receipts leave with the account of a trainee who is deleted. What they came to between the two stays.
+-- When a trainee's account is deleted, its receipts are deleted too. Their sums between senior and deputy stay here.
 create table if not exists private.shares_of_deleted (
   senior_email    text not null,
   deputy_email    text not null,
@@ -193,8 +195,8 @@ create table if not exists private.shares_of_deleted (
   primary key (senior_email, deputy_email)
 );
 
--- A deputy may not read receipts. This view shows him these columns of those he has a share in; it runs with its
--- owner's rights and asks itself who is looking.
+-- Deputies may not read receipts. This view shows them a few columns of those in which they have a share. It runs with
+-- its owner's rights, so it checks who is reading.
 create or replace view v_split_ledger with (security_barrier) as
 select id as receipt_id, receipt_number, client_email, client_name, coach_email as senior_email,
        split_deputy_email as deputy_email, amount, split_pct as pct, split_collector as collector, receipt_date,
@@ -204,7 +206,7 @@ from receipts
 where split_deputy_email is not null
   and (coach_email = (select caller_email()) or split_deputy_email = (select caller_email()) or (select is_admin()));
 
--- Above 0 the senior owes the deputy, below 0 the deputy owes the senior.
+-- `net` above 0: the senior coach owes the deputy. Below 0: the deputy owes the senior coach.
 create or replace view v_split_balance with (security_barrier) as
 select *, (owed_to_deputy - paid_to_deputy) - (owed_to_senior - paid_to_senior) as net
 from (
@@ -246,7 +248,7 @@ from (
   ) settled using (senior_email, deputy_email)
 ) pair;
 
--- Written through, the first view would change receipts past all rules.
+-- Writing through the first view would change receipts without any row rule.
 revoke all on v_split_ledger, v_split_balance from signed_in, server;
 grant select on v_split_ledger, v_split_balance to signed_in, server;
 
@@ -275,10 +277,10 @@ create trigger trg_keep_share_of_deleted after delete on receipts
   for each row when (old.split_deputy_email is not null) execute function private.keep_share_of_deleted();
 
 /*
- * The senior records that money has passed between him and a deputy: all that is open, or a part of it. Which way it
- * went follows from who owes whom. `p_shown` is the balance (`net`) that he saw. Answers
+ * Records a payment between the caller, a senior coach, and a deputy: the whole balance or a part of it. Its direction
+ * follows from who owes whom. `p_shown` is the balance (`net`) that the senior coach was shown. Returns
  *   ok
- *   changed  it is another one by now, and nothing was written
+ *   changed  the balance has changed since, and nothing was written
  */
 create or replace function settle_with_deputy(
   p_deputy text, p_shown numeric, p_part numeric default null, p_entry uuid default null

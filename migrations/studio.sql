@@ -106,8 +106,8 @@ begin
   return query select studio_owner_email from studio_coaches where coach_email = as_coach() and status = 'active';
 end $$;
 
-/* Returns the studios whose timetable the caller can see: their own, those where they coach, and the one where they
-   train. */
+/* Returns the studios whose timetable the caller can see: their own, those where they coach, and the one
+   where they train. */
 create or replace function my_studios() returns setof text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 3 as $$
 begin

@@ -68,8 +68,8 @@ language sql stable as $$
       and b.status <> 'cancelled' and not b.punched and s.slot_start > now() - interval '3 hours')
 $$;
 
-/* Books a place for the caller. Takes only the class and the coach from what they sent, and sets everything else itself.
-   */
+/* Books a place for the caller. Takes only the class and the coach from what they sent, and sets
+   everything else itself. */
 create or replace function fn_studio_book() returns trigger
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare

@@ -1,6 +1,6 @@
--- AI credits. A coach's wallet is their row in coach_tokens. A self-serve trainee's wallet is `tokens_balance` in their
--- row of clients. Pages can read wallets but not write them: every change is made here, together with its row in the
--- ledger.
+-- AI credits. A coach's wallet is their row in coach_tokens. A self-serve trainee's wallet is `tokens_balance` in
+-- their row of clients. Pages can read wallets but not write them: every change is made here, together with its
+-- row in the ledger.
 
 create table if not exists coach_tokens (
   coach_email text primary key,
@@ -89,8 +89,8 @@ create policy tr_coach_ins on token_requests for insert to signed_in with check 
 
 drop policy if exists tr_admin_upd on token_requests; -- decide_token_request does this
 
-/* Sets the coach's name from their own row. Under another coach's name, they could get credits that the other coach paid
-   for. */
+/* Sets the coach's name from their own row. Under another coach's name, they could get credits that the other
+   coach paid for. */
 create or replace function private.sign_token_request() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as
 $$ begin new.coach_name := (select nullif(btrim(name), '') from coaches where email = new.coach_email); return new; end $$;
@@ -98,8 +98,8 @@ $$ begin new.coach_name := (select nullif(btrim(name), '') from coaches where em
 create or replace trigger trg_sign_token_request before insert on token_requests
   for each row when (current_user = 'signed_in') execute function private.sign_token_request();
 
-/* Takes credits from a coach's wallet and returns the new row of the ledger, or an empty row if the wallet doesn't hold
-   enough. */
+/* Takes credits from a coach's wallet and returns the new row of the ledger, or an empty row if the wallet
+   doesn't hold enough. */
 create or replace function private.charge_coach(p_coach text, p_amount int, p_kind text, p_label text)
 returns token_usage
 language plpgsql as $$
@@ -126,21 +126,21 @@ create or replace function private.is_freelancer() returns boolean
 language sql stable as
 $$ select exists (select from clients where email = caller_email() and client_type = 'freelancer') $$;
 
-/* Returns whether a person pays from a coach's wallet. Somebody who has only signed up as a coach still pays as a
-   trainee. */
+/* Returns whether a person pays from a coach's wallet. Somebody who has only signed up as a coach still
+   pays as a trainee. */
 create or replace function private.has_wallet(p_email text) returns boolean
 language sql stable as
 $$ select exists (select from coaches where email = p_email and role is distinct from 'pending') $$;
 
-/* Returns whether a charge of this kind pays for something already delivered. All other work is paid in advance, and can
-   fail. */
+/* Returns whether a charge of this kind pays for something already delivered. All other work is paid in
+   advance, and can fail. */
 create or replace function private.is_delivered(p_kind text) returns boolean
 language sql immutable as
 $$ select p_kind in ('subscription', 'admin_set', 'photo_plan') $$;
 
-/* Charges a piece of AI work before it starts. Somebody who is both coach and trainee pays as a coach. A request with a
-   key is charged once, however often it is sent, and its charge stays open until `close_charge` says that the result is
-   stored. */
+/* Charges a piece of AI work before it starts. Somebody who is both coach and trainee pays as a coach. A request with
+   a key is charged once, however often it is sent, and its charge stays open until `close_charge` says that the
+   result is stored. */
 drop function if exists spend_tokens(int, text, text);
 create or replace function spend_tokens(
   p_amount int, p_label text, p_kind text default 'plan', p_entry uuid default null
@@ -244,8 +244,8 @@ begin
   end if;
 end $$;
 
-/* Closes the charges of a plan, menu or proposal in the transaction that stores it, so that a lost answer can't make it
-   free. */
+/* Closes the charges of a plan, menu or proposal in the transaction that stores it, so that a lost answer
+   can't make it free. */
 create or replace function private.close_charges() returns trigger language plpgsql as $$
 begin
   perform close_charge(charge) from unnest(new.charges) charge;
