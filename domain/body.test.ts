@@ -21,12 +21,12 @@ test.each([
 })
 
 test('the latest weigh-in is the newest entry with a weight, whatever the order of the list', () => {
-  const entries = [
+  const weighIns = [
     { date: '2026-03-01', weight: 80 },
     { date: '2026-03-09', weight: null },
     { date: '2026-03-04', weight: 79.5 },
   ]
-  expect(latestWeighed(entries)).toBe(entries[2])
+  expect(latestWeighed(weighIns)).toBe(weighIns[2])
   expect(latestWeighed([])).toBeUndefined()
 })
 

@@ -29,9 +29,9 @@ interface Weighed {
 }
 
 /** Returns the newest entry with a weight. Some entries hold only circumferences or body fat. */
-export const latestWeighed = <Entry extends Weighed>(entries: readonly Entry[]): Entry | undefined =>
-  entries.reduce<Entry | undefined>(
-    (latest, entry) => (entry.weight && (!latest || entry.date > latest.date) ? entry : latest),
+export const latestWeighed = <WeighIn extends Weighed>(weighIns: readonly WeighIn[]): WeighIn | undefined =>
+  weighIns.reduce<WeighIn | undefined>(
+    (latest, weighIn) => (weighIn.weight && (!latest || weighIn.date > latest.date) ? weighIn : latest),
     undefined,
   )
 

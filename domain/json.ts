@@ -19,7 +19,7 @@ export const numbersIn = (value: unknown): Record<string, number> =>
 
 /** Returns the list's objects and leaves out all other items. */
 export const recordsIn = (list: unknown): Record<string, unknown>[] =>
-  Array.isArray(list) ? list.filter((entry) => typeof entry === 'object' && entry !== null) : []
+  Array.isArray(list) ? list.filter((record) => typeof record === 'object' && record !== null) : []
 
 /** Copies the record and converts the values that have a reader. Missing and null values are not converted. */
 export function readAs<Known extends object>(

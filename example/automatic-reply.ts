@@ -24,7 +24,7 @@ const asked: [hoursAgo: number, trainee: Trainee, question: string, answer?: str
 ]
 
 export async function automaticReply(sql: Sql) {
-  const entries = asked.map(([hours, trainee, question, answer]) => {
+  const replies = asked.map(([hours, trainee, question, answer]) => {
     const [input, output] = answer ? [3100 + question.length, answer.length] : [5, 5]
     return {
       ...{ hours, trainee, question, input, output },
@@ -39,7 +39,7 @@ export async function automaticReply(sql: Sql) {
   await addRows(
     sql,
     'messages',
-    entries.flatMap(({ email, question, answer, hours, billed, at }) => [
+    replies.flatMap(({ email, question, answer, hours, billed, at }) => [
       {
         ...inThread,
         client_email: email,
@@ -61,7 +61,7 @@ export async function automaticReply(sql: Sql) {
   await addRows(
     sql,
     'autopilot_logs',
-    entries.map(({ email, question, answer, input, output, billed, escalated, at }) => ({
+    replies.map(({ email, question, answer, input, output, billed, escalated, at }) => ({
       coach_email: roni,
       client_email: email,
       client_message: question,
@@ -89,7 +89,7 @@ export async function automaticReply(sql: Sql) {
   await addRows(
     sql,
     'token_usage',
-    entries.map(({ trainee, billed, at }) => ({
+    replies.map(({ trainee, billed, at }) => ({
       coach_email: roni,
       amount: 0,
       kind: 'autopilot',

@@ -55,7 +55,7 @@ export async function weighIns(sql: Sql) {
     select email, to_char(created_at at time zone 'Asia/Jerusalem', 'YYYY-MM-DD') as joined,
       to_char(last_seen at time zone 'Asia/Jerusalem', 'YYYY-MM-DD') as seen
     from clients where last_seen is not null`
-  const entries = people.flatMap(({ email, joined, seen }) => {
+  const rows = people.flatMap(({ email, joined, seen }) => {
     const { trainee, coach } = periods.find((period) => period.email === email)!
     const body = bodies[trainee]
     if (!body) return []
@@ -81,7 +81,7 @@ export async function weighIns(sql: Sql) {
         }
       })
   })
-  await addRows(sql, 'progress_entries', entries)
+  await addRows(sql, 'progress_entries', rows)
   await ownGirths(sql)
 
   const goals = Object.entries(bodies).map(([trainee, { goal, kg, kcal, activity }]) => ({

@@ -62,8 +62,8 @@ const diary: Partial<Record<Trainee, [day: number, time: string, kind: Kind, bod
 }
 
 async function notes(sql: Sql) {
-  const ronis = Object.entries(diary).flatMap(([trainee, entries]) =>
-    entries.map(([day, time, kind, body]) => ({
+  const ronis = Object.entries(diary).flatMap(([trainee, texts]) =>
+    texts.map(([day, time, kind, body]) => ({
       coach_email: roni,
       client_email: address(trainee),
       kind,

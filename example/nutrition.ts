@@ -222,12 +222,12 @@ async function keepEarlierMenus(sql: Sql, foods: Foods): Promise<void> {
   ] as const) {
     const plan = scaled(menus[eats[trainee]!], bodies[trainee]!.kcal + more, foods)
     const [year, month, date] = calendarDay(day).split('-').map(Number)
-    const entry = {
+    const meal = {
       label: `לפני שחזור · ${date}.${month}.${year}`,
       plan,
       archived_at: `${calendarDay(day)}T17:40:00.000Z`,
     }
-    await sql`update nutrition_plans set archive = ${sql.json([entry])} where client_email = ${address(trainee)}`
+    await sql`update nutrition_plans set archive = ${sql.json([meal])} where client_email = ${address(trainee)}`
   }
 }
 

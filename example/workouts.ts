@@ -166,9 +166,9 @@ function sendInParts(logs: Logged[]) {
 
 /** Adds the attempt to the latest workout with this exercise, up to that day. */
 function addAttempt(logs: Logged[], [trainee, day, name, weight, reps]: (typeof attempts)[number]) {
-  const entry = logs
+  const log = logs
     .filter((log) => log.client_email === address(trainee) && log.log_date <= calendarDay(day))
     .flatMap(({ exercises }) => exercises)
     .find((exercise) => exercise.name === name)
-  entry?.sets.push({ weight, reps, completed: true, set_type: 'working' })
+  log?.sets.push({ weight, reps, completed: true, set_type: 'working' })
 }

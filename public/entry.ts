@@ -3,7 +3,7 @@
  * page. It then leads on to the page that was asked for.
  */
 const { pathname, search, hash } = location
-const isEntry = pathname === '/' || pathname.endsWith('.html')
-location.replace(isEntry ? '/splash/' : `${pathname}index.html${search}${hash}`)
+const isFrontPage = pathname === '/' || pathname.endsWith('.html')
+location.replace(isFrontPage ? '/splash/' : `${pathname}index.html${search}${hash}`)
 
 export {}

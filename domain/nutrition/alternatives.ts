@@ -62,13 +62,13 @@ function candidates(
   item: MealItem,
   meal: Meal,
   { foods, kosher }: Library,
-  fits: (entry: Class) => boolean,
+  fits: (candidate: Class) => boolean,
 ): Choice[] {
   const clashes = kosher ? kosherGuard(meal.items, item.food) : () => false
   const choices: Choice[] = []
-  for (const entry of classesOf(foods)) {
-    const { food, type } = entry
-    if (!fits(entry) || food.name === item.food || clashes(type)) continue
+  for (const candidate of classesOf(foods)) {
+    const { food, type } = candidate
+    if (!fits(candidate) || food.name === item.food || clashes(type)) continue
     choices.push({ food, score: macroScore(item, food) })
   }
   return choices

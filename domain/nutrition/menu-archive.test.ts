@@ -3,16 +3,16 @@ import { type ArchivedMenu, newItem } from './menu.ts'
 import { menuCounts, restoredMenu } from './menu-archive.ts'
 
 const meal = (name: string) => ({ meal: name, items: [{ ...newItem(), calories: 250.4 }] })
-const entry = (day: number): ArchivedMenu => ({
+const archived = (day: number): ArchivedMenu => ({
   label: 'לפני שחזור',
   plan: [meal(`בוקר ${day}`)],
   archived_at: `2026-12-${day + 10}T08:00:00.000Z`,
 })
-const full = Array.from({ length: 10 }, (_, day) => entry(day))
+const full = Array.from({ length: 10 }, (_, day) => archived(day))
 const now = new Date('2026-12-25T08:00:00Z')
 
 test('restoring a menu archives the current one', () => {
-  const restored = restoredMenu(full, entry(3), [meal('ערב')], 'לפני שחזור · 25.12.2026', now)!
+  const restored = restoredMenu(full, archived(3), [meal('ערב')], 'לפני שחזור · 25.12.2026', now)!
   expect(restored.plan).toEqual([meal('בוקר 3')])
   expect(restored.archive).toHaveLength(10)
   expect(restored.archive.at(-1)).toEqual({
@@ -20,13 +20,13 @@ test('restoring a menu archives the current one', () => {
     plan: [meal('ערב')],
     archived_at: now.toISOString(),
   })
-  expect(restoredMenu(full, entry(3), [], '', now)!.archive).toHaveLength(9)
+  expect(restoredMenu(full, archived(3), [], '', now)!.archive).toHaveLength(9)
 })
 
 test('the entry is found by its date after the archive has changed, unless it is gone', () => {
-  const moved = [...full.slice(5), entry(11)]
-  expect(restoredMenu(moved, entry(6), [], '', now)!.plan).toEqual([meal('בוקר 6')])
-  expect(restoredMenu(moved, entry(3), [], '', now)).toBeNull()
+  const moved = [...full.slice(5), archived(11)]
+  expect(restoredMenu(moved, archived(6), [], '', now)!.plan).toEqual([meal('בוקר 6')])
+  expect(restoredMenu(moved, archived(3), [], '', now)).toBeNull()
 })
 
 test('the list counts meals, but not a row with the day’s sums', () => {

@@ -6,7 +6,7 @@ const KEPT = 10
 
 /** Reads the stored archive. The menus in it are read only when one is opened. */
 export const readMenuArchive = (stored: unknown): ArchivedMenu[] =>
-  recordsIn(stored).map((entry) => readAs<ArchivedMenu>(entry, { label: textOf, archived_at: textOf }))
+  recordsIn(stored).map((archived) => readAs<ArchivedMenu>(archived, { label: textOf, archived_at: textOf }))
 
 /** Adds a menu that is about to be replaced. Doesn't add an empty one. */
 export const withReplaced = (
@@ -28,10 +28,10 @@ export function restoredMenu(
   replacedAs: string,
   now = new Date(),
 ): { plan: Meal[]; archive: ArchivedMenu[] } | null {
-  const entry = archive.find((other) => other.archived_at === archived_at && other.label === label)
-  if (!entry) return null
-  const left = archive.filter((other) => other !== entry)
-  return { plan: stripNonMeals(entry.plan).plan, archive: withReplaced(left, current, replacedAs, now) }
+  const archived = archive.find((other) => other.archived_at === archived_at && other.label === label)
+  if (!archived) return null
+  const left = archive.filter((other) => other !== archived)
+  return { plan: stripNonMeals(archived.plan).plan, archive: withReplaced(left, current, replacedAs, now) }
 }
 
 /** Returns the numbers shown in the archive's list. */

@@ -30,7 +30,7 @@ const counted = (values: string[]) => {
 
 test('the file has 347 exercises, with the expected number in each group', () => {
   expect(records).toHaveLength(347)
-  expect(counted(library.map((entry) => entry.muscle_group))).toEqual({
+  expect(counted(library.map((exercise) => exercise.muscle_group))).toEqual({
     רגליים: 86,
     גב: 58,
     ידיים: 57,

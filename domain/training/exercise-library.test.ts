@@ -16,7 +16,7 @@ import {
 import { demoChoices, splitAtMatch, suggestedExercises } from './exercise-search.ts'
 import { newDay, newExercise } from './plan.ts'
 
-const entry = (id: number, name: string, rest: Partial<ExerciseFileRecord> = {}): LibraryExercise =>
+const exercise = (id: number, name: string, rest: Partial<ExerciseFileRecord> = {}): LibraryExercise =>
   fromFile({ id, name, ...rest })
 
 const plan = (exercise: object) => [{ ...newDay(), exercises: [{ ...newExercise(), ...exercise }] }]
@@ -24,7 +24,7 @@ const saved = (exercise: object, library: LibraryExercise[]) =>
   enrichPlanForSave(plan(exercise), library)[0]!.exercises[0]!
 
 test('a coach’s row replaces the exercise of the same name and keeps its cues', () => {
-  const base = [entry(1, 'סקוואט', { cues: '1. רדו' }), entry(2, 'לחיצת חזה')]
+  const base = [exercise(1, 'סקוואט', { cues: '1. רדו' }), exercise(2, 'לחיצת חזה')]
   const rows = [
     { id: 7, name: ' Plank ', video_url: 'https://films.test/a.mp4' },
     { id: 8, name: 'סקוואט ', video_url: 'https://films.test/b.mp4' },
@@ -62,13 +62,13 @@ test.each([
   ['   ', undefined],
   [undefined, undefined],
 ])('%j matches the library’s %j', (name, found) => {
-  const library = NAMES.map((text, i) => entry(i + 1, text))
+  const library = NAMES.map((text, i) => exercise(i + 1, text))
   expect(findLibraryMatch(name, library)?.name).toBe(found)
   expect(findLibraryMatch(name, [])).toBeUndefined()
 })
 
 test('an id missing from the library: shown by address, then by name; saved as stored; still needs a video', () => {
-  const library = [entry(1, 'סקוואט', { video: 'videos/1.mp4', cues: '1. רדו' })]
+  const library = [exercise(1, 'סקוואט', { video: 'videos/1.mp4', cues: '1. רדו' })]
   const gone = { ...newExercise(), name: 'סקוואט', demo_ex_id: 99 }
   expect(resolveExerciseMedia(gone, library)).toMatchObject({ video: 'videos/1.mp4', source: 'auto' })
   expect(resolveExerciseMedia({ ...gone, video_url: 'videos/9.mp4' }, library)).toMatchObject({
@@ -83,8 +83,8 @@ test('an id missing from the library: shown by address, then by name; saved as s
 
 test('a save adds the video and cues matched by name, and renaming the exercise removes them', () => {
   const library = [
-    entry(1, 'סקוואט', { video: 'videos/1.mp4', cues: '1. רדו' }),
-    entry(2, 'מתח', { video: 'videos/2.mp4' }),
+    exercise(1, 'סקוואט', { video: 'videos/1.mp4', cues: '1. רדו' }),
+    exercise(2, 'מתח', { video: 'videos/2.mp4' }),
   ]
   const pinned = saved({ name: 'סקוואט' }, library)
   expect(pinned).toMatchObject({ demo_ex_id: 1, video_url: 'videos/1.mp4', cues: '1. רדו' })
@@ -103,8 +103,8 @@ test('a save adds the video and cues matched by name, and renaming the exercise 
 
 test('renaming also removes a video that was matched before the coach added their own', () => {
   const base = [
-    entry(1, 'לחיצת חזה', { video: 'videos/1.mp4', cues: 'שכמות' }),
-    entry(2, 'סקוואט', { cues: '1. רדו' }),
+    exercise(1, 'לחיצת חזה', { video: 'videos/1.mp4', cues: 'שכמות' }),
+    exercise(2, 'סקוואט', { cues: '1. רדו' }),
   ]
   const film = 'https://films.test/own.mp4'
   const bench = saved({ name: 'לחיצת חזה בסמית' }, base)
@@ -124,7 +124,7 @@ test('renaming also removes a video that was matched before the coach added thei
 })
 
 test('a video that the coach uploads appears in plans that refer to the record without a video', () => {
-  const base = [entry(1, 'סקוואט'), entry(2, 'מתח')]
+  const base = [exercise(1, 'סקוואט'), exercise(2, 'מתח')]
   const pinned = saved({ name: 'סקוואט' }, base)
   const library = mergeCoachExercises(base, [
     { id: 5, name: 'סקוואט', video_url: 'https://films.test/s.mp4' },
@@ -137,17 +137,17 @@ test('a video that the coach uploads appears in plans that refer to the record w
 
 test('the demo list starts with the videos closest to the exercise’s name', () => {
   const library = ['מתח', 'סקוואט', 'סקוואט בולגרי'].map((name, i) =>
-    entry(i, name, { video: 'videos/1.mp4' }),
+    exercise(i, name, { video: 'videos/1.mp4' }),
   )
   const names = (search: string) =>
-    demoChoices([...library, entry(9, 'סקוואט גובלט')], search, 'סקוואט').map((e) => e.name)
+    demoChoices([...library, exercise(9, 'סקוואט גובלט')], search, 'סקוואט').map((e) => e.name)
   expect(names('')).toEqual(['סקוואט', 'סקוואט בולגרי', 'מתח'])
   expect(names(' בולג ')).toEqual(['סקוואט בולגרי'])
   expect(splitAtMatch('Hip Thrust במוט', 'thr')).toEqual(['Hip ', 'Thr', 'ust במוט'])
 })
 
 test.each(["לאנג'", 'לאנג׳', 'לאנג’'])('%s finds the lunge, whichever quote mark its name has', (typed) => {
-  const library = [entry(1, 'סקוואט'), entry(2, "לאנג' לאחור"), entry(3, 'לאנג׳ צידי')]
+  const library = [exercise(1, 'סקוואט'), exercise(2, "לאנג' לאחור"), exercise(3, 'לאנג׳ צידי')]
   expect(suggestedExercises(typed, library).map(({ id }) => id)).toEqual([2, 3])
   expect(splitAtMatch('לאנג׳ צידי', typed)).toEqual(['', 'לאנג׳', ' צידי'])
   expect(findLibraryMatch(`${typed} צידי`, library)?.id).toBe(3)

@@ -91,7 +91,7 @@ export const baseLibrary = (
   file: readonly ExerciseFileRecord[],
   ownerRows: readonly CustomExerciseRow[],
 ): LibraryExercise[] =>
-  [...file.map(fromFile), ...ownerRows.map(fromOwner)].filter((entry) => nameKey(entry.name))
+  [...file.map(fromFile), ...ownerRows.map(fromOwner)].filter((exercise) => nameKey(exercise.name))
 
 /**
  * Adds the coach's rows to the base list. Each replaces the entry of the same name, or is added at the end. Always pass
@@ -103,8 +103,8 @@ export function mergeCoachExercises(
 ): LibraryExercise[] {
   const library = [...base]
   const indexes = new Map<string, number>()
-  base.forEach((entry, i) => {
-    const key = nameKey(entry.name)
+  base.forEach((exercise, i) => {
+    const key = nameKey(exercise.name)
     if (!indexes.has(key)) indexes.set(key, i)
   })
   for (const row of rows) {

@@ -9,7 +9,7 @@ const LEAST_SCORE = 0.25
 /** Cached names and matches of a library. The editor looks up every exercise on each render. */
 interface KnownNames {
   byId: Map<number, LibraryExercise>
-  entries: { entry: LibraryExercise; key: string; words: string[]; wordSet: Set<string> }[]
+  candidates: { exercise: LibraryExercise; key: string; words: string[]; wordSet: Set<string> }[]
   answers: Map<string, LibraryExercise | undefined>
 }
 
@@ -18,14 +18,14 @@ const known = new WeakMap<readonly LibraryExercise[], KnownNames>()
 function namesOf(library: readonly LibraryExercise[]): KnownNames {
   let names = known.get(library)
   if (!names) {
-    const entries = library.map((entry) => {
-      const key = nameKey(entry.name)
+    const candidates = library.map((exercise) => {
+      const key = nameKey(exercise.name)
       const words = nameWords(key)
-      return { entry, key, words, wordSet: new Set(words) }
+      return { exercise, key, words, wordSet: new Set(words) }
     })
     names = {
-      byId: new Map(library.map((entry) => [entry.id, entry])),
-      entries: entries.filter(({ key }) => key),
+      byId: new Map(library.map((exercise) => [exercise.id, exercise])),
+      candidates: candidates.filter(({ key }) => key),
       answers: new Map(),
     }
     known.set(library, names)
@@ -39,20 +39,20 @@ function namesOf(library: readonly LibraryExercise[]): KnownNames {
 export const nameWords = (name: string): string[] =>
   name.split(/[\s\-/,()]+/).filter((word) => word.length >= 2)
 
-export const exerciseById = <Entry extends LibraryExercise>(
+export const exerciseById = <Exercise extends LibraryExercise>(
   id: number | null | undefined,
-  library: readonly Entry[],
-): Entry | undefined => (id == null ? undefined : (namesOf(library).byId.get(id) as Entry | undefined))
+  library: readonly Exercise[],
+): Exercise | undefined => (id == null ? undefined : (namesOf(library).byId.get(id) as Exercise | undefined))
 
-export function findLibraryMatch<Entry extends LibraryExercise>(
+export function findLibraryMatch<Exercise extends LibraryExercise>(
   name: string | null | undefined,
-  library: readonly Entry[],
-): Entry | undefined {
+  library: readonly Exercise[],
+): Exercise | undefined {
   const key = nameKey(name)
   if (!key) return undefined
   const names = namesOf(library)
   if (!names.answers.has(key)) names.answers.set(key, match(key, names))
-  return names.answers.get(key) as Entry | undefined
+  return names.answers.get(key) as Exercise | undefined
 }
 
 /**
@@ -62,34 +62,34 @@ export function findLibraryMatch<Entry extends LibraryExercise>(
 export function everyLibraryMatch(name: string, library: readonly LibraryExercise[]): LibraryExercise[] {
   const found: LibraryExercise[] = []
   let last = findLibraryMatch(name, library)
-  let { entries } = namesOf(library)
+  let { candidates } = namesOf(library)
   while (last) {
     found.push(last)
     const mine = last
     if (!mine.isOwn) break
-    entries = entries.flatMap((other) => {
-      if (other.entry !== mine) return other
-      return mine.replaced ? { ...other, entry: mine.replaced } : []
+    candidates = candidates.flatMap((other) => {
+      if (other.exercise !== mine) return other
+      return mine.replaced ? { ...other, exercise: mine.replaced } : []
     })
-    last = match(nameKey(name), { entries })
+    last = match(nameKey(name), { candidates })
   }
   return found
 }
 
-function match(key: string, { entries }: Pick<KnownNames, 'entries'>): LibraryExercise | undefined {
+function match(key: string, { candidates }: Pick<KnownNames, 'candidates'>): LibraryExercise | undefined {
   const near =
-    entries.find((other) => other.key === key) ??
-    entries.find((other) => other.key.includes(key) || key.includes(other.key))
-  if (near) return near.entry
+    candidates.find((other) => other.key === key) ??
+    candidates.find((other) => other.key.includes(key) || key.includes(other.key))
+  if (near) return near.exercise
 
   const words = nameWords(key)
   let best: LibraryExercise | undefined
   let bestScore = 0
-  for (const other of entries) {
+  for (const other of candidates) {
     const shared = words.filter((word) => other.wordSet.has(word)).length
     const score = shared && shared / Math.max(words.length, other.words.length)
     if (score <= bestScore) continue
-    best = other.entry
+    best = other.exercise
     bestScore = score
   }
   return bestScore >= LEAST_SCORE ? best : undefined

@@ -6,7 +6,7 @@ type Library = readonly LibraryExercise[]
 /** Returns the first 8 exercises whose name contains the typed text. */
 export function suggestedExercises(typed: string, library: Library): LibraryExercise[] {
   const text = nameKey(typed)
-  return text ? firstOf(8, library, (entry) => nameKey(entry.name).includes(text)) : []
+  return text ? firstOf(8, library, (exercise) => nameKey(exercise.name).includes(text)) : []
 }
 
 /** Splits a name around the first match of the typed text, so that the match can be highlighted. */
@@ -25,23 +25,23 @@ export const muscleLabel = ({ muscle_group, sub_muscle_group }: LibraryExercise)
 /** Returns up to 60 exercises with a video that match the search. Without a search, similar names come first. */
 export function demoChoices(library: Library, search: string, exerciseName: string): LibraryExercise[] {
   const text = nameKey(search)
-  const filmed = library.filter((entry) => entry.video)
+  const filmed = library.filter((exercise) => exercise.video)
   if (text)
-    return firstOf(60, filmed, (entry) =>
-      [entry.name, entry.muscle_group].some((field) => nameKey(field).includes(text)),
+    return firstOf(60, filmed, (exercise) =>
+      [exercise.name, exercise.muscle_group].some((field) => nameKey(field).includes(text)),
     )
   const wanted = nameKey(exerciseName)
-  const near = (entry: LibraryExercise) => {
-    const name = nameKey(entry.name)
+  const near = (exercise: LibraryExercise) => {
+    const name = nameKey(exercise.name)
     return !!wanted && (name.includes(wanted) || wanted.includes(name))
   }
-  return [...filmed.filter(near), ...filmed.filter((entry) => !near(entry))].slice(0, 60)
+  return [...filmed.filter(near), ...filmed.filter((exercise) => !near(exercise))].slice(0, 60)
 }
 
-function firstOf(count: number, library: Library, fits: (entry: LibraryExercise) => boolean) {
+function firstOf(count: number, library: Library, fits: (exercise: LibraryExercise) => boolean) {
   const found: LibraryExercise[] = []
-  for (const entry of library) {
-    if (fits(entry)) found.push(entry)
+  for (const exercise of library) {
+    if (fits(exercise)) found.push(exercise)
     if (found.length === count) break
   }
   return found

@@ -71,14 +71,14 @@ function looseMatch(name: string, library: Library): LibraryExercise | undefined
   const words = nameWords(nameKey(name))
   let best: LibraryExercise | undefined
   let bestScore = 0
-  for (const entry of words.length ? library : []) {
-    const others = nameWords(nameKey(entry.name))
+  for (const exercise of words.length ? library : []) {
+    const others = nameWords(nameKey(exercise.name))
     const shared = words.filter((word) =>
       others.some((other) => other.startsWith(word) || word.startsWith(other)),
     ).length
     const score = shared && shared / Math.max(words.length, others.length)
     if (score <= bestScore) continue
-    best = entry
+    best = exercise
     bestScore = score
   }
   return bestScore >= LEAST_SCORE ? best : undefined

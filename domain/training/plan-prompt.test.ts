@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { buildExerciseList, buildPlanPrompt, templateSection } from './plan-prompt.ts'
 
-const entry = (name: string, muscle_group: string, media: { video?: string; thumb?: string } = {}) => ({
+const exercise = (name: string, muscle_group: string, media: { video?: string; thumb?: string } = {}) => ({
   name,
   muscle_group,
   video: '',
@@ -9,7 +9,7 @@ const entry = (name: string, muscle_group: string, media: { video?: string; thum
   ...media,
 })
 const many = ['חזה', 'כתפיים', 'ידיים', 'גב', 'פול באדי', ''].flatMap((group) =>
-  Array.from({ length: 70 }, (_, i) => entry(`${group} ${i}`, group)),
+  Array.from({ length: 70 }, (_, i) => exercise(`${group} ${i}`, group)),
 )
 
 test.each([
@@ -33,11 +33,11 @@ test.each([
 
 test('exercises with a video come first, then Hebrew names, otherwise in the library’s order', () => {
   const library = [
-    entry('Dips', 'חזה'),
-    entry('פרפר', 'חזה'),
-    entry('Push-Up', 'חזה', { thumb: 'a.jpg' }),
-    entry('לחיצת חזה', 'חזה', { video: 'a.mp4' }),
-    entry('קרוס אובר', 'חזה'),
+    exercise('Dips', 'חזה'),
+    exercise('פרפר', 'חזה'),
+    exercise('Push-Up', 'חזה', { thumb: 'a.jpg' }),
+    exercise('לחיצת חזה', 'חזה', { video: 'a.mp4' }),
+    exercise('קרוס אובר', 'חזה'),
   ]
   expect(buildExerciseList(library, '')).toContain('לחיצת חזה, Push-Up, פרפר, קרוס אובר, Dips\n')
 })

@@ -62,19 +62,22 @@ const PROMPT_GROUP_HINTS: Readonly<Record<string, readonly string[]>> = {
   צוואר: ['צוואר', 'neck'],
 }
 
-type Entry = Pick<LibraryExercise, 'name' | 'muscle_group' | 'video' | 'thumb'>
+type ListedExercise = Pick<LibraryExercise, 'name' | 'muscle_group' | 'video' | 'thumb'>
 
 const MOST_NAMES = 60
 const MOST_NAMES_UNASKED = 18
 
 /** Lists the exercise names that the AI may use. Shortens the groups that the request doesn't mention. */
-export function buildExerciseList(library: readonly Entry[] | null | undefined, request: string): string {
+export function buildExerciseList(
+  library: readonly ListedExercise[] | null | undefined,
+  request: string,
+): string {
   // An empty list would forbid every exercise, so say that the library is still loading.
   if (!library?.length) return '## מאגר תרגילים\n(טוען...)'
-  const groups = new Map<string, Entry[]>()
-  for (const entry of library) {
-    const group = entry.muscle_group || 'אחר'
-    groups.set(group, [...(groups.get(group) ?? []), entry])
+  const groups = new Map<string, ListedExercise[]>()
+  for (const exercise of library) {
+    const group = exercise.muscle_group || 'אחר'
+    groups.set(group, [...(groups.get(group) ?? []), exercise])
   }
   const text = request.toLowerCase()
   const hints = new Map(Object.entries(PROMPT_GROUP_HINTS))
@@ -83,13 +86,13 @@ export function buildExerciseList(library: readonly Entry[] | null | undefined, 
   return [
     '## ═══ מאגר תרגילים מורשה (שמות מדויקים בלבד) ═══',
     '⚠️ השתמש אך ורק בשמות האלה, בדיוק כפי שהם כתובים. אל תמציא שמות.',
-    ...[...groups].map(([group, entries]) => {
-      const names = entries.toSorted((a, b) => usefulness(b) - usefulness(a)).map(({ name }) => name)
+    ...[...groups].map(([group, exercises]) => {
+      const names = exercises.toSorted((a, b) => usefulness(b) - usefulness(a)).map(({ name }) => name)
       return `### ${group}\n${names.slice(0, most(group)).join(', ')}\n`
     }),
   ].join('\n')
 }
 
 /** Ranks exercises with a video or picture first, then those with a Hebrew name. */
-const usefulness = ({ name, video, thumb }: Entry) =>
+const usefulness = ({ name, video, thumb }: ListedExercise) =>
   (video || thumb ? 2 : 0) + (/[\u0590-\u05ff]/.test(name) ? 1 : 0)

@@ -25,8 +25,8 @@ import { openProfile } from './app/profile/open.ts'
 import { loadCycle, loadCycleHistory } from './body/cycle/cycle.ts'
 import { declarationBanner, declarationLine } from './body/declaration/banner.ts'
 import { loadHealthDeclaration } from './body/declaration/signed.ts'
-import { loadProgressEntries } from './body/measured/entry.ts'
 import { weighStrip } from './body/measured/strip.ts'
+import { loadWeighIns } from './body/measured/weigh-ins.ts'
 import { loadPeakWeekClient, peakWeekCard } from './body/peak-week/card.ts'
 import { loadCardio } from './daily/cardio/clock.ts'
 import { cardioStrip } from './daily/cardio/strip.ts'
@@ -256,7 +256,7 @@ export const loads: readonly Load[] = [
   async () => (await import('./training/exercise-notes/marks.ts')).loadExerciseNotes(),
   loadCycle,
   loadCycleHistory,
-  loadProgressEntries,
+  loadWeighIns,
   loadCoachBranding,
   loadMessages,
   loadCardio,

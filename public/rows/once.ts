@@ -11,7 +11,7 @@ export function sendOnce() {
   let open: { content: string; entry: string } | null = null
   return async <T>(draft: unknown, send: (entry: string) => PromiseLike<Answer<T>>): Promise<Answer<T>> => {
     const content = JSON.stringify(draft)
-    if (open?.content !== content) open = { content, entry: newEntry() }
+    if (open?.content !== content) open = { content, entry: newRequestKey() }
     const sent = open
     const answer = await send(sent.entry)
     if (open === sent && !(answer.error && isPassing(answer.error))) open = null
@@ -33,7 +33,7 @@ export function sendOnceFor() {
 export const isPassing = ({ status }: Failure): boolean => status === 0 || status >= 500
 
 /** Returns a random UUID. `crypto.randomUUID` is missing on pages without HTTPS. */
-export function newEntry(): string {
+export function newRequestKey(): string {
   const digits = [...crypto.getRandomValues(new Uint8Array(16))].map((byte) =>
     byte.toString(16).padStart(2, '0'),
   )
@@ -41,7 +41,7 @@ export function newEntry(): string {
 }
 
 /** Returns the same key for the same `about` on every device, so that two devices writing at once store one row. */
-export function entryAbout(about: string): string {
+export function requestKeyFor(about: string): string {
   const sum = (seed: number) =>
     [...about].reduce((sum, letter) => Math.imul(sum ^ letter.codePointAt(0)!, 0x01000193), seed) >>> 0
   const digits = [0x811c9dc5, 0x2f0b4c47, 0x9e3779b9, 0x1b873593]

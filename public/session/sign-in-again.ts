@@ -10,15 +10,15 @@ import './sign-in-again.css'
 
 /** `leave` is called when somebody else wants to sign in: the page and its unsaved input are then discarded. */
 export function signInAgain(email: string, leave: () => unknown): void {
-  const entry = { password: '', problem: null as string | null, isRefused: false, isSent: false }
-  const show = (change: Partial<typeof entry>) => {
-    Object.assign(entry, change)
+  const form = { password: '', problem: null as string | null, isRefused: false, isSent: false }
+  const show = (change: Partial<typeof form>) => {
+    Object.assign(form, change)
     dialog.draw(view())
   }
 
   async function enter(): Promise<void> {
-    if (!entry.password) return show({ problem: 'יש למלא סיסמה' })
-    const { error } = await sb.auth.signIn(email, entry.password)
+    if (!form.password) return show({ problem: 'יש למלא סיסמה' })
+    const { error } = await sb.auth.signIn(email, form.password)
     if (error) show({ problem: whyNotIn(error, 'הסיסמה שגויה'), isRefused: isRefusal(error) })
   }
 
@@ -38,19 +38,19 @@ export function signInAgain(email: string, leave: () => unknown): void {
           ${textField({
             label: 'סיסמה',
             type: 'password',
-            value: entry.password,
+            value: form.password,
             autocomplete: 'current-password',
             autofocus: true,
-            error: entry.problem,
+            error: form.problem,
             input: (password) => {
-              entry.password = password
+              form.password = password
             },
           })}
           <button class="button main tall">כניסה</button>
           ${
-            entry.isSent
+            form.isSent
               ? html`<p class="tone good" role="status">✓ קישור נשלח! פתח אותו בדפדפן הזה וחזור לכאן.</p>`
-              : entry.isRefused
+              : form.isRefused
                 ? html`<button type="button" class="button" @click=${press(sendLink)}>אין סיסמה? שלח לי קישור כניסה למייל</button>`
                 : nothing
           }

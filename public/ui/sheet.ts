@@ -20,7 +20,7 @@ interface SheetOptions {
  * scrolls. If `view` is a function, it renders again with the page.
  */
 export function openSheet(options: SheetOptions, view: unknown): Dialog {
-  const { title, mark, note, layout: place = 'middle', mayClose } = options
+  const { title, mark, note, layout = 'middle', mayClose } = options
   const whole = (content: unknown) => html`
     <header>
       <div class="grow">
@@ -31,7 +31,7 @@ export function openSheet(options: SheetOptions, view: unknown): Dialog {
     </header>
     <div class="body">${content}</div>`
   const drawn = typeof view === 'function' ? () => whole(view()) : whole(view)
-  const dialog = openDialog({ label: title, kind: `sheet ${place}`, mayClose }, drawn)
+  const dialog = openDialog({ label: title, kind: `sheet ${layout}`, mayClose }, drawn)
   return {
     ...dialog,
     get isOpen() {

@@ -5,8 +5,8 @@ import { numberOf, recordIn, textOf } from '../../../domain/json.ts'
 import { sb } from '../../backend.ts'
 import { made, reading, together } from '../../rows/reading.ts'
 import { dayMonth, time } from '../../ui/dates.ts'
-import { entry } from '../../ui/entry.ts'
 import { firstFew } from '../../ui/first-few.ts'
+import { listRow } from '../../ui/list-row.ts'
 import { counted, number } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { again } from '../again.ts'
@@ -79,7 +79,7 @@ export function activityView(opening: object): TemplateResult {
                 <h3>סיכום פר-מאמן (7 ימים)</h3>
                 <ul class="list only-phone">${coaches.map(
                   ({ coach_email, coach_role, views, warns, alerts, last }) =>
-                    entry({
+                    listRow({
                       title: html`<bdi dir="ltr">${coach_email}</bdi>`,
                       note: html`${roleName(coach_role)} · ${counted(views ?? 0, 'צפייה אחת', 'צפיות')} · ${counted(warns ?? 0, 'אזהרה אחת', 'אזהרות')}${last ? html`<br>פעיל אחרון ${when(last)}` : nothing}`,
                       value: alerts ?? 0,

@@ -12,12 +12,12 @@ import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { dateTime } from '../../ui/dates.ts'
 import { changed } from '../../ui/draw.ts'
-import { entry } from '../../ui/entry.ts'
 import { textField } from '../../ui/field.ts'
 import { firstFew } from '../../ui/first-few.ts'
 import { fold } from '../../ui/fold.ts'
 import { deleteIcon } from '../../ui/icons.ts'
 import { leads } from '../../ui/leads.ts'
+import { listRow } from '../../ui/list-row.ts'
 import { counted, money } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
@@ -165,7 +165,7 @@ const noticeRows = (opening: Opening): unknown =>
 
 function noticeRow(opening: Opening, notice: Notice): TemplateResult {
   const { title, lines } = wordsOf(notice)
-  return entry({
+  return listRow({
     title: notice.read
       ? title
       : html`<span class="dot accent" role="img" aria-label="לא נקראה"></span> ${title}`,

@@ -4,10 +4,10 @@ import { ref } from 'lit-html/directives/ref.js'
 import { nameOf } from '../../../domain/address.ts'
 import { press } from '../../ui/button.ts'
 import { changed, redraw } from '../../ui/draw.ts'
-import { entry } from '../../ui/entry.ts'
 import { searchField } from '../../ui/field.ts'
 import { fold, jumpTo } from '../../ui/fold.ts'
 import { lineTable } from '../../ui/line-table.ts'
+import { listRow } from '../../ui/list-row.ts'
 import { skeleton } from '../../ui/loading.ts'
 import { counted, number } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
@@ -68,7 +68,7 @@ function pending(): unknown {
     <section class="card waiting">
       <h2>⏳ ממתינים לאישור (${waiting.length})</h2>
       <ul class="list">${waiting.map((coach, index) => {
-        return entry({
+        return listRow({
           title: html`<bdi>${nameOf(coach)}</bdi>`,
           note: html`<bdi dir="ltr">${coach.email}</bdi>${coach.phone ? html`<span class="only-desk"> · </span><br class="only-phone"><bdi dir="ltr">${coach.phone}</bdi>` : nothing}${alreadyAssigned(coach)}`,
           actions: html`

@@ -11,11 +11,11 @@ import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { chooseFiles } from '../../ui/choose-file.ts'
 import { changed } from '../../ui/draw.ts'
-import { entry } from '../../ui/entry.ts'
 import { selectField, textArea, textField } from '../../ui/field.ts'
 import { firstFew } from '../../ui/first-few.ts'
 import { fold } from '../../ui/fold.ts'
 import { deleteIcon } from '../../ui/icons.ts'
+import { listRow } from '../../ui/list-row.ts'
 import { status } from '../../ui/loading.ts'
 import { film } from '../../ui/player.ts'
 import { recordOf } from '../../ui/sections.ts'
@@ -123,7 +123,7 @@ function filmList(opening: object, rows: readonly Film[]): TemplateResult {
     <section>
       <h4>תרגילים שהוספת (${rows.length}):</h4>
       <ul class="list">${shown.map((row) =>
-        entry({
+        listRow({
           title: html`<bdi>${row.name}</bdi>`,
           note: html`${row.muscle_group} · ${row.video_url ? filmName(row.video_url) : '⚠ ללא סרטון'} · ${row.cues ? '📋 דגשים' : 'ללא דגשים'}`,
           actions: html`

@@ -9,8 +9,8 @@ import { sendOnceFor } from '../../rows/once.ts'
 import { settings } from '../../settings.ts'
 import { ask, askNumber } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
-import { entry } from '../../ui/entry.ts'
 import { firstFew } from '../../ui/first-few.ts'
+import { listRow } from '../../ui/list-row.ts'
 import { counted, number } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import { desk } from '../people.ts'
@@ -60,7 +60,7 @@ function card(row: Freelancer, isNext: boolean): TemplateResult {
   const { email, phone, tokens_balance, waiver_signed_at, waiver_version, freelancer_plan } = row
   const { label } = selfServePlan(freelancer_plan)
   const waiver = waiver_signed_at ? html`✓ תקנון <bdi dir="ltr">${waiver_version}</bdi>` : '⚠️ ללא תקנון'
-  return entry({
+  return listRow({
     title: html`<bdi>${nameOf(row)}</bdi> · ${state(row)}`,
     note: html`
       <bdi dir="ltr">${email}</bdi>${phone ? html` · <bdi dir="ltr">${phone}</bdi>` : nothing}<br>

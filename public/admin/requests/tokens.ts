@@ -8,8 +8,8 @@ import { sb } from '../../backend.ts'
 import { succeeded } from '../../rows/answers.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
-import { entry } from '../../ui/entry.ts'
 import { closeIcon } from '../../ui/icons.ts'
+import { listRow } from '../../ui/list-row.ts'
 import { money, number } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import { wallets } from '../coaches/wallet.ts'
@@ -33,7 +33,7 @@ const isOdd = (request: TokenRequest): boolean =>
   !CREDIT_PACKS.some(({ tokens, price }) => tokens === request.tokens && price === request.price)
 
 const row = (request: TokenRequest, isNext: boolean): TemplateResult =>
-  entry({
+  listRow({
     title: html`<bdi>${request.coach_name || localPart(request.coach_email)}</bdi>`,
     note: html`<bdi dir="ltr">${request.coach_email}</bdi><br>${number(request.tokens)} טוקנים · ${money(request.price ?? 0)} · ${date(request.created_at)}`,
     more: isOdd(request) ? html`<span class="tone warn">⚠️ לא חבילה מהחנות</span>` : undefined,

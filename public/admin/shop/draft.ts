@@ -1,7 +1,7 @@
 /** The state of an editor for a row of the shop: what is stored, what was typed, and how saving goes. */
 import type { Answer } from '../../../backend/client/client.ts'
 import { refusal } from '../../rows/answers.ts'
-import { newEntry } from '../../rows/once.ts'
+import { newRequestKey } from '../../rows/once.ts'
 import { ask } from '../../ui/ask.ts'
 import { changed } from '../../ui/draw.ts'
 
@@ -18,7 +18,7 @@ export interface Draft<Row extends object> {
 export const draftOf = <Row extends object>(stored: Partial<Row>): Draft<Row> => ({
   stored,
   typed: {},
-  entry: newEntry(),
+  entry: newRequestKey(),
   mistake: '',
   isSaving: false,
 })

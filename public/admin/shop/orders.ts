@@ -10,9 +10,9 @@ import { isPassing } from '../../rows/once.ts'
 import { reading } from '../../rows/reading.ts'
 import { press } from '../../ui/button.ts'
 import { shortDate } from '../../ui/dates.ts'
-import { entry } from '../../ui/entry.ts'
 import { fold } from '../../ui/fold.ts'
 import { chatIcon, phoneIcon } from '../../ui/icons.ts'
+import { listRow } from '../../ui/list-row.ts'
 import { menuButton } from '../../ui/menu.ts'
 import { money } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
@@ -134,7 +134,7 @@ function orderRow(order: Order, opening: object, isNext = false): TemplateResult
   const rest = next.filter((status) => status !== first)
   const change = (status: Status) => changeStatus(order, status, opening)
   const name = customer_name || tg_name
-  return entry({
+  return listRow({
     title: html`<bdi>${product_name || '—'}</bdi>${qty > 1 ? ` × ${qty}` : nothing}`,
     note: html`
       <span>${name ? html`<bdi>${name}</bdi>` : 'בלי שם'}${customer_phone ? html` · <bdi dir="ltr">${customer_phone}</bdi>` : nothing}</span>

@@ -4,7 +4,7 @@ import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { succeeded } from '../../rows/answers.ts'
 import { storeRow } from '../../rows/latest.ts'
-import { newEntry } from '../../rows/once.ts'
+import { newRequestKey } from '../../rows/once.ts'
 import { reading } from '../../rows/reading.ts'
 import { settings } from '../../settings.ts'
 import { smaller } from '../../shared/photos/smaller.ts'
@@ -192,7 +192,7 @@ export function editProduct(product?: Product): void {
  */
 async function upload(photo: File) {
   const bucket = sb.storage('coach-assets')
-  const path = `shop/${newEntry()}`
+  const path = `shop/${newRequestKey()}`
   const file = (await smaller(photo, { longest: 1000 })) ?? photo
   const { error } = await bucket.upload(path, file, { contentType: file.type })
   return error ? { data: null, error } : { data: bucket.publicLink(path), error: null }

@@ -7,10 +7,10 @@ import { sb } from '../../backend.ts'
 import { sendOnce } from '../../rows/once.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
-import { entry } from '../../ui/entry.ts'
 import { moneyField, selectField, textField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { closeIcon } from '../../ui/icons.ts'
+import { listRow } from '../../ui/list-row.ts'
 import { money, number } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Coach, desk } from '../people.ts'
@@ -48,7 +48,7 @@ const paymentList = (sponsor: Coach, his: readonly Payment[]): TemplateResult =>
   his.length
     ? html`<ul class="list">${his.map((payment) => {
         const { amount, inTokens } = rewardOf(sponsor, payment)
-        return entry({
+        return listRow({
           title: html`<span class=${inMonth(payment) ? '' : 'quiet'}>${monthText(payment.pay_month)} · ${payment.kind === 'first' ? 'ראשונה' : 'המשך'}</span>`,
           // left to right, like its arrow
           value: html`<bdi dir="ltr">${sumText(payment.amount)}₪ → ${number(Math.round(amount))}${inTokens ? ' טוק' : '₪'}</bdi>`,

@@ -7,10 +7,10 @@ import { sb } from '../../backend.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { changed } from '../../ui/draw.ts'
-import { entry } from '../../ui/entry.ts'
 import { numberField, selectField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { leads } from '../../ui/leads.ts'
+import { listRow } from '../../ui/list-row.ts'
 import { number } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
@@ -131,7 +131,7 @@ function monthLines(sponsor: Coach, people: readonly Person[], paid: readonly Pa
   const names = new Map(people.map(({ referred_email, referred_name }) => [referred_email, referred_name]))
   return html`<ul class="list">${paid.map((payment) => {
     const { percent, amount, inTokens } = rewardOf(sponsor, payment)
-    return entry({
+    return listRow({
       title: html`<bdi>${names.get(payment.referred_email) || payment.referred_email}</bdi>`,
       note: `${kindText(payment.kind)} · ${sumText(payment.amount)}₪ × ${number(percent)}%`,
       value: `${number(Math.round(amount))} ${inTokens ? 'טוקנים' : '₪'}`,

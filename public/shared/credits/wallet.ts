@@ -1,7 +1,7 @@
 /** The signed-in user's AI credits: reads the balance, charges for AI builds, and refunds failed ones. */
 import { sb } from '../../backend.ts'
 import { whenLineIsBack } from '../../device/line.ts'
-import { newEntry, sendOnceFor } from '../../rows/once.ts'
+import { newRequestKey, sendOnceFor } from '../../rows/once.ts'
 import { made, reading } from '../../rows/reading.ts'
 import { ask, tell } from '../../ui/ask.ts'
 import { toast } from '../../ui/toast.ts'
@@ -56,7 +56,7 @@ const spend = ({ amount, label, kind }: Cost, entry: string) =>
   sb.rpc('spend_tokens', { p_amount: amount, p_label: label, p_kind: kind, p_entry: entry })
 
 /** Charges for something that the user already has. They keep it even if their balance is too low. */
-export async function chargeDelivered(cost: Cost, entry = newEntry()): Promise<void> {
+export async function chargeDelivered(cost: Cost, entry = newRequestKey()): Promise<void> {
   const { data, error } = await spend(cost, entry)
   if (data) setBalance((data as Booked).balance)
   else if (!error?.status) whenLineIsBack(() => chargeDelivered(cost, entry))

@@ -19,37 +19,37 @@ export const menuArchive = (menu: EditedMenu): TemplateResult | typeof nothing =
         icon: '🗄️',
         title: 'תפריטים קודמים',
         summary: `${menu.now.archive.length}`,
-        body: () => html`<ul class="list">${menu.now.archive.map((entry) => row(menu, entry))}</ul>`,
+        body: () => html`<ul class="list">${menu.now.archive.map((archived) => row(menu, archived))}</ul>`,
       })
     : nothing
 
 const nameOf = ({ label }: ArchivedMenu) => label || 'תפריט קודם'
 
-function row(menu: EditedMenu, entry: ArchivedMenu): TemplateResult {
-  const { meals, calories } = menuCounts(entry)
-  const when = Date.parse(entry.archived_at ?? '') ? date(entry.archived_at!) : ''
+function row(menu: EditedMenu, archived: ArchivedMenu): TemplateResult {
+  const { meals, calories } = menuCounts(archived)
+  const when = Date.parse(archived.archived_at ?? '') ? date(archived.archived_at!) : ''
   return html`
     <li class="item">
-      <span class="text"><b>${nameOf(entry)}</b><small>${when} · ${counted(meals, 'ארוחה אחת', 'ארוחות')} · ${number(calories)} קק"ל</small></span>
+      <span class="text"><b>${nameOf(archived)}</b><small>${when} · ${counted(meals, 'ארוחה אחת', 'ארוחות')} · ${number(calories)} קק"ל</small></span>
       ${
         menu.page.mayEdit()
-          ? html`<button class="button small" @click=${press(() => restoreMenu(menu, entry))}>↩ שחזר</button>`
+          ? html`<button class="button small" @click=${press(() => restoreMenu(menu, archived))}>↩ שחזר</button>`
           : nothing
       }
     </li>`
 }
 
-async function restoreMenu(menu: EditedMenu, entry: ArchivedMenu): Promise<void> {
+async function restoreMenu(menu: EditedMenu, archived: ArchivedMenu): Promise<void> {
   const { page } = menu
   if (!page.requireChange()) return
-  const question = `לשחזר את "${nameOf(entry)}"?\n\nהתפריט הנוכחי יישמר בארכיון ותוכל לחזור אליו.`
+  const question = `לשחזר את "${nameOf(archived)}"?\n\nהתפריט הנוכחי יישמר בארכיון ותוכל לחזור אליו.`
   if (!(await ask(question, { yes: 'שחזר' })) || !page.isOpen()) return
 
   // Read again: an approved proposal may have archived a menu since the card was opened.
   const { data, error } = await page.document.look()
   if (error) return toast(`שגיאה בשחזור: ${error.message}`, 'err')
   const archive = readMenuArchive(data?.archive)
-  const restored = restoredMenu(archive, entry, menu.now.plan, `לפני שחזור · ${date(new Date())}`)
+  const restored = restoredMenu(archive, archived, menu.now.plan, `לפני שחזור · ${date(new Date())}`)
   if (!restored) return toast('שגיאה בשחזור: התפריט כבר לא בארכיון', 'err')
   const why = await storeInstead(menu, restored)
   if (why === null) toast('התפריט שוחזר ✓')

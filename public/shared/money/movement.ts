@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { sumText } from '../../../domain/sums.ts'
 import { date } from '../../ui/dates.ts'
-import { entry } from '../../ui/entry.ts'
+import { listRow } from '../../ui/list-row.ts'
 
 type DebtTransaction = Tables['client_debt_transactions']['row']
 
@@ -19,7 +19,7 @@ export const signed = (amount: number): TemplateResult =>
 export function movement(row: DebtTransaction, actions?: unknown): TemplateResult {
   const { type, status, category, description, note, txn_date, amount } = row
   const isCharge = type === 'charge'
-  return entry({
+  return listRow({
     title: [category, description].filter(Boolean).join(' · ') || (isCharge ? 'חיוב' : 'תשלום'),
     note: html`${txn_date ? date(txn_date) : '—'} · ${isCharge ? 'חיוב' : 'תשלום'}${marks[status] ?? nothing}`,
     more: note,

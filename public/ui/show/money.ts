@@ -2,11 +2,11 @@
 import { html } from 'lit-html'
 import { barChart } from '../bar-chart.ts'
 import { redraw } from '../draw.ts'
-import { entry } from '../entry.ts'
 import { fold } from '../fold.ts'
 import { closeIcon, moreIcon, phoneIcon } from '../icons.ts'
 import { leads } from '../leads.ts'
 import { lineTable } from '../line-table.ts'
+import { listRow } from '../list-row.ts'
 import { money as shekels } from '../numbers.ts'
 
 const months = ['ינו׳', 'פבר׳', 'מרץ', 'אפר׳', 'מאי', 'יוני', 'יולי', 'אוג׳', 'ספט׳', 'אוק׳', 'נוב׳', 'דצמ׳']
@@ -30,17 +30,17 @@ export const money = () => html`
           { value: 16, label: 'תפריטי תזונה' },
         ])}
         <ul class="list">
-          ${entry({ title: 'R-2026-0431', note: '6.11.2026 · ביט', more: 'ליווי עבור דנה לוי · חודש 11 נובמבר · תשלום 5 מתוך 6', value: shekels(550), actions: more })}
-          ${entry({ title: 'R-2026-0398 · מבוטלת', note: 'סיבה: סכום שגוי', value: shekels(500), actions: more, gone: true })}
-          ${entry({ title: 'אלכסנדרה־ויקטוריה בן אברהם־רוזנצווייג', note: 'תשלום ⏳ ממתין', value: plus(1350) })}
-          ${entry({ title: '💰 רכישה', note: '20.12.2026, 09:12', value: html`<bdi dir="ltr">+1,100</bdi>`, tone: 'good', left: 'יתרה: 2,280' })}
-          ${entry({
+          ${listRow({ title: 'R-2026-0431', note: '6.11.2026 · ביט', more: 'ליווי עבור דנה לוי · חודש 11 נובמבר · תשלום 5 מתוך 6', value: shekels(550), actions: more })}
+          ${listRow({ title: 'R-2026-0398 · מבוטלת', note: 'סיבה: סכום שגוי', value: shekels(500), actions: more, gone: true })}
+          ${listRow({ title: 'אלכסנדרה־ויקטוריה בן אברהם־רוזנצווייג', note: 'תשלום ⏳ ממתין', value: plus(1350) })}
+          ${listRow({ title: '💰 רכישה', note: '20.12.2026, 09:12', value: html`<bdi dir="ltr">+1,100</bdi>`, tone: 'good', left: 'יתרה: 2,280' })}
+          ${listRow({
             title: 'מיכל שגב',
             note: '💬 מהצ׳אט · 25.12.2026',
             more: 'רוצה לרדת 8 קילו עד הקיץ',
             actions: html`<a class="button icon" href="tel:052" aria-label="טלפון">${phoneIcon}</a><button class="button">סמן שולם</button>`,
           })}
-          ${entry({
+          ${listRow({
             title: 'אלון גבע',
             note: 'alon@example.test',
             actions: html`<button class="button icon" aria-label="דחה">${closeIcon}</button><button class="button main">✓ אשר</button>`,

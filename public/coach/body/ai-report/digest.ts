@@ -28,9 +28,9 @@ const SYSTEM = `אתה אנליסט כושר מקצועי שכותב דוח הת
 /** Returns the request for the AI. Null if there are only check-ins, which aren't enough for a report. */
 export function reportRequest(
   trainee: Pick<Trainee, 'name' | 'email' | 'goal'>,
-  { workouts, weights: entries, checkins }: Sixty,
+  { workouts, weights: weighIns, checkins }: Sixty,
 ): AiRequest | null {
-  const weights = entries.filter(({ weight }) => weight)
+  const weights = weighIns.filter(({ weight }) => weight)
   if (!workouts.length && !weights.length) return null
   const volumes = workouts.map((log) => `${monthDay(log.log_date)}:${Math.round(log.total_volume ?? 0)}`)
   const scales = weights.map(({ date, weight }) => `${monthDay(date)}:${weight}ק"ג`)
@@ -53,11 +53,11 @@ function bestSets(workouts: Sixty['workouts']): string[] {
     for (const { name, sets } of readExercises(exercises)) {
       const best = name && strongestSet(sets)?.set
       if (!best) continue
-      const entry = `${monthDay(log_date)} ${kilosOf(best.weight)}ק"ג×${repsOf(best.reps)}`
-      lines.set(name, [...(lines.get(name) ?? []), entry])
+      const line = `${monthDay(log_date)} ${kilosOf(best.weight)}ק"ג×${repsOf(best.reps)}`
+      lines.set(name, [...(lines.get(name) ?? []), line])
     }
   }
-  return [...lines].slice(0, EXERCISES).map(([name, entries]) => `${name}: ${entries.join(' → ')}`)
+  return [...lines].slice(0, EXERCISES).map(([name, sets]) => `${name}: ${sets.join(' → ')}`)
 }
 
 const checkinText = (week: Sixty['checkins'][number]) => {

@@ -4,14 +4,14 @@ import { difference, leanMass } from '../../../../domain/body.ts'
 import { date } from '../../../ui/dates.ts'
 import { printButton } from '../../panel/print/printable.ts'
 import type { Measurement, measurementColumns } from '../measurements/girths.ts'
-import type { EntryType } from './entries.ts'
 import { curveOf, HIGH, MARGIN, WIDE } from './report-chart.ts'
+import type { WeighInType } from './weigh-ins.ts'
 
 interface ReportRow {
   date: string
   weight: number
   body_fat_pct: number | null
-  type: EntryType
+  type: WeighInType
 }
 
 interface Report {

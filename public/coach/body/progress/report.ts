@@ -16,9 +16,9 @@ import type { Card } from '../../card.ts'
 import { openPrintable } from '../../panel/print/printable.ts'
 import { panel } from '../../state.ts'
 import { measurementColumns } from '../measurements/girths.ts'
-import { entryTypeOf } from './entries.ts'
 import { weighReport } from './report-document.ts'
 import sheet from './report-paper.css?inline'
+import { weighInTypeOf } from './weigh-ins.ts'
 import './report.css'
 
 const SWATCHES = [
@@ -120,7 +120,7 @@ async function makeWeighReport(options: Options): Promise<void> {
   const { card, days } = options
   const from = days ? addDays(currentDay(), -days) : '1900-01-01'
   const { data, error } = await together({
-    entries: sb
+    weighIns: sb
       .from('progress_entries')
       .select('date,weight,body_fat_pct,entry_type')
       .eq('client_email', card.email)
@@ -135,8 +135,10 @@ async function makeWeighReport(options: Options): Promise<void> {
   })
   if (error) return toast(`לא נטען: ${error.message}`, 'err')
   const { measurements } = data
-  const rows = data.entries.flatMap((entry) =>
-    entry.weight ? [{ ...entry, weight: entry.weight, type: entryTypeOf(entry, measurements) }] : [],
+  const rows = data.weighIns.flatMap((weighIn) =>
+    weighIn.weight
+      ? [{ ...weighIn, weight: weighIn.weight, type: weighInTypeOf(weighIn, measurements) }]
+      : [],
   )
   if (!rows.length) return toast('אין שקילות בתקופה הזו', 'err')
   const trainee = nameOf(card.trainee)

@@ -13,16 +13,16 @@ import { toast } from '../../../ui/toast.ts'
 import { trend } from '../../../ui/trend.ts'
 import type { Card } from '../../card.ts'
 import { mayChange, requireChange, succeeded } from '../../edit-rights.ts'
+import { weighInForm } from './weigh-in-form.ts'
 import {
   bestCondition,
-  type Entry,
-  type EntryType,
-  holdEntry,
+  holdWeighIn,
   progress,
   TYPE_WORDS,
   typeOn,
-} from './entries.ts'
-import { entryForm } from './entry-form.ts'
+  type WeighIn,
+  type WeighInType,
+} from './weigh-ins.ts'
 import './progress.css'
 
 const IN_CHART = 12
@@ -32,8 +32,8 @@ export const progressSection: Section<Card> = {
   id: 'progress',
   jump: '📈 התקדמות',
   view(card) {
-    const entries = progress.of(card) ?? []
-    const latest = latestWeighed(entries)
+    const weighIns = progress.of(card) ?? []
+    const latest = latestWeighed(weighIns)
     return fold({
       id: 'progress',
       icon: '📈',
@@ -41,9 +41,9 @@ export const progressSection: Section<Card> = {
       summary: progress.gist(card, () =>
         latest ? html`<b class="num">${number(latest.weight!)}</b> ק"ג` : nothing,
       ),
-      trend: trend(weighed(entries).map(({ weight }) => weight!)),
+      trend: trend(weighed(weighIns).map(({ weight }) => weight!)),
       editor: true,
-      body: () => progress.view(card, 'השקילות לא נטענו', (entries) => view(card, entries)),
+      body: () => progress.view(card, 'השקילות לא נטענו', (weighIns) => view(card, weighIns)),
     })
   },
   load: progress.load,
@@ -51,28 +51,28 @@ export const progressSection: Section<Card> = {
 }
 
 /** The last weigh-ins, oldest first. */
-const weighed = (entries: readonly Entry[]): Entry[] =>
-  entries
+const weighed = (weighIns: readonly WeighIn[]): WeighIn[] =>
+  weighIns
     .filter(({ weight }) => weight)
     .slice(0, IN_CHART)
     .reverse()
 
-const view = (card: Card, entries: readonly Entry[]): unknown => [
-  tiles(entries),
-  chart(weighed(entries)),
-  html`<div class="entry-ways">${mayChange(card.email) ? entryForm(card) : nothing}${reportButton(card, !!entries.length)}</div>`,
-  entries.length ? table(card, entries.slice(0, IN_TABLE)) : nothing,
+const view = (card: Card, weighIns: readonly WeighIn[]): unknown => [
+  tiles(weighIns),
+  chart(weighed(weighIns)),
+  html`<div class="entry-ways">${mayChange(card.email) ? weighInForm(card) : nothing}${reportButton(card, !!weighIns.length)}</div>`,
+  weighIns.length ? table(card, weighIns.slice(0, IN_TABLE)) : nothing,
 ]
 
-const reportButton = (card: Card, hasEntries: boolean): TemplateResult => html`
+const reportButton = (card: Card, hasWeighIns: boolean): TemplateResult => html`
   <button
-    class="button" ?disabled=${!hasEntries} title=${hasEntries ? nothing : 'אין שקילות עדיין'}
+    class="button" ?disabled=${!hasWeighIns} title=${hasWeighIns ? nothing : 'אין שקילות עדיין'}
     @click=${press(async () => (await import('./report.ts')).openWeighReport(card))}
   >📄 דוח שקילות</button>`
 
-function tiles(entries: readonly Entry[]): TemplateResult {
-  const [newest] = entries
-  const best = bestCondition(entries)
+function tiles(weighIns: readonly WeighIn[]): TemplateResult {
+  const [newest] = weighIns
+  const best = bestCondition(weighIns)
   const kilograms = (value: number | null | undefined) =>
     value ? html`${number(value)} <small>ק"ג</small>` : '—'
   return html`
@@ -86,12 +86,12 @@ function tiles(entries: readonly Entry[]): TemplateResult {
     </div>`
 }
 
-function chart(points: readonly Entry[]): unknown {
+function chart(points: readonly WeighIn[]): unknown {
   if (!points.length) return nothing
   const fat = points.map(({ body_fat_pct }) => body_fat_pct || null)
   return lineChart({
     label: 'משקל',
-    points: points.map((entry) => dayMonth(entry.date)),
+    points: points.map((weighIn) => dayMonth(weighIn.date)),
     series: [
       { name: 'משקל', values: points.map(({ weight }) => weight), filled: true },
       ...(fat.some(Boolean)
@@ -104,53 +104,53 @@ function chart(points: readonly Entry[]): unknown {
   })
 }
 
-const table = (card: Card, entries: readonly Entry[]): TemplateResult => html`
+const table = (card: Card, weighIns: readonly WeighIn[]): TemplateResult => html`
   <div class="table weigh-ins">
     <table>
       <thead><tr><th>תאריך</th><th>סוג</th><th>משקל</th><th>% שומן</th><th>מסה רזה</th></tr></thead>
-      <tbody>${entries.map((entry) => row(card, entry))}</tbody>
+      <tbody>${weighIns.map((weighIn) => row(card, weighIn))}</tbody>
     </table>
   </div>`
 
-function row(card: Card, entry: Entry): TemplateResult {
-  const type = typeOn(card, entry)
-  const lean = leanMass(entry)
+function row(card: Card, weighIn: WeighIn): TemplateResult {
+  const type = typeOn(card, weighIn)
+  const lean = leanMass(weighIn)
   const [icon, ...word] = TYPE_WORDS[type].split(' ')
   return html`
     <tr>
-      <td class="num">${date(entry.date)}</td>
+      <td class="num">${date(weighIn.date)}</td>
       <td>
         <span class=${`chip ${type === 'meeting' ? 'accent' : ''}`} title=${TYPE_WORDS[type]}>
           ${icon}<span class="word">${word.join(' ')}</span>
         </span>
       </td>
-      <td>${entry.weight ? html`<b class="num">${number(entry.weight)}</b> ק"ג` : '—'}</td>
-      <td>${bodyFat(card, entry, type)}</td>
+      <td>${weighIn.weight ? html`<b class="num">${number(weighIn.weight)}</b> ק"ג` : '—'}</td>
+      <td>${bodyFat(card, weighIn, type)}</td>
       <td>${lean ? number(lean) : '—'}</td>
     </tr>`
 }
 
 /** Offers to add a missing value in its own cell: at the end of the row, a phone wouldn't show the button. */
-function bodyFat(card: Card, entry: Entry, type: EntryType): unknown {
-  if (entry.body_fat_pct)
-    return html`${number(entry.body_fat_pct)}%${type === 'home' ? html` <small class="quiet">משוער</small>` : nothing}`
+function bodyFat(card: Card, weighIn: WeighIn, type: WeighInType): unknown {
+  if (weighIn.body_fat_pct)
+    return html`${number(weighIn.body_fat_pct)}%${type === 'home' ? html` <small class="quiet">משוער</small>` : nothing}`
   return mayChange(card.email)
-    ? html`<button class="button small" @click=${press(() => quickAddBF(card, entry))}>+ %שומן</button>`
+    ? html`<button class="button small" @click=${press(() => quickAddBF(card, weighIn))}>+ %שומן</button>`
     : '—'
 }
 
-async function quickAddBF(card: Card, entry: Entry): Promise<void> {
+async function quickAddBF(card: Card, weighIn: WeighIn): Promise<void> {
   if (!requireChange(card.email)) return
-  const weight = entry.weight ? ` (משקל: ${number(entry.weight)} ק"ג)` : ''
-  const fat = await askNumber(`הזן % שומן לתאריך ${date(entry.date)}:${weight}`, { unit: '%' })
+  const weight = weighIn.weight ? ` (משקל: ${number(weighIn.weight)} ק"ג)` : ''
+  const fat = await askNumber(`הזן % שומן לתאריך ${date(weighIn.date)}:${weight}`, { unit: '%' })
   if (fat === null) return
   if (!isBodyFat(fat)) return tell('% שומן לא תקין')
   const change = { body_fat_pct: fat }
-  const answer = await storeRow('progress_entries', { id: entry.id }, change, {
-    follows: entry,
-    newer: (now) => holdEntry(card, now),
+  const answer = await storeRow('progress_entries', { id: weighIn.id }, change, {
+    follows: weighIn,
+    newer: (now) => holdWeighIn(card, now),
   })
   if (!succeeded(answer)) return
-  holdEntry(card, answer.data[0]!)
+  holdWeighIn(card, answer.data[0]!)
   toast('% שומן נשמר ✓')
 }

@@ -45,9 +45,9 @@ export const checkinsSection: Section<Card> = {
   follows: true,
 }
 
-const list = (entries: readonly Checkin[]): TemplateResult =>
-  entries.length
-    ? html`<ul class="list">${entries.map(checkinView)}</ul>`
+const list = (sent: readonly Checkin[]): TemplateResult =>
+  sent.length
+    ? html`<ul class="list">${sent.map(checkinView)}</ul>`
     : html`<p class="quiet">לא נשלחו צ'ק-אינים עדיין</p>`
 
 const checkinView = (checkin: Checkin): TemplateResult => html`

@@ -43,7 +43,7 @@ function view(): View {
       <ul class="list">${repeat(
         forms,
         ({ id }) => id,
-        (form) => html`<li>${entry(form, form === waiting[0])}</li>`,
+        (form) => html`<li>${formView(form, form === waiting[0])}</li>`,
       )}</ul>
     </section>`
 }
@@ -54,7 +54,7 @@ function toggleAll(): Promise<void> {
 }
 
 /** The first questionnaire that waits for the coach is open. */
-function entry(form: Listed, asks: boolean): TemplateResult {
+function formView(form: Listed, asks: boolean): TemplateResult {
   const { id, full_name, plan_label, payment_ref, phone, payment_proof_url, created_at } = form
   const { label, tone, more } = statusOf(form)
   const status = html`<span class=${`tone ${tone}`}>${label}${more}</span>`

@@ -16,11 +16,11 @@ import { barChart } from '../../../ui/bar-chart.ts'
 import { press } from '../../../ui/button.ts'
 import { date, dayMonth, shortMonth } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
-import { entry } from '../../../ui/entry.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { fold } from '../../../ui/fold.ts'
 import { deleteIcon } from '../../../ui/icons.ts'
 import { leads } from '../../../ui/leads.ts'
+import { listRow } from '../../../ui/list-row.ts'
 import { money } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -208,7 +208,7 @@ const incomeRow = ({
   description,
   amount,
 }: Income): TemplateResult =>
-  entry({
+  listRow({
     title: html`<bdi>${client_name || '—'}</bdi>`,
     note: html`${date(receipt_date)} · <bdi dir="ltr">${receipt_number}</bdi>`,
     more: description ? html`<bdi>${description}</bdi>` : undefined,
@@ -216,7 +216,7 @@ const incomeRow = ({
   })
 
 const expenseRow = (sheet: Sheet, expense: Expense): TemplateResult =>
-  entry({
+  listRow({
     title: html`<bdi>${expense.category || 'הוצאה'}</bdi>`,
     note: html`${date(expense.expense_date)}${expense.description ? html` · <bdi>${expense.description}</bdi>` : nothing}`,
     value: signed(-expense.amount),

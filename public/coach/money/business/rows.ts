@@ -6,8 +6,8 @@ import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { date } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
-import { entry } from '../../../ui/entry.ts'
 import { firstFew } from '../../../ui/first-few.ts'
+import { listRow } from '../../../ui/list-row.ts'
 import { counted, money } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { accounts } from '../../list/trainees/accounts.ts'
@@ -47,7 +47,7 @@ export function openReceipts(title: string, since?: string): void {
         (left) => `עוד ${counted(left, 'קבלה אחת', 'קבלות')}`,
       )
       return html`<ul class="list">${shown.map(({ client_name, receipt_date, receipt_number, amount }) =>
-        entry({
+        listRow({
           title: html`<bdi>${client_name || '—'}</bdi>`,
           note: html`${date(receipt_date)} · <bdi dir="ltr">${receipt_number}</bdi>`,
           value: money(amount),

@@ -7,10 +7,10 @@ import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
-import { entry } from '../../../ui/entry.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { phoneIcon } from '../../../ui/icons.ts'
 import { leads as figures } from '../../../ui/leads.ts'
+import { listRow } from '../../../ui/list-row.ts'
 import { money } from '../../../ui/numbers.ts'
 import { succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
@@ -60,7 +60,7 @@ const states: Readonly<Record<string, TemplateResult>> = {
 
 function row(opening: object, sale: Sale): TemplateResult {
   const { client_name, client_email, lead_phone, lead_note, plan_price, status, created_at } = sale
-  return entry({
+  return listRow({
     title: html`<bdi>${client_name || localPart(client_email ?? '') || 'ליד'}</bdi>${plan_price ? html` · ${money(plan_price)}` : nothing}`,
     note: html`${planText(sale)} · ${date(created_at)} · ${states[status] ?? '⏳ ליד'}`,
     more: lead_note ? html`<bdi>${lead_note}</bdi>` : undefined,

@@ -5,9 +5,9 @@ import { SHORT_PERIODS } from '../../../../domain/sale-plans.ts'
 import { sb } from '../../../backend.ts'
 import { reading, together } from '../../../rows/reading.ts'
 import { date, monthYear } from '../../../ui/dates.ts'
-import { entry } from '../../../ui/entry.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { leads as figures } from '../../../ui/leads.ts'
+import { listRow } from '../../../ui/list-row.ts'
 import { loadFailed } from '../../../ui/loading.ts'
 import { counted, money, number } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
@@ -87,7 +87,7 @@ function row(sale: Sale): TemplateResult {
   const { status, client_name, client_email, plan_months, plan_price, created_at } = sale
   const isManual = status === 'manual'
   const length = isManual ? '' : lengths[plan_months ?? 0]
-  return entry({
+  return listRow({
     title: html`<bdi>${client_name || (isManual ? 'הכנסה מזדמנת' : localPart(client_email ?? ''))}</bdi>`,
     note: html`${length ? `${length} · ` : ''}${date(created_at)} · <span class="tone good">${isManual ? '💵 מזדמן' : '✓ שולם'}</span>`,
     value: money(plan_price ?? 0),

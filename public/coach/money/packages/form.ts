@@ -4,7 +4,7 @@ import { currentDay, daysBetween } from '../../../../domain/calendar.ts'
 import { PACKAGE_MONTHS, packageEnd } from '../../../../domain/packages.ts'
 import { sb } from '../../../backend.ts'
 import { storeRow } from '../../../rows/latest.ts'
-import { entryAbout } from '../../../rows/once.ts'
+import { requestKeyFor } from '../../../rows/once.ts'
 import { changedFields } from '../../../shared/profile/changed-fields.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -188,6 +188,6 @@ const create = ({ email }: Card, row: Fields) =>
       ...row,
       client_email: email,
       coach_email: panel.coachEmail,
-      entry: entryAbout(`first package ${panel.coachEmail} ${email}`),
+      entry: requestKeyFor(`first package ${panel.coachEmail} ${email}`),
     })
     .returning()

@@ -4,8 +4,8 @@ import { planMonths } from '../../../../domain/prices.ts'
 import { inOrder, scheduleSums } from '../../../../domain/schedule.ts'
 import { press } from '../../../ui/button.ts'
 import { date, dayMonth } from '../../../ui/dates.ts'
-import { entry } from '../../../ui/entry.ts'
 import { firstFew } from '../../../ui/first-few.ts'
+import { listRow } from '../../../ui/list-row.ts'
 import { counted, number, money as shekels } from '../../../ui/numbers.ts'
 import { recordOf, type Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
@@ -79,7 +79,7 @@ const monthOf = ({ period_start }: Payment): string => HEB_MONTHS[Number(period_
 function line(card: Card, read: Money, month: Payment, isNext: boolean): unknown {
   const { seq, total, period_start, period_end, amount, paid, paid_at } = month
   return [
-    entry({
+    listRow({
       title: html`<span class=${paid ? 'quiet' : ''}>תשלום ${seq} מתוך ${total} · ${monthOf(month)}</span>`,
       note: html`${dayMonth(period_start)} — ${dayMonth(period_end)}${paid && paid_at ? ` · שולם ${dayMonth(paid_at)}` : nothing}`,
       value: html`<span class=${paid ? 'quiet' : ''}>${shekels(Math.round(amount))}</span>`,
@@ -103,7 +103,7 @@ function twice(card: Card, read: Money, month: Payment): unknown {
   const found = twiceOf(read).get(month.id)
   if (!found) return nothing
   const doubt = (note: unknown, other: Other, [label, remove]: [string, () => unknown]) =>
-    entry({
+    listRow({
       title: html`<span class="tone warn">⚠️ ${shekels(month.amount)} רשומים פעמיים?</span>`,
       note,
       actions: mayEdit()

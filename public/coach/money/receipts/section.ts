@@ -1,8 +1,8 @@
 /** The section for a trainee's receipts, newest first, with buttons to issue, print and cancel them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { date } from '../../../ui/dates.ts'
-import { entry } from '../../../ui/entry.ts'
 import { firstFew } from '../../../ui/first-few.ts'
+import { listRow } from '../../../ui/list-row.ts'
 import { menuButton } from '../../../ui/menu.ts'
 import { counted } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
@@ -43,7 +43,7 @@ export const receiptsSection: Section<Card> = {
 function line(card: Card, receipt: Receipt): TemplateResult {
   const { receipt_number, receipt_date, payment_method, description, amount } = receipt
   const { cancelled_at, cancelled_reason } = receipt
-  return entry({
+  return listRow({
     title: html`<bdi dir="ltr">${receipt_number}</bdi>${cancelled_at ? ' · מבוטלת' : nothing}`,
     note: `${date(receipt_date)}${payment_method ? ` · ${payment_method}` : ''}`,
     more: [cancelled_reason && `סיבה: ${cancelled_reason}`, description].filter(Boolean).join(' · '),

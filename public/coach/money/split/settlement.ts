@@ -12,9 +12,9 @@ import { parts, reading } from '../../../rows/reading.ts'
 import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
-import { entry } from '../../../ui/entry.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { leads } from '../../../ui/leads.ts'
+import { listRow } from '../../../ui/list-row.ts'
 import { counted, money, number } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -152,7 +152,7 @@ function balanceCard(of: Settlement, balance: Balance): TemplateResult {
 
 /** `ofSeveral`: the list covers several people, so each row names the other coach. */
 const receiptRow = (share: Share, ofSeveral: boolean): TemplateResult =>
-  entry({
+  listRow({
     title: html`<bdi>${share.client_name || share.client_email}</bdi>`,
     note: html`${date(share.receipt_date!)} · ${rounded(share.amount)} · ${number(share.pct ?? 0)}%`,
     more: ofSeveral
@@ -177,7 +177,7 @@ function passedRow(
     : toDeputy
       ? 'קיבלתי מהמאמן'
       : 'העברתי למאמן'
-  return entry({
+  return listRow({
     title: way,
     note: html`${date(settled_at)}${note ? html` · <bdi>${note}</bdi>` : nothing}`,
     more: ofSeveral ? html`<bdi dir="ltr">${isMine ? deputy_email : senior_email}</bdi>` : undefined,
@@ -198,7 +198,7 @@ function expected(splits: readonly Split[]): unknown {
     <ul class="list">${mine.map(({ split, trainee }) => {
       const price = pricePerMonth(trainee.subscription_price, trainee.plan_type, panel.coachPlanPrices) ?? 0
       const collects = split.collector === 'deputy' ? ' · הסגן גובה' : ''
-      return entry({
+      return listRow({
         title: html`<bdi>${nameOf(trainee)}</bdi>`,
         note: `${price ? rounded(price) : 'אין מחיר'} · ${number(split.deputy_pct)}%${collects}`,
         value: rounded((price * split.deputy_pct) / 100),

@@ -20,12 +20,12 @@ interface Attention {
 export const attentionSection: Section<object> = {
   id: 'attention',
   view() {
-    const entries = needAttention()
-    if (!entries.length) return nothing
+    const trainees = needAttention()
+    if (!trainees.length) return nothing
     return html`
       <section id="attention" aria-label="דורשים תשומת לב">
-        <h2><a href="#attention-list">⚠️ דורשים תשומת לב <span class="num">${entries.length}</span></a></h2>
-        <ul class="list" id="attention-list">${entries.map(row)}</ul>
+        <h2><a href="#attention-list">⚠️ דורשים תשומת לב <span class="num">${trainees.length}</span></a></h2>
+        <ul class="list" id="attention-list">${trainees.map(row)}</ul>
       </section>`
   },
   load: () => accounts.answer(panel),

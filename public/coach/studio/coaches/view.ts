@@ -2,9 +2,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { localPart } from '../../../../domain/address.ts'
 import { press } from '../../../ui/button.ts'
-import { entry } from '../../../ui/entry.ts'
 import { textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
+import { listRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
 import { counted } from '../../../ui/numbers.ts'
 import { studio, studioCoaches } from '../studio.ts'
@@ -39,7 +39,7 @@ function newCoach(): unknown {
 
 function row(email: string): TemplateResult {
   const read = work.of(studio)
-  return entry({
+  return listRow({
     title: html`<bdi>${read?.names.get(email)?.trim() || localPart(email)}</bdi>`,
     note: html`<bdi dir="ltr">${email}</bdi><br>🕐 ${read ? counted(read.hours.get(email) ?? 0, 'שעה אחת שובצה', 'שעות שובצו') : '— שעות שובצו'} החודש`,
     actions: html`

@@ -8,7 +8,7 @@ import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
-import { entry } from '../../../ui/entry.ts'
+import { listRow } from '../../../ui/list-row.ts'
 import { counted } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -39,7 +39,7 @@ export async function openAssignPackage(email: string): Promise<void> {
 /** Renders a package. Coaching periods are only for the owner's own trainees, because others have another coach. */
 function row(email: string, one: Package, give: () => unknown): TemplateResult {
   const isForOwn = one.kind === 'period' && !isMine(email)
-  return entry({
+  return listRow({
     title: html`<bdi>${one.name}</bdi>`,
     note: `${packageSize(one)} · ₪${sumText(one.price ?? 0)}${isForOwn ? ' · רק למתאמנים שלך' : ''}`,
     actions: html`<button class="button" ?disabled=${isForOwn} @click=${press(give)}>החל</button>`,

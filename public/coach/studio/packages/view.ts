@@ -3,10 +3,10 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { PACKAGE_KINDS, packageCount, packageSize } from '../../../../domain/studio/packages.ts'
 import { sumText } from '../../../../domain/sums.ts'
 import { press } from '../../../ui/button.ts'
-import { entry } from '../../../ui/entry.ts'
 import { moneyField, numberField, textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { closeIcon } from '../../../ui/icons.ts'
+import { listRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { studioPersonName } from '../people.ts'
@@ -53,7 +53,7 @@ export const packagesView = (): unknown =>
 
 /** Renders an open request. The first one's button is highlighted. */
 const request = (order: Order, index: number): TemplateResult =>
-  entry({
+  listRow({
     title: html`<bdi>${studioPersonName(order.client_email)}</bdi> · <bdi>${order.name}</bdi>`,
     note: `(${packageCount(order)} · ₪${sumText(order.price ?? 0)})`,
     actions: html`
@@ -62,7 +62,7 @@ const request = (order: Order, index: number): TemplateResult =>
   })
 
 const offer = (one: Package): TemplateResult =>
-  entry({
+  listRow({
     title: html`<bdi>${one.name}</bdi>`,
     note: html`
       <span class=${`tone ${one.kind === 'sessions' ? 'gold' : 'good'}`}>${packageSize(one)}</span>${one.active === false ? ' (לא פעיל)' : nothing}`,

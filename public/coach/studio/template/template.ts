@@ -8,9 +8,9 @@ import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { weekdays } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
-import { entry } from '../../../ui/entry.ts'
 import { selectField } from '../../../ui/field.ts'
 import { closeIcon } from '../../../ui/icons.ts'
+import { listRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -64,7 +64,7 @@ function line(of: Opening, row: Template, types: readonly ClassType[]): Template
   const type = typeOf(types, row)
   const name = type?.name ?? 'שיעור'
   const at = `יום ${weekdays[row.weekday]} ${row.start_time}`
-  return entry({
+  return listRow({
     title: html`${colorMark(type?.color ?? '#888')}${name} · ${at}`,
     note: `👤 ${row.coach_email ? localPart(row.coach_email) : 'ברירת מחדל'} · ${counted(row.max_trainees, 'מקום אחד', 'מקומות')}`,
     actions: html`<button class="button bare icon" aria-label=${`הסר: ${name}, ${at}`} @click=${press(() => deleteRecurring(of, row))}>${closeIcon}</button>`,

@@ -7,9 +7,9 @@ import { sendOnce } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
-import { entry } from '../../../ui/entry.ts'
 import { numberField, selectField, textField } from '../../../ui/field.ts'
 import { closeIcon } from '../../../ui/icons.ts'
+import { listRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -75,7 +75,7 @@ const manager = (of: Opening): unknown =>
   )
 
 const line = (of: Opening, type: ClassType) =>
-  entry({
+  listRow({
     title: html`${colorMark(type.color)}${type.name}`,
     note: `👤 ${type.default_coach_email ? localPart(type.default_coach_email) : '—'} · תפוסה ${type.default_capacity} · ${type.duration_min}דק׳`,
     actions: html`<button class="button bare icon" aria-label=${`מחק: ${type.name}`} @click=${press(() => deleteClassType(of, type))}>${closeIcon}</button>`,

@@ -10,7 +10,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { panel } from '../../state.ts'
 import './automatic-reply.css'
 
-type Entry = Tables['autopilot_logs']['row']
+type Reply = Tables['autopilot_logs']['row']
 
 /** The newest replies. They load again each time the log is opened. */
 const log = reading((_opening: object) =>
@@ -27,23 +27,23 @@ export function openAutopilotLog(): void {
   const opening = {}
   void log.load(opening)
   openSheet({ title: '📋 יומן מאמן אוטומטי', layout: 'side' }, () =>
-    log.view(opening, `שגיאה: ${log.failure(opening)?.message}`, entries, 6),
+    log.view(opening, `שגיאה: ${log.failure(opening)?.message}`, replies, 6),
   )
 }
 
-const entries = (rows: Entry[]): TemplateResult =>
+const replies = (rows: Reply[]): TemplateResult =>
   rows.length
-    ? html`<ul class="automatic-reply-log">${rows.map(entry)}</ul>`
+    ? html`<ul class="automatic-reply-log">${rows.map(replyView)}</ul>`
     : empty({ icon: '🤖', text: 'עדיין אין שיחות של המאמן האוטומטי' })
 
-const entry = ({
+const replyView = ({
   client_email,
   escalated,
   created_at,
   client_message,
   ai_response,
   total_tokens,
-}: Entry) => html`
+}: Reply) => html`
   <li>
     <header class="row">
       <b class="clip">👤 <bdi>${localPart(client_email)}</bdi></b>

@@ -4,7 +4,7 @@ import { shownName } from '../../../../domain/address.ts'
 import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { volumeOf } from '../../../../domain/training/volume.ts'
 import { sb } from '../../../backend.ts'
-import { entryAbout } from '../../../rows/once.ts'
+import { requestKeyFor } from '../../../rows/once.ts'
 import { RECORDS_BOARD } from '../../../shared/chat/message.ts'
 import { arrived } from '../../../shared/chat/thread.ts'
 import { panel, type Trainee } from '../../state.ts'
@@ -50,7 +50,7 @@ export async function checkAndSendWeeklySummary(): Promise<void> {
       sender_email: panel.coachEmail,
       sender_name: RECORDS_BOARD,
       content: summaryOf(logs, members, monday, today),
-      entry: entryAbout(`weekly summary ${coach} ${today}`),
+      entry: requestKeyFor(`weekly summary ${coach} ${today}`),
     })
     .returning()
   if (data?.[0]) arrived(groupThread(), data[0])

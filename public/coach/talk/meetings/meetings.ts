@@ -1,7 +1,7 @@
 /** A trainee's meetings with their coach or a deputy, and the chat messages about them. */
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
-import { entryAbout } from '../../../rows/once.ts'
+import { requestKeyFor } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { endOf, kindOf, type Meeting, whenLabel } from '../../../shared/meetings/meeting.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -37,7 +37,7 @@ export async function cancel(card: Card, meeting: Meeting): Promise<void> {
     return
   const cancelled = await setStatus(card, meeting, 'cancelled', 'הביטול נכשל')
   if (!cancelled) return
-  const entry = entryAbout(`meeting ${meeting.id} cancelled`)
+  const entry = requestKeyFor(`meeting ${meeting.id} cancelled`)
   await writeToTrainee(card.email, `❌ הפגישה שלנו ב-${whenLabel(cancelled)} בוטלה.`, entry)
   toast('הפגישה בוטלה')
 }

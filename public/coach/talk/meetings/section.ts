@@ -3,8 +3,8 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { isLink, kindOf, type Meeting, missingTable, whenLabel } from '../../../shared/meetings/meeting.ts'
 import { press } from '../../../ui/button.ts'
-import { entry } from '../../../ui/entry.ts'
 import { fold } from '../../../ui/fold.ts'
+import { listRow } from '../../../ui/list-row.ts'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
@@ -73,7 +73,7 @@ const badges: Record<string, string> = { done: '✓ בוצעה', cancelled: 'ב�
 function row(card: Card, meeting: Meeting): TemplateResult {
   const { icon, name } = kindOf(meeting)
   const { duration_min, topic, location, status } = meeting
-  return entry({
+  return listRow({
     title: html`${icon} ${whenLabel(meeting)} · ${duration_min} דק׳ · ${name}`,
     note: topic ? html`<bdi>${topic}</bdi>` : undefined,
     more: location ? html`<bdi dir=${isLink(location) ? 'ltr' : 'auto'}>${location}</bdi>` : undefined,

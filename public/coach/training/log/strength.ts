@@ -50,8 +50,8 @@ export function strengthByWeek(trainee: Cycle, logs: Logs, day: string, exercise
   for (const { log_date, day_name, exercises } of logs) {
     const week = start ? weekSince(start, log_date) + 1 : 0
     if (day_name !== day || week < 1) continue
-    for (const entry of readExercises(exercises)) {
-      const best = entry.name === exercise && strongestSet(workingSets(entry))
+    for (const logged of readExercises(exercises)) {
+      const best = logged.name === exercise && strongestSet(workingSets(logged))
       if (best && best.kilos > (weeks.get(week)?.kilos ?? 0)) weeks.set(week, best)
     }
   }

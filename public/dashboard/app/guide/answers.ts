@@ -6,14 +6,14 @@ import { html, type TemplateResult } from 'lit-html'
 import { hasCoach, whoAnswers } from '../coaching/coach.ts'
 import { periodWords } from '../coaching/period.ts'
 
-type Entry = readonly [question: string, answer: TemplateResult]
-type Subject = readonly [icon: string, title: string, entries: readonly Entry[]]
+type Question = readonly [question: string, answer: TemplateResult]
+type Subject = readonly [icon: string, title: string, entries: readonly Question[]]
 
 export function guide(): readonly Subject[] {
   const { name, the, to } = whoAnswers()
   const { the: period } = periodWords()
   /** Leaves entries out for trainees without anybody to answer their messages. */
-  const withCoach = (...entries: Entry[]) => (hasCoach() ? entries : [])
+  const withCoach = (...questions: Question[]) => (hasCoach() ? questions : [])
   return [
     [
       '🏋️',

@@ -10,8 +10,8 @@ import { fold } from '../../../ui/fold.ts'
 import { number } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { app } from '../../state.ts'
-import { entries, type Girths, progress, writeEntry } from './entry.ts'
 import { girthFields } from './girths.ts'
+import { type Girths, progress, saveWeighIn, weighIns } from './weigh-ins.ts'
 
 /** The fields that the trainee has changed. The others show the newest entry. */
 let typed: Record<string, number | null> = {}
@@ -34,7 +34,7 @@ const form = (): TemplateResult => html`
   </form>`
 
 function row([key, label]: readonly [string, string]): TemplateResult {
-  const taken = entries().flatMap(({ measurements }) => measurements?.[key] || [])
+  const taken = weighIns().flatMap(({ measurements }) => measurements?.[key] || [])
   const centimetres = (value: number | undefined) => (value ? html`${number(value)} <small>ס"מ</small>` : '—')
   return html`
     <span>${label}</span>
@@ -52,7 +52,7 @@ function row([key, label]: readonly [string, string]): TemplateResult {
 }
 
 const inField = (key: string): number | null =>
-  key in typed ? typed[key]! : (entries()[0]?.measurements?.[key] ?? null)
+  key in typed ? typed[key]! : (weighIns()[0]?.measurements?.[key] ?? null)
 
 async function saveMeasurements(): Promise<void> {
   const measurements: Girths = {}
@@ -61,7 +61,7 @@ async function saveMeasurements(): Promise<void> {
     if (value && value > 0) measurements[key] = value
   }
   const sent = typed
-  const problem = await writeEntry({ measurements })
+  const problem = await saveWeighIn({ measurements })
   if (problem !== null) return toast(`שגיאה בשמירה: ${problem}`, 'err')
   if (typed === sent) typed = {}
   changed()

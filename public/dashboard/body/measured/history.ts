@@ -7,8 +7,8 @@ import { fold } from '../../../ui/fold.ts'
 import { counted, number } from '../../../ui/numbers.ts'
 import type { AppSection } from '../../parts.ts'
 import { app } from '../../state.ts'
-import { type Entry, progress } from './entry.ts'
 import { girthFields } from './girths.ts'
+import { progress, type WeighIn } from './weigh-ins.ts'
 
 export const measuredDays: AppSection = {
   id: 'measurements-history',
@@ -27,8 +27,8 @@ const IN_SIGHT = 10
 /** The date of the open day. */
 let openDay: string | null = null
 
-function list(entries: readonly Entry[]): unknown {
-  const days = entries.filter(
+function list(weighIns: readonly WeighIn[]): unknown {
+  const days = weighIns.filter(
     ({ weight, body_fat_pct, measurements }) =>
       weight || body_fat_pct || Object.keys(measurements ?? {}).length,
   )
@@ -42,27 +42,27 @@ function list(entries: readonly Entry[]): unknown {
   return [html`<div class="surface">${shown.map(day)}</div>`, more]
 }
 
-const day = (entry: Entry): TemplateResult =>
+const day = (weighedIn: WeighIn): TemplateResult =>
   fold({
-    id: `measured-${entry.date}`,
+    id: `measured-${weighedIn.date}`,
     level: 3,
-    title: html`<b>${date(entry.date)}</b> <span class="quiet">${words(entry)}</span>`,
+    title: html`<b>${date(weighedIn.date)}</b> <span class="quiet">${words(weighedIn)}</span>`,
     held: {
-      isOpen: openDay === entry.date,
+      isOpen: openDay === weighedIn.date,
       toggle() {
-        openDay = openDay === entry.date ? null : entry.date
+        openDay = openDay === weighedIn.date ? null : weighedIn.date
         changed()
       },
     },
-    body: () => girths(entry),
+    body: () => girths(weighedIn),
   })
 
-const words = ({ weight, body_fat_pct }: Entry): string =>
+const words = ({ weight, body_fat_pct }: WeighIn): string =>
   [weight && `משקל: ${number(weight)} ק"ג`, body_fat_pct && `שומן: ${number(body_fat_pct)}%`]
     .filter(Boolean)
     .join(' · ')
 
-function girths({ measurements }: Entry): TemplateResult {
+function girths({ measurements }: WeighIn): TemplateResult {
   const taken = girthFields().filter(([key]) => measurements?.[key])
   if (!taken.length) return html`<p class="quiet">אין נתוני היקפים לתאריך זה</p>`
   return html`

@@ -10,14 +10,14 @@ import { toast } from '../../../ui/toast.ts'
 import type { AppSection } from '../../parts.ts'
 import { app } from '../../state.ts'
 import { cycle } from '../cycle/cycle.ts'
-import { type Entry, entries, newestWeight, progress, weighIn } from './entry.ts'
 import { girthForm } from './girth-form.ts'
+import { newestWeight, progress, type WeighIn, weighIn, weighIns } from './weigh-ins.ts'
 import './section.css'
 
 export const bodySection: AppSection = { id: 'progress-section', view }
 
 function view(): TemplateResult {
-  const known = entries()
+  const known = weighIns()
   return html`
     <section id="progress-section" class="stack">
       ${known.length ? figures(known) : nothing}
@@ -30,9 +30,9 @@ function view(): TemplateResult {
 /** When cutting, the lowest weight is the best one, otherwise the highest. */
 const isCutting = (): boolean => ['cut', 'recomp'].includes(cycle.of(app)?.goal ?? '')
 
-function figures(entries: readonly Entry[]): TemplateResult {
-  const [latest] = entries
-  const weights = entries.flatMap(({ weight }) => weight || [])
+function figures(weighIns: readonly WeighIn[]): TemplateResult {
+  const [latest] = weighIns
+  const weights = weighIns.flatMap(({ weight }) => weight || [])
   const mark = isCutting() ? Math.min(...weights) : Math.max(...weights)
   const { weight, body_fat_pct } = latest!
   return html`
@@ -54,8 +54,8 @@ const weightRow = (): TemplateResult => {
 
 const IN_CHART = 12
 
-function chart(entries: readonly Entry[]): TemplateResult | typeof nothing {
-  const shown = entries
+function chart(weighIns: readonly WeighIn[]): TemplateResult | typeof nothing {
+  const shown = weighIns
     .filter(({ weight }) => weight)
     .slice(0, IN_CHART)
     .reverse()

@@ -11,7 +11,7 @@ import { toast } from '../../../ui/toast.ts'
 import { homeLine } from '../../home-line.ts'
 import type { AppSection } from '../../parts.ts'
 import { app } from '../../state.ts'
-import { entries, progress, todayWeight, weighIn } from './entry.ts'
+import { progress, todayWeight, weighIn, weighIns } from './weigh-ins.ts'
 import './strip.css'
 
 export const weighStrip: AppSection = { id: 'hl-weigh', view: () => (strip.isOpen ? open() : closed()) }
@@ -41,7 +41,7 @@ function closed(): TemplateResult {
 }
 
 function sinceLastTime(weight: number): TemplateResult | typeof nothing {
-  const last = latestWeighed(entries().filter(({ date }) => date < currentDay()))
+  const last = latestWeighed(weighIns().filter(({ date }) => date < currentDay()))
   const change = last ? difference(last.weight!, weight) : 0
   if (!change) return nothing
   return html`<b class=${`tone ${change > 0 ? 'warn' : 'good'}`}>${change > 0 ? '▲' : '▼'} ${Math.abs(change)}</b>`

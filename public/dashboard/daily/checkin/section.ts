@@ -11,7 +11,7 @@ import { numberField, textArea } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { counted, number } from '../../../ui/numbers.ts'
 import { hasCoach, whoAnswers } from '../../app/coaching/coach.ts'
-import { entries } from '../../body/measured/entry.ts'
+import { weighIns } from '../../body/measured/weigh-ins.ts'
 import { MOST_PHOTOS } from '../../body/photos/upload.ts'
 import type { AppSection } from '../../parts.ts'
 import type { Today } from '../../state.ts'
@@ -54,7 +54,7 @@ function form(today: Today): TemplateResult {
   const isSending = checkinIsSending()
   const { the, to } = whoAnswers()
   const { weight } = draft
-  const newest = latestWeighed(entries())?.weight
+  const newest = latestWeighed(weighIns())?.weight
   return html`
     <form class="stack checkin" novalidate @submit=${press(() => submitCheckin(today))}>
       <fieldset class="stack" ?disabled=${isSending}>

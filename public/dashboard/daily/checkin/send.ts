@@ -11,7 +11,7 @@ import { isThereAlready, refusal } from '../../../rows/answers.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { coachFreezeBlockedAsync, coachWhatsAppNumber, whoAnswers } from '../../app/coaching/coach.ts'
-import { entries, loadProgressEntries, progress, writeEntry } from '../../body/measured/entry.ts'
+import { loadWeighIns, progress, saveWeighIn, weighIns } from '../../body/measured/weigh-ins.ts'
 import { MOST_PHOTOS, uploadPhotos } from '../../body/photos/upload.ts'
 import { app, type Today } from '../../state.ts'
 import { openChat } from '../../talk/chat/button.ts'
@@ -121,8 +121,8 @@ export const finishLater = (row: Checkin): Promise<void> => alone(() => complete
 /** Runs the steps after the row, but only those that aren't done yet. */
 async function complete(row: Checkin): Promise<void> {
   const day = dayOf(new Date(row.submitted_at))
-  if (!progress.of(app)) await loadProgressEntries()
-  if (progress.of(app) && !entries().some(({ date, weight }) => date === day && weight)) await weigh(row)
+  if (!progress.of(app)) await loadWeighIns()
+  if (progress.of(app) && !weighIns().some(({ date, weight }) => date === day && weight)) await weigh(row)
   const own = sb.from('messages').select('id').eq('client_email', app.currentEmail)
   const told = await own.startsWith('content', noticeTitle(row)).limit(1)
   if (told.data?.length) forgetDraft()
@@ -134,7 +134,7 @@ async function complete(row: Checkin): Promise<void> {
  * coach's averages.
  */
 const weigh = async ({ weight, submitted_at }: Checkin): Promise<unknown> =>
-  weight && isWeight(weight) && writeEntry({ weight }, dayOf(new Date(submitted_at)))
+  weight && isWeight(weight) && saveWeighIn({ weight }, dayOf(new Date(submitted_at)))
 
 /** Sends the message to the coach. It is the last step, so the device can forget the draft. */
 async function tellCoach(row: Checkin, photos: number): Promise<void> {

@@ -19,9 +19,9 @@ vi.mock('./steps.ts', () => ({
     return 'stored'
   },
 }))
-vi.mock('../../body/measured/entry.ts', () => {
-  const entries = () => [{ date: '2026-12-20', weight: 80 }]
-  return { entries, progress: { of: entries } }
+vi.mock('../../body/measured/weigh-ins.ts', () => {
+  const weighIns = () => [{ date: '2026-12-20', weight: 80 }]
+  return { weighIns, progress: { of: weighIns } }
 })
 vi.mock('../../../backend.ts', () => {
   const update = ({ current_weight }: { current_weight: number }) => ({

@@ -7,7 +7,7 @@ import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
 import { sb } from '../../../backend.ts'
 import { whenLineIsBack, within } from '../../../device/line.ts'
 import { refusal } from '../../../rows/answers.ts'
-import { newEntry } from '../../../rows/once.ts'
+import { newRequestKey } from '../../../rows/once.ts'
 import { toast } from '../../../ui/toast.ts'
 import { asTrainee } from '../../state.ts'
 import { changeRows, type FoodRow, heldRows, hold, isSameRow, type NewFood, storedRow } from './rows.ts'
@@ -20,7 +20,7 @@ type Outcome = 'stored' | 'later' | 'refused'
 
 /** Adds foods to the day at once, then stores them. */
 export function addFood(foods: readonly NewFood[]): Promise<Outcome> {
-  const rows = foods.map((food): FoodRow => ({ entry: newEntry(), ...food, state: 'sending' }))
+  const rows = foods.map((food): FoodRow => ({ entry: newRequestKey(), ...food, state: 'sending' }))
   // A menu meal that is unmarked and marked again has the same keys.
   const others = heldRows().filter((row) => !rows.some((one) => isSameRow(row, one)))
   hold([...others, ...rows])

@@ -15,7 +15,7 @@ import {
   type Values,
 } from '../../../../domain/nutrition/menu.ts'
 import { gramsNamed } from '../../../../domain/nutrition/units.ts'
-import { entryAbout } from '../../../rows/once.ts'
+import { requestKeyFor } from '../../../rows/once.ts'
 import type { FoodRow, NewFood } from './rows.ts'
 
 /** A food that replaces an item, in the same weight. */
@@ -116,7 +116,7 @@ export const rowsOfMeal = ({ meal, items }: Tile, log_date: string): NewFood[] =
     .map(({ item, swap }, itemIndex) => {
       const { calories, protein, carbs, fat } = swap ?? item
       return {
-        entry: entryAbout(`${log_date} ${itemIndex} ${meal.meal}`),
+        entry: requestKeyFor(`${log_date} ${itemIndex} ${meal.meal}`),
         log_date,
         meal_type: PLAN_PREFIX + meal.meal,
         food_name: swap?.name ?? item.food,

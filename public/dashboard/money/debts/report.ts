@@ -6,7 +6,7 @@ import { CLAIM_METHODS } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { whenLineIsBack } from '../../../device/line.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { isPassing, newEntry, sendOnce } from '../../../rows/once.ts'
+import { isPassing, newRequestKey, sendOnce } from '../../../rows/once.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -122,7 +122,7 @@ async function submitPaidClaim(claim: Claim): Promise<void> {
     client_name: ownName(),
     read: false,
     data: { kind: 'payment_claim', amount, method, note },
-    entry: newEntry(),
+    entry: newRequestKey(),
   })
   void sendPush([coach_email], `${ownName()} דיווח על תשלום`, `${money(amount)} (${method}) — מחכה לאישור`)
   await claim.sheet?.close()

@@ -8,7 +8,7 @@ import { sendOnce } from '../../../rows/once.ts'
 import { parts, reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
-import { entry } from '../../../ui/entry.ts'
+import { listRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -61,7 +61,7 @@ export function openPackageCatalog(): void {
 }
 
 const row = (one: Package, isAsked: boolean, ask: () => unknown): TemplateResult =>
-  entry({
+  listRow({
     title: html`<bdi>${one.name}</bdi>`,
     note: html`<span class=${`tone ${one.kind === 'sessions' ? 'gold' : 'good'}`}>${packageSize(one)}</span> · ₪${sumText(one.price ?? 0)}`,
     actions: isAsked

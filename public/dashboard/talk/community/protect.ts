@@ -7,7 +7,7 @@ import { reading } from '../../../rows/reading.ts'
 import { authorOf, type Post } from '../../../shared/community/posts.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
-import { entry } from '../../../ui/entry.ts'
+import { listRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -92,7 +92,7 @@ const blocked = reading((_sheet: object) =>
 
 const line = ({ email, name }: Blocked, lift: (email: string) => unknown): TemplateResult => {
   const address = html`<bdi dir="ltr">${email}</bdi>`
-  return entry({
+  return listRow({
     title: name ? html`<bdi>${name}</bdi>` : address,
     note: name ? address : undefined,
     actions: html`<button class="button small" @click=${press(() => lift(email))}>בטל חסימה</button>`,

@@ -2,7 +2,7 @@
 import { fileStamp, storageWho } from '../../../../domain/storage-folder.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
-import { newEntry } from '../../../rows/once.ts'
+import { newRequestKey } from '../../../rows/once.ts'
 import { changed } from '../../../ui/draw.ts'
 import { counted } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -68,7 +68,7 @@ const say = (text: string, kind?: 'err') => toast(text, kind, { seconds: 4 })
 /** Returns null when the coach has received the video, or the reason why not. */
 async function send(film: Film, coach_email: string): Promise<string | null> {
   const { file, exerciseIndex, exercise, dayName } = film
-  film.entry ??= newEntry()
+  film.entry ??= newRequestKey()
   const ending = (file.name.split('.').pop() ?? '').slice(0, 5) || 'mp4'
   const folder = `set-videos/${storageWho(app.currentEmail)}`
   const path = `${folder}/${fileStamp()}_${exerciseIndex}.${ending.replace(/\W/g, '') || 'mp4'}`

@@ -8,7 +8,7 @@ import { exerciseKey } from '../../../../domain/training/exercise-notes.ts'
 import { noticeData, pushTexts, recordNote } from '../../../../domain/training/workout-log.ts'
 import { sb } from '../../../backend.ts'
 import { lineIsBack, whenLineIsBack } from '../../../device/line.ts'
-import { entryAbout, isPassing } from '../../../rows/once.ts'
+import { isPassing, requestKeyFor } from '../../../rows/once.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { app } from '../../state.ts'
 import { loadExerciseNotes } from '../exercise-notes/marks.ts'
@@ -38,7 +38,7 @@ async function tellCoach(workout: LoggedWorkout): Promise<void> {
     client_name,
     read: false,
     data: noticeData(workout.id, workout, records),
-    entry: entryAbout(`finished ${workout.log.started_at}`),
+    entry: requestKeyFor(`finished ${workout.log.started_at}`),
   }
   const isTold = await delivered(() =>
     sb.from('coach_notifications').insert({ ...row, client_email: app.currentEmail }),
@@ -53,7 +53,7 @@ async function writeJournal({ records, log }: LoggedWorkout): Promise<void> {
     exercise_name: record.exercise,
     kind: 'pr',
     note: recordNote(record, log.exercises),
-    entry: entryAbout(`record ${log.started_at} ${record.exercise}`),
+    entry: requestKeyFor(`record ${log.started_at} ${record.exercise}`),
   }))
   await delivered(() =>
     sb.from('exercise_notes').insert(rows.map((row) => ({ ...row, client_email: app.currentEmail }))),

@@ -15,7 +15,7 @@ import { type App, app, asTrainee, changeOwnTrainee } from '../../state.ts'
 /** Centimetres, by the keys in `girths.ts`. */
 export type Girths = Record<string, number>
 
-export type Entry = Pick<
+export type WeighIn = Pick<
   Tables['progress_entries']['row'],
   'date' | 'weight' | 'body_fat_pct' | 'updated_at'
 > & {
@@ -32,25 +32,25 @@ export const progress = reading(async (_: App) =>
       const own = sb.from('progress_entries').select(COLUMNS).eq('client_email', email)
       return own.order('date', 'desc').limit(NEWEST)
     }),
-    (rows): Entry[] => rows.map((row) => ({ ...row, measurements: numbersIn(row.measurements) })),
+    (rows): WeighIn[] => rows.map((row) => ({ ...row, measurements: numbersIn(row.measurements) })),
   ),
 )
 
-export const loadProgressEntries = (): Promise<unknown> => progress.load(app)
+export const loadWeighIns = (): Promise<unknown> => progress.load(app)
 
 /** Also empty while the entries haven't loaded. */
-export const entries = (): readonly Entry[] => progress.of(app) ?? []
+export const weighIns = (): readonly WeighIn[] => progress.of(app) ?? []
 
 /** Null when no weigh-in of today is known. */
 export const todayWeight = (): number | null =>
-  entries().find(({ date }) => date === currentDay())?.weight || null
+  weighIns().find(({ date }) => date === currentDay())?.weight || null
 
 /** The weight of the newest weigh-in, or the one in the trainee's row when there is none. */
 export const newestWeight = (): number | null =>
-  latestWeighed(entries())?.weight ?? (app.clientData?.current_weight || null)
+  latestWeighed(weighIns())?.weight ?? (app.clientData?.current_weight || null)
 
 /** Saves one column of a day. Returns why it wasn't stored, or null when it was. */
-export async function writeEntry(
+export async function saveWeighIn(
   change: { weight: number } | { measurements: Girths },
   date = currentDay(),
 ): Promise<string | null> {
@@ -60,21 +60,21 @@ export async function writeEntry(
 /** Saves today's weight. The database updates the weight in the trainee's row as well. */
 export async function weighIn(kilograms: number): Promise<string | null> {
   const weight = Math.round(kilograms * 100) / 100 // rounded like the stored value
-  const problem = await writeEntry({ weight })
+  const problem = await saveWeighIn({ weight })
   if (problem !== null) return problem
   changeOwnTrainee({ current_weight: weight })
   return null
 }
 
-async function store(change: Partial<Entry>, date: string): Promise<Answer<Entry[]>> {
+async function store(change: Partial<WeighIn>, date: string): Promise<Answer<WeighIn[]>> {
   const key = { client_email: app.currentEmail, date }
   const answer = (await storeRow('progress_entries', key, change, {
-    follows: entries().find((entry) => entry.date === date),
+    follows: weighIns().find((weighedIn) => weighedIn.date === date),
     first: { coach_email: app.clientData?.coach_email ?? '' },
-    newer: (now) => hold(now as Entry),
-  })) as Answer<Entry[]>
+    newer: (now) => hold(now as WeighIn),
+  })) as Answer<WeighIn[]>
   if (answer.data?.[0]) hold(answer.data[0])
   return answer
 }
 
-const hold = (entry: Entry): void => progress.change(app, (known) => withDay(known, entry))
+const hold = (weighedIn: WeighIn): void => progress.change(app, (known) => withDay(known, weighedIn))

@@ -17,7 +17,7 @@ import { panel } from '../../state.ts'
 import { girthInputs } from '../measurements/form.ts'
 import type { Girths } from '../measurements/girths.ts'
 import { holdMeasurement, measuredOn } from '../measurements/measurements.ts'
-import { type EntryType, followWeight, holdEntry, progress, TYPE_WORDS } from './entries.ts'
+import { followWeight, holdWeighIn, progress, TYPE_WORDS, type WeighInType } from './weigh-ins.ts'
 
 interface Typed {
   date: string
@@ -38,12 +38,12 @@ const formOf = recordOf((_card: Card): Form => ({ isOpen: false, typed: null }))
 watchUnsaved({ isUnsaved: () => cardIsOpen() && formOf(openCard()).typed !== null })
 
 /** The selected type. Kept for the next trainee, because coaches often record several meetings in a row. */
-let chosenType: EntryType = 'home'
+let chosenType: WeighInType = 'home'
 
 const typedIn = (form: Form): Typed =>
   form.typed ?? { date: currentDay(), weight: null, fat: null, notes: '', girths: {} }
 
-export function entryForm(card: Card): TemplateResult {
+export function weighInForm(card: Card): TemplateResult {
   const form = formOf(card)
   const show = (isOpen: boolean) => () => {
     Object.assign(form, { isOpen, typed: null })
@@ -57,9 +57,9 @@ export function entryForm(card: Card): TemplateResult {
   }
   const isMeeting = chosenType === 'meeting'
   return html`
-    <form class="stack new-entry" novalidate @submit=${press(() => saveProgressEntry(card))}>
+    <form class="stack new-entry" novalidate @submit=${press(() => saveWeighIn(card))}>
       <h3>הוסף רשומה</h3>
-      ${choice<EntryType>({
+      ${choice<WeighInType>({
         label: 'סוג',
         unseen: true,
         chosen: chosenType,
@@ -105,13 +105,13 @@ export function entryForm(card: Card): TemplateResult {
 }
 
 /** Keeps all typed values, even circumferences that the new type hides. */
-function chooseType(type: EntryType): void {
+function chooseType(type: WeighInType): void {
   chosenType = type
   changed()
 }
 
 /** Sends only the filled fields, so that empty ones keep the values already stored for that day. */
-async function saveProgressEntry(card: Card): Promise<void> {
+async function saveWeighIn(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
   const form = formOf(card)
   const type = chosenType
@@ -127,19 +127,19 @@ async function saveProgressEntry(card: Card): Promise<void> {
     ...(fat ? { body_fat_pct: fat } : {}),
     ...(notes.trim() ? { notes: notes.trim() } : {}),
   }
-  const follows = progress.of(card)?.find((entry) => entry.date === date)
+  const follows = progress.of(card)?.find((weighIn) => weighIn.date === date)
   const key = { client_email: card.email, date }
   const answer = await storeRow('progress_entries', key, given, {
     follows,
     first: {},
-    newer: (now) => holdEntry(card, now),
+    newer: (now) => holdWeighIn(card, now),
   })
   if (!succeeded(answer)) return
-  const [entry] = answer.data
+  const [weighIn] = answer.data
   if (weight) await followWeight(card)
   const measured = type === 'meeting' ? await saveGirths(card, date, girths) : { words: '', isSaved: true }
   if (form.typed === sent) Object.assign(form, { typed: null, isOpen: false })
-  holdEntry(card, entry!)
+  holdWeighIn(card, weighIn!)
   const done = type === 'meeting' ? 'פגישה נשמרה ✓' : 'שקילה נשמרה ✓'
   toast(done + measured.words, measured.isSaved ? 'ok' : 'err')
 }

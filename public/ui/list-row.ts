@@ -1,7 +1,7 @@
 /** Renders a list row for something that happened, with its actions: a receipt, a payment, a request. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 
-interface Entry {
+interface ListRow {
   title: unknown
   /** Small text below the title: when, how. */
   note?: unknown
@@ -20,7 +20,16 @@ interface Entry {
 }
 
 /** Put it into a `<ul class="list">`. */
-export const entry = ({ title, note, more, value, left, tone, actions, gone }: Entry): TemplateResult => html`
+export const listRow = ({
+  title,
+  note,
+  more,
+  value,
+  left,
+  tone,
+  actions,
+  gone,
+}: ListRow): TemplateResult => html`
   <li class=${`entry ${gone ? 'gone' : ''}`}>
     <div class="text">
       <b>${title}</b>

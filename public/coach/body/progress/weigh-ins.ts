@@ -7,8 +7,8 @@ import type { Card } from '../../card.ts'
 import { storedElsewhere } from '../../trainee/profile/form.ts'
 import { measured } from '../measurements/measurements.ts'
 
-export type Entry = Tables['progress_entries']['row']
-export type EntryType = 'home' | 'meeting'
+export type WeighIn = Tables['progress_entries']['row']
+export type WeighInType = 'home' | 'meeting'
 
 export const TYPE_WORDS = { home: '⚖️ שקילה ביתית', meeting: '📏 פגישה' } as const
 
@@ -24,23 +24,24 @@ export const progress = reading((card: Card) => {
  * Returns the type of an entry. Those from trainees have none: they count as a meeting if the coach measured the
  * trainee on that day.
  */
-export const entryTypeOf = (
-  { entry_type, date }: Pick<Entry, 'entry_type' | 'date'>,
+export const weighInTypeOf = (
+  { entry_type, date }: Pick<WeighIn, 'entry_type' | 'date'>,
   measured: readonly { date: string }[],
-): EntryType =>
-  (entry_type as EntryType | null) ?? (measured.some((row) => row.date === date) ? 'meeting' : 'home')
+): WeighInType =>
+  (entry_type as WeighInType | null) ?? (measured.some((row) => row.date === date) ? 'meeting' : 'home')
 
-export const typeOn = (card: Card, entry: Entry): EntryType => entryTypeOf(entry, measured.of(card) ?? [])
+export const typeOn = (card: Card, weighIn: WeighIn): WeighInType =>
+  weighInTypeOf(weighIn, measured.of(card) ?? [])
 
 /** Returns the entry with the highest lean mass, and the newest of equal ones. */
-export const bestCondition = (entries: readonly Entry[]): Entry | undefined =>
-  entries.reduce<Entry | undefined>(
-    (best, entry) => ((leanMass(entry) ?? 0) > (best ? leanMass(best)! : 0) ? entry : best),
+export const bestCondition = (weighIns: readonly WeighIn[]): WeighIn | undefined =>
+  weighIns.reduce<WeighIn | undefined>(
+    (best, weighIn) => ((leanMass(weighIn) ?? 0) > (best ? leanMass(best)! : 0) ? weighIn : best),
     undefined,
   )
 
-export const holdEntry = (card: Card, entry: Entry): void =>
-  progress.change(card, (entries) => withDay(entries, entry))
+export const holdWeighIn = (card: Card, weighIn: WeighIn): void =>
+  progress.change(card, (weighIns) => withDay(weighIns, weighIn))
 
 /** Shows the trainee's current weight, which the database updates when a weigh-in is saved. */
 export async function followWeight(card: Card): Promise<void> {
