@@ -38,8 +38,8 @@ export function channelOf(
     const friend = coaches.find(({ referral_code }) => referral_code === coach.referred_by_code)
     return { source: 'friend', ref: friend?.email ?? null, isDerived: true }
   }
-  const his = coach.email.toLowerCase()
-  const sponsored = brought.find(({ referred_email }) => referred_email.toLowerCase() === his)
+  const ownAddress = coach.email.toLowerCase()
+  const sponsored = brought.find(({ referred_email }) => referred_email.toLowerCase() === ownAddress)
   return {
     source: sponsored ? 'sponsor' : null,
     ref: sponsored?.presenter_email ?? null,

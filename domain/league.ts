@@ -143,8 +143,8 @@ const sum = (numbers: readonly number[]): number => numbers.reduce((total, numbe
 function byMember<Row extends { client_email: string | null }>(rows: readonly Row[]) {
   const found = new Map<string | null, Row[]>()
   for (const row of rows) {
-    const his = found.get(row.client_email)
-    if (his) his.push(row)
+    const ownRows = found.get(row.client_email)
+    if (ownRows) ownRows.push(row)
     else found.set(row.client_email, [row])
   }
   return (email: string): readonly Row[] => found.get(email) ?? []

@@ -85,8 +85,8 @@ export function storedSalePlans({ bit_link, fixed, extra }: SalePlans): Record<s
 
 /** Returns the plans offered to a trainee, shortest first. Of plans with the same length, the fixed one comes first. */
 export function offersFor(stored: unknown, gender: string | null | undefined): SalePlan[] {
-  const his = gender || 'male'
+  const sex = gender || 'male'
   return allPlans(readSalePlans(stored))
-    .filter((plan) => plan.price && plan.months && (plan.gender === 'all' || plan.gender === his))
+    .filter((plan) => plan.price && plan.months && (plan.gender === 'all' || plan.gender === sex))
     .sort((one, other) => one.months - other.months)
 }

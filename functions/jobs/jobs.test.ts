@@ -62,9 +62,9 @@ describe('a function may work on a trainee', () => {
 })
 
 describe('a reminder reaches a trainee', () => {
-  const him = { email: trainee, coach_email: coach }
+  const person = { email: trainee, coach_email: coach }
   const notice = { title: 'תזכורת', body: 'הגיע הזמן', page: 'dashboard/?go=checkin' }
-  const remind = (who: { email: string; coach_email: string | null } = him) =>
+  const remind = (who: { email: string; coach_email: string | null } = person) =>
     reach(tools, who, notice, 'תזכורת — הגיע הזמן')
   const chat = () => db.sql`delete from messages returning coach_email, client_email, sender_email, content`
   const register = (device: string | null) =>
@@ -96,7 +96,7 @@ describe('a reminder reaches a trainee', () => {
 
   test('or fails if neither was possible, so that the trainee isn’t marked as told', async () => {
     await register(null)
-    await expect(remind({ ...him, coach_email: '' })).rejects.toThrow('אין לו מאמן')
+    await expect(remind({ ...person, coach_email: '' })).rejects.toThrow('אין לו מאמן')
     await without('messages', () => expect(remind()).rejects.toThrow())
   })
 

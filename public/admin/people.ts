@@ -40,8 +40,8 @@ export function traineesOf(coach: string): readonly Trainee[] {
     const map = new Map<string, Trainee[]>()
     for (const trainee of all) {
       const key = trainee.coach_email ?? ''
-      const his = map.get(key)
-      if (his) his.push(trainee)
+      const known = map.get(key)
+      if (known) known.push(trainee)
       else map.set(key, [trainee])
     }
     Object.assign(byCoach, { of: all, map })

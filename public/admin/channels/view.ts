@@ -132,11 +132,11 @@ function broughtBy(
   return html`
     <p class="quiet">${heading}</p>
     <ol class="list">${sorted.map(
-      ([ref, his], index) => html`
+      ([ref, referrals], index) => html`
       <li class="item">
         <span class=${`num ${index ? 'quiet' : 'tone gold'}`}>${index + 1}</span>
-        <span class="text"><b><bdi>${who(ref)}</bdi></b><small><bdi>${his.map(nameOf).join(' · ')}</bdi></small></span>
-        <b class="num">${his.length}</b>
+        <span class="text"><b><bdi>${who(ref)}</bdi></b><small><bdi>${referrals.map(nameOf).join(' · ')}</bdi></small></span>
+        <b class="num">${referrals.length}</b>
       </li>`,
     )}</ol>`
 }

@@ -37,10 +37,10 @@ const stats = reading(async ({ email }: Opening) => {
   // Don't take them from the page's list, which may still be loading.
   const found = await sb.from('clients').select('email').eq('coach_email', email)
   if (found.error) return found
-  const his = found.data.map((trainee) => trainee.email)
+  const emails = found.data.map((trainee) => trainee.email)
   const plansIn = (table: 'training_plans' | 'nutrition_plans') =>
-    his.length
-      ? sb.from(table).select('client_email').in('client_email', his)
+    emails.length
+      ? sb.from(table).select('client_email').in('client_email', emails)
       : Promise.resolve({ data: [], error: null })
   return together({
     sales: sb.from('coach_sales').select('status,plan_price').eq('coach_email', email),
@@ -63,7 +63,7 @@ const begun = recordOf((opening: Opening) => void Promise.all([stats.load(openin
 
 export function coachCard(coach: Coach, opening: Opening): TemplateResult {
   begun(opening)
-  const his = traineesOf(coach.email)
+  const listed = traineesOf(coach.email)
   const count = countOf(coach.email)
   return html`
     <div class="stack">
@@ -113,7 +113,7 @@ export function coachCard(coach: Coach, opening: Opening): TemplateResult {
           level: 3,
           icon: '👥',
           title: count === undefined ? 'מתאמנים' : `מתאמנים (${count})`,
-          summary: his.slice(0, 3).map(nameOf).join(', '),
+          summary: listed.slice(0, 3).map(nameOf).join(', '),
           tools: html`<button class="button small" @click=${press(() => openAdd(coach))}>+ הוסף מתאמן</button>`,
           body: () => trainees.view(desk, 'המתאמנים לא נטענו', () => traineeRows(opening, coach)),
         })}
@@ -142,9 +142,9 @@ function salePlans({ plans }: Coach): unknown {
 const MOST_TRAINEES = 30
 
 function traineeRows(opening: Opening, coach: Coach): unknown {
-  const his = traineesOf(coach.email)
-  if (!his.length) return html`<p class="quiet">אין מתאמנים</p>`
-  const { shown, more } = firstFew(opening, his, MOST_TRAINEES, (left) => `עוד ${left}`)
+  const listed = traineesOf(coach.email)
+  if (!listed.length) return html`<p class="quiet">אין מתאמנים</p>`
+  const { shown, more } = firstFew(opening, listed, MOST_TRAINEES, (left) => `עוד ${left}`)
   return html`
     <ul class="list">${shown.map(
       (trainee) => html`

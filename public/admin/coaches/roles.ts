@@ -82,12 +82,12 @@ async function leftBehind({ email }: Coach): Promise<string | null> {
     return null
   }
   const { people, meetings, studio } = data
-  const his = people.filter(({ coach_email }) => coach_email === email).length
+  const traineeCount = people.filter(({ coach_email }) => coach_email === email).length
   const members = people.filter(({ studio_owner_email }) => studio_owner_email === email).map(shownName)
   const others = members.length - NAMES_IN_SIGHT
   const named = members.slice(0, NAMES_IN_SIGHT).join(', ') + (others > 0 ? ` ועוד ${others}` : '')
   return [
-    his && `${counted(his, 'מתאמן אחד יישאר', 'מתאמנים יישארו')} בלי מאמן.`,
+    traineeCount && `${counted(traineeCount, 'מתאמן אחד יישאר', 'מתאמנים יישארו')} בלי מאמן.`,
     meetings.length && `${counted(meetings.length, 'פגישה אחת תבוטל', 'פגישות יבוטלו')}.`,
     studio &&
       `🏢 ${studio.name} — הסטודיו ייסגר להזמנות. ${named ? `רשומים בו: ${named}.` : 'אין בו מתאמנים.'}`,

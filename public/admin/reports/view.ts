@@ -39,42 +39,42 @@ export const reportsView = (opening: object): TemplateResult => html`
       if (!open.length) return html`<p class="quiet">אין דיווחים פתוחים</p>`
       const byPost = grouped(open)
       return posts.view(opening, 'הפוסטים לא נטענו', ({ asked, rows }) =>
-        [...byPost].map(([id, his]) => {
+        [...byPost].map(([id, ofPost]) => {
           if (!asked.has(id)) return skeleton(2)
           const post = rows.find((row) => row.id === id)
-          return post ? standing(post, his) : gone(id, his)
+          return post ? standing(post, ofPost) : gone(id, ofPost)
         }),
       )
     })}
   </section>`
 
-const author = (his: readonly Report[]) => html`<bdi dir="ltr">${his[0]!.post_author}</bdi>`
+const author = (ofPost: readonly Report[]) => html`<bdi dir="ltr">${ofPost[0]!.post_author}</bdi>`
 
 const standing = (
   { id, created_at, content, image_url }: Post,
-  his: readonly Report[],
+  ofPost: readonly Report[],
 ): TemplateResult => html`
   <article class="card">
-    <small class="quiet">${author(his)} · ${dateTime(created_at)}</small>
+    <small class="quiet">${author(ofPost)} · ${dateTime(created_at)}</small>
     <p class="lines"><bdi>${content}</bdi></p>
     ${image_url ? html`<img src=${image_url} alt="" loading="lazy">` : nothing}
-    ${reasons(his)}
+    ${reasons(ofPost)}
     <div class="buttons">
       <button class="button" @click=${press(() => close(id, false))}>השאר וסגור דיווחים</button>
       <button class="button danger" @click=${press(() => close(id, true))}>מחק את הפוסט</button>
     </div>
   </article>`
 
-const gone = (id: number, his: readonly Report[]): TemplateResult => html`
+const gone = (id: number, ofPost: readonly Report[]): TemplateResult => html`
   <article class="card">
-    <small class="quiet">${author(his)}</small>
+    <small class="quiet">${author(ofPost)}</small>
     <p class="quiet">הפוסט כבר נמחק</p>
-    ${reasons(his)}
+    ${reasons(ofPost)}
     <div class="buttons"><button class="button" @click=${press(() => close(id, false))}>סגור דיווחים</button></div>
   </article>`
 
-const reasons = (his: readonly Report[]): TemplateResult => html`
-  <ul class="list">${his.map(({ reason, reporter_email }) => html`<li class="item"><bdi class="grow">${reason}</bdi><small class="quiet"><bdi dir="ltr">${reporter_email}</bdi></small></li>`)}</ul>`
+const reasons = (ofPost: readonly Report[]): TemplateResult => html`
+  <ul class="list">${ofPost.map(({ reason, reporter_email }) => html`<li class="item"><bdi class="grow">${reason}</bdi><small class="quiet"><bdi dir="ltr">${reporter_email}</bdi></small></li>`)}</ul>`
 
 function grouped<Row extends { post_id: number }>(rows: readonly Row[]): Map<number, Row[]> {
   const groups = new Map<number, Row[]>()

@@ -21,9 +21,9 @@ const isFreelancerRequest = ({ requester_kind }: TokenRequest): boolean => reque
 /** With `leads`, the first request gets the screen's accent button. */
 export const tokenRequestRows = (kind: 'coach' | 'freelancer', leads = false): unknown =>
   tokenRequests.view(desk, 'הבקשות לא נטענו', (rows) => {
-    const his = rows.filter((request) => isFreelancerRequest(request) === (kind === 'freelancer'))
-    return his.length
-      ? html`<ul class="list">${his.map((request, index) => row(request, leads && !index))}</ul>`
+    const listed = rows.filter((request) => isFreelancerRequest(request) === (kind === 'freelancer'))
+    return listed.length
+      ? html`<ul class="list">${listed.map((request, index) => row(request, leads && !index))}</ul>`
       : html`<p class="quiet">אין בקשות ממתינות</p>`
   })
 

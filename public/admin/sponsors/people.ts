@@ -27,8 +27,8 @@ export const peopleList = (sponsor: Coach, people: readonly Person[], paid: read
 
 /** A line for one person, with their payments and a form to add another. */
 function personBlock(sponsor: Coach, person: Person, paid: readonly Payment[]): TemplateResult {
-  const his = paid.filter(({ referred_email }) => referred_email === person.referred_email)
-  const came = html`נכנס: <b class="num">${money(Math.round(his.reduce((sum, { amount }) => sum + amount, 0)))}</b>`
+  const ofPerson = paid.filter(({ referred_email }) => referred_email === person.referred_email)
+  const came = html`נכנס: <b class="num">${money(Math.round(ofPerson.reduce((sum, { amount }) => sum + amount, 0)))}</b>`
   const email = html`<bdi dir="ltr">${person.referred_email}</bdi>`
   return fold({
     id: `sponsor-person-${person.id}`,
@@ -38,15 +38,15 @@ function personBlock(sponsor: Coach, person: Person, paid: readonly Payment[]): 
     tools: came,
     body: () => [
       html`<small class="quiet only-phone">${email}</small>`,
-      paymentList(sponsor, his),
+      paymentList(sponsor, ofPerson),
       newPayment(sponsor, person),
     ],
   })
 }
 
-const paymentList = (sponsor: Coach, his: readonly Payment[]): TemplateResult =>
-  his.length
-    ? html`<ul class="list">${his.map((payment) => {
+const paymentList = (sponsor: Coach, ofPerson: readonly Payment[]): TemplateResult =>
+  ofPerson.length
+    ? html`<ul class="list">${ofPerson.map((payment) => {
         const { amount, inTokens } = rewardOf(sponsor, payment)
         return listRow({
           title: html`<span class=${inMonth(payment) ? '' : 'quiet'}>${monthText(payment.pay_month)} · ${payment.kind === 'first' ? 'ראשונה' : 'המשך'}</span>`,

@@ -149,8 +149,8 @@ function deputy(card: Card): unknown {
   const { deputies = [], pinned = [] } = coachSide.of(card) ?? {}
   if (!deputies.length) return nothing
   const chosen = pinned[0]?.deputy_email ?? null
-  const his = deputies.find(({ deputy_email }) => deputy_email === chosen)
-  return line('profile-deputy', '🤝', 'סגן מטפל', his?.note || chosen || '— אין —', () =>
+  const chosenDeputy = deputies.find(({ deputy_email }) => deputy_email === chosen)
+  return line('profile-deputy', '🤝', 'סגן מטפל', chosenDeputy?.note || chosen || '— אין —', () =>
     treatingDeputy(card.email, deputies, chosen),
   )
 }

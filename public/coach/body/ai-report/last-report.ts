@@ -10,8 +10,8 @@ const DAY = 86_400_000
 
 /** The newest report, if there is one. */
 const last = reading((card: Card) => {
-  const his = sb.from('client_ai_reports').select('sent_at').eq('client_email', card.email)
-  return his.order('sent_at', 'desc').limit(1)
+  const rows = sb.from('client_ai_reports').select('sent_at').eq('client_email', card.email)
+  return rows.order('sent_at', 'desc').limit(1)
 })
 
 export const lastReportSection: Section<Card> = { id: 'last-report', view, load: last.load, grows: true }

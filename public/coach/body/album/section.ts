@@ -28,8 +28,8 @@ const measures = [
 ] as const
 
 const photos = reading((card: Card) => {
-  const his = sb.from('body_photos').select().eq('client_email', card.email)
-  return his.order('uploaded_at', 'desc').limit(MOST_SETS)
+  const rows = sb.from('body_photos').select().eq('client_email', card.email)
+  return rows.order('uploaded_at', 'desc').limit(MOST_SETS)
 })
 
 export const albumSection: Section<Card> = {

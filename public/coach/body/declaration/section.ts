@@ -16,8 +16,8 @@ const REMINDER =
 
 /** The newest signed declaration, if there is one. */
 const papers = reading((card: Card) => {
-  const his = sb.from('signed_documents').select().eq('client_email', card.email)
-  return his.eq('doc_type', 'health_declaration').order('signed_at', 'desc').limit(1)
+  const rows = sb.from('signed_documents').select().eq('client_email', card.email)
+  return rows.eq('doc_type', 'health_declaration').order('signed_at', 'desc').limit(1)
 })
 
 export const declarationSection: Section<Card> = {

@@ -16,8 +16,8 @@ const NEWEST = 90
 
 /** Newest first. */
 export const progress = reading((card: Card) => {
-  const his = sb.from('progress_entries').select().eq('client_email', card.email)
-  return his.order('date', 'desc').limit(NEWEST)
+  const rows = sb.from('progress_entries').select().eq('client_email', card.email)
+  return rows.order('date', 'desc').limit(NEWEST)
 })
 
 /**

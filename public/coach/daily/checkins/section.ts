@@ -26,8 +26,8 @@ const RATINGS = [
 ] as const
 
 const checkins = reading((card: Card) => {
-  const his = sb.from('checkins').select(COLUMNS).eq('client_email', card.email)
-  return his.order('week_date', 'desc').limit(NEWEST)
+  const rows = sb.from('checkins').select(COLUMNS).eq('client_email', card.email)
+  return rows.order('week_date', 'desc').limit(NEWEST)
 })
 
 export const checkinsSection: Section<Card> = {

@@ -10,8 +10,8 @@ import type { Section, View } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 
 const week = reading((card: Card) => {
-  const his = sb.from('daily_habits').select('water,nutrition,sleep,activity').eq('client_email', card.email)
-  return his.gte('date', addDays(currentDay(), -6))
+  const rows = sb.from('daily_habits').select('water,nutrition,sleep,activity').eq('client_email', card.email)
+  return rows.gte('date', addDays(currentDay(), -6))
 })
 
 export const habitsSection: Section<Card> = {

@@ -33,7 +33,7 @@ export async function mayLeaveStudio(trainee: Trainee, { client_type }: Partial<
     .gt('slot_start', new Date().toISOString())
     .neq('status', 'cancelled')
   const ids = classes.data?.map(({ id }) => id) ?? []
-  const his = await together({
+  const answer = await together({
     bookings: sb
       .from('studio_bookings')
       .select('id')
@@ -42,12 +42,12 @@ export async function mayLeaveStudio(trainee: Trainee, { client_type }: Partial<
       .neq('status', 'cancelled'),
     waits: sb.from('studio_waitlist').select('id').eq('client_email', email).in('slot_id', ids),
   })
-  const error = classes.error ?? his.error
+  const error = classes.error ?? answer.error
   if (error) {
     toast(`שגיאה בשמירה: ${error.message}`, 'err')
     return false
   }
-  const { bookings, waits } = his.data!
+  const { bookings, waits } = answer.data!
   if (!bookings.length && !waits.length) return true
   const lost = [
     bookings.length === 1

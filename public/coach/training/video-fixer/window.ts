@@ -132,9 +132,9 @@ async function applyVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): P
   let hasLine = true
   const failed: string[] = []
   for (const email of new Set(rows.map((row) => row.email))) {
-    const his = rows.filter((row) => row.email === email)
+    const chosen = rows.filter((row) => row.email === email)
     // Without a connection, don't wait for each plan's timeout.
-    const { data, error } = hasLine ? await repair(email, his) : NOT_SAVED
+    const { data, error } = hasLine ? await repair(email, chosen) : NOT_SAVED
     if (error) failed.push(whose(email))
     else count += data
     if (error && isPassing(error)) hasLine = false

@@ -7,7 +7,7 @@ import { hasCoach, whoAnswers } from '../coaching/coach.ts'
 import { periodWords } from '../coaching/period.ts'
 
 type Question = readonly [question: string, answer: TemplateResult]
-type Subject = readonly [icon: string, title: string, entries: readonly Question[]]
+type Subject = readonly [icon: string, title: string, questions: readonly Question[]]
 
 export function guide(): readonly Subject[] {
   const { name, the, to } = whoAnswers()

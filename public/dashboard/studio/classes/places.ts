@@ -68,8 +68,8 @@ const NOT_PUNCHED = {
  */
 export async function studioCancel(today: Today, booking: Booking): Promise<void> {
   const { id } = booking
-  const his = sb.from('studio_bookings').select('status,punched').eq('id', id)
-  const now = await his.maybeOne()
+  const stored = sb.from('studio_bookings').select('status,punched').eq('id', id)
+  const now = await stored.maybeOne()
   if (now.error) return toast(words(now.error, '', 'שגיאה'), 'err')
   if (now.data?.status !== 'booked') return gone(today)
   const { punched } = now.data
@@ -84,7 +84,7 @@ export async function studioCancel(today: Today, booking: Booking): Promise<void
     .eq('status', 'booked')
     .eq('punched', punched)
     .returning('id')
-  const isLost = error && isPassing(error) && (await his.maybeOne()).data?.status === 'cancelled'
+  const isLost = error && isPassing(error) && (await stored.maybeOne()).data?.status === 'cancelled'
   if (error && !isLost) {
     toast(words(error, '', 'שגיאה'), 'err')
     return show(today)

@@ -120,17 +120,17 @@ const shownOf = recordOf((_today: Today) => ({ day: null as string | null }))
 function timetable(today: Today, read: Classes): unknown {
   const heading = html`<h3>📅 שעות פעילות (שבועיים קרובים)</h3>`
   if (!read.slots.length) return [heading, empty({ icon: '📅', text: 'אין שעות פתוחות כרגע.' })]
-  const his = new Set(read.mine.map(({ slot }) => slot.id))
+  const booked = new Set(read.mine.map(({ slot }) => slot.id))
   const first = studioDay()
   const days = daysAhead(FORTNIGHT, read.slots)
   const shown = shownOf(today)
-  const next = read.slots.find((slot) => !hasBegun(slot.slot_start) && !his.has(slot.id))
+  const next = read.slots.find((slot) => !hasBegun(slot.slot_start) && !booked.has(slot.id))
   if (next && !shown.day) {
     shown.day = studioDay(next.slot_start)
     void painted().then(showChosenDay)
   }
   const chosen = shown.day && days.includes(shown.day) ? shown.day : first
-  const open = read.slots.filter((slot) => studioDay(slot.slot_start) === chosen && !his.has(slot.id))
+  const open = read.slots.filter((slot) => studioDay(slot.slot_start) === chosen && !booked.has(slot.id))
   return html`
     ${heading}
     ${dayStrip({
@@ -176,8 +176,8 @@ function showChosenDay(): void {
 function marksOf({ slots, mine, waiting }: Classes): (day: string) => 'quiet' | 'good' | undefined {
   const daysOf = (some: readonly Slot[]) => new Set(some.map(({ slot_start }) => studioDay(slot_start)))
   const classes = daysOf(slots.filter(({ slot_start }) => !hasBegun(slot_start)))
-  const his = daysOf([...mine.map(({ slot }) => slot), ...slots.filter(({ id }) => waiting.includes(id))])
-  return (day) => (his.has(day) ? 'good' : classes.has(day) ? 'quiet' : undefined)
+  const ownDays = daysOf([...mine.map(({ slot }) => slot), ...slots.filter(({ id }) => waiting.includes(id))])
+  return (day) => (ownDays.has(day) ? 'good' : classes.has(day) ? 'quiet' : undefined)
 }
 
 function openClass(today: Today, read: Classes, slot: Slot): TemplateResult {
