@@ -28,6 +28,7 @@ test('a scheduled message is sent once with two panels open, and waits while nob
   await expect(panel.getByRole('button', { name: 'אורי כהן', exact: true })).toBeVisible()
   const other = await panelOf('senior')
   await expect(other.getByRole('button', { name: 'אורי כהן', exact: true })).toBeVisible()
+  await other.waitForLoadState('networkidle') // its start reads the messages too, and must not send this one
   let refused = 0
   for (const page of [panel, other]) {
     await page.route('**/functions/v1/push-notify', (route) => {
