@@ -64,8 +64,8 @@ $$;
  *   open      give a deputy without an account their first password
  *   password  only set the password: a studio for its coach, while the coach works for nobody else
  *   none
- * A row that a senior coach wrote proves little. So no coach may manage the account of somebody who has a panel or works
- * for others, because it reaches other people's trainees.
+ * No coach may manage the account of somebody who has a panel or works for others, because it reaches other people's
+ * trainees. A row that a senior coach wrote about them doesn't mean that they agreed.
  */
 create or replace function account_right(p_caller text, p_email text) returns text
 language plpgsql stable security definer set search_path = public, pg_temp as $$

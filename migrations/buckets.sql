@@ -6,9 +6,9 @@ create or replace function storage.photo_folders() returns setof text
 language sql stable parallel safe security definer set search_path = public, pg_temp rows 100 as
 $$ select caller_email() union all select my_trainees() $$;
 
-/* Returns a short hash of an address, for addresses without Latin letters, because paths hold no others. Pages compute
-   the same hash (domain/storage-folder.ts): times 31 plus the next character, as a signed 32-bit number without its sign,
-   in base 36. JavaScript stores some characters as two units; only the first one counts. */
+/* Returns a short hash of an address. It names the folder of an address without Latin letters, because paths hold no
+   others. Pages compute the same hash (domain/storage-folder.ts): times 31 plus the next character, as a signed 32-bit
+   number without its sign, in base 36. JavaScript stores some characters as two units; only the first one counts. */
 create or replace function storage.address_number(address text) returns text
 language plpgsql immutable strict parallel safe as $$
 declare

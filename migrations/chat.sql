@@ -127,8 +127,8 @@ language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   if new.sender_name is distinct from 'טבלת השיאים' or caller_email() <> new.coach_email and not private.is_record(new) then
     new.sender_name := private.name_among(new.coach_email);
-    -- Trainees choose their own names, and could call themselves like the board. Spaces and invisible characters don't
-    -- make a name different.
+    -- Trainees choose their own names, and could take the board's. Spaces and invisible characters don't make it
+    -- another name.
     if caller_email() <> new.coach_email
        and regexp_replace(new.sender_name, '[\s\u00a0\u00ad\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]', '', 'g')
          in ('טבלתהשיאים', 'SYSTEM') then

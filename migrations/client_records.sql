@@ -128,7 +128,7 @@ $$;
 
 grant execute on function save_cycle(text, text, text, text, date, jsonb), end_cycle(text) to signed_in;
 
--- Signed documents are never changed or deleted. The answers are json, because jsonb loses the order of the questions.
+-- Nobody can change or delete a signed document. The answers are json, because jsonb loses the order of the questions.
 create table if not exists signed_documents (
   id             bigint generated always as identity primary key,
   client_email   text not null,

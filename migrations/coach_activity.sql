@@ -24,7 +24,7 @@ create policy caa_ins on coach_activity for insert to signed_in with check (coac
 drop policy if exists caa_admin_sel on coach_activity;
 create policy caa_admin_sel on coach_activity for select to signed_in using ((select is_admin()));
 
-/* Summarizes each coach's activity since a time, most alerts first. Row rules give others than the owner no rows. */
+/* Summarizes each coach's activity since a time, most alerts first. Row rules return rows only to the owner. */
 create or replace function activity_by_coach(p_since timestamptz) returns table (
   coach_email text, coach_role text, views int, warns int, alerts int, last timestamptz
 )

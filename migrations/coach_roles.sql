@@ -1,6 +1,6 @@
 -- Coaches' roles, which decide what a coach may do. The platform's owner assigns the roles and removes coaches.
 
-/* Gives a coach a role, for the owner. A studio's owner also gets a studio, and credits up to a balance of 2,500. With a
+/* Lets the owner give a coach a role. A studio's owner also gets a studio, and credits up to a balance of 2,500. With a
    coach's first role, whoever referred them gets 500 credits. `done` is false, and nothing changes, if the coach's role
    is no longer `p_shown`. */
 create or replace function set_coach_role(

@@ -46,7 +46,7 @@ language sql stable as $$
                  where id = nullif(current_setting('request.session', true), '')::uuid and proved_email = caller_email())
 $$;
 
-/* Returns whether the account still opens to keys from an earlier address. Then nobody has read the new
+/* Returns whether the account still opens to keys from an earlier address. If so, nobody has signed in through the new
    address's mail. */
 create or replace function identity.has_moved_keys(p_email text) returns boolean
 language sql stable as $$

@@ -1,8 +1,8 @@
 -- Makes repeated requests safe. An answer can get lost after the work was done, and then the page sends the request again
 -- with the same key, made when the button was pressed. The work is done only once.
 --
--- A table whose rows come from a button has a column `entry uuid`, and a unique index `idx_<table>_once` on the writer's
--- address and that column. For a repeated insert, the data interface returns the stored row. A procedure takes
+-- A table to which people add rows by a button has a column `entry uuid`, and a unique index `idx_<table>_once` on the
+-- writer's address and that column. For a repeated insert, the data interface returns the stored row. A procedure takes
 -- `p_entry uuid` and repeats its first answer:
 --   before jsonb := private.first_answer('buy_hours', p_entry);
 --   …

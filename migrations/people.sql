@@ -103,7 +103,7 @@ create table if not exists clients (
   acq_source           text,                               -- friend, instagram, gym
 
   frozen_until         date,                               -- last day of the freeze
-  freeze_blocked_until date,                               -- set when the trainee ends their own freeze
+  freeze_blocked_until date,                               -- no new freeze through this day, unless the coach insists
   training_cycle_start date,
   deload               jsonb,                              -- {start_date, anchor}
   cardio_daily_min     int,
@@ -156,8 +156,8 @@ call private.people_write('clients', but => '
   renewal_nudge_end, renewal_nudge_card, period_end_push, charge_push_at, checkin_push_at',
   names => 'email, coach_email, studio_owner_email'); -- guards.sql protects these
 
-/* Sets `updated_at`. A save says which state it follows by this time, so that a delayed save can't replace a newer one.
-   A visit (`last_seen`) doesn't count, because it changes nothing that people edit. */
+/* Sets `updated_at`. A save sends the time of the state that it started from, so that a delayed save can't replace a
+   newer one. A visit (`last_seen`) doesn't count, because it changes nothing that people edit. */
 create or replace trigger trg_written_state before update on coaches
   for each row execute function private.written_now();
 create or replace trigger trg_written_state before update on clients

@@ -64,8 +64,8 @@ begin
 end $$;
 grant execute on function request_freelancer(text, text, text, text, text, text) to guest, signed_in;
 
-/* Opens a track for a trainee or renews it, for the owner. Adds to any credits and time left. `p_renew` says which of
-   the two the owner means. Returns null and does nothing if that no longer fits the trainee's state. */
+/* Lets the owner open a track for a trainee, or renew it. Credits and time are added to what is left. `p_renew` says
+   which of the two the owner means. Returns null and does nothing if that no longer fits the trainee's state. */
 drop function if exists approve_freelancer(text, int);
 create or replace function approve_freelancer(
   p_client text, p_tokens int default null, p_renew boolean default null, p_entry uuid default null

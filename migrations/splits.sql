@@ -83,8 +83,8 @@ language sql stable set search_path = public, pg_temp as $$
 $$;
 
 /*
- * The deputy agrees to collect a trainee's payments and to owe the senior the rest. `p_pct` is the share on the deputy's
- * screen. Answers
+ * Records that the caller, a deputy, agrees to collect a trainee's payments and to owe the senior coach the rest.
+ * `p_pct` is the share on the deputy's screen. Returns
  *   agreed
  *   changed   the senior has changed the share since, and nothing was agreed
  *   unproved  the senior may know the deputy's password: the deputy has to sign in by a mailed link first

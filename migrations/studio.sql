@@ -77,7 +77,7 @@ call private.people_write('studio_slots', but => 'booked_count', names => 'coach
 create or replace trigger trg_written_state before update on studio_slots
   for each row execute function private.written_now();
 
--- Requests of studio coaches to teach a class.
+-- Requests by studio coaches to teach a class.
 create table if not exists studio_coach_bookings (
   id          bigint generated always as identity primary key,
   slot_id     bigint not null references studio_slots on delete cascade,

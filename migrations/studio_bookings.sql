@@ -269,7 +269,7 @@ drop trigger if exists trg_studio_wait on studio_waitlist;
 create trigger trg_studio_wait before insert on studio_waitlist
   for each row when (current_user = 'signed_in') execute function fn_studio_wait();
 
--- Bookings. They can't be deleted, only with their class. A studio coach can read them only while coaching there.
+-- Bookings can't be deleted on their own, only with their class. A studio coach can read them only while coaching there.
 drop policy if exists sb_sel on studio_bookings;
 create policy sb_sel on studio_bookings for select to signed_in using (
   client_email = (select caller_email()) or owner_email = (select as_coach())

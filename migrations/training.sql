@@ -86,7 +86,7 @@ create table if not exists training_plans (
 );
 update training_plans set updated_at = now() where updated_at is null;
 alter table training_plans alter updated_at set default now(), alter updated_at set not null;
-alter table training_plans add column if not exists charges bigint[]; -- for its AI work; saving the plan closes them
+alter table training_plans add column if not exists charges bigint[]; -- for its AI work; saving the plan makes them final
 alter table training_plans enable row level security;
 call private.people_write('training_plans');
 

@@ -299,7 +299,7 @@ begin
   end if;
 end $$;
 
-/* The owner adds credits to a coach's wallet. */
+/* Lets the owner add credits to a coach's wallet. */
 drop function if exists grant_coach_tokens(text, int, text, text);
 create or replace function grant_coach_tokens(
   p_coach text, p_tokens int, p_kind text default 'purchase', p_label text default 'רכישת טוקנים',
@@ -325,7 +325,7 @@ begin
   return private.keep_answer('grant_coach_tokens', p_entry, to_jsonb(after))::int;
 end $$;
 
-/* Sets the balance of a coach's wallet, for the owner. Returns null and changes nothing if the balance is no longer what
+/* Lets the owner set the balance of a coach's wallet. Returns null and changes nothing if the balance is no longer what
    the owner was shown (`p_shown`), because that would erase what was bought or spent since. */
 drop function if exists set_coach_tokens(text, int);
 create or replace function set_coach_tokens(p_coach text, p_balance int, p_shown int default null) returns int
@@ -346,7 +346,7 @@ begin
   return p_balance;
 end $$;
 
-/* The owner adds credits to a self-serve trainee's wallet. */
+/* Lets the owner add credits to a self-serve trainee's wallet. */
 drop function if exists grant_client_tokens(text, int);
 create or replace function grant_client_tokens(p_client text, p_tokens int, p_entry uuid default null) returns int
 language plpgsql security definer set search_path = public, pg_temp as $$
@@ -363,8 +363,8 @@ begin
   return private.keep_answer('grant_client_tokens', p_entry, to_jsonb(after))::int;
 end $$;
 
-/* Decides a request for credits, for the owner: `approved` adds the credits, `rejected` refuses them, and `pending`
-   takes a rejection back. `done` is false if the request's state no longer allowed this. `status` is its state now. */
+/* Lets the owner decide a request for credits: `approved` adds the credits, `rejected` refuses them, and `pending` takes
+   a rejection back. `done` is false if the request's state no longer allowed this. `status` is its state now. */
 create or replace function decide_token_request(
   p_id bigint, p_status text, out done boolean, out status text, out balance int
 )

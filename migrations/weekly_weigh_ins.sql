@@ -10,7 +10,7 @@ create table if not exists weigh_in_reports (
 alter table weigh_in_reports enable row level security;
 
 create or replace function private.kilograms(weight numeric) returns text language sql immutable as
-$$ select rtrim(to_char(weight, 'FM999990.9'), '.') || ' ק״ג' $$; -- whole numbers end with a point
+$$ select rtrim(to_char(weight, 'FM999990.9'), '.') || ' ק״ג' $$; -- removes the point after a whole number
 
 /* Sends this week's reports that weren't sent yet, or all of them if forced, and returns their number. A week runs from
    Sunday to Thursday, because people eat differently at the weekend. */
