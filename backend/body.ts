@@ -1,5 +1,5 @@
 /** Reads request bodies, with limits on their length and on the time they take. File uploads go to `storage/`. */
-import { malformed, Refusal } from './data/refusal.ts'
+import { malformed, Refusal } from './refusal.ts'
 
 export const KB = 1024
 export const MB = 1024 * KB

@@ -1,7 +1,7 @@
 /** Turns an error thrown by a request handler into a response. Logs it if the server, not the caller, is at fault. */
 import type { Backend } from './backend.ts'
-import { refusalOf } from './data/refusal.ts'
 import { logOf } from './log.ts'
+import { refusalOf } from './refusal.ts'
 
 export function failuresOf(backend: Backend): (error: unknown, request: Request) => Response {
   const log = logOf(backend)

@@ -4,8 +4,8 @@
  * don't delay signed-in people.
  */
 import { KB, MB } from './body.ts'
-import { Refusal } from './data/refusal.ts'
 import { Gate, PersonalGates } from './gate.ts'
+import { Refusal } from './refusal.ts'
 
 /** Bodies up to this many bytes never wait. */
 const SMALL = 64 * KB

@@ -4,8 +4,8 @@
  */
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Backend } from './backend.ts'
-import { isOutage } from './data/refusal.ts'
 import { callerOf } from './identity/caller.ts'
+import { isOutage } from './refusal.ts'
 
 /** How often to check whether the database is back, in ms. */
 const LOOK_AGAIN = 500

@@ -5,7 +5,7 @@
  *     admits: 'signed-in',
  *     async answer({ caller, body, sb }) {
  *       const trainee = text(body.client_email).toLowerCase()
- *       if (!trainee) throw new Refusal(400, 'חסר מתאמן')
+ *       if (!trainee) throw new FunctionError(400, 'חסר מתאמן')
  *       const notes = await dataOf(
  *         sb.from('client_notes').select('body').eq('coach_email', caller).eq('client_email', trainee),
  *       )
@@ -13,7 +13,7 @@
  *     },
  *   } satisfies ServerFunction
  *
- * A returned record is sent as JSON, a string as plain text, a `Response` unchanged. A `Refusal` sends its status and
+ * A returned record is sent as JSON, a string as plain text, a `Response` unchanged. A `FunctionError` sends its status and
  * `{ error }`. Any other exception sends 500 and the exception's message.
  */
 import type { Answer, Client } from '../backend/client/client.ts'
@@ -76,7 +76,7 @@ export type ServerFunction = Traits &
     | { admits: 'everyone'; answer(call: Call): Result | Promise<Result> }
   )
 
-export class Refusal extends Error {
+export class FunctionError extends Error {
   constructor(
     readonly status: number,
     message: string,
@@ -90,7 +90,7 @@ export class Refusal extends Error {
  */
 export async function dataOf<T>(question: PromiseLike<Answer<T>>): Promise<T> {
   const { data, error } = await question
-  if (error) throw new Refusal(error.status === 503 ? 503 : 400, error.message)
+  if (error) throw new FunctionError(error.status === 503 ? 503 : 400, error.message)
   return data
 }
 

@@ -3,7 +3,7 @@
  * looked up here, so that no text from a request becomes part of a SQL statement.
  */
 import type { Sql } from 'postgres'
-import { Refusal } from './refusal.ts'
+import { Refusal } from '../refusal.ts'
 
 interface Column {
   name: string

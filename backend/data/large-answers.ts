@@ -5,7 +5,7 @@
 import type { ServerResponse } from 'node:http'
 import { MB } from '../body.ts'
 import { PersonalGates } from '../gate.ts'
-import { Refusal } from './refusal.ts'
+import { Refusal } from '../refusal.ts'
 import type { Statement } from './statement.ts'
 
 /** In bytes. All plans of a coach with hundreds of trainees, archives included, stay below this. */

@@ -3,7 +3,7 @@
  * wait in a queue of their own, so that signed-in people never wait behind them.
  */
 import { Gate } from '../gate.ts'
-import { Refusal } from './refusal.ts'
+import { Refusal } from '../refusal.ts'
 
 const MOST_WAITING = 100
 

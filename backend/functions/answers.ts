@@ -1,6 +1,6 @@
 /** Turns what a server function returns or throws into a response. */
 import { HTTPException } from 'hono/http-exception'
-import { Refusal } from '../../functions/function.ts'
+import { FunctionError } from '../../functions/function.ts'
 
 export const json = (record: object, status = 200) =>
   new Response(JSON.stringify(record), { status, headers: { 'content-type': 'application/json' } })
@@ -12,6 +12,6 @@ export function answerOf(result: object | string): Response {
 
 export function failureOf(error: unknown, asText: boolean): Response {
   const message = error instanceof Error ? error.message : String(error)
-  const status = error instanceof Refusal || error instanceof HTTPException ? error.status : 500
+  const status = error instanceof FunctionError || error instanceof HTTPException ? error.status : 500
   return asText ? new Response(`error: ${message}`, { status }) : json({ error: message }, status)
 }

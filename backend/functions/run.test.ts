@@ -1,6 +1,6 @@
 /** Tests what all server functions share: who may call them, and how results and errors become responses. */
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { Refusal, type ServerFunction } from '../../functions/function.ts'
+import { FunctionError, type ServerFunction } from '../../functions/function.ts'
 import { type TestDatabase, testDatabase } from '../../tests/database.ts'
 import { addPeople, coach, trainee } from '../../tests/people.ts'
 import { signInAs } from '../../tests/sign-in.ts'
@@ -100,7 +100,7 @@ test('a function can read all rows, and its errors are returned with its own mes
       'no JSON',
     ),
   ).toMatch(/^500 application\/json {"error":".*JSON/)
-  expect(await ask(open(() => Promise.reject(new Refusal(404, 'המתאמן לא נמצא'))))).toBe(
+  expect(await ask(open(() => Promise.reject(new FunctionError(404, 'המתאמן לא נמצא'))))).toBe(
     '404 application/json {"error":"המתאמן לא נמצא"}',
   )
   expect(await ask(open(() => fetch('data:text/plain,ready')))).toBe('200 text/plain ready')

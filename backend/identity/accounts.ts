@@ -2,7 +2,7 @@
 import type { ISql } from 'postgres'
 import { storedAddress } from '../../domain/address.ts'
 import { isTooShort, SHORTEST_PASSWORD } from '../../domain/password.ts'
-import { Refusal } from '../data/refusal.ts'
+import { Refusal } from '../refusal.ts'
 import { hashPassword } from './passwords.ts'
 
 export async function findAccount(sql: ISql, email: string): Promise<{ email: string } | null> {

@@ -4,9 +4,9 @@
  */
 import { escaped } from '../../domain/escaped.ts'
 import type { Backend } from '../backend.ts'
-import { Refusal } from '../data/refusal.ts'
 import { logOf } from '../log.ts'
 import { outsideOf } from '../outside/outside.ts'
+import { Refusal } from '../refusal.ts'
 import type { Settings } from '../settings.ts'
 import { plain } from './accounts.ts'
 import { type DeviceSession, hashOf, newSecret, openSession } from './sessions.ts'

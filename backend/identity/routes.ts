@@ -13,10 +13,10 @@
 import { type Context, Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { KB, recordIn } from '../body.ts'
-import { Refusal } from '../data/refusal.ts'
 import { takeOn } from '../database/transaction.ts'
 import { failuresOf } from '../failures.ts'
 import { isTooOften } from '../network.ts'
+import { Refusal } from '../refusal.ts'
 import {
   createAccount,
   findAccount,

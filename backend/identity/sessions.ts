@@ -2,7 +2,7 @@
 import { createHash, randomBytes } from 'node:crypto'
 import type { ISql } from 'postgres'
 import type { Backend } from '../backend.ts'
-import { Refusal } from '../data/refusal.ts'
+import { Refusal } from '../refusal.ts'
 import { plain } from './accounts.ts'
 import { isCrowded, isPassword } from './passwords.ts'
 import { AuthError, issueToken, TOKEN_SECONDS } from './tokens.ts'

@@ -3,9 +3,9 @@
  * listener's own rights, so that they get it only if they may read it.
  */
 import type { Backend, Caller } from '../backend.ts'
-import { isEndedToken } from '../data/refusal.ts'
 import { asCaller } from '../database/transaction.ts'
 import { logOf } from '../log.ts'
+import { isEndedToken } from '../refusal.ts'
 import type { Line } from './line.ts'
 
 /** The tables that announce new rows, with the columns that a page may filter by. */

@@ -1,5 +1,5 @@
 /** Errors for uploads and downloads. Pages show these messages to the user unchanged. */
-import { Refusal } from '../data/refusal.ts'
+import { Refusal } from '../refusal.ts'
 
 export const notFound = () => new Refusal(404, 'not_found', 'הקובץ לא נמצא')
 export const badName = () => new Refusal(400, 'bad_name', 'שם הקובץ אינו תקין')

@@ -5,7 +5,7 @@
 import type { Client } from '../../backend/client/client.ts'
 import { storedAddress } from '../../domain/address.ts'
 import { isTooShort } from '../../domain/password.ts'
-import { dataOf, Refusal, type ServerFunction, text } from '../function.ts'
+import { dataOf, FunctionError, type ServerFunction, text } from '../function.ts'
 
 interface Work {
   sb: Client
@@ -32,7 +32,7 @@ export default {
       case 'delete_account':
         return deleteAccount(work, address(body.email))
       default:
-        throw new Refusal(400, 'unknown action')
+        throw new FunctionError(400, 'unknown action')
     }
   },
 } satisfies ServerFunction
@@ -42,29 +42,30 @@ const address = (value: unknown) => storedAddress(text(value))
 async function setPassword({ sb, caller }: Work, email: string, password: unknown) {
   await mustManage(sb, caller)
   if (!email || typeof password !== 'string' || isTooShort(password)) {
-    throw new Refusal(400, 'bad input')
+    throw new FunctionError(400, 'bad input')
   }
   const right = await rightTo(sb, caller, email)
-  if (right === 'waits') throw new Refusal(403, HAS_PAST)
+  if (right === 'waits') throw new FunctionError(403, HAS_PAST)
   const account = right === 'none' ? null : await dataOf(sb.auth.admin.find(email))
   // A deputy who can already sign in keeps their own password.
-  if (right === 'none' || (right === 'open' && account)) throw new Refusal(403, NOT_YOURS)
+  if (right === 'none' || (right === 'open' && account)) throw new FunctionError(403, NOT_YOURS)
   await dataOf(account ? sb.auth.admin.setPassword(email, password) : sb.auth.admin.create(email, password))
   return { ok: true }
 }
 
 async function renameEmail({ sb, caller, adminEmail, brandCoach }: Work, oldEmail: string, newEmail: string) {
-  if (!oldEmail || !newEmail) throw new Refusal(400, 'bad input')
+  if (!oldEmail || !newEmail) throw new FunctionError(400, 'bad input')
   const isOwnAddress = oldEmail === caller
   if (!isOwnAddress) await mustManage(sb, caller)
   if (oldEmail === newEmail) return { ok: true }
 
   // Otherwise somebody not yet let in could claim an address before its owner does, or learn whether it is registered.
-  if (isOwnAddress && !(await isLetIn(sb, caller))) throw new Refusal(403, NOT_YET)
-  if (!isOwnAddress && !(await isOwnTrainee(sb, caller, oldEmail))) throw new Refusal(403, NOT_YOURS)
-  if (oldEmail === adminEmail) throw new Refusal(400, 'כתובת בעל הפלטפורמה נקבעת בהגדרות השרת')
+  if (isOwnAddress && !(await isLetIn(sb, caller))) throw new FunctionError(403, NOT_YET)
+  if (!isOwnAddress && !(await isOwnTrainee(sb, caller, oldEmail))) throw new FunctionError(403, NOT_YOURS)
+  if (oldEmail === adminEmail) throw new FunctionError(400, 'כתובת בעל הפלטפורמה נקבעת בהגדרות השרת')
   const isLeadsAddress = newEmail === brandCoach && caller !== adminEmail
-  if (isLeadsAddress || (await isKnown(sb, newEmail))) throw new Refusal(400, 'הכתובת החדשה כבר קיימת במערכת')
+  if (isLeadsAddress || (await isKnown(sb, newEmail)))
+    throw new FunctionError(400, 'הכתובת החדשה כבר קיימת במערכת')
 
   // The rows move with the account. Older pages then ask to move the rows too, and get no error.
   const move = { p_old: oldEmail, p_new: newEmail, p_by_himself: isOwnAddress }
@@ -76,15 +77,15 @@ async function renameEmail({ sb, caller, adminEmail, brandCoach }: Work, oldEmai
 }
 
 async function deleteAccount({ sb, caller }: Work, email: string) {
-  if (!email) throw new Refusal(400, 'bad input')
+  if (!email) throw new FunctionError(400, 'bad input')
   if (email !== caller) {
     await mustManage(sb, caller)
     const right = await rightTo(sb, caller, email)
     if (right === 'keys')
-      throw new Refusal(403, 'בחשבון יש גם מה שנשמר אצל מאמן קודם — רק המתאמן עצמו יכול למחוק אותו')
-    if (right !== 'all') throw new Refusal(403, NOT_YOURS)
+      throw new FunctionError(403, 'בחשבון יש גם מה שנשמר אצל מאמן קודם — רק המתאמן עצמו יכול למחוק אותו')
+    if (right !== 'all') throw new FunctionError(403, NOT_YOURS)
   }
-  if (await isCoach(sb, email)) throw new Refusal(400, 'coach accounts must be removed by an admin')
+  if (await isCoach(sb, email)) throw new FunctionError(400, 'coach accounts must be removed by an admin')
 
   const deleted = await dataOf(sb.rpc('delete_client_data', { p_email: email }))
   await dataOf(sb.storage('body-photos').removeFolder(email))
@@ -94,7 +95,8 @@ async function deleteAccount({ sb, caller }: Work, email: string) {
 }
 
 async function mustManage(sb: Client, caller: string): Promise<void> {
-  if (!(await dataOf(sb.rpc('manages_accounts', { p_caller: caller })))) throw new Refusal(403, 'forbidden')
+  if (!(await dataOf(sb.rpc('manages_accounts', { p_caller: caller }))))
+    throw new FunctionError(403, 'forbidden')
 }
 
 const rightTo = (sb: Client, caller: string, email: string) =>

@@ -2,7 +2,7 @@
  * Limits AI requests to what the pages send: one model, answers up to a menu's length, text, photos and documents. The
  * body may come from anybody, so the request is rebuilt from known fields.
  */
-import { Refusal } from '../function.ts'
+import { FunctionError } from '../function.ts'
 
 const MODEL = 'claude-sonnet-4-6'
 /** In tokens: enough for a week's menu with its options. */
@@ -22,7 +22,7 @@ export function pagesRequest({ model, max_tokens, system, messages }: Record<str
   const words = (text: unknown): string => {
     if (typeof text !== 'string') throw notOurs('text')
     letters += text.length
-    if (letters > MOST_LETTERS) throw new Refusal(413, 'הבקשה ל-AI ארוכה מדי')
+    if (letters > MOST_LETTERS) throw new FunctionError(413, 'הבקשה ל-AI ארוכה מדי')
     return text
   }
   const block = (given: Record<string, unknown> | null): object => {
@@ -45,4 +45,4 @@ export function pagesRequest({ model, max_tokens, system, messages }: Record<str
   }
 }
 
-const notOurs = (what: string) => new Refusal(400, `Unsupported AI request: ${what}`)
+const notOurs = (what: string) => new FunctionError(400, `Unsupported AI request: ${what}`)

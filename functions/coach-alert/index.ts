@@ -2,7 +2,7 @@
  * Reports unusual activity that a coach's panel noticed: logs it, and notifies the platform's owner in the panel and by
  * push. The coach's name and role come from the token and the database, because a request body could name anybody.
  */
-import { Refusal, type ServerFunction, text } from '../function.ts'
+import { FunctionError, type ServerFunction, text } from '../function.ts'
 import { isApproved } from '../jobs/coaches.ts'
 import { startOf } from '../jobs/names.ts'
 import { push } from '../jobs/push.ts'
@@ -23,7 +23,7 @@ export default {
     const { caller, sb, settings, request, bodyOrEmpty: body } = call
     if (caller === settings.adminEmail) return { ok: true, skipped: 'admin' }
     const row = await read(sb.from('coaches').select('role').eq('email', caller).maybeOne())
-    if (!isApproved(row)) throw new Refusal(403, 'הפעולה פתוחה למאמנים בלבד')
+    if (!isApproved(row)) throw new FunctionError(403, 'הפעולה פתוחה למאמנים בלבד')
     const sent = text(body.event)
     const { event, label } = Object.hasOwn(LABELS, sent) ? { event: sent, label: LABELS[sent]! } : OTHER
     const coach = await read(

@@ -5,7 +5,7 @@
 import { storedAddress } from '../../domain/address.ts'
 import { recordIn, textOf } from '../../domain/json.ts'
 import { fileStamp } from '../../domain/storage-folder.ts'
-import { type Call, dataOf, Refusal, type ServerFunction, text } from '../function.ts'
+import { type Call, dataOf, FunctionError, type ServerFunction, text } from '../function.ts'
 import { pdfIn, pictureIn } from './file.ts'
 import { drawnNotice, plainNotice, type Questionnaire } from './notice.ts'
 
@@ -16,12 +16,12 @@ export default {
   megabytes: 12,
   async answer(call) {
     const { sb, request } = call
-    if (request.method !== 'POST') throw new Refusal(405, 'method')
+    if (request.method !== 'POST') throw new FunctionError(405, 'method')
     const { body } = call
     const name = text(body.full_name)
-    if (!name) throw new Refusal(400, 'שם מלא הוא שדה חובה')
+    if (!name) throw new FunctionError(400, 'שם מלא הוא שדה חובה')
     const answers = recordIn(body.answers)
-    if (JSON.stringify(answers).length > LONGEST_ANSWERS) throw new Refusal(413, 'התשובות ארוכות מדי')
+    if (JSON.stringify(answers).length > LONGEST_ANSWERS) throw new FunctionError(413, 'התשובות ארוכות מדי')
     const form: Questionnaire = {
       name,
       phone: text(body.phone),

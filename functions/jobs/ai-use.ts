@@ -1,5 +1,5 @@
 /** Counts a person's AI requests before they are sent, because the platform pays for them. */
-import { type Call, Refusal } from '../function.ts'
+import { type Call, FunctionError } from '../function.ts'
 import { read } from './read.ts'
 
 const refusals: Record<string, [status: number, message: string]> = {
@@ -13,7 +13,7 @@ export async function countAiRequest({
   outside,
   caller,
 }: Pick<Call, 'sb' | 'outside'> & { caller: string }): Promise<void> {
-  if (!outside.has('ai')) throw new Refusal(503, 'ה-AI עוד לא חובר במערכת הזו. פנה למנהל המערכת')
+  if (!outside.has('ai')) throw new FunctionError(503, 'ה-AI עוד לא חובר במערכת הזו. פנה למנהל המערכת')
   const refusal = await read(sb.rpc('count_ai_request', { p_email: caller }))
-  if (refusal) throw new Refusal(...refusals[refusal]!)
+  if (refusal) throw new FunctionError(...refusals[refusal]!)
 }

@@ -1,5 +1,5 @@
 /** Sends a server function's own question to the AI service. */
-import { type Call, Refusal } from '../function.ts'
+import { type Call, FunctionError } from '../function.ts'
 
 interface AiRequest {
   model: 'claude-haiku-4-5-20251001' | 'claude-sonnet-4-6'
@@ -18,7 +18,7 @@ interface AiReply {
 /** If the service refuses, throws a refusal with status 502 and the start of the service's message. */
 export async function askAi({ outside }: Pick<Call, 'outside'>, request: AiRequest): Promise<AiReply> {
   const answer = await outside.ai(JSON.stringify(request))
-  if (!answer.ok) throw new Refusal(502, `AI error: ${(await answer.text()).slice(0, 300)}`)
+  if (!answer.ok) throw new FunctionError(502, `AI error: ${(await answer.text()).slice(0, 300)}`)
   const { content, usage } = (await answer.json()) as {
     content?: { type: string; text?: string }[]
     usage?: { input_tokens?: number; output_tokens?: number }

@@ -1,7 +1,7 @@
 /** Checks that the caller may work on a trainee. */
 import type { Tables } from '../../backend/client/client.ts'
 import { storedAddress } from '../../domain/address.ts'
-import { type Call, Refusal, text } from '../function.ts'
+import { type Call, FunctionError, text } from '../function.ts'
 import { read } from './read.ts'
 
 type Trainee = Tables['clients']['row']
@@ -14,11 +14,11 @@ export async function traineeFor(
   address: unknown,
 ): Promise<Trainee> {
   const email = storedAddress(text(address))
-  if (!email) throw new Refusal(400, 'חסר מתאמן')
+  if (!email) throw new FunctionError(400, 'חסר מתאמן')
   const trainee = await read(sb.from('clients').select().eq('email', email).maybeOne())
-  if (!trainee) throw new Refusal(404, 'המתאמן לא נמצא')
+  if (!trainee) throw new FunctionError(404, 'המתאמן לא נמצא')
   const mayWork =
     caller === settings.adminEmail || (await read(sb.rpc('trainees_of', { p_coach: caller }))).includes(email)
-  if (!mayWork) throw new Refusal(403, 'אין הרשאה למתאמן הזה')
+  if (!mayWork) throw new FunctionError(403, 'אין הרשאה למתאמן הזה')
   return trainee
 }

@@ -1,6 +1,6 @@
 /** Stores a visitor's name and phone as a lead of the brand's coach, and rings the coach's bell. */
 import { textOf } from '../../domain/json.ts'
-import { dataOf, Refusal, type ServerFunction, text } from '../function.ts'
+import { dataOf, FunctionError, type ServerFunction, text } from '../function.ts'
 import { startOf } from '../jobs/names.ts'
 
 export default {
@@ -11,7 +11,7 @@ export default {
     if (!coach) throw new Error('BRAND_COACH is not set: nobody would see this lead')
 
     const name = startOf(text(body.name), 80)
-    if ([...name].length < 2) throw new Refusal(400, 'שם קצר מדי')
+    if ([...name].length < 2) throw new FunctionError(400, 'שם קצר מדי')
     const phone = startOf(
       textOf(body.phone)
         .replace(/[^\d+\- ]/g, '')
@@ -19,7 +19,7 @@ export default {
       25,
     )
     const digits = phone.replace(/\D/g, '').length
-    if (digits < 9 || digits > 15) throw new Refusal(400, 'מספר טלפון לא תקין')
+    if (digits < 9 || digits > 15) throw new FunctionError(400, 'מספר טלפון לא תקין')
     const note = startOf(text(body.note), 200)
 
     const isNew = await dataOf(

@@ -4,7 +4,7 @@
  */
 import type { Answer } from '../../backend/client/client.ts'
 import { daysOfMonth, type LeagueSummary, leagueRows, type MonthRows, monthOf } from '../../domain/league.ts'
-import { type Call, dataOf, Refusal, type ServerFunction } from '../function.ts'
+import { type Call, dataOf, FunctionError, type ServerFunction } from '../function.ts'
 import { read } from '../jobs/read.ts'
 
 export default {
@@ -14,7 +14,7 @@ export default {
     const { from, until } = daysOfMonth(month)
     const team = await dataOf(sb.rpc('team_of', { p_person: caller, p_from: from }))
     const coach = team?.[0]?.coach
-    if (!coach) throw new Refusal(403, 'no team')
+    if (!coach) throw new FunctionError(403, 'no team')
     const members = team.flatMap(({ email, name }) => (email ? [{ email, name }] : []))
     if (!members.length) return { month, rows: [], me: caller }
     const emails = members.map(({ email }) => email)

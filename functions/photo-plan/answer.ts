@@ -6,7 +6,7 @@ import { numberOf, textOf } from '../../domain/json.ts'
 import { readJsonList } from '../../domain/read-json.ts'
 import type { SetRecord } from '../../domain/training/sets.ts'
 import { TECHNIQUES } from '../../domain/training/techniques.ts'
-import { Refusal, text } from '../function.ts'
+import { FunctionError, text } from '../function.ts'
 
 export const TECHNIQUE_KEYS = TECHNIQUES.map(({ key }) => key)
 const SET_TYPES: readonly unknown[] = ['warm_up', 'working', 'failure', 'drop']
@@ -31,19 +31,19 @@ type Unread = Record<string, unknown>
 
 export function readPlan(answer: string, names: ReadonlySet<string>): PlannedDay[] {
   const list = readList(answer)
-  if (!Array.isArray(list) || !list.length) throw new Refusal(422, 'הפלט אינו רשימת ימים.')
+  if (!Array.isArray(list) || !list.length) throw new FunctionError(422, 'הפלט אינו רשימת ימים.')
   const days = list.map(dayOf)
 
   const used = days.flatMap(({ exercises }) => exercises)
   const unknown = distinct(used.map(({ name }) => name).filter((name) => !names.has(name)))
   if (unknown.length) {
     const some = unknown.slice(0, 5).join(', ')
-    throw new Refusal(422, `ה-AI השתמש בשמות תרגילים שלא במאגר: ${some}. נסה שוב.`)
+    throw new FunctionError(422, `ה-AI השתמש בשמות תרגילים שלא במאגר: ${some}. נסה שוב.`)
   }
   const techniques = distinct(used.map(({ technique }) => technique)).filter(
     (key) => !TECHNIQUE_KEYS.includes(key),
   )
-  if (techniques.length) throw new Refusal(422, `טכניקה לא חוקית: ${techniques.join(', ')}`)
+  if (techniques.length) throw new FunctionError(422, `טכניקה לא חוקית: ${techniques.join(', ')}`)
   return days
 }
 
@@ -52,13 +52,13 @@ function readList(answer: string): unknown {
   try {
     return readJsonList(answer) ?? JSON.parse(answer)
   } catch {
-    throw new Refusal(422, 'המבנה שהתקבל אינו תקין (JSON שבור). נסה שוב.')
+    throw new FunctionError(422, 'המבנה שהתקבל אינו תקין (JSON שבור). נסה שוב.')
   }
 }
 
 function dayOf(value: unknown): PlannedDay {
   const { day, name, muscles, exercises } = recordOr(value, 'מבנה יום שגוי.')
-  if (!Array.isArray(exercises)) throw new Refusal(422, 'מבנה יום שגוי.')
+  if (!Array.isArray(exercises)) throw new FunctionError(422, 'מבנה יום שגוי.')
   return {
     day: text(day) || text(name),
     muscles: Array.isArray(muscles) ? muscles.map(text).filter(Boolean) : [],
@@ -68,7 +68,7 @@ function dayOf(value: unknown): PlannedDay {
 
 function exerciseOf(value: unknown): PlannedExercise {
   const { name, sets, technique, rest_time, description, linked_next } = recordOr(value, 'תרגיל ללא סטים.')
-  if (!Array.isArray(sets)) throw new Refusal(422, 'תרגיל ללא סטים.')
+  if (!Array.isArray(sets)) throw new FunctionError(422, 'תרגיל ללא סטים.')
   return {
     name: text(name),
     sets: sets.map(setOf),
@@ -91,7 +91,7 @@ function setOf(value: unknown): SetRecord {
 }
 
 function recordOr(value: unknown, refusal: string): Unread {
-  if (!value || typeof value !== 'object' || Array.isArray(value)) throw new Refusal(422, refusal)
+  if (!value || typeof value !== 'object' || Array.isArray(value)) throw new FunctionError(422, refusal)
   return value as Unread
 }
 

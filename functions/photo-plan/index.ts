@@ -3,7 +3,7 @@
  * the credits once it has the plan.
  */
 import { numberOf, numbersIn } from '../../domain/json.ts'
-import { type Call, Refusal, type ServerFunction, text } from '../function.ts'
+import { type Call, FunctionError, type ServerFunction, text } from '../function.ts'
 import { askAi } from '../jobs/ai.ts'
 import { countAiRequest } from '../jobs/ai-use.ts'
 import { read } from '../jobs/read.ts'
@@ -20,7 +20,7 @@ export default {
   async answer(call) {
     const { body, sb } = call
     const photos = body.images
-    if (!Array.isArray(photos) || !photos.length) throw new Refusal(400, 'no images')
+    if (!Array.isArray(photos) || !photos.length) throw new FunctionError(400, 'no images')
     await traineeFor(call, body.client_email)
     const library = await exercisesOf(sb)
     await countAiRequest(call)
@@ -57,7 +57,8 @@ async function exercisesOf(sb: Call['sb']): Promise<Map<string, string>> {
     const muscles = [muscle_group, sub_muscle_group].filter(Boolean).join('/')
     return [name.trim(), `${name.trim()} [${muscles}]`] as const
   })
-  if (!lines.length) throw new Refusal(500, 'מאגר התרגילים ריק, ואין ממה לבנות תוכנית. פנה למנהל המערכת.')
+  if (!lines.length)
+    throw new FunctionError(500, 'מאגר התרגילים ריק, ואין ממה לבנות תוכנית. פנה למנהל המערכת.')
   return new Map(lines)
 }
 

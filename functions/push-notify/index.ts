@@ -4,7 +4,7 @@
  */
 import { storedAddress } from '../../domain/address.ts'
 import { Often } from '../../domain/often.ts'
-import { type Call, Refusal, type ServerFunction, text } from '../function.ts'
+import { type Call, FunctionError, type ServerFunction, text } from '../function.ts'
 import { push } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
 
@@ -18,9 +18,9 @@ export default {
     const { bodyOrEmpty: asked, caller, sb } = call
     const [title, body] = [text(asked.title), text(asked.body)]
     const to = addresses(asked.to)
-    if (!to.length || !title || !body) throw new Refusal(400, 'bad input')
+    if (!to.length || !title || !body) throw new FunctionError(400, 'bad input')
     const reached = await reachOf(sb, caller)
-    if (!to.every((email) => reached.has(email))) throw new Refusal(403, 'forbidden')
+    if (!to.every((email) => reached.has(email))) throw new FunctionError(403, 'forbidden')
     const awake = to.filter((email) => notices.count(`${caller} ${email}`) <= PER_MINUTE)
     const sent = await push(call, awake, { title, body })
     return { ok: sent > 0, sent }

@@ -5,7 +5,7 @@
 import type { Client } from '../../backend/client/client.ts'
 import { storedAddress } from '../../domain/address.ts'
 import { isTooShort } from '../../domain/password.ts'
-import { dataOf, Refusal, type ServerFunction, text } from '../function.ts'
+import { dataOf, FunctionError, type ServerFunction, text } from '../function.ts'
 import { read } from '../jobs/read.ts'
 
 interface Work {
@@ -21,7 +21,7 @@ export default {
   async answer({ caller, bodyOrEmpty: body, sb, settings }) {
     const coach = await read(sb.from('coaches').select('role').eq('email', caller).maybeOne())
     if (coach?.role !== 'studio_owner' && caller !== settings.adminEmail)
-      throw new Refusal(403, 'forbidden — studio owners only')
+      throw new FunctionError(403, 'forbidden — studio owners only')
     const password = typeof body.password === 'string' ? body.password : ''
     const work = { sb, caller, email: storedAddress(text(body.email)), password }
     switch (body.action) {
@@ -32,18 +32,18 @@ export default {
       case 'remove':
         return remove(work)
       default:
-        throw new Refusal(400, 'unknown action')
+        throw new FunctionError(400, 'unknown action')
     }
   },
 } satisfies ServerFunction
 
 /** Without a password nobody has used the account yet, so if the last step fails, the same request completes it. */
 async function create({ sb, caller, email, password }: Work, name: string) {
-  if (!email.includes('@')) throw new Refusal(400, 'מייל לא תקין')
+  if (!email.includes('@')) throw new FunctionError(400, 'מייל לא תקין')
   mustBeLong(password)
-  if (email === caller) throw new Refusal(400, 'אתה כבר בעל הסטודיו')
+  if (email === caller) throw new FunctionError(400, 'אתה כבר בעל הסטודיו')
   const isNew = await dataOf(sb.rpc('add_studio_coach', { p_studio: caller, p_email: email, p_name: name }))
-  if (!isNew) throw new Refusal(400, 'המייל הזה כבר רשום במערכת.')
+  if (!isNew) throw new FunctionError(400, 'המייל הזה כבר רשום במערכת.')
   await dataOf(sb.auth.admin.setPassword(email, password))
   return { ok: true }
 }
@@ -53,8 +53,8 @@ async function setPassword({ sb, caller, email, password }: Work) {
   mustBeLong(password)
   await mustWorkHere({ sb, caller, email })
   const right = await dataOf(sb.rpc('account_right', { p_caller: caller, p_email: email }))
-  if (!['all', 'keys', 'password'].includes(String(right))) throw new Refusal(403, 'forbidden')
-  if (!(await dataOf(sb.auth.admin.find(email)))) throw new Refusal(404, 'המאמן לא נמצא')
+  if (!['all', 'keys', 'password'].includes(String(right))) throw new FunctionError(403, 'forbidden')
+  if (!(await dataOf(sb.auth.admin.find(email)))) throw new FunctionError(404, 'המאמן לא נמצא')
   await dataOf(sb.auth.admin.setPassword(email, password))
   return { ok: true }
 }
@@ -67,10 +67,10 @@ async function remove({ sb, caller, email }: Work) {
 }
 
 function mustBeLong(password: string): void {
-  if (isTooShort(password)) throw new Refusal(400, 'סיסמה חייבת 6 תווים לפחות')
+  if (isTooShort(password)) throw new FunctionError(400, 'סיסמה חייבת 6 תווים לפחות')
 }
 
 async function mustWorkHere({ sb, caller, email }: Omit<Work, 'password'>): Promise<void> {
   const own = sb.from('studio_coaches').select('id').eq('studio_owner_email', caller).eq('coach_email', email)
-  if (!(await dataOf(own.maybeOne()))) throw new Refusal(403, 'forbidden')
+  if (!(await dataOf(own.maybeOne()))) throw new FunctionError(403, 'forbidden')
 }
