@@ -55,7 +55,7 @@ const gist = (newest: Message | undefined): string =>
 function conversation({ email, trainee }: Card): TemplateResult {
   const thread = threadWith(email)
   return html`
-    <div class="private-chat">
+    <div class="private-chat" @focusin=${showWholeComposer}>
       ${messageList(thread, {
         label: `צ'אט פרטי עם ${nameOf(trainee)}`,
         empty: 'אין הודעות עדיין',
@@ -71,6 +71,17 @@ function conversation({ email, trainee }: Card): TemplateResult {
           : nothing
       }
     </div>`
+}
+
+/**
+ * Scrolls to the whole composer when a phone's keyboard shrinks the page. Browsers show only the line with the cursor,
+ * and cut off the field's lower edge.
+ */
+function showWholeComposer({ target }: FocusEvent): void {
+  const composer = (target as Element).closest('.chat-composer')
+  const left = new AbortController()
+  addEventListener('resize', () => composer?.scrollIntoView({ block: 'nearest' }), { signal: left.signal })
+  target!.addEventListener('focusout', () => left.abort(), { once: true })
 }
 
 function line(row: Message, { me }: Thread): TemplateResult {

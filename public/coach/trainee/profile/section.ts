@@ -24,7 +24,7 @@ import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { dateField, numberField, selectField } from '../../../ui/field.ts'
 import { fold, inPieces } from '../../../ui/fold.ts'
-import { money, number } from '../../../ui/numbers.ts'
+import { counted, money, number } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { mayChange, requireChange } from '../../edit-rights.ts'
@@ -108,7 +108,7 @@ function packageSummary({ subscription_price, plan_type }: Profile): unknown {
   const months = planMonths(plan_type)
   const price = pricePerMonth(subscription_price, plan_type, panel.coachPlanPrices)
   if (!months || price === null) return nothing
-  const payments = `${months} ${months === 1 ? 'תשלום' : 'תשלומים'}`
+  const payments = counted(months, 'תשלום אחד', 'תשלומים')
   return html`<b>סה"כ החבילה: ${money(Math.round(price * months))} · ${payments} של ${money(Math.round(price))}</b>`
 }
 

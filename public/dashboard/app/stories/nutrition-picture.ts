@@ -70,7 +70,7 @@ const streakOf = ({ streak }: NutritionSummary): Capsule[] =>
   streak > 0
     ? [
         {
-          text: `🔥  ${streak}  ${streak === 1 ? 'יום' : 'ימים'} ברצף`,
+          text: `🔥  ${streak === 1 ? 'יום אחד' : `${streak}  ימים`} ברצף`,
           rgb: '255 215 0',
           height: 68,
           size: 38,
