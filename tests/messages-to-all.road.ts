@@ -17,20 +17,23 @@ async function openScheduled(page: Page) {
 }
 
 test('a scheduled message is sent once with two panels open, and waits while nobody can be notified', async ({
-  panel,
-  panelOf,
+  pageOf,
   sql,
   town,
 }) => {
   const sent = () =>
     standIns(town.settings).push.sent.filter(({ body }) => JSON.stringify(body).includes(TEXT))
   await sql`insert into push_tokens (user_email, onesignal_player_id) values ('uri@example.test', 'phone')`
-  await expect(panel.getByRole('button', { name: 'אורי כהן', exact: true })).toBeVisible()
-  const other = await panelOf('senior')
-  await expect(other.getByRole('button', { name: 'אורי כהן', exact: true })).toBeVisible()
-  await other.waitForLoadState('networkidle') // its start reads the messages too, and must not send this one
+  const panels: Page[] = []
+  for (const page of [await pageOf('senior'), await pageOf('senior')]) {
+    const started = page.waitForResponse(/scheduled_messages\/select/) // a later first read would try to send as well
+    await page.goto('/coach/')
+    await started
+    panels.push(page)
+  }
+  const panel = panels[0]!
   let refused = 0
-  for (const page of [panel, other]) {
+  for (const page of panels) {
     await page.route('**/functions/v1/push-notify', (route) => {
       refused += 1
       return route.fulfill({ status: 403, json: { error: 'forbidden' } })
@@ -43,10 +46,10 @@ test('a scheduled message is sent once with two panels open, and waits while nob
   await expect
     .poll(() => sql`select sent from scheduled_messages where message = ${TEXT}`)
     .toEqual([{ sent: false }])
-  for (const page of [panel, other]) await page.unroute('**/functions/v1/push-notify')
+  for (const page of panels) await page.unroute('**/functions/v1/push-notify')
   await panel.getByRole('button', { name: 'סגור' }).click()
 
-  const lines = await Promise.all([panel, other].map(openScheduled))
+  const lines = await Promise.all(panels.map(openScheduled))
   await expect.poll(() => sent().length).toBe(1)
   for (const line of lines) await expect(line.getByText('ממתין')).toBeHidden()
   await panel.waitForTimeout(500)
