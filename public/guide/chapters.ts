@@ -1,6 +1,6 @@
 /** The chapters of the short guide, each with step-by-step instructions. */
 import { CREDIT_PACKS, MENU_COST, PLAN_COST } from '../../domain/credits.ts'
-import { number } from '../ui/numbers.ts'
+import { number } from '../../domain/numbers.ts'
 
 interface Step {
   title: string

@@ -4,8 +4,8 @@
  */
 import { html, nothing, svg, type TemplateResult } from 'lit-html'
 import { directive } from 'lit-html/async-directive.js'
+import { number } from '../../domain/numbers.ts'
 import { curve, runsOf, type Scale, scaleBeside, scaleOf, xOf } from './chart-scale.ts'
-import { number } from './numbers.ts'
 import { PointedChart } from './pointed-chart.ts'
 
 interface Series {

@@ -1,6 +1,6 @@
 /** Renders the navigation: a bar at the bottom of phones, and a drawer that is a fixed column on wide screens. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { counted } from './numbers.ts'
+import { counted } from '../../domain/numbers.ts'
 
 export interface BarItem {
   icon: unknown

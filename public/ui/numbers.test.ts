@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { money, number, readMoney, readNumber } from './numbers.ts'
+import { number } from '../../domain/numbers.ts'
+import { money, readMoney, readNumber } from './numbers.ts'
 
 test.each([
   ['72,5', 72.5],

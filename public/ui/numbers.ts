@@ -1,25 +1,9 @@
-/** Formats and reads numbers and sums as people in Israel write them. */
-import { onFirstUse } from '../../domain/on-first-use.ts'
+/** Formats sums, and reads typed numbers and sums, as people in Israel write them. */
 import { withoutMarks } from '../../domain/pasted.ts'
 import { sumText } from '../../domain/sums.ts'
 
-const grouped = onFirstUse(() => new Intl.NumberFormat('he-IL', { maximumFractionDigits: 2 }))
-
-/** 6812 → "6,812". At most two decimals, or exactly `decimals` of them. */
-export function number(value: number, decimals?: number): string {
-  if (decimals !== undefined)
-    return value.toLocaleString('he-IL', { minimumFractionDigits: decimals, maximumFractionDigits: decimals })
-  // Most numbers are small. For them, skip creating the formatter: on a phone it takes as long as rendering half a
-  // screen.
-  return Number.isInteger(value) && value >= 0 && value < 1000 ? String(value) : grouped().format(value)
-}
-
 /** 14850 → "14,850 ₪", 249.9 → "249.90 ₪". */
 export const money = (amount: number): string => `${sumText(amount)} ₪`
-
-/** "יום אחד", "3 ימים". */
-export const counted = (count: number, one: string, many: string): string =>
-  count === 1 ? one : `${number(count)} ${many}`
 
 /**
  * Reads a typed number: "72,5" and "72.5" are the same. Returns null for an empty text, and NaN if it isn't a number.

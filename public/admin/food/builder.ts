@@ -2,6 +2,7 @@
  * The AI builds a menu from the owner's request, without credits. It isn't saved before its button or the next edit.
  */
 import type { TemplateResult } from 'lit-html'
+import { counted } from '../../../domain/numbers.ts'
 import type { Meal } from '../../../domain/nutrition/menu.ts'
 import type { Build } from '../../shared/ai/builds.ts'
 import { buildFrom, emptyBox, isUnsent, tellIn } from '../../shared/ai/request-box.ts'
@@ -9,7 +10,6 @@ import { menuBuilder } from '../../shared/menu-builder/box.ts'
 import { goalForBuild } from '../../shared/menu-editor/goal.ts'
 import { placeBuiltMenu } from '../../shared/menu-editor/menu.ts'
 import { syncMenuToClientTargets } from '../../shared/menu-editor/targets.ts'
-import { counted } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
 import { ONE_FILE } from '../ai-file.ts'

@@ -1,12 +1,12 @@
 /** Adds many rows at once, listed by the AI. The button that empties the library is here too. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { number } from '../../../domain/numbers.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../rows/answers.ts'
 import { withFiles } from '../../shared/ai/attachments.ts'
 import { type AiRequestBox, buildFrom, emptyBox, requestBox, tellIn } from '../../shared/ai/request-box.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
-import { number } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import { ONE_FILE } from '../ai-file.ts'

@@ -1,10 +1,10 @@
 /** The console's food library, with values per 100 grams. Trainees search it. */
 import { html } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
+import { number } from '../../../domain/numbers.ts'
 import { FI_CATS, FI_ICONS, foodsFrom, foodsPrompt } from '../../../domain/nutrition/food-catalogue.ts'
 import { numberField, selectField } from '../../ui/field.ts'
 import { leads } from '../../ui/leads.ts'
-import { number } from '../../ui/numbers.ts'
 import { type Library, withStored } from './library.ts'
 import { foodRows } from './lists.ts'
 import { libraryView } from './view.ts'

@@ -1,12 +1,12 @@
 /** The console's recipe book. The trainees' food chat knows all recipes. */
 import { html, nothing } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
+import { number } from '../../../domain/numbers.ts'
 import { RECIPE_CATEGORIES } from '../../../domain/nutrition/food-catalogue.ts'
 import { sb } from '../../backend.ts'
 import { reading } from '../../rows/reading.ts'
 import { numberField, selectField, textArea } from '../../ui/field.ts'
 import { leads } from '../../ui/leads.ts'
-import { number } from '../../ui/numbers.ts'
 import type { desk } from '../people.ts'
 import { asChoices, type Library, withStored } from './library.ts'
 import { libraryView } from './view.ts'

@@ -1,8 +1,9 @@
 /** What each presenter is owed. Counts only orders whose payment the owner has confirmed. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { counted } from '../../../domain/numbers.ts'
 import { sb } from '../../backend.ts'
 import { reading } from '../../rows/reading.ts'
-import { counted, money } from '../../ui/numbers.ts'
+import { money } from '../../ui/numbers.ts'
 import { again } from '../again.ts'
 import { desk } from '../people.ts'
 

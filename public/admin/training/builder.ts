@@ -2,6 +2,7 @@
  * The AI builds a training plan from the owner's request, without credits. It isn't saved before its button is pressed.
  */
 import { html, type TemplateResult } from 'lit-html'
+import { counted } from '../../../domain/numbers.ts'
 import type { Day } from '../../../domain/training/plan.ts'
 import { hasCustomStructure, planPickerLine } from '../../../domain/training/plan-request.ts'
 import type { Build } from '../../shared/ai/builds.ts'
@@ -10,7 +11,6 @@ import { planBuilder } from '../../shared/plan-builder/box.ts'
 import { newPlanRequest } from '../../shared/plan-builder/build.ts'
 import { defaultTemplate, isTemplateUnsaved, templateBox } from '../../shared/plan-builder/template.ts'
 import { changePlan } from '../../shared/training-editor/plan.ts'
-import { counted } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
 import { ONE_FILE } from '../ai-file.ts'

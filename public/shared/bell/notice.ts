@@ -3,9 +3,10 @@ import { html, nothing } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { localPart } from '../../../domain/address.ts'
 import { numberOf as count, textOf as text } from '../../../domain/json.ts'
+import { counted } from '../../../domain/numbers.ts'
 import { internationalPhone } from '../../../domain/phone.ts'
 import { date } from '../../ui/dates.ts'
-import { counted, money } from '../../ui/numbers.ts'
+import { money } from '../../ui/numbers.ts'
 
 export type Notice = Tables['coach_notifications']['row']
 

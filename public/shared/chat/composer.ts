@@ -1,11 +1,11 @@
 /** The form below a chat for writing a message, attaching a file or recording a voice note. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { counted } from '../../../domain/numbers.ts'
 import { press } from '../../ui/button.ts'
 import { chooseFiles } from '../../ui/choose-file.ts'
 import { clock } from '../../ui/dates.ts'
 import { textAreaInput } from '../../ui/field.ts'
 import { attachIcon, closeIcon, microphoneIcon, stopIcon } from '../../ui/icons.ts'
-import { counted } from '../../ui/numbers.ts'
 import { attach, draftOf, send, type Thread } from './thread.ts'
 import { LARGE, megabytes } from './upload.ts'
 import { dropNote, sendNotes, toggleVoiceRecord, voice } from './voice.ts'

@@ -1,8 +1,8 @@
 /** Renders the history of a coach's AI credits: what each movement was for, its time, and the balance after it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
+import { number } from '../../../domain/numbers.ts'
 import { dateTime } from '../../ui/dates.ts'
-import { number } from '../../ui/numbers.ts'
 import './ledger.css'
 
 export type Movement = Tables['token_usage']['row']

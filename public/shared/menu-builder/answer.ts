@@ -2,6 +2,8 @@
  * Has the AI build a menu from a written request. Asks again once if the answer can't be parsed, and asks for one
  * correction if the totals miss the targets. Import it only when a build starts: the prompts are large.
  */
+
+import { counted } from '../../../domain/numbers.ts'
 import type { Foods } from '../../../domain/nutrition/foods.ts'
 import type { Meal } from '../../../domain/nutrition/menu.ts'
 import {
@@ -22,7 +24,6 @@ import {
   type Targets,
 } from '../../../domain/nutrition/menu-prompt.ts'
 import { parseAiJson } from '../../../domain/read-json.ts'
-import { counted } from '../../ui/numbers.ts'
 import { askAi } from '../ai/ask-ai.ts'
 import { type Attachment, withFiles } from '../ai/attachments.ts'
 

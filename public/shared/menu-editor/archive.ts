@@ -1,12 +1,12 @@
 /** The archive of a trainee's earlier menus. Restoring one archives the menu that it replaces. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { counted, number } from '../../../domain/numbers.ts'
 import type { ArchivedMenu } from '../../../domain/nutrition/menu.ts'
 import { menuCounts, readMenuArchive, restoredMenu } from '../../../domain/nutrition/menu-archive.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
 import { fold } from '../../ui/fold.ts'
-import { counted, number } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import type { EditedMenu } from './menu.ts'
 import { storeInstead } from './saving.ts'

@@ -3,10 +3,10 @@
  * the page is closed.
  */
 import { html, nothing } from 'lit-html'
+import { counted } from '../../../domain/numbers.ts'
 import type { Meal } from '../../../domain/nutrition/menu.ts'
 import { press } from '../../ui/button.ts'
 import { changed } from '../../ui/draw.ts'
-import { counted } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import { changePlan, type EditedMenu, latest } from './menu.ts'
 

@@ -1,6 +1,7 @@
 /** Renders one food of a meal: a line with its values, or its fields while it is open. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
+import { number } from '../../../domain/numbers.ts'
 import {
   countOf,
   onQuantityInput,
@@ -16,7 +17,6 @@ import { press } from '../../ui/button.ts'
 import { redraw } from '../../ui/draw.ts'
 import { numberInput, selectInput } from '../../ui/field.ts'
 import { closeIcon, downIcon } from '../../ui/icons.ts'
-import { number } from '../../ui/numbers.ts'
 import { keyOf } from '../../ui/records.ts'
 import { suggest } from '../../ui/suggest.ts'
 import { alternativesPart } from './alternatives.ts'

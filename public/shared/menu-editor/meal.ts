@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { number } from '../../../domain/numbers.ts'
 import {
   DAY_KINDS,
   dayKindOf,
@@ -16,7 +17,6 @@ import { selectField } from '../../ui/field.ts'
 import { fold, inPieces } from '../../ui/fold.ts'
 import { editIcon } from '../../ui/icons.ts'
 import { type MenuItem, menuButton } from '../../ui/menu.ts'
-import { number } from '../../ui/numbers.ts'
 import { keyOf } from '../../ui/records.ts'
 import { inPlace } from '../../ui/under-thumb.ts'
 import { walkFields } from '../../ui/walk-fields.ts'

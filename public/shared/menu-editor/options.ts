@@ -1,6 +1,7 @@
 /** The options of a meal, of which the trainee eats one a day: their tabs, and adding, merging and splitting them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
+import { counted } from '../../../domain/numbers.ts'
 import { type Meal, type MealOption, macroSum } from '../../../domain/nutrition/menu.ts'
 import { balanceVariant, fatExcess, trimFat } from '../../../domain/nutrition/option-items.ts'
 import {
@@ -20,7 +21,6 @@ import { press } from '../../ui/button.ts'
 import { changed, redraw } from '../../ui/draw.ts'
 import { checkField, selectInput } from '../../ui/field.ts'
 import { closeIcon } from '../../ui/icons.ts'
-import { counted } from '../../ui/numbers.ts'
 import { indexOf } from '../../ui/records.ts'
 import { tabs } from '../../ui/tabs.ts'
 import { toast } from '../../ui/toast.ts'

@@ -1,7 +1,7 @@
 /** Shows the menu's totals beside the daily targets from the trainee's card. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { number } from '../../../domain/numbers.ts'
 import { planSum, type Values } from '../../../domain/nutrition/menu.ts'
-import { number } from '../../ui/numbers.ts'
 import { bar } from '../../ui/progress.ts'
 import { type EditedMenu, storedMenus } from './menu.ts'
 import { hasSavedChip } from './saving.ts'

@@ -1,5 +1,6 @@
 /** Calorie targets for each kind of day, and copying the menu's totals to the trainee's daily targets. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { number } from '../../../domain/numbers.ts'
 import {
   DAY_KINDS,
   type DayKind,
@@ -10,7 +11,6 @@ import {
 } from '../../../domain/nutrition/menu.ts'
 import { numberField } from '../../ui/field.ts'
 import { fold, inPieces } from '../../ui/fold.ts'
-import { number } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import { changeMenu, type EditedMenu } from './menu.ts'
 

@@ -1,5 +1,6 @@
 /** Runs an AI build of a training plan, and delivers the plan to the trainee it was requested for. */
 import { PLAN_COST } from '../../../domain/credits.ts'
+import { counted } from '../../../domain/numbers.ts'
 import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
 import type { Day } from '../../../domain/training/plan.ts'
 import type { AnsweredPlan } from '../../../domain/training/plan-answer.ts'
@@ -9,7 +10,6 @@ import {
   planPickerLine,
   recommendedWorkouts,
 } from '../../../domain/training/plan-request.ts'
-import { counted } from '../../ui/numbers.ts'
 import type { Build, Built } from '../ai/builds.ts'
 import { type AiRequestBox, buildFrom, emptyBox, type Told } from '../ai/request-box.ts'
 import type { Charge } from '../credits/wallet.ts'

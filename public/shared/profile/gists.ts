@@ -1,7 +1,7 @@
 /** Summaries of a profile form's closed sections: their values, including unsaved ones, or an error in one of them. */
 import { html } from 'lit-html'
+import { number } from '../../../domain/numbers.ts'
 import { weekdays } from '../../ui/dates.ts'
-import { number } from '../../ui/numbers.ts'
 import type { ProfileForm } from './form.ts'
 import type { Profile } from './values.ts'
 

@@ -1,10 +1,10 @@
 /** Renders a ranking: the first place large and in gold, the others below it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { counted, number } from '../../../domain/numbers.ts'
 import { kilosOf, repsOf } from '../../../domain/training/logged-set.ts'
 import type { BestSet, HeldSet } from '../../../domain/training/record-boards.ts'
 import { date } from '../../ui/dates.ts'
 import { empty } from '../../ui/loading.ts'
-import { counted, number } from '../../ui/numbers.ts'
 import './records.css'
 
 const MEDALS = ['🥇', '🥈', '🥉']

@@ -1,12 +1,12 @@
 /** The ranking of today's steps, and the field where users enter their own. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { number } from '../../../domain/numbers.ts'
 import { succeeded } from '../../rows/answers.ts'
 import { storeRow } from '../../rows/latest.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
 import { changed } from '../../ui/draw.ts'
 import { numberInput } from '../../ui/field.ts'
-import { number } from '../../ui/numbers.ts'
 import { stepsPodium } from './podium.ts'
 
 export interface Walker {

@@ -1,5 +1,6 @@
 /** The archive of a trainee's earlier training plans, called blocks. Each can be restored or deleted. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { counted } from '../../../domain/numbers.ts'
 import {
   archived,
   blockCounts,
@@ -13,7 +14,6 @@ import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
 import { fold } from '../../ui/fold.ts'
 import type { MenuItem } from '../../ui/menu.ts'
-import { counted } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import { changePlan, type EditedPlan } from './plan.ts'
 import { saveTraining } from './saving.ts'

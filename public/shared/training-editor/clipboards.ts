@@ -1,10 +1,10 @@
 /** Copies a training day or a whole plan, to paste it on the same trainee's card or on another's. */
 import { html, nothing } from 'lit-html'
+import { counted } from '../../../domain/numbers.ts'
 import { pastedDay, pastedPlan } from '../../../domain/training/copies.ts'
 import type { Day } from '../../../domain/training/plan.ts'
 import { changed } from '../../ui/draw.ts'
 import type { MenuItem } from '../../ui/menu.ts'
-import { counted } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import { appendDays } from './day-changes.ts'
 import { type EditedPlan, latest } from './plan.ts'

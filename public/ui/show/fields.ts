@@ -1,5 +1,6 @@
 /** Examples of all form fields. */
 import { html } from 'lit-html'
+import { number } from '../../../domain/numbers.ts'
 import { redraw } from '../draw.ts'
 import {
   checkField,
@@ -13,7 +14,6 @@ import {
   textField,
   timeField,
 } from '../field.ts'
-import { number } from '../numbers.ts'
 import { endSuggestions, suggest } from '../suggest.ts'
 import { choice } from '../tabs.ts'
 

@@ -1,8 +1,8 @@
 /** An example screen: a trainee's home. */
 import { html } from 'lit-html'
+import { number } from '../../../domain/numbers.ts'
 import { numberInput } from '../field.ts'
 import { bottomBar } from '../nav.ts'
-import { number } from '../numbers.ts'
 import { bar } from '../progress.ts'
 import { toast } from '../toast.ts'
 

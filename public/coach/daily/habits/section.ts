@@ -2,10 +2,10 @@
 import { html, nothing } from 'lit-html'
 import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { adherence, adherenceTone } from '../../../../domain/habits.ts'
+import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
-import { counted } from '../../../ui/numbers.ts'
 import type { Section, View } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 

@@ -1,11 +1,11 @@
 /** Saves a menu. A deputy's menu is sent to the trainee's coach as a proposal. */
 import { nameOf } from '../../../../domain/address.ts'
+import { counted } from '../../../../domain/numbers.ts'
 import { type Meal, stripNonMeals } from '../../../../domain/nutrition/menu.ts'
 import { readMenuArchive, withReplaced } from '../../../../domain/nutrition/menu-archive.ts'
 import { type Charge, idsOf } from '../../../shared/credits/wallet.ts'
 import { beforeBuild, type MenuPage, type MenuSaved } from '../../../shared/menu-editor/menu.ts'
 import { type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
-import { counted } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { chargesOf, resultIsStored } from '../../ai-paid.ts'
 import type { Card } from '../../card.ts'

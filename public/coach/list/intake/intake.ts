@@ -4,12 +4,12 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { counted } from '../../../../domain/numbers.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { fold } from '../../../ui/fold.ts'
 import { loadFailed } from '../../../ui/loading.ts'
 import { type MenuItem, menuButton } from '../../../ui/menu.ts'
-import { counted } from '../../../ui/numbers.ts'
 import type { Section, View } from '../../../ui/sections.ts'
 import { panel } from '../../state.ts'
 import { intake, intakeForms, loadIntakeForms } from './forms.ts'

@@ -1,5 +1,6 @@
 /** The coach's AI credits in the top bar, with buttons for their history and the shop. The phone app hides the shop. */
 import { html, type TemplateResult } from 'lit-html'
+import { number } from '../../../../domain/numbers.ts'
 import { coin } from '../../../shared/credits/coin.ts'
 import {
   loadBalance,
@@ -10,7 +11,6 @@ import {
 } from '../../../shared/credits/wallet.ts'
 import { plusIcon } from '../../../ui/icons.ts'
 import { later } from '../../../ui/later.ts'
-import { number } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { panel } from '../../state.ts'
 import './credits.css'

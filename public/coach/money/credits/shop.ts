@@ -4,6 +4,7 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { CREDIT_PACKS, type CreditPack } from '../../../../domain/credits.ts'
+import { number } from '../../../../domain/numbers.ts'
 import { chatLink } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../rows/once.ts'
@@ -12,7 +13,7 @@ import { coin } from '../../../shared/credits/coin.ts'
 import { wallet } from '../../../shared/credits/wallet.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
-import { money, number } from '../../../ui/numbers.ts'
+import { money } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { panel } from '../../state.ts'
 

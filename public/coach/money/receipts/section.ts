@@ -1,10 +1,10 @@
 /** The section for a trainee's receipts, newest first, with buttons to issue, print and cancel them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { counted } from '../../../../domain/numbers.ts'
 import { date } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { listRow } from '../../../ui/list-row.ts'
 import { menuButton } from '../../../ui/menu.ts'
-import { counted } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'

@@ -1,12 +1,12 @@
 /** The lobby's section for trainees who left some weeks ago. The coach can send them an offer to come back. */
 import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
+import { counted } from '../../../../domain/numbers.ts'
 import { daysSinceEnd, isWorthWinningBack } from '../../../../domain/referrals.ts'
 import { sb } from '../../../backend.ts'
 import { askText } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { fold } from '../../../ui/fold.ts'
-import { counted } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit, succeeded } from '../../edit-rights.ts'

@@ -1,12 +1,12 @@
 /** The tab for the studio's coaches, with a form to add one. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { localPart } from '../../../../domain/address.ts'
+import { counted } from '../../../../domain/numbers.ts'
 import { press } from '../../../ui/button.ts'
 import { textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { listRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
-import { counted } from '../../../ui/numbers.ts'
 import { studio, studioCoaches } from '../studio.ts'
 import {
   adding,

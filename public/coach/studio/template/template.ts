@@ -20,7 +20,7 @@ import { type ClassType, colorMark, type Template, typeOf } from '../classes.ts'
 import { coachChoices, studio, studioCoaches } from '../studio.ts'
 import { NO_STUDIO_ACCESS, seatsField, startField, timetable, tooFew, typeChoices } from './form.ts'
 import './template.css'
-import { counted } from '../../../ui/numbers.ts'
+import { counted } from '../../../../domain/numbers.ts'
 import { openClassTypesManager } from './types.ts'
 
 interface Form {

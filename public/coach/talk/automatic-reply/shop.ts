@@ -6,6 +6,7 @@ import {
   AUTOPILOT_RATE,
   autopilotCost,
 } from '../../../../domain/credits.ts'
+import { number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { openTokenShop, setBalance, wallet } from '../../../shared/credits/wallet.ts'
@@ -13,7 +14,6 @@ import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { numberField } from '../../../ui/field.ts'
-import { number } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'

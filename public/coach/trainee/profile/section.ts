@@ -1,5 +1,6 @@
 /** The trainee's profile and subscription: a form that shows the stored row and saves only what was changed. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { counted, number } from '../../../../domain/numbers.ts'
 import { planMonths, pricePerMonth } from '../../../../domain/prices.ts'
 import { settings } from '../../../settings.ts'
 import {
@@ -24,7 +25,7 @@ import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { dateField, numberField, selectField } from '../../../ui/field.ts'
 import { fold, inPieces } from '../../../ui/fold.ts'
-import { counted, money, number } from '../../../ui/numbers.ts'
+import { money } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { mayChange, requireChange } from '../../edit-rights.ts'

@@ -1,12 +1,12 @@
 /** The studio's part of the profile form: whether the trainee is a member, and the workouts on their punch card. */
 import type { Answer } from '../../../../backend/client/client.ts'
 import { nameOf } from '../../../../domain/address.ts'
+import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnceFor } from '../../../rows/once.ts'
 import { together } from '../../../rows/reading.ts'
 import type { Profile } from '../../../shared/profile/values.ts'
 import { ask } from '../../../ui/ask.ts'
-import { counted } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { panel, type Trainee } from '../../state.ts'
 

@@ -1,8 +1,8 @@
 /** Starts and ends deloads, which are weeks of lighter training, and starts a new training cycle. */
 import { currentDay } from '../../../../domain/calendar.ts'
+import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
-import { counted } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { requireChange, requireEdit, succeeded } from '../../edit-rights.ts'

@@ -1,12 +1,12 @@
 /** Merges workouts: a trainee who pressed "finish" too early has logged one workout in several parts. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { counted } from '../../../../domain/numbers.ts'
 import { readExercises } from '../../../../domain/training/logged-set.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
-import { counted } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { knownLogs, logOf, type WorkoutLog, workouts } from './log.ts'

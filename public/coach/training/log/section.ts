@@ -1,12 +1,12 @@
 /** The trainee's workout log: the weeks of the training cycle, and the workouts with their sets. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { counted, number } from '../../../../domain/numbers.ts'
 import type { Deload } from '../../../../domain/training/cycle-weeks.ts'
 import { workoutLine } from '../../../shared/logged-workout/workout-line.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { fold } from '../../../ui/fold.ts'
-import { counted, number } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { trend } from '../../../ui/trend.ts'
 import type { Card } from '../../card.ts'

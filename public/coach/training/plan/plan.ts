@@ -5,6 +5,7 @@
  * one, which must have loaded. `handOverDays(card, days)` then puts the finished days into the editor.
  */
 import { nameOf } from '../../../../domain/address.ts'
+import { counted } from '../../../../domain/numbers.ts'
 import type { OpenPlan } from '../../../../domain/training/archive.ts'
 import { enrichPlanForSave, withOwnVideos } from '../../../../domain/training/exercise-media.ts'
 import { type Day, openDays, readDays } from '../../../../domain/training/plan.ts'
@@ -24,7 +25,6 @@ import {
 import { watchPlan } from '../../../shared/training-editor/saving.ts'
 import { jumpTo } from '../../../ui/fold.ts'
 import type { MenuItem } from '../../../ui/menu.ts'
-import { counted } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { chargesOf, resultIsStored } from '../../ai-paid.ts'

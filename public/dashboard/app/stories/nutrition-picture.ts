@@ -1,5 +1,5 @@
 /** Draws a picture for phone stories: what the trainee ate of today's menu. */
-import { number } from '../../../ui/numbers.ts'
+import { number } from '../../../../domain/numbers.ts'
 import { HEIGHT, type Pen } from './pen.ts'
 import { type Capsule, drawStory } from './story.ts'
 

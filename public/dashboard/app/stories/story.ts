@@ -1,8 +1,9 @@
 /** Draws a story picture from a record of its contents, from top to bottom. */
+
+import { number } from '../../../../domain/numbers.ts'
 import { WORDS } from '../../../brand/wordmark.ts'
 import { within } from '../../../device/line.ts'
 import { settings } from '../../../settings.ts'
-import { number } from '../../../ui/numbers.ts'
 import { HEIGHT, MIDDLE, Pen, spread, WIDTH } from './pen.ts'
 
 interface Story {

@@ -9,9 +9,9 @@ import {
   namedCompounds,
   statusWord,
 } from '../../../../domain/cycle.ts'
+import { counted } from '../../../../domain/numbers.ts'
 import { date } from '../../../ui/dates.ts'
 import { type Fold, fold } from '../../../ui/fold.ts'
-import { counted } from '../../../ui/numbers.ts'
 import { CYCLE_SCOPE, where } from '../../go.ts'
 import type { AppSection } from '../../parts.ts'
 import { app, type Cycle } from '../../state.ts'

@@ -3,11 +3,11 @@
  * circumferences.
  */
 import { html, type TemplateResult } from 'lit-html'
+import { number } from '../../../../domain/numbers.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { numberInput } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
-import { number } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { app } from '../../state.ts'
 import { girthFields } from './girths.ts'

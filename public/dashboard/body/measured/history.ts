@@ -1,10 +1,10 @@
 /** Lists the days with a weigh-in or measurements, newest first, at the end of the history tab. */
 import { html, type TemplateResult } from 'lit-html'
+import { counted, number } from '../../../../domain/numbers.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { fold } from '../../../ui/fold.ts'
-import { counted, number } from '../../../ui/numbers.ts'
 import type { AppSection } from '../../parts.ts'
 import { app } from '../../state.ts'
 import { girthFields } from './girths.ts'

@@ -1,11 +1,11 @@
 /** The trainee's body measurements: current weight, best weight, body fat, a chart, and circumferences. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isWeight } from '../../../../domain/body.ts'
+import { number } from '../../../../domain/numbers.ts'
 import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { lineChart } from '../../../ui/chart.ts'
 import { dayMonth } from '../../../ui/dates.ts'
-import { number } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { AppSection } from '../../parts.ts'
 import { app } from '../../state.ts'

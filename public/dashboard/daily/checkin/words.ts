@@ -1,6 +1,7 @@
 /** The texts of the messages that tell the coach about a check-in. */
+
+import { counted } from '../../../../domain/numbers.ts'
 import { date } from '../../../ui/dates.ts'
-import { counted } from '../../../ui/numbers.ts'
 import type { Checkin } from './week.ts'
 
 type Told = Pick<

@@ -1,8 +1,8 @@
 /** Today's steps: counted by walking mode, synced from the phone's health app, or typed. */
 import { html, type TemplateResult } from 'lit-html'
+import { number } from '../../../../domain/numbers.ts'
 import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
-import { number } from '../../../ui/numbers.ts'
 import { ring } from '../../../ui/progress.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { AppSection } from '../../parts.ts'

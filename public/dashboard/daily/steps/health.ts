@@ -1,9 +1,9 @@
 /** Syncs today's steps from the phone's health app. That needs the page to run inside the app's shell. */
 import { isWeight, latestWeighed } from '../../../../domain/body.ts'
 import { currentDay, dayOf } from '../../../../domain/calendar.ts'
+import { number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { type DeviceHealth, deviceHealth } from '../../../device/app-shell.ts'
-import { number } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { loadWeighIns, progress, weighIns } from '../../body/measured/weigh-ins.ts'
 import { app } from '../../state.ts'

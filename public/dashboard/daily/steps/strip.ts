@@ -1,6 +1,6 @@
 /** The home screen's line for steps, with the progress towards the daily goal. */
 import type { TemplateResult } from 'lit-html'
-import { number } from '../../../ui/numbers.ts'
+import { number } from '../../../../domain/numbers.ts'
 import { goDetail } from '../../go.ts'
 import { homeLine } from '../../home-line.ts'
 import type { AppSection } from '../../parts.ts'

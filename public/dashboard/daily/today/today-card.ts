@@ -1,8 +1,8 @@
 /** Summarises today: workout, food, steps and streak, with a button for the next step. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { counted, number } from '../../../../domain/numbers.ts'
 import { runOfDays } from '../../../../domain/week.ts'
 import { longDate } from '../../../ui/dates.ts'
-import { counted, number } from '../../../ui/numbers.ts'
 import { stayWith } from '../../../ui/stay-with.ts'
 import { hasCoach, isSelfServe } from '../../app/coaching/coach.ts'
 import { foodReading, getRemaining, targetOf } from '../../food/day/day.ts'

@@ -1,9 +1,9 @@
 /** Compares this week with the last one in four measures. Weeks begin on Sunday. */
 import { addDays } from '../../../../domain/calendar.ts'
 import { type HabitDay, keptShare } from '../../../../domain/habits.ts'
+import { number } from '../../../../domain/numbers.ts'
 import { volumeOf } from '../../../../domain/training/volume.ts'
 import { weekStartSunday } from '../../../../domain/week.ts'
-import { number } from '../../../ui/numbers.ts'
 
 export interface Logged {
   workouts: readonly { log_date: string; total_volume?: number | null; exercises?: unknown }[]

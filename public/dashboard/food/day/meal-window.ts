@@ -1,9 +1,9 @@
 /** The dialog for one meal of the menu: choose an option, replace foods, and mark the meal as eaten. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
+import { number } from '../../../../domain/numbers.ts'
 import { type MealOption, macroSum } from '../../../../domain/nutrition/menu.ts'
 import { press } from '../../../ui/button.ts'
-import { number } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { isCoached } from '../../app/coaching/coach.ts'
 import type { Today } from '../../state.ts'

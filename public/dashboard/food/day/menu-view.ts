@@ -1,9 +1,9 @@
 /** Shows the coach's menu as tiles, with the sums of what is eaten. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { number } from '../../../../domain/numbers.ts'
 import { DAY_KINDS, dayTypeKcal, type Values } from '../../../../domain/nutrition/menu.ts'
 import { press } from '../../../ui/button.ts'
 import { empty } from '../../../ui/loading.ts'
-import { number } from '../../../ui/numbers.ts'
 import { bar } from '../../../ui/progress.ts'
 import { nutritionPlanLocal, nutritionTargets } from '../../read.ts'
 import type { Today } from '../../state.ts'

@@ -1,10 +1,10 @@
 /** The menu's last tile: it sums up the day, and creates a picture of it for phone stories. */
 import { html, type TemplateResult } from 'lit-html'
+import { counted, number } from '../../../../domain/numbers.ts'
 import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
-import { counted, number } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { renderNutritionShareImage } from '../../app/stories/nutrition-picture.ts'
 import { shareStory } from '../../app/stories/share.ts'

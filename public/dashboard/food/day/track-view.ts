@@ -1,12 +1,12 @@
 /** Shows today's food against the coach's targets, with forms for adding foods. */
 import { html, type TemplateResult } from 'lit-html'
+import { number } from '../../../../domain/numbers.ts'
 import { MEAL_TYPES } from '../../../../domain/nutrition/eaten.ts'
 import { macroSum, type Values } from '../../../../domain/nutrition/menu.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { empty, loading } from '../../../ui/loading.ts'
-import { number } from '../../../ui/numbers.ts'
 import { bar } from '../../../ui/progress.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { opens } from '../../soon.ts'

@@ -1,10 +1,11 @@
 /** Shows what the trainee owes the coach, the payments and charges behind it, and a button to report a payment. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { debtStatusColor, debtStatusLabel, getDebtInfo, openDebt } from '../../../../domain/debts.ts'
+import { counted } from '../../../../domain/numbers.ts'
 import { movement } from '../../../shared/money/movement.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { leads } from '../../../ui/leads.ts'
-import { counted, money } from '../../../ui/numbers.ts'
+import { money } from '../../../ui/numbers.ts'
 import { whoAnswers } from '../../app/coaching/coach.ts'
 import { headCell } from '../../head-cell.ts'
 import type { AppSection } from '../../parts.ts'

@@ -2,9 +2,9 @@
  * Shows the package that the trainee bought from the coach: what is paid, how many meetings are left, and when it ends.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { number } from '../../../../domain/numbers.ts'
 import { meetingsLeft, owed, packageStatusLabel } from '../../../../domain/packages.ts'
 import { leads } from '../../../ui/leads.ts'
-import { number } from '../../../ui/numbers.ts'
 import { bar } from '../../../ui/progress.ts'
 import { headCell } from '../../head-cell.ts'
 import type { AppSection } from '../../parts.ts'

@@ -1,4 +1,6 @@
 /** Lets the AI build a self-serve trainee's plan, and stores it at once. */
+
+import { counted } from '../../../../domain/numbers.ts'
 import { baseLibrary } from '../../../../domain/training/exercise-library.ts'
 import type { Day } from '../../../../domain/training/plan.ts'
 import { lineIsBack } from '../../../device/line.ts'
@@ -6,7 +8,6 @@ import { type Charge, closeCharge, idsOf } from '../../../shared/credits/wallet.
 import { readExerciseFile } from '../../../shared/libraries/files.ts'
 import { orderPlan, planBuild } from '../../../shared/plan-builder/build.ts'
 import { type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
-import { counted } from '../../../ui/numbers.ts'
 import { plan } from '../../read.ts'
 import { app } from '../../state.ts'
 import { type Bench, tell } from './bench.ts'

@@ -3,6 +3,7 @@
  * to the current workout.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { counted } from '../../../../domain/numbers.ts'
 import { type SwapChoice, swapChoices } from '../../../../domain/training/trainee-library.ts'
 import { type SessionExercise, swapExercise } from '../../../../domain/training/workout-session.ts'
 import { press } from '../../../ui/button.ts'
@@ -10,7 +11,6 @@ import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
 import { searchField } from '../../../ui/field.ts'
 import { empty } from '../../../ui/loading.ts'
-import { counted } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { changeExercise, live, persistWorkout, trainedBefore } from '../workout/live.ts'
 import { exerciseDB, loadExerciseDB, withExercises } from './library.ts'

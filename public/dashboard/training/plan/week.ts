@@ -1,8 +1,8 @@
 /** Shows how many sets each muscle group gets in a week, if every day of the plan is trained once. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { counted } from '../../../../domain/numbers.ts'
 import type { StoredDay } from '../../../../domain/training/plan.ts'
 import { fold } from '../../../ui/fold.ts'
-import { counted } from '../../../ui/numbers.ts'
 import { bar } from '../../../ui/progress.ts'
 import { findExercise } from '../exercises/library.ts'
 import { type PlanExercise, weeklyMuscleSets } from './sets.ts'

@@ -1,12 +1,12 @@
 /** The report after a workout: the total volume as one large number, and a comment on it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { number } from '../../../../domain/numbers.ts'
 import { type Pace, paceText } from '../../../../domain/training/volume.ts'
 import { wordmark } from '../../../brand/wordmark.ts'
 import { press } from '../../../ui/button.ts'
 import { openDialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
 import { closeIcon } from '../../../ui/icons.ts'
-import { number } from '../../../ui/numbers.ts'
 import { shareStory } from '../../app/stories/share.ts'
 import { renderWorkoutShareImage, type WorkoutSummary } from '../../app/stories/workout-picture.ts'
 import { comparedWith, motivation, volumeMilestone } from './words.ts'

@@ -1,10 +1,11 @@
 /** Sends videos of single sets to the coach. The phone may have no other copy of them. */
+
+import { counted } from '../../../../domain/numbers.ts'
 import { fileStamp, storageWho } from '../../../../domain/storage-folder.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { newRequestKey } from '../../../rows/once.ts'
 import { changed } from '../../../ui/draw.ts'
-import { counted } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { whoAnswers } from '../../app/coaching/coach.ts'
 import { app } from '../../state.ts'

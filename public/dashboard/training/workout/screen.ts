@@ -1,6 +1,7 @@
 /** Renders the open workout: the clock at the top, the exercises, and the rest timer at the bottom. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
+import { counted } from '../../../../domain/numbers.ts'
 import { supersetGroups } from '../../../../domain/training/supersets.ts'
 import {
   filledSets,
@@ -13,7 +14,6 @@ import { untilShown } from '../../../ui/draw.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { inTwoSteps } from '../../../ui/in-two-steps.ts'
 import { empty } from '../../../ui/loading.ts'
-import { counted } from '../../../ui/numbers.ts'
 import { bar } from '../../../ui/progress.ts'
 import { ticking } from '../../../ui/ticking.ts'
 import { walkFields } from '../../../ui/walk-fields.ts'
