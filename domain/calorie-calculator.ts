@@ -37,8 +37,7 @@ const STEPS_PER_KM = 1300
 const ORDINARY_STEPS = 3000
 const WALKING = 0.5
 
-const whole = (value: number): number => Math.floor(value + 0.5)
-const tens = (value: number): number => whole(value / 10) * 10
+const tens = (value: number): number => Math.round(value / 10) * 10
 
 export function calculate({ goal, sex, w, h, a, n, dur, int, wmode, walk }: Body) {
   const bmr = 10 * w + 6.25 * h - 5 * a + (sex === 'm' ? 5 : -161)
@@ -52,16 +51,16 @@ export function calculate({ goal, sex, w, h, a, n, dur, int, wmode, walk }: Body
   const [trainingDay, restDay] = [base + walked + trained, base + walked]
   const eaten = (burnt: number) => Math.max(LEAST[sex], tens(burnt * OF_BURN[goal]))
   const [kT, kR] = [eaten(trainingDay), eaten(restDay)]
-  const p = whole(w * PROTEIN[goal])
-  const f = whole(((n ? kT : kR) * FAT[sex]) / 9)
-  const carbs = (calories: number) => Math.max(0, whole((calories - 4 * p - 9 * f) / 4))
+  const p = Math.round(w * PROTEIN[goal])
+  const f = Math.round(((n ? kT : kR) * FAT[sex]) / 9)
+  const carbs = (calories: number) => Math.max(0, Math.round((calories - 4 * p - 9 * f) / 4))
   return {
-    bmr: whole(bmr),
-    base: whole(base),
-    walk: whole(walked),
-    train: whole(trained),
-    tdT: whole(trainingDay),
-    tdR: whole(restDay),
+    bmr: Math.round(bmr),
+    base: Math.round(base),
+    walk: Math.round(walked),
+    train: Math.round(trained),
+    tdT: Math.round(trainingDay),
+    tdR: Math.round(restDay),
     kT,
     kR,
     p,

@@ -1,5 +1,7 @@
 /** Rates how a trainee is doing from 0 to 100, with reasons, from data that the coach's panel has already loaded. */
+
 import { currentDay, isFrozen } from './calendar.ts'
+import { counted } from './numbers.ts'
 import { sumText } from './sums.ts'
 
 export interface Health {
@@ -66,7 +68,7 @@ const churnRisk = (risk: number): Deduction =>
 
 const noShows = (count: number): Deduction =>
   count > 0
-    ? { points: Math.min(24, 8 * count), reason: `🚫 ${count === 1 ? 'היעדרות אחת' : `${count} היעדרויות`}` }
+    ? { points: Math.min(24, 8 * count), reason: `🚫 ${counted(count, 'היעדרות אחת', 'היעדרויות')}` }
     : null
 
 function debt(balance: number): Deduction {

@@ -2,7 +2,9 @@
  * The plans that a coach offers to trainees who renew, stored as one JSON document in the coach's row. Older documents
  * may break any rule in this file.
  */
+
 import { numberOf, recordIn, textOf } from './json.ts'
+import { counted } from './numbers.ts'
 
 export type Audience = 'all' | 'male' | 'female'
 
@@ -28,7 +30,7 @@ export interface SalePlans {
 
 const FIXED_MONTHS = [1, 3, 6] as const
 
-export const periodLabel = (months: number): string => (months === 1 ? 'חודש אחד' : `${months} חודשים`)
+export const periodLabel = (months: number): string => counted(months, 'חודש אחד', 'חודשים')
 
 /** Shorter labels for lists. */
 export const SHORT_PERIODS: Readonly<Record<number, string>> = { 1: 'חודש', 3: '3 חודשים', 6: '6 חודשים' }

@@ -13,8 +13,8 @@
  *     },
  *   } satisfies ServerFunction
  *
- * A returned record is sent as JSON, a string as plain text, a `Response` unchanged. A `FunctionError` sends its status and
- * `{ error }`. Any other exception sends 500 and the exception's message.
+ * A returned record is sent as JSON, a string as plain text, a `Response` unchanged. A `FunctionError` sends its status
+ * and `{ error }`. Any other exception sends 500 and the exception's message.
  */
 import type { Answer, Client } from '../backend/client/client.ts'
 import type { Outside } from '../backend/outside/outside.ts'

@@ -21,12 +21,12 @@ export function nationalFood(record: NationalRecord) {
   return {
     name,
     name_en: textIn(record.english_name) || null,
-    kcal: whole(energy),
+    kcal: Math.round(energy),
     protein: tenths(record.protein),
     carbs: tenths(record.carbohydrates),
     fat: tenths(record.total_fat),
     fiber: tenths(record.total_dietary_fiber),
-    sodium: whole(numberIn(record.sodium) ?? 0),
+    sodium: Math.round(numberIn(record.sodium) ?? 0),
   }
 }
 
@@ -38,5 +38,4 @@ function numberIn(value: unknown): number | null {
   return Number.isFinite(number) ? number : null
 }
 
-const whole = (value: number): number => Math.floor(value + 0.5)
-const tenths = (value: unknown): number => whole((numberIn(value) ?? 0) * 10) / 10
+const tenths = (value: unknown): number => Math.round((numberIn(value) ?? 0) * 10) / 10

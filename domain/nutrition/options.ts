@@ -2,6 +2,7 @@
  * A meal's options: complete versions of it, of which the trainee eats one a day. Older menus store each option as a
  * separate meal, "ארוחת בוקר — אופציה 2". These functions merge such meals into one, and split them again.
  */
+import { counted } from '../numbers.ts'
 import { dayKindOf, MEAL_KINDS, type Meal, type MealItem, type MealOption, mealKind } from './menu.ts'
 import { itemRole } from './roles.ts'
 
@@ -141,7 +142,7 @@ export function autoMergeOptions(menu: readonly Meal[], choice: string): Outcome
   })
   return {
     changed,
-    text: `${groups.length === 1 ? 'ארוחה אחת אוחדה' : `${groups.length} ארוחות אוחדו`} — אפשר לבטל בכפתור ↩`,
+    text: `${counted(groups.length, 'ארוחה אחת אוחדה', 'ארוחות אוחדו')} — אפשר לבטל בכפתור ↩`,
     kind: 'ok',
   }
 }

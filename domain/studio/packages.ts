@@ -1,4 +1,5 @@
 /** The two kinds of packages that a studio sells: workouts on a punch card, or months of coaching. */
+import { counted } from '../numbers.ts'
 
 export const PACKAGE_KINDS = [
   ['sessions', '🎫 חבילת אימונים'],
@@ -14,8 +15,8 @@ interface Size {
 
 /** Formats a package's size: "10 אימונים", "חודש אחד". */
 export function packageCount({ kind, sessions, months }: Size): string {
-  if (kind === 'period') return months === 1 ? 'חודש אחד' : `${months ?? 0} חודשים`
-  return sessions === 1 ? 'אימון אחד' : `${sessions ?? 0} אימונים`
+  if (kind === 'period') return counted(months ?? 0, 'חודש אחד', 'חודשים')
+  return counted(sessions ?? 0, 'אימון אחד', 'אימונים')
 }
 
 /** Formats a package's size with its icon: "🎫 10 אימונים". */

@@ -2,6 +2,7 @@
  * Suggestions for a workout from earlier ones: the weights and repetitions to build on, and a tip for the heaviest set.
  * Names of days and exercises must match exactly.
  */
+import { counted } from '../numbers.ts'
 import { kilosOf, type LoggedSet, readExercises, repsOf } from './logged-set.ts'
 
 /** A stored workout. Lists of past workouts are sorted newest first. */
@@ -89,7 +90,7 @@ export function computeOverloadTip(
     return {
       icon: '🔧',
       tone: 'warn',
-      text: `בטופ סט (${heaviest} ק״ג) עוד לא בטווח — שמור משקל והתמקד בטכניקה עד ${least === 1 ? 'חזרה אחת' : `${least} חזרות`}`,
+      text: `בטופ סט (${heaviest} ק״ג) עוד לא בטווח — שמור משקל והתמקד בטכניקה עד ${counted(least, 'חזרה אחת', 'חזרות')}`,
     }
   return {
     icon: '💪',

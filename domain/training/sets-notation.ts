@@ -2,6 +2,7 @@
  * Parses and formats the short notation for an exercise's sets: "4x8-12", "2 חימום + 3x10", "5×20/15/12/10/8". Coaches
  * and the AI write it. Parsing never fails: a text that can't be parsed gives the default sets.
  */
+import { counted } from '../numbers.ts'
 import { DEFAULT_SETS, repsSet, type SetRecord, secondsOf, setTypeOf, WORK_SECONDS } from './sets.ts'
 
 const MAX_SETS = 12
@@ -97,4 +98,4 @@ export function formatSetsDisplay(sets: unknown): string {
   return reps ? `${sets.length}×${reps}` : countOf(sets.length)
 }
 
-const countOf = (sets: number): string => (sets === 1 ? 'סט אחד' : `${sets} סטים`)
+const countOf = (sets: number): string => counted(sets, 'סט אחד', 'סטים')

@@ -1,4 +1,5 @@
 /** A workout's volume in kg, and its pace compared with the planned time. */
+import { counted } from '../numbers.ts'
 import { kilosOf, readExercises, repsOf } from './logged-set.ts'
 
 /**
@@ -37,6 +38,6 @@ export function workoutPace(est: number, dur: number): Pace | null {
 
 export function paceText({ est, dur, over, ok }: Pace): string {
   if (!over) return `⚡ הספק מעולה! סיימת ${dur === 1 ? 'בדקה אחת' : `ב-${dur} דקות`} מתוך ${est}.`
-  if (ok) return `✅ עמדת בזמנים: ${dur === 1 ? 'דקה אחת' : `${dur} דקות`} מתוך ${est}.`
-  return `⏱ האימון היה איטי מהמתוכנן: ${over === 1 ? 'דקה אחת' : `${over} דקות`} מעל הזמן (${dur} מתוך ${est}). השתדל לעמוד בזמנים בפעם הבאה.`
+  if (ok) return `✅ עמדת בזמנים: ${counted(dur, 'דקה אחת', 'דקות')} מתוך ${est}.`
+  return `⏱ האימון היה איטי מהמתוכנן: ${counted(over, 'דקה אחת', 'דקות')} מעל הזמן (${dur} מתוך ${est}). השתדל לעמוד בזמנים בפעם הבאה.`
 }

@@ -1,5 +1,7 @@
 /** Turns a finished workout into its log, its personal records, and the messages about it. */
+
 import { currentDay } from '../calendar.ts'
+import { counted } from '../numbers.ts'
 import { kilosOf, type LoggedExercise, type LoggedSet, readExercises, repsOf } from './logged-set.ts'
 import { oneRepMax } from './one-rep-max.ts'
 import type { PastWorkout } from './progression.ts'
@@ -142,7 +144,7 @@ export function pushTexts(
   const kept = pace && (pace.ok ? ' · בזמן ✓' : ` · איטי ב-${pace.over} דק׳`)
   return {
     title: `${name} סיים אימון`,
-    body: `${log.day_name} — ${minutes === 1 ? 'דקה אחת' : `${minutes} דקות`}${kept ?? ''}${record ? ` 🏆 שיא ב${record.exercise}!` : ''}`,
+    body: `${log.day_name} — ${counted(minutes, 'דקה אחת', 'דקות')}${kept ?? ''}${record ? ` 🏆 שיא ב${record.exercise}!` : ''}`,
   }
 }
 

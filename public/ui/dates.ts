@@ -88,6 +88,9 @@ export function readTime(text: string, isFinished = false): string | null {
   return hour && Number(hour) < 24 && Number(minute) < 60 ? `${hour.padStart(2, '0')}:${minute}` : null
 }
 
+/** Formats whole days: "היום", "אתמול", "לפני 4 ימים". */
+export const daysAgo = (days: number): string => ['היום', 'אתמול'][days] ?? `לפני ${days} ימים`
+
 /** Returns how long ago something was: "עכשיו", "לפני 12 דק׳", "אתמול", "לפני 4 ימים", or the date after two weeks. */
 export function ago(when: When, now = Date.now()): string {
   const minutes = Math.floor((now - moment(when).getTime()) / 60_000)
@@ -96,8 +99,7 @@ export function ago(when: When, now = Date.now()): string {
   if (minutes < 2) return 'עכשיו'
   if (minutes < 60) return `לפני ${minutes} דק׳`
   if (hours < 24) return hours === 1 ? 'לפני שעה' : `לפני ${hours} שע׳`
-  if (days === 1) return 'אתמול'
-  return days < 14 ? `לפני ${days} ימים` : date(when)
+  return days < 14 ? daysAgo(days) : date(when)
 }
 
 /** Formats seconds as on a stopwatch: 64 → "1:04", 4000 → "1:06:40". */

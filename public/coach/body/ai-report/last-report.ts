@@ -1,8 +1,10 @@
 /** A mark in the card's header: when the trainee got their last progress report. It asks for one each week. */
+
 import { html, nothing } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
+import { daysAgo } from '../../../ui/dates.ts'
 import type { Section, View } from '../../../ui/sections.ts'
 import { type Card, openCardOf } from '../../card.ts'
 
@@ -25,7 +27,7 @@ function view(card: Card): View {
   if (!sent) return html`<span class="chip warn">📊 טרם נשלח דוח</span>`
   const days = Math.max(0, Math.floor((Date.now() - new Date(sent).getTime()) / DAY))
   return days < 7
-    ? html`<span>📊 דוח נשלח ${['היום', 'אתמול'][days] ?? `לפני ${days} ימים`} ✓</span>`
+    ? html`<span>📊 דוח נשלח ${daysAgo(days)} ✓</span>`
     : html`<span class="chip warn">📊 דוח אחרון לפני ${days} ימים · מומלץ דוח שבועי</span>`
 }
 

@@ -10,7 +10,7 @@ import { goalWord } from '../../../../domain/goal.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { sumText } from '../../../../domain/sums.ts'
 import { matching } from '../../../shared/profile/order.ts'
-import { date } from '../../../ui/dates.ts'
+import { date, daysAgo } from '../../../ui/dates.ts'
 import { loadFailed, loading } from '../../../ui/loading.ts'
 import { churn } from '../../list/churn/alerts.ts'
 import { accounts } from '../../list/trainees/accounts.ts'
@@ -231,7 +231,7 @@ export function detailsOf(trainee: Trainee): Said {
       }</p>
       ${accounts.of(panel) ? (debt > 0 ? html`<p>💸 חוב: ${inShekels(debt)}</p>` : nothing) : html`<p>💸 חוב: —</p>`}
       ${no_show_count ? html`<p>🚫 ${counted(no_show_count, 'היעדרות אחת', 'היעדרויות')}</p>` : nothing}
-      <p>${away === null ? '👁 טרם נכנס' : `👁 נכנס ${['היום', 'אתמול'][away] ?? `לפני ${away} ימים`}`}</p>
+      <p>${away === null ? '👁 טרם נכנס' : `👁 נכנס ${daysAgo(away)}`}</p>
       <button type="button" class="button" @click=${() => selectClient(email)}>פתח כרטיס מלא ←</button>`),
     answer: `פרטי ${shownName(trainee)}`,
   }
@@ -279,7 +279,7 @@ const earned = (): string => {
 }
 
 function whenEnds(days: number): TemplateResult {
-  if (days < 0) return html`<span class="tone bad">פג ${days === -1 ? 'אתמול' : `לפני ${-days} ימים`}</span>`
+  if (days < 0) return html`<span class="tone bad">פג ${daysAgo(-days)}</span>`
   if (days === 1) return html`מחר`
   return days ? html`בעוד ${days} ימים` : html`<span class="tone warn">היום</span>`
 }
