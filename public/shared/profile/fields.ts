@@ -108,9 +108,9 @@ export const goalField = (form: ProfileForm): TemplateResult =>
 export const macroFields = (form: ProfileForm): TemplateResult => html`
   <div class="grid macros">
     ${numberField({ label: 'קלוריות', name: 'e-cal', whole: true, placeholder: '2000', ...field(form, 'target_calories') })}
-    ${numberField({ label: 'חלבון (g)', name: 'e-prot', placeholder: '150', ...field(form, 'target_protein') })}
-    ${numberField({ label: 'פחמימה (g)', name: 'e-carb', placeholder: '250', ...field(form, 'target_carbs') })}
-    ${numberField({ label: 'שומן (g)', name: 'e-fat', placeholder: '60', ...field(form, 'target_fat') })}
+    ${numberField({ label: 'חלבון (g)', name: 'e-prot', whole: true, placeholder: '150', ...field(form, 'target_protein') })}
+    ${numberField({ label: 'פחמימה (g)', name: 'e-carb', whole: true, placeholder: '250', ...field(form, 'target_carbs') })}
+    ${numberField({ label: 'שומן (g)', name: 'e-fat', whole: true, placeholder: '60', ...field(form, 'target_fat') })}
   </div>`
 
 export const bodyFields = (form: ProfileForm, weight = 'משקל נוכחי (ק״ג)'): TemplateResult => html`
