@@ -13,7 +13,7 @@ import type { Card } from '../../card.ts'
 import { openVideoFix } from '../video-fixer/window.ts'
 import { cancelDeload, resetTrainingCycle, startDeload } from './deload.ts'
 import { logOf, type WorkoutLog, workouts } from './log.ts'
-import { type CycleWeek, DELOAD_WEEK, type TrainingCycle, trainingCycle } from './training-cycle.ts'
+import { type CycleWeek, DUE_FROM, type TrainingCycle, trainingCycle } from './training-cycle.ts'
 import './log.css'
 import { renderMergeBar, toggleMergePick } from './merge.ts'
 import { openProgress } from './strength-window.ts'
@@ -71,19 +71,22 @@ function showAll(card: Card): void {
   changed()
 }
 
+/** Whether to mark a week as overdue for a deload. */
+const isLate = ({ isDue }: TrainingCycle, week: number): boolean => isDue && week > DUE_FROM
+
 const buildTrainingWeekBlock = (card: Card, cycle: TrainingCycle): TemplateResult => html`
   <section class=${`cycle ${cycle.advice ? 'advised' : ''}`}>
     <h3>🗓 מחזור אימון נוכחי</h3>
     <div class="row wrap">
       <p class="grow">
-        <b class=${`num big ${cycle.week > DELOAD_WEEK ? 'tone bad' : ''}`}>שבוע ${cycle.week}</b>
-        ${cycle.week > DELOAD_WEEK ? html`<span class="tone bad">(חריגה מ-8)</span>` : nothing}
+        <b class=${`num big ${isLate(cycle, cycle.week) ? 'tone bad' : ''}`}>שבוע ${cycle.week}</b>
+        ${isLate(cycle, cycle.week) ? html`<span class="tone bad">(חריגה מ-8)</span>` : nothing}
       </p>
       <button class="button bare tool" @click=${press(() => resetTrainingCycle(card))}>✅ בצעתי דילאוד — מחזור חדש</button>
     </div>
     ${cycle.advice ? html`<p class="tone bad"><b>⚠️ מומלץ דילאוד — ${cycle.advice}</b></p>` : nothing}
     ${cycle.deload ? runningDeload(card, cycle.deload) : deloadOffer(card, cycle)}
-    ${cycle.weeks.length ? html`<ol class="weeks">${cycle.weeks.slice(-WEEKS).map(weekChip)}</ol>` : nothing}
+    ${cycle.weeks.length ? html`<ol class="weeks">${cycle.weeks.slice(-WEEKS).map((one) => weekChip(one, isLate(cycle, one.week)))}</ol>` : nothing}
     <div class="row wrap tools">
       <button class="button bare tool" @click=${press(() => openProgress(card))}>📈 גרף התקדמות לפי תרגיל</button>
       <button class="button bare tool" @click=${press(() => openVideoFix(card))}>🔧 תקן סרטונים בתוכניות</button>
@@ -105,9 +108,9 @@ const deloadOffer = (card: Card, { advice, isDeloadOver }: TrainingCycle) => htm
   <button class=${`button wide ${advice ? 'main' : ''}`} @click=${press(() => startDeload(card))}>🌙 הפעל שבוע דילאוד</button>
   ${isDeloadOver ? html`<small class="quiet">הדילאוד האחרון הסתיים</small>` : nothing}`
 
-const weekChip = ({ week, volume, fell }: CycleWeek) => html`
+const weekChip = ({ week, volume, fell }: CycleWeek, isLate: boolean) => html`
   <li class=${fell ? 'fell' : ''}>
-    <span class=${week > DELOAD_WEEK ? 'tone bad' : 'quiet'}>ש׳${week}</span>
+    <span class=${isLate ? 'tone bad' : 'quiet'}>ש׳${week}</span>
     <b class="num">${number(volume)}<small class="unit">ק״ג</small></b>
     ${fell ? html`<small class="tone bad">↓ דילאוד</small>` : nothing}
   </li>`

@@ -30,7 +30,11 @@ test.each([
   ['2026-04-19', null, 'שבוע 8 — חלון דילאוד 8-12', false],
   ['2026-04-19', '2026-04-19', null, false],
   ['2026-05-23', '2026-04-19', null, false],
-  ['2026-05-24', '2026-04-19', 'שבוע 13 — חלון דילאוד 8-12', true],
+  ['2026-05-24', '2026-04-19', null, true],
+  ['2026-06-07', '2026-04-19', 'שבוע 8 מאז הדילאוד האחרון — חלון דילאוד 8-12', true],
+  // The coach has let the time for a deload pass, or planned it in another way.
+  ['2026-05-23', null, 'שבוע 12 — חלון דילאוד 8-12', false],
+  ['2026-05-24', null, null, false],
 ])('on %s, with a deload from %s, the advice is %s', (today, start_date, advice, isDeloadOver) => {
   const cycle = trainingCycle(trainee(start_date ? { start_date } : null), [on(START, 100)], today)
   expect(cycle).toMatchObject({ advice, isDeloadOver })

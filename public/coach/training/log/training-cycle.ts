@@ -12,8 +12,9 @@ import {
 } from '../../../../domain/training/cycle-weeks.ts'
 import type { Trainee } from '../../state.ts'
 
-/** From this week of a cycle on, a deload is advised. */
-export const DELOAD_WEEK = 8
+/** A deload is due in these weeks since the last one, or since the cycle started. */
+export const DUE_FROM = 8
+const DUE_UNTIL = 12
 
 /** A week with at least one workout. */
 export interface CycleWeek {
@@ -30,6 +31,11 @@ export interface TrainingCycle {
   deload: Deload | null
   /** There was a deload, and it has ended. */
   isDeloadOver: boolean
+  /**
+   * A deload is due by the number of weeks. Not forever: without a cycle of its own, training counts from the first day
+   * of the coaching, and a warning that never ends is no longer read.
+   */
+  isDue: boolean
   /** Why the trainee should have a deload now. Null if nothing suggests it. */
   advice: string | null
 }
@@ -58,21 +64,21 @@ export function trainingCycle(
 
   const deload = deloadState(trainee.deload, today)
   const deloadBegan = deloadStart(trainee.deload)
+  const hadDeload = deloadBegan > start
+  const weekSinceRest = currentWeek(hadDeload ? deloadBegan : start, today)
+  const isDue = !deload && weekSinceRest >= DUE_FROM && weekSinceRest <= DUE_UNTIL
+  const last = weeks.findLast((past) => past.week < week)
   return {
     week,
     weeks,
     deload,
     isDeloadOver: deloadBegan !== '' && weekSince(deloadBegan, today) >= DELOAD_FACTORS.length,
-    advice: deload
-      ? null
-      : adviceFor(
-          week,
-          weeks.findLast((past) => past.week < week),
-        ),
+    isDue,
+    advice:
+      !deload && last?.fell
+        ? `ירידה בביצועים בשבוע ${last.week}`
+        : isDue
+          ? `שבוע ${weekSinceRest}${hadDeload ? ' מאז הדילאוד האחרון' : ''} — חלון דילאוד 8-12`
+          : null,
   }
-}
-
-function adviceFor(week: number, last?: CycleWeek): string | null {
-  if (last?.fell) return `ירידה בביצועים בשבוע ${last.week}`
-  return week >= DELOAD_WEEK ? `שבוע ${week} — חלון דילאוד 8-12` : null
 }

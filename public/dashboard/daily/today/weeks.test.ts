@@ -27,8 +27,19 @@ test('protein is the average of the days with a food log, and a first week has n
     compareWeeks({ ...nothing, food, habits, workouts }, today).map(({ value, change }) => [value, change]),
   ).toEqual([
     ['500', 'שבוע ראשון'],
-    ['0%', '▼ -100%'],
+    ['0%', 'עוד לא נרשם השבוע'],
     ['60', 'שבוע ראשון'],
+  ])
+  const all = [{ log_date: '2026-12-15', exercises: [{ sets: [{ weight: 100, reps: 10 }] }] }, ...workouts]
+  const unkept = [...habits, { date: today, water: false, nutrition: false, sleep: false, activity: false }]
+  expect(
+    compareWeeks({ ...nothing, habits: unkept, workouts: all }, today).map(({ change, tone }) => [
+      change,
+      tone,
+    ]),
+  ).toEqual([
+    ['50% מהשבוע שעבר', ''],
+    ['▼ -100%', 'bad'],
   ])
   const little = [{ log_date: today, protein: 7.35 }]
   expect(compareWeeks({ ...nothing, food: little }, today)[0]!.value).toBe('7.4')

@@ -16,11 +16,20 @@ export interface Measure {
   name: string
   value: string
   change: string
-  /** Empty when there is nothing to compare with yet. */
+  /** Empty when nothing can be compared yet. */
   tone: 'good' | 'bad' | ''
 }
 
 export const lastWeekStart = (today: string): string => addDays(weekStartSunday(today), -7)
+
+const VOLUME = '🏋️ נפח אימונים'
+
+interface Weeks {
+  now: number
+  last: number
+  /** Something was logged this week. */
+  hasBegun: boolean
+}
 
 const sum = (values: readonly (number | null)[]): number =>
   values.reduce<number>((total, value) => total + (value ?? 0), 0)
@@ -30,16 +39,20 @@ const mean = (total: number, days: number): number => (days ? total / days : 0)
 export function compareWeeks({ workouts, steps, habits, food }: Logged, today: string): Measure[] {
   const start = weekStartSunday(today)
   const before = lastWeekStart(today)
-  const inWeeks = <Row>(rows: readonly Row[], dayOf: (row: Row) => string, value: (rows: Row[]) => number) =>
-    [
-      value(rows.filter((row) => dayOf(row).slice(0, 10) >= start)),
-      value(rows.filter((row) => dayOf(row).slice(0, 10) >= before && dayOf(row).slice(0, 10) < start)),
-    ] as const
+  function inWeeks<Row>(
+    rows: readonly Row[],
+    dayOf: (row: Row) => string,
+    value: (rows: Row[]) => number,
+  ): Weeks {
+    const ofNow = rows.filter((row) => dayOf(row).slice(0, 10) >= start)
+    const ofLast = rows.filter((row) => dayOf(row).slice(0, 10) >= before && dayOf(row).slice(0, 10) < start)
+    return { now: value(ofNow), last: value(ofLast), hasBegun: ofNow.length > 0 }
+  }
   const onDate = ({ date }: { date: string }) => date
   const onLogDate = ({ log_date }: { log_date: string }) => log_date
 
   const measures = [
-    ['🏋️ נפח אימונים', inWeeks(workouts, onLogDate, (rows) => Math.round(sum(rows.map(volumeOf)))), whole],
+    [VOLUME, inWeeks(workouts, onLogDate, (rows) => Math.round(sum(rows.map(volumeOf)))), whole],
     [
       '🚶 צעדים (ממוצע יומי)',
       inWeeks(steps, onDate, (rows) => mean(sum(rows.map(({ steps }) => steps)), rows.length)),
@@ -58,8 +71,8 @@ export function compareWeeks({ workouts, steps, habits, food }: Logged, today: s
       short,
     ],
   ] as const
-  return measures.flatMap(([name, [now, last], shown]) =>
-    now || last ? [{ name, value: shown(now), ...changeOf(now, last) }] : [],
+  return measures.flatMap(([name, weeks, shown]) =>
+    weeks.now || weeks.last ? [{ name, value: shown(weeks.now), ...changeOf(weeks, name === VOLUME) }] : [],
   )
 }
 
@@ -68,8 +81,11 @@ const whole = (value: number): string => number(Math.round(value))
 /** For example 7.35 → "7.4", 45.6 → "46". */
 const short = (value: number): string => (value < 10 ? String(Math.round(value * 10) / 10) : whole(value))
 
-function changeOf(now: number, last: number): Pick<Measure, 'change' | 'tone'> {
+/** A sum still grows until the week is over, so it can't have fallen yet. An average can, once it has a day. */
+function changeOf({ now, last, hasBegun }: Weeks, isSum: boolean): Pick<Measure, 'change' | 'tone'> {
   if (!last) return { change: 'שבוע ראשון', tone: '' }
+  if (!hasBegun) return { change: 'עוד לא נרשם השבוע', tone: '' }
+  if (isSum && now < last) return { change: `${Math.round((now / last) * 100)}% מהשבוע שעבר`, tone: '' }
   const percent = Math.round(((now - last) / last) * 100)
   return percent >= 0 ? { change: `▲ +${percent}%`, tone: 'good' } : { change: `▼ ${percent}%`, tone: 'bad' }
 }
