@@ -147,6 +147,13 @@ describe('a trainee', () => {
     ])
   })
 
+  test('removed from a studio leaves an address that no coach can move to: the health declaration is still there', async () => {
+    await db.sql`update clients set coach_email = null where email = ${trainee}`
+    await db.sql`insert into signed_documents (client_email, id_number) values (${trainee}, '123456789')`
+    await db.as(owner, (sql) => sql`delete from clients where email = ${trainee}`)
+    await expect(renameCoach(otherCoach, trainee)).rejects.toThrow('הכתובת החדשה כבר קיימת במערכת')
+  })
+
   test('can be moved when an account with the new address already exists', async () => {
     await db.sql`insert into identity.accounts (email) values (${renamed})`
     await renameClient(owner, trainee, renamed)

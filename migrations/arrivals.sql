@@ -97,11 +97,14 @@ drop trigger if exists trg_receive_trainee on clients;
 create trigger trg_receive_trainee before insert on clients
   for each row execute function private.receive_trainee();
 
+/* Remembers whose trainee a removed person was. What they logged and signed stays under their address, so nobody else may
+   change to it. */
 create or replace function private.remember_coach() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  if old.coach_email <> '' and not private.is_open_request(old) then
-    insert into private.former_coaches values (old.email, old.coach_email)
+  if not private.is_open_request(old) then
+    insert into private.former_coaches
+    values (old.email, coalesce(nullif(old.coach_email, ''), old.studio_owner_email, '-')) -- '-': nobody's
     on conflict (client_email, coach_email) do update set left_at = now();
   end if;
   return null;
@@ -287,5 +290,14 @@ do $$ begin
     where coach_email <> '' and client_email not in (select email from clients)
     group by client_email, coach_email
     on conflict do nothing;
+  end if;
+end $$;
+
+do $$ begin
+  if private.first_time('removed trainees without a coach are known') then
+    insert into private.former_coaches (client_email, coach_email)
+    select client_email, '-'
+    from (select client_email from signed_documents union select client_email from body_photos) left_behind
+    where client_email not in (select email from clients union select client_email from private.former_coaches);
   end if;
 end $$;
