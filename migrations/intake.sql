@@ -50,7 +50,8 @@ call private.fill_later('questionnaires of all types have names that nobody gues
   )
   update intake_forms set
     pdf_url = coalesce((select replace(pdf_url, path, renamed) from names where right(pdf_url, length(path)) = path), pdf_url),
-    payment_proof_url = coalesce((select replace(payment_proof_url, path, renamed) from names
-                                  where right(payment_proof_url, length(path)) = path), payment_proof_url)
-  where exists (select from names where path in (right(pdf_url, length(path)), right(payment_proof_url, length(path))))
+    payment_proof_url = coalesce((select replace(plain_link, path, renamed) from names
+                                  where right(plain_link, length(path)) = path), payment_proof_url)
+  from (select id as form, replace(payment_proof_url, '%2B', '+') as plain_link from intake_forms) proofs -- of "svg+xml"
+  where form = id and exists (select from names where path in (right(pdf_url, length(path)), right(plain_link, length(path))))
 $fill$);

@@ -8,7 +8,7 @@ test('old questionnaires get names that can’t be guessed, and their rows follo
   const link = (path: string) => `https://coaching.example/storage/v1/public/client-files/${path}`
   const paths = [
     'intake/1_17.pdf',
-    'intake/proof_1_18.jpg',
+    'intake/proof_1_18.svg+xml',
     'intake/11_17.pdf',
     'messages/dana@example.test/1_17.pdf',
   ]
@@ -21,7 +21,7 @@ test('old questionnaires get names that can’t be guessed, and their rows follo
   }))
   await db.sql`insert into storage.files ${db.sql(files)}`
   const forms = [
-    { full_name: 'דנה', pdf_url: link(paths[0]!), payment_proof_url: link(paths[1]!) },
+    { full_name: 'דנה', pdf_url: link(paths[0]!), payment_proof_url: link(paths[1]!).replace('+', '%2B') },
     { full_name: 'אורי', pdf_url: link(paths[2]!), payment_proof_url: null },
     { full_name: 'נועה', pdf_url: null, payment_proof_url: null },
   ]
@@ -39,7 +39,7 @@ test('old questionnaires get names that can’t be guessed, and their rows follo
   expect(stored).toEqual([
     expect.stringMatching(`^intake/11_17_${chance}\\.pdf$`),
     expect.stringMatching(`^intake/1_17_${chance}\\.pdf$`),
-    expect.stringMatching(`^intake/proof_1_18_${chance}\\.jpg$`),
+    expect.stringMatching(`^intake/proof_1_18_${chance}\\.svg\\+xml$`),
     paths[3],
   ])
   const named = await db.sql`select pdf_url, payment_proof_url from intake_forms order by id`
