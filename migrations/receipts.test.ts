@@ -431,7 +431,15 @@ describe('senior and deputy', () => {
     await expect(settle(300, 0)).rejects.toThrow('סכום לא תקין')
     const entry = randomUUID()
     expect(await Promise.all([settle(300, 500, entry), settle(300, 500, entry)])).toEqual(['ok', 'ok'])
-    expect(await net()).toBe(-200)
+    expect(await net()).toBe(0) // the deputy owes nothing for a payment that only the senior tells of
+    const confirm = async (device: string) =>
+      db.as(
+        deputy,
+        async (sql) => (await sql`select agree_to_payment(id) as answer from split_settlements`)[0]!.answer,
+        device,
+      )
+    expect([await confirm(await deviceOf(db, deputy, null)), await net()]).toEqual(['unproved', 0])
+    expect([await confirm(await deviceOf(db, deputy, deputy)), await net()]).toEqual(['agreed', -200])
     expect((await Promise.all([settle(-200), settle(-200)])).sort()).toEqual(['changed', 'ok'])
     expect(await settle(0)).toBe('changed')
     expect(await db.sql`select direction, amount::int, note from split_settlements order by id`).toEqual([
@@ -444,6 +452,14 @@ describe('senior and deputy', () => {
     await db.sql`delete from receipts`
     expect(await balance(coach)).toEqual(before)
     expect(await balance(deputy)).toEqual(before)
+  })
+
+  test('owe nothing when a receipt is cancelled after a payment that the deputy never confirmed', async () => {
+    await split(30, 'senior')
+    await issue(coach, { amount: 1_000_000 })
+    expect(await ask(coach, 'settle_with_deputy($1, 300000)', deputy)).toBe('ok')
+    expect(await ask(coach, 'cancel_receipt(1)')).toBe('ok')
+    expect(await balance(deputy)).toMatchObject([{ owed_to_deputy: 0, paid_to_deputy: 300_000, net: 0 }])
   })
 
   test('share nothing before the deputy has agreed, or if the deputy was removed before that', async () => {

@@ -173,6 +173,9 @@ create table if not exists split_settlements (
   created_by   text,
   created_at   timestamptz not null default now()
 );
+-- When the deputy confirmed a payment from the senior coach. Until then it settles what the senior owes, but doesn't make
+-- the deputy owe anything.
+alter table split_settlements add column if not exists agreed_at timestamptz default now();
 create index if not exists idx_settlements_pair on split_settlements (senior_email, deputy_email);
 create index if not exists idx_settlements_deputy on split_settlements (deputy_email);
 alter table split_settlements enable row level security;
@@ -206,9 +209,12 @@ from receipts
 where split_deputy_email is not null
   and (coach_email = (select caller_email()) or split_deputy_email = (select caller_email()) or (select is_admin()));
 
--- `net` above 0: the senior coach owes the deputy. Below 0: the deputy owes the senior coach.
+-- `net` above 0: the senior coach owes the deputy. Below 0: the deputy owes the senior coach. Payments that the deputy
+-- hasn't confirmed can't push it below 0, not even when a receipt is cancelled after them.
 create or replace view v_split_balance with (security_barrier) as
-select *, (owed_to_deputy - paid_to_deputy) - (owed_to_senior - paid_to_senior) as net
+select senior_email, deputy_email, gross, receipts_count, cancelled_count,
+       owed_to_deputy, owed_to_senior, paid_to_deputy, paid_to_senior,
+       greatest(balance, least(balance + unconfirmed, 0)) as net
 from (
   select senior_email, deputy_email,
          coalesce(gross, 0) as gross,
@@ -217,7 +223,10 @@ from (
          coalesce(owed_to_deputy, 0) as owed_to_deputy,
          coalesce(owed_to_senior, 0) as owed_to_senior,
          coalesce(paid_to_deputy, 0) as paid_to_deputy,
-         coalesce(paid_to_senior, 0) as paid_to_senior
+         coalesce(paid_to_senior, 0) as paid_to_senior,
+         coalesce(unconfirmed, 0) as unconfirmed,
+         coalesce(owed_to_deputy, 0) - coalesce(paid_to_deputy, 0)
+           - coalesce(owed_to_senior, 0) + coalesce(paid_to_senior, 0) as balance
   from (
     select senior_email, deputy_email,
            sum(gross) as gross,
@@ -241,7 +250,8 @@ from (
   full join (
     select senior_email, deputy_email,
            sum(amount) filter (where direction = 'to_deputy') as paid_to_deputy,
-           sum(amount) filter (where direction = 'to_senior') as paid_to_senior
+           sum(amount) filter (where direction = 'to_senior') as paid_to_senior,
+           sum(amount) filter (where direction = 'to_deputy' and agreed_at is null) as unconfirmed
     from split_settlements
     where senior_email = (select caller_email()) or deputy_email = (select caller_email()) or (select is_admin())
     group by senior_email, deputy_email
@@ -298,10 +308,23 @@ begin
   if open is null or open = 0 or round(p_shown, 2) is distinct from open then return 'changed'; end if;
   passed := round(coalesce(p_part, abs(open)), 2);
   if not (passed > 0 and passed < 'NaN') then raise exception 'סכום לא תקין'; end if;
-  insert into split_settlements (senior_email, deputy_email, amount, direction, note, created_by)
+  insert into split_settlements (senior_email, deputy_email, amount, direction, note, created_by, agreed_at)
   values (me, p_deputy, passed, case when open > 0 then 'to_deputy' else 'to_senior' end,
           case when p_part is not null then 'תשלום חלקי' end,
-          coalesce((select nullif(name, '') from coaches where email = me), me));
+          coalesce((select nullif(name, '') from coaches where email = me), me),
+          case when open < 0 then now() end); -- a payment from the deputy needs no confirmation
   return private.keep_answer('settle_with_deputy', p_entry, '"ok"') #>> '{}';
 end $$;
 grant execute on function settle_with_deputy(text, numeric, numeric, uuid) to signed_in;
+
+/* The deputy confirms a payment from the senior coach. Returns `agreed`, or `unproved` as agree_to_collect does. */
+create or replace function agree_to_payment(p_id bigint) returns text
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  me constant text := private.must_be_signed_in();
+begin
+  if not identity.is_caller_proved() then return 'unproved'; end if;
+  update split_settlements set agreed_at = now() where id = p_id and deputy_email = me and agreed_at is null;
+  return 'agreed';
+end $$;
+grant execute on function agree_to_payment(bigint) to signed_in;

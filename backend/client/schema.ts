@@ -1000,6 +1000,7 @@ export interface Tables {
       note: string | null
       created_by: string | null
       created_at: string
+      agreed_at: string | null
     }
     needed: 'senior_email' | 'deputy_email' | 'amount' | 'direction'
   }
@@ -1376,6 +1377,10 @@ export interface Procedures {
   }
   agree_to_collect: {
     args: { p_split: number | null; p_pct: number | null }
+    result: string | null
+  }
+  agree_to_payment: {
+    args: { p_id: number | null }
     result: string | null
   }
   approve_freelancer: {

@@ -21,6 +21,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { isOnlyDeputy, panel, settlementTitle, traineeOf } from '../../state.ts'
+import { prove } from '../../team/invitation/section.ts'
 import './settlement.css'
 
 type Balance = Tables['v_split_balance']['row']
@@ -101,7 +102,7 @@ const shares = (
           ${!of.isWhole && ledger.length === NEWEST ? html`<button class="button bare" @click=${press(readAll)}>קבלות קודמות</button>` : nothing}`
         : nothing
     }
-    ${passed.length ? html`<h3>מה ששולם ביניכם</h3><ul class="list">${passed.map((row) => passedRow(row, ofSeveral))}</ul>` : nothing}`
+    ${passed.length ? html`<h3>מה ששולם ביניכם</h3><ul class="list">${passed.map((row) => passedRow(of, row, ofSeveral))}</ul>` : nothing}`
 }
 
 /** Formats an amount in whole shekels. Less than half a shekel counts as balanced. */
@@ -165,10 +166,8 @@ const receiptRow = (share: Share, ofSeveral: boolean): TemplateResult =>
   })
 
 /** Renders a payment between the two coaches, with its exact amount. */
-function passedRow(
-  { senior_email, deputy_email, amount, direction, settled_at, note }: Passed,
-  ofSeveral: boolean,
-) {
+function passedRow(of: Settlement, payment: Passed, ofSeveral: boolean) {
+  const { senior_email, deputy_email, amount, direction, settled_at, note, agreed_at } = payment
   const isMine = senior_email === panel.coachEmail
   const toDeputy = direction === 'to_deputy'
   const way = isMine
@@ -183,7 +182,21 @@ function passedRow(
     note: html`${date(settled_at)}${note ? html` · <bdi>${note}</bdi>` : nothing}`,
     more: ofSeveral ? html`<bdi dir="ltr">${isMine ? deputy_email : senior_email}</bdi>` : undefined,
     value: money(amount),
+    left: isMine && !agreed_at ? 'הסגן עוד לא אישר' : undefined,
+    actions:
+      isMine || agreed_at
+        ? undefined
+        : html`<button class="button" @click=${press(() => confirm(of, payment))}>אשר</button>`,
   })
+}
+
+/** Until the deputy confirms a payment, it can't make them owe the senior coach anything. */
+async function confirm(of: Settlement, { id }: Passed): Promise<void> {
+  const { data, error } = await sb.rpc('agree_to_payment', { p_id: id })
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  if (data === 'unproved') return prove()
+  toast('התשלום אושר ✓')
+  await settlement.load(of)
 }
 
 /** Renders the shares to expect if the trainees renew and pay. */
