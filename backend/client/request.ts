@@ -41,6 +41,8 @@ const NO_ANSWER = 'אין חיבור לשרת. בדוק את החיבור לאי
 
 const NOT_DONE = 'השרת לא ענה. נסה שוב בעוד רגע.'
 const NOT_TAKEN = 'הבקשה לא התקבלה. רענן את הדף ונסה שוב.'
+/** The row rules refused the change. */
+export const NOT_ALLOWED = 'אין לך הרשאה לפעולה הזאת'
 const UNFIT = 'אחד הפרטים לא תקין. בדוק ונסה שוב.'
 
 /**
@@ -56,8 +58,10 @@ const wordsOf: Readonly<Record<string, string>> = {
   '23503': 'הפריט הזה כבר נמחק. רענן את הדף.',
   '23505': 'זה כבר קיים במערכת',
   '23514': UNFIT,
+  '42501': NOT_ALLOWED,
   '55P03': NOT_DONE, // waited too long for a lock
   '57014': NOT_DONE, // took too long
+  too_long: 'הטקסט ארוך מדי. קצר אותו ונסה שוב.',
 }
 
 export const failure = (code: string, message: string, status = 0): { data: null; error: Failure } => ({
@@ -110,7 +114,9 @@ export async function send<T>(
     const { code, message, error } = (content ?? {}) as { code?: string; message?: string; error?: string }
     const told = message ?? error
     const staysAsItIs = !('document' in globalThis) || /[א-ת]/.test(told ?? '')
-    const words = staysAsItIs ? told : (wordsOf[code ?? ''] ?? (response.status >= 500 ? NOT_DONE : told))
+    const words = staysAsItIs
+      ? told
+      : (wordsOf[code ?? ''] ?? (response.status >= 500 ? NOT_DONE : NOT_TAKEN))
     return failure(code ?? '', words ?? NOT_TAKEN, response.status)
   } catch {
     return failure('', NO_ANSWER)

@@ -28,10 +28,8 @@ const library = reading(async (_: typeof browsing) =>
 
 function content(): unknown {
   const failure = library.failure(browsing)
-  if (failure) {
-    const why = failure.status >= 400 ? `fetch failed: ${failure.status}` : failure.message
-    return loadFailed(() => library.load(browsing), `שגיאה בטעינה: ${why}`, 'נסה לרענן את הדף')
-  }
+  if (failure)
+    return loadFailed(() => library.load(browsing), `שגיאה בטעינה: ${failure.message}`, 'נסה לרענן את הדף')
   const exercises = library.of(browsing) ?? []
   const found = exercisesOn(exercises, browsing)
   const { group, muscle, search } = browsing

@@ -2,7 +2,7 @@
  * Checks whether a request stored anything. Row rules turn a forbidden change into "no rows, no error", so callers ask
  * for the changed rows (`returning`), and an answer without rows counts as a refusal.
  */
-import type { Answer, Failure } from '../../backend/client/client.ts'
+import { type Answer, type Failure, NOT_ALLOWED } from '../../backend/client/client.ts'
 import { toast } from '../ui/toast.ts'
 
 /** Returns why a change was not stored, or null when it was. `noRow`: the message for an answer without rows. */
@@ -11,9 +11,8 @@ export function refusal({ data, error }: Answer<unknown>, noRow: string): string
   return Array.isArray(data) && !data.length ? noRow : null
 }
 
-/** An insert that the row rules refuse comes back as an error, with the database's own text. */
-const isByRules = ({ code, message }: Failure): boolean =>
-  code === '42501' && /row-level security|permission denied/.test(message)
+/** An insert that the row rules refuse comes back as an error without a reason of its own. */
+export const isByRules = ({ message }: Failure): boolean => message === NOT_ALLOWED
 
 /** Returns whether the change was stored. If not, shows the user a toast with the reason. */
 export function succeeded<Data>(

@@ -24,13 +24,10 @@ async function readFile<Row>(address: string): Promise<Answer<Row[]>> {
     const answer = await fetch(address, { signal: AbortSignal.timeout(PATIENCE) })
     const records: unknown = answer.ok && (await answer.json())
     if (Array.isArray(records)) return { data: records, error: null }
-    return {
-      data: null,
-      error: { code: '', status: answer.status, message: `${address} did not return a list` },
-    }
+    return { data: null, error: { code: '', status: answer.status, message: 'הרשימה לא הגיעה מהשרת' } }
   } catch (failure) {
-    const { name, message } = failure as Error
-    return { data: null, error: { code: name, status: 0, message } }
+    const message = 'אין חיבור לשרת. בדוק את החיבור לאינטרנט.'
+    return { data: null, error: { code: (failure as Error).name, status: 0, message } }
   }
 }
 

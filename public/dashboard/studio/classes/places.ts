@@ -4,7 +4,7 @@
  */
 import type { Failure } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
-import { isThereAlready } from '../../../rows/answers.ts'
+import { isByRules, isThereAlready } from '../../../rows/answers.ts'
 import { isPassing } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -108,9 +108,9 @@ const ownRow = ({ id, owner_email }: Slot) => ({
   client_email: app.currentEmail,
 })
 
-/** Hebrew messages from the database are meant for users, so they are shown as they are. */
+/** `other`: what to say when the row rules refuse without a reason. */
 const words = (error: Failure, known: string, other: string): string =>
-  isThereAlready(error) ? known : /[א-ת]/.test(error.message) ? error.message : other
+  isThereAlready(error) ? known : isByRules(error) ? other : error.message
 
 /**
  * Reloads the classes. The trainee's bookings are above the days, so a new or removed one must not move the days under

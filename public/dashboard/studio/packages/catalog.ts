@@ -4,6 +4,7 @@ import type { Tables } from '../../../../backend/client/client.ts'
 import { packageSize } from '../../../../domain/studio/packages.ts'
 import { sumText } from '../../../../domain/sums.ts'
 import { sb } from '../../../backend.ts'
+import { isByRules } from '../../../rows/answers.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { parts, reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
@@ -80,7 +81,7 @@ async function requestPackage(opening: object, sheet: Dialog, { id, name }: Pack
       .returning('id'),
   )
   if (error) {
-    const why = /[א-ת]/.test(error.message) ? `: ${error.message}` : ''
+    const why = isByRules(error) ? '' : `: ${error.message}`
     toast(`שגיאה בשליחת הבקשה${why}`, 'err', { seconds: 4 })
     // It may have been requested on another device, or removed from the catalogue.
     return void catalog.load(opening)

@@ -97,7 +97,8 @@ async function enableNotifications(): Promise<void> {
     if (isAllowed) toast('🔔 התראות הופעלו בהצלחה ✓')
     else toast(`לא הופעלו התראות — ניתן לאפשר זאת בהגדרות ${inAppShell() ? 'המכשיר' : 'הדפדפן'}`, 'info')
   } catch (error) {
-    toast(`שגיאה בהפעלת התראות: ${(error as Error).message}`, 'err')
+    const { message } = error as Error // the browser's own messages are in English
+    toast(`שגיאה בהפעלת התראות: ${/[א-ת]/.test(message) ? message : 'נסה שוב בעוד רגע'}`, 'err')
   }
 }
 
