@@ -59,7 +59,7 @@ export function getDebtInfo(movements: readonly DatedMovement[], now = Date.now(
     balance,
     charged: balanceOf(charges),
     paid: 0 - balanceOf(approved.filter(({ type }) => type !== 'charge')) || 0,
-    lastTxnAt: approved.reduce<string | null>(
+    lastChangeAt: approved.reduce<string | null>(
       (last, { created_at }) => (last && Date.parse(last) >= Date.parse(created_at) ? last : created_at),
       null,
     ),

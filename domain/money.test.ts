@@ -89,7 +89,7 @@ describe('a balance', () => {
     expect(getDebtInfo(rows, new Date('2026-04-21T12:00:00').getTime())).toMatchObject({
       balance: 50,
       overdue: true,
-      lastTxnAt: '2026-04-20T09:00:00+00:00',
+      lastChangeAt: '2026-04-20T09:00:00+00:00',
     })
   })
 })

@@ -130,18 +130,22 @@ test('a trainee’s switch turns notices on, and off for good', async ({ pageOf,
 /** Returns a function that delivers a push message to the page's service worker. */
 async function pushTo(page: Page): Promise<(content: object) => Promise<unknown>> {
   await page.evaluate(() => navigator.serviceWorker.ready)
-  const cdp = await page.context().newCDPSession(page)
+  const devtools = await page.context().newCDPSession(page)
   const registered = new Promise<string>((done) =>
-    cdp.on(
+    devtools.on(
       'ServiceWorker.workerRegistrationUpdated',
       ({ registrations: [first] }) => first && done(first.registrationId),
     ),
   )
-  await cdp.send('ServiceWorker.enable')
+  await devtools.send('ServiceWorker.enable')
   const { origin } = new URL(page.url())
   const registrationId = await registered
   return (content) =>
-    cdp.send('ServiceWorker.deliverPushMessage', { origin, registrationId, data: JSON.stringify(content) })
+    devtools.send('ServiceWorker.deliverPushMessage', {
+      origin,
+      registrationId,
+      data: JSON.stringify(content),
+    })
 }
 
 const shownOn = (page: Page) =>

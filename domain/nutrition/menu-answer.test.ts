@@ -30,9 +30,9 @@ test.each([
   [1105, [11]],
   [895, []],
   [889, [-11]],
-])('%i of 1,000 calories deviates by %j', (got, pcts) => {
+])('%i of 1,000 calories deviates by %j', (got, percentages) => {
   const plan = [meal('בוקר', item('א', got / 2), item('ב', got / 2))]
-  expect(macroDeviations(plan, { calories: 1000, protein: 0 }).map(({ pct }) => pct)).toEqual(pcts)
+  expect(macroDeviations(plan, { calories: 1000, protein: 0 }).map(({ pct }) => pct)).toEqual(percentages)
 })
 
 test('a correction is accepted if it is complete and closer to the targets', () => {

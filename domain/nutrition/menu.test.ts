@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import {
-  dayTypeKcal,
+  caloriesOfDayKind,
   guessMealKind,
   type Meal,
   mealAverage,
@@ -87,8 +87,8 @@ test('a menu’s sum uses the average of each meal’s options, a day’s sum on
   ]
   expect(mealAverage(menu[0]!, 'calories')).toBe(500)
   expect(planSum(menu, 'calories')).toBe(1901)
-  expect([dayTypeKcal(menu, 'training'), dayTypeKcal(menu, 'rest')]).toEqual([2001, 1500])
-  expect([planSum([], 'protein'), dayTypeKcal([], 'rest')]).toEqual([0, 0])
+  expect([caloriesOfDayKind(menu, 'training'), caloriesOfDayKind(menu, 'rest')]).toEqual([2001, 1500])
+  expect([planSum([], 'protein'), caloriesOfDayKind([], 'rest')]).toEqual([0, 0])
 })
 
 test('a typed day target is a whole number above 0, or is removed', () => {

@@ -177,7 +177,7 @@ export const planSum = (menu: readonly Meal[], value: keyof Values): number =>
   Math.round(menu.reduce((sum, meal) => sum + mealAverage(meal, value), 0))
 
 /** Returns the calories of one kind of day, for both coach and trainee. Counts only each meal's first option. */
-export const dayTypeKcal = (menu: readonly Meal[], kind: string): number =>
+export const caloriesOfDayKind = (menu: readonly Meal[], kind: string): number =>
   Math.round(
     macroSum(menu.filter((meal) => ['any', kind].includes(dayKindOf(meal))).flatMap(({ items }) => items))
       .calories,

@@ -16,12 +16,12 @@ export interface Outcome<Of> {
 const refused = (text: string) => ({ text, kind: 'err' }) as const
 
 /** Matches meal names with an option number: "בוקר — אופציה 2", "בוקר (אופצייה 2)". */
-const OPT_RE = /^(.+?)\s*[—–:(-]+\s*אופצי[יה]?ה\s*(\d+)[\s)]*$/
+const OPTION_NAME = /^(.+?)\s*[—–:(-]+\s*אופצי[יה]?ה\s*(\d+)[\s)]*$/
 
-export const mealBaseName = (name: string): string => (OPT_RE.exec(name)?.[1] ?? name).trim()
+export const mealBaseName = (name: string): string => (OPTION_NAME.exec(name)?.[1] ?? name).trim()
 
 export function mealOptionNumber(name: string): number | null {
-  const number = OPT_RE.exec(name)?.[2]
+  const number = OPTION_NAME.exec(name)?.[2]
   return number === undefined ? null : Number(number)
 }
 

@@ -21,8 +21,8 @@ const PACE_GRACE_MIN = 5
 
 export interface Pace {
   /** Planned minutes. */
-  est: number
-  dur: number
+  planned: number
+  minutes: number
   /** Minutes over the planned time. */
   over: number
   /** True when the workout took at most `PACE_GRACE_MIN` minutes longer than planned. */
@@ -30,14 +30,15 @@ export interface Pace {
 }
 
 /** Compares the duration with the planned minutes. Returns null when the coach planned no time. */
-export function workoutPace(est: number, dur: number): Pace | null {
-  if (!(est > 0)) return null
-  const over = Math.max(0, dur - est)
-  return { est, dur, over, ok: over <= PACE_GRACE_MIN }
+export function workoutPace(planned: number, minutes: number): Pace | null {
+  if (!(planned > 0)) return null
+  const over = Math.max(0, minutes - planned)
+  return { planned, minutes, over, ok: over <= PACE_GRACE_MIN }
 }
 
-export function paceText({ est, dur, over, ok }: Pace): string {
-  if (!over) return `⚡ הספק מעולה! סיימת ${dur === 1 ? 'בדקה אחת' : `ב-${dur} דקות`} מתוך ${est}.`
-  if (ok) return `✅ עמדת בזמנים: ${counted(dur, 'דקה אחת', 'דקות')} מתוך ${est}.`
-  return `⏱ האימון היה איטי מהמתוכנן: ${counted(over, 'דקה אחת', 'דקות')} מעל הזמן (${dur} מתוך ${est}). השתדל לעמוד בזמנים בפעם הבאה.`
+export function paceText({ planned, minutes, over, ok }: Pace): string {
+  if (!over)
+    return `⚡ הספק מעולה! סיימת ${minutes === 1 ? 'בדקה אחת' : `ב-${minutes} דקות`} מתוך ${planned}.`
+  if (ok) return `✅ עמדת בזמנים: ${counted(minutes, 'דקה אחת', 'דקות')} מתוך ${planned}.`
+  return `⏱ האימון היה איטי מהמתוכנן: ${counted(over, 'דקה אחת', 'דקות')} מעל הזמן (${minutes} מתוך ${planned}). השתדל לעמוד בזמנים בפעם הבאה.`
 }

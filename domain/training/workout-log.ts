@@ -132,7 +132,7 @@ export const noticeData = (
   duration_min: minutes,
   exercises_count: log.exercises.length,
   prs: records,
-  ...(pace && { est_min: pace.est, pace_ok: pace.ok, over_min: pace.over }),
+  ...(pace && { est_min: pace.planned, pace_ok: pace.ok, over_min: pace.over }),
 })
 
 /** Returns the texts of the push notification to the coach. */

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import type { Failure } from '../../backend/client/client.ts'
 import { errorLine, isTokenError } from '../rows/load-row.ts'
 import { describeToken } from '../session/session.ts'
-import { signInAgain } from '../session/sign-out.ts'
+import { restartSignIn } from '../session/sign-out.ts'
 import { press } from '../ui/button.ts'
 import { changed } from '../ui/draw.ts'
 import { recordOf } from '../ui/sections.ts'
@@ -32,7 +32,7 @@ export function listFailed(failure: Failure, retry: () => unknown): TemplateResu
       <p><b>הרשימה לא נטענה</b><small class="quiet">${why}</small></p>
       ${
         isSpent
-          ? html`<button type="button" class="button" @click=${press(signInAgain)}>התחבר מחדש</button>`
+          ? html`<button type="button" class="button" @click=${press(restartSignIn)}>התחבר מחדש</button>`
           : html`<button type="button" class="button" @click=${press(retry)}>נסה שוב</button>`
       }
       <small class="quiet"><bdi>${errorLine(failure)}</bdi><br><bdi dir="ltr">${tokenLineOf(failure).text}</bdi></small>

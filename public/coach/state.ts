@@ -79,7 +79,7 @@ export const panel = {
   coachBizNumber: '',
 
   /** The senior coaches whose active deputy this coach is. */
-  get iAmDeputyOf(): readonly string[] {
+  get seniorCoaches(): readonly string[] {
     return team.of(panel)?.seniors ?? []
   },
   /** The coach's own deputies. */
@@ -152,7 +152,7 @@ export const isDeputyFor = (email: string | null): boolean =>
   !!email && traineeOf(email)?.isSharedBySenior === true
 
 /** Whether the coach only works as a deputy, and has no deputies of their own. */
-export const isOnlyDeputy = (): boolean => panel.iAmDeputyOf.length > 0 && !panel.myDeputies.length
+export const isOnlyDeputy = (): boolean => panel.seniorCoaches.length > 0 && !panel.myDeputies.length
 
 export const settlementTitle = () =>
   isOnlyDeputy() ? { icon: '💰', text: 'הרווחים שלי' } : { icon: '🤝', text: 'התחשבנות' }

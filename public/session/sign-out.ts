@@ -48,7 +48,7 @@ async function forgetNotices(): Promise<void> {
 }
 
 /** Makes the user sign in again because of a bad token. Reloading the page would keep that token. */
-export async function signInAgain(): Promise<void> {
+export async function restartSignIn(): Promise<void> {
   await end({ thisDevice: true })
   try {
     for (const key of Object.keys(localStorage)) if (key.startsWith('sb-')) localStorage.removeItem(key)

@@ -2,10 +2,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { number } from '../../../domain/numbers.ts'
 import {
+  caloriesOfDayKind,
   DAY_KINDS,
   type DayKind,
   dayKindOf,
-  dayTypeKcal,
   planSum,
   withDayTarget,
 } from '../../../domain/nutrition/menu.ts'
@@ -28,7 +28,7 @@ const daysOf = ({ now }: EditedMenu): Day[] =>
   (Object.entries(DAY_KINDS) as [DayKind, string][])
     .filter(([kind]) => now.plan.some((meal) => dayKindOf(meal) === kind))
     .map(([kind, label]) => {
-      const calories = dayTypeKcal(now.plan, kind)
+      const calories = caloriesOfDayKind(now.plan, kind)
       const target = now.dayTargets?.[kind] ?? null
       return { kind, label, calories, target, gap: target ? Math.abs(target - calories) : 0 }
     })

@@ -24,7 +24,7 @@ import {
   toggleDayCollapse,
   toggleMuscle,
 } from './day-changes.ts'
-import { exerciseRow } from './exercise.ts'
+import { exerciseEditor } from './exercise.ts'
 import { type EditedPlan, idOf, isOpened, toggleOpened } from './plan.ts'
 import { supersetPositions } from './superset-position.ts'
 import './day.css'
@@ -91,7 +91,7 @@ function dayBody(plan: EditedPlan, day: Day): TemplateResult {
         const isOpen = isOpened(plan, exercise)
         const shown = [exercise, isOpen, page.library(), page.notes?.toneOf(exercise.name), page.mayEdit()]
         return guard([...shown, ...Object.values(position)], () =>
-          exerciseRow(plan, day, exercise, position, isOpen),
+          exerciseEditor(plan, day, exercise, position, isOpen),
         )
       })}
       ${warnings.length ? html`<div class="warnings">${warnings.map((warning) => html`<p>⚠ ${warning}</p>`)}</div>` : nothing}

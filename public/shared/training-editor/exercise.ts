@@ -19,7 +19,7 @@ import type { SupersetPosition } from './superset-position.ts'
 import { exerciseTools } from './tools.ts'
 import './exercise.css'
 
-export const exerciseRow = (
+export const exerciseEditor = (
   plan: EditedPlan,
   day: Day,
   exercise: Exercise,

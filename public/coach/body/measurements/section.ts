@@ -52,15 +52,15 @@ const view = (card: Card, rows: readonly Measurement[]): unknown => [
 let chartedGirth: Girth = 'waist'
 
 function chart({ trainee }: Card, rows: readonly Measurement[]): TemplateResult {
-  const cols = measurementColumns(trainee)
+  const columns = measurementColumns(trainee)
   const [field, label] =
-    cols.find(([girth]) => girth === chartedGirth) ?? cols.find(([girth]) => girth === 'waist')!
+    columns.find(([girth]) => girth === chartedGirth) ?? columns.find(([girth]) => girth === 'waist')!
   const taken = rows.toReversed()
   return html`
     ${selectField({
       label: 'גרף התקדמות:',
       value: field,
-      choices: cols,
+      choices: columns,
       change: (girth: Girth) => {
         chartedGirth = girth
         changed()
@@ -77,17 +77,17 @@ function chart({ trainee }: Card, rows: readonly Measurement[]): TemplateResult 
 }
 
 function table(card: Card, rows: readonly Measurement[]): TemplateResult {
-  const cols = measurementColumns(card.trainee)
+  const columns = measurementColumns(card.trainee)
   const may = mayChange(card.email)
   return html`
     <div class="table measured">
       <table>
-        <thead><tr><th>תאריך</th>${cols.map(([, label]) => html`<th>${label}</th>`)}<th>הערות</th><th></th></tr></thead>
+        <thead><tr><th>תאריך</th>${columns.map(([, label]) => html`<th>${label}</th>`)}<th>הערות</th><th></th></tr></thead>
         <tbody>${rows.map(
           (row, index) => html`
           <tr>
             <th scope="row">${date(row.date)}</th>
-            ${cols.map(([girth]) => html`<td>${value(row[girth], rows[index + 1]?.[girth])}</td>`)}
+            ${columns.map(([girth]) => html`<td>${value(row[girth], rows[index + 1]?.[girth])}</td>`)}
             <td class="quiet note" dir="auto">${row.notes}</td>
             <td>${
               may

@@ -102,7 +102,7 @@ export function noList(): TemplateResult | typeof nothing {
   if (exposedAreMissing()) return loadFailed(loadDeputyState, 'המתאמנים שהונגשו לך לא נטענו')
   if (!knowsTrainees()) return skeleton(6)
   if (clients.length) return nothing
-  if (panel.iAmDeputyOf.length)
+  if (panel.seniorCoaches.length)
     return empty({ icon: '👥', text: 'אין מתאמנים עדיין', more: 'המאמן הבכיר בוחר אילו מתאמנים תראה כאן' })
   const add = { label: '+ הוסף', run: addTrainee }
   return empty({ icon: '👥', text: 'אין מתאמנים עדיין', action: canEdit ? add : undefined })

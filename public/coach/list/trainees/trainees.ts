@@ -12,7 +12,7 @@ let readAt = 0
 
 /** Resolves when the list is on screen. `early`: the request for the coach's own trainees, if it was already sent. */
 export async function loadClients(early?: ReturnType<typeof ownTrainees.load>): Promise<void> {
-  const isDeputy = panel.iAmDeputyOf.length > 0
+  const isDeputy = panel.seniorCoaches.length > 0
   await Promise.all([
     early ? early.then(() => ownTrainees.answer(panel)) : ownTrainees.load(panel),
     isDeputy && team.load(panel),

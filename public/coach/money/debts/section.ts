@@ -43,7 +43,7 @@ function summary({ ledger }: Money): unknown {
 
 function debtCard(card: Card, read: Money): TemplateResult {
   const claims = claimsIn(read.ledger)
-  const { balance, lastTxnAt, overdue } = getDebtInfo(read.ledger)
+  const { balance, lastChangeAt: lastTxnAt, overdue } = getDebtInfo(read.ledger)
   const tone = debtStatusColor(balance)
   return html`
     ${

@@ -83,7 +83,7 @@ const settlement: ChromeItem = {
     return settlementTitle().text
   },
   run: async () => (await import('../../money/split/settlement.ts')).openSettlement(),
-  shown: () => panel.iAmDeputyOf.length > 0 || panel.myDeputies.some(({ active }) => active),
+  shown: () => panel.seniorCoaches.length > 0 || panel.myDeputies.some(({ active }) => active),
 }
 const studio: ChromeItem = {
   icon: '🏢',

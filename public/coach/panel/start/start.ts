@@ -78,7 +78,7 @@ export async function init(): Promise<void> {
   await within(SOON, known)
   const deputies = early.deputies.then(async () => {
     if (team.failure(panel)) await loadDeputyState()
-    panel.isViewOnly = !!team.of(panel) && !panel.canEdit && !panel.iAmDeputyOf.length
+    panel.isViewOnly = !!team.of(panel) && !panel.canEdit && !panel.seniorCoaches.length
     changed()
   })
   const list = Promise.all([loadClients(early.trainees), within(SOON, deputies)])

@@ -7,7 +7,7 @@ import { errorLine, isTokenError } from '../../../rows/load-row.ts'
 import { isPassing } from '../../../rows/once.ts'
 import { sendProof } from '../../../session/proof.ts'
 import { describeToken } from '../../../session/session.ts'
-import { signInAgain } from '../../../session/sign-out.ts'
+import { restartSignIn } from '../../../session/sign-out.ts'
 import { awaitsApproval } from '../../../shared/approval/approval.ts'
 import { press } from '../../../ui/button.ts'
 import { redraw } from '../../../ui/draw.ts'
@@ -39,7 +39,7 @@ export async function showLoadError(error: Failure): Promise<void> {
     html`
     ${
       isTokenError(error)
-        ? html`<button class="button main tall" @click=${press(signInAgain)}>התחבר מחדש</button>`
+        ? html`<button class="button main tall" @click=${press(restartSignIn)}>התחבר מחדש</button>`
         : html`<button class="button main tall" @click=${() => location.reload()}>נסה שוב</button>`
     }
     <small class="quiet"><bdi>${errorLine(error)}</bdi><br><bdi dir="ltr">${token}</bdi></small>`,

@@ -10,14 +10,14 @@ import { panel, type Trainee } from '../../state.ts'
 export const groupCoach = (): string =>
   panel.canEdit || panel.clients.some(({ isSharedBySenior: _deputy }) => !_deputy)
     ? panel.coachEmail
-    : (panel.iAmDeputyOf[0] ?? panel.coachEmail)
+    : (panel.seniorCoaches[0] ?? panel.coachEmail)
 
 /** The trainees in the group whom the signed-in coach sees. */
 export const groupMembers = (): Trainee[] =>
   panel.clients.filter(({ coach_email }) => coach_email === groupCoach())
 
 /** Whether the coach may write to the group. Active deputies may too, even without editing rights. */
-export const mayWriteToAll = (): boolean => panel.canEdit || panel.iAmDeputyOf.length > 0
+export const mayWriteToAll = (): boolean => panel.canEdit || panel.seniorCoaches.length > 0
 
 /**
  * Sends a push notification to the whole group, or to the trainees that `everybody` returns. The server refuses all of

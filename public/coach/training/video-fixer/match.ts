@@ -43,20 +43,20 @@ const rounded = (score: number) => Math.round(score * 100) / 100
 export function matcherOf(library: readonly LibraryExercise[]) {
   const records = library.map((exercise) => {
     const normalised = normalName(exercise.name)
-    return { ex: exercise, norm: normalised, words: new Set(wordsOf(normalised)) }
+    return { exercise: exercise, normalised: normalised, words: new Set(wordsOf(normalised)) }
   })
 
   return function matchExercise(name: string): Match {
     const normalised = normalName(name)
-    const same = normalised && records.find((record) => record.norm === normalised)
-    if (same) return { level: 'exact', exercise: same.ex, score: 1, options: [] }
+    const same = normalised && records.find((record) => record.normalised === normalised)
+    if (same) return { level: 'exact', exercise: same.exercise, score: 1, options: [] }
 
     const words = wordsOf(normalised)
     const found = records
-      .flatMap(({ ex: exercise, words: others }) => {
+      .flatMap(({ exercise, words: others }) => {
         const overlap = words.filter((word) => others.has(word)).length
         const score = overlap / new Set([...words, ...others]).size
-        return overlap ? { ex: exercise, score, covers: overlap === words.length } : []
+        return overlap ? { exercise: exercise, score, covers: overlap === words.length } : []
       })
       .sort((a, b) => Number(b.covers) - Number(a.covers) || b.score - a.score)
     const [best, second] = found
@@ -64,11 +64,11 @@ export function matcherOf(library: readonly LibraryExercise[]) {
     const isOpen = second && (best.score - second.score < CLEAR_LEAD || second.covers)
     return {
       level: isOpen ? 'choose' : best.score >= LIKELY ? 'high' : 'low',
-      exercise: best.ex,
+      exercise: best.exercise,
       score: rounded(best.score),
       options: found
         .slice(0, OPTIONS)
-        .map(({ ex: exercise, score }) => ({ id: exercise.id, name: exercise.name, score: rounded(score) })),
+        .map(({ exercise, score }) => ({ id: exercise.id, name: exercise.name, score: rounded(score) })),
     }
   }
 }

@@ -5,7 +5,7 @@ import { chatLink } from '../../../../domain/phone.ts'
 import { gate } from '../../../brand/gate.ts'
 import { errorLine, isTokenError } from '../../../rows/load-row.ts'
 import { sendProof } from '../../../session/proof.ts'
-import { signInAgain } from '../../../session/sign-out.ts'
+import { restartSignIn } from '../../../session/sign-out.ts'
 import { settings } from '../../../settings.ts'
 import { awaitsApproval } from '../../../shared/approval/approval.ts'
 import { press } from '../../../ui/button.ts'
@@ -29,7 +29,7 @@ export const loadError = ({ failure, token }: LoadError): TemplateResult =>
     <p class="quiet">תקלה זמנית בטעינה — הנתונים שלך במקום.</p>
     ${
       isTokenError(failure)
-        ? html`<button class="button main tall" @click=${press(signInAgain)}>התחבר מחדש</button>`
+        ? html`<button class="button main tall" @click=${press(restartSignIn)}>התחבר מחדש</button>`
         : html`<button class="button main tall" @click=${() => location.reload()}>נסה שוב</button>`
     }
     <small class="quiet"><bdi>${errorLine(failure)}</bdi><br><bdi dir="ltr">${token}</bdi></small>`,

@@ -5,12 +5,12 @@ import { type Capsule, drawStory } from './story.ts'
 
 /** Calories and grams, not rounded. A target of 0 means no target. */
 interface NutritionSummary {
-  cal: number
-  calTarget: number
-  prot: number
-  protTarget: number
-  carb: number
-  carbTarget: number
+  calories: number
+  caloriesTarget: number
+  protein: number
+  proteinTarget: number
+  carbs: number
+  carbsTarget: number
   fat: number
   fatTarget: number
   /** The number of today's meals that are marked as eaten. */
@@ -22,7 +22,7 @@ interface NutritionSummary {
 
 export function renderNutritionShareImage(day: NutritionSummary): Promise<Blob> {
   const isFull = day.mealsTotal > 0 && day.meals === day.mealsTotal
-  const { calTarget } = day
+  const { caloriesTarget } = day
   return drawStory({
     caption: 'סיכום תזונה',
     light: {
@@ -36,10 +36,10 @@ export function renderNutritionShareImage(day: NutritionSummary): Promise<Blob> 
       share: day.mealsTotal ? day.meals / day.mealsTotal : 0,
     },
     label: 'קלוריות היום',
-    value: day.cal,
+    value: day.calories,
     colours: ['#60a5fa', '#7dd3fc', '#93c5fd'],
     unit: {
-      text: calTarget ? `מתוך ${number(Math.round(calTarget))} קק״ל` : 'קק״ל',
+      text: caloriesTarget ? `מתוך ${number(Math.round(caloriesTarget))} קק״ל` : 'קק״ל',
       size: 38,
       y: HEIGHT * 0.477,
       fill: 'rgb(255 255 255 / 72%)',
@@ -49,8 +49,8 @@ export function renderNutritionShareImage(day: NutritionSummary): Promise<Blob> 
       y: HEIGHT * 0.635,
       height: 236,
       list: [
-        macro('חלבון', '#4ade80', day.prot, day.protTarget),
-        macro('פחמימה', '#facc15', day.carb, day.carbTarget),
+        macro('חלבון', '#4ade80', day.protein, day.proteinTarget),
+        macro('פחמימה', '#facc15', day.carbs, day.carbsTarget),
         macro('שומן', '#f87171', day.fat, day.fatTarget),
       ],
     },

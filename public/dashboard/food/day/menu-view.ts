@@ -1,7 +1,7 @@
 /** Shows the coach's menu as tiles, with the sums of what is eaten. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { number } from '../../../../domain/numbers.ts'
-import { DAY_KINDS, dayTypeKcal, type Values } from '../../../../domain/nutrition/menu.ts'
+import { caloriesOfDayKind, DAY_KINDS, type Values } from '../../../../domain/nutrition/menu.ts'
 import { press } from '../../../ui/button.ts'
 import { empty } from '../../../ui/loading.ts'
 import { bar } from '../../../ui/progress.ts'
@@ -74,7 +74,7 @@ function dayKinds(today: Today): TemplateResult {
   return html`
     <div class="day-kinds" role="group" aria-label="סוג היום">
       ${offeredKinds(menu).map((kind) => {
-        const sum = dayTypeKcal(menu, kind)
+        const sum = caloriesOfDayKind(menu, kind)
         const target = Math.round(Number(nutritionTargets()?.[kind])) || sum
         return html`
           <button type="button" class="tile" aria-pressed=${kind === chosen} @click=${() => chooseDayKind(today, kind)}>

@@ -54,12 +54,12 @@ async function openDayShare(today: Today, tiles: readonly Tile[]): Promise<void>
   const { eaten, target } = eatenOf(tiles)
   const streak = streakOf(today)
   const day = {
-    cal: eaten.calories,
-    calTarget: target.calories,
-    prot: eaten.protein,
-    protTarget: target.protein,
-    carb: eaten.carbs,
-    carbTarget: target.carbs,
+    calories: eaten.calories,
+    caloriesTarget: target.calories,
+    protein: eaten.protein,
+    proteinTarget: target.protein,
+    carbs: eaten.carbs,
+    carbsTarget: target.carbs,
     fat: eaten.fat,
     fatTarget: target.fat,
     meals: tiles.filter(({ isEaten }) => isEaten).length,

@@ -13,7 +13,7 @@ import type { AppSection } from '../../parts.ts'
 import { app } from '../../state.ts'
 import { downloadIcs } from './calendar-file.ts'
 import { comingMeetings, meetings } from './meetings.ts'
-import { calendar, disableCalendar, dismissCal, enableCalendar } from './sync.ts'
+import { calendar, disableCalendar, dismissCalendar, enableCalendar } from './sync.ts'
 import './card.css'
 import { whoAnswers } from '../../app/coaching/coach.ts'
 
@@ -90,7 +90,7 @@ function offer(): View {
     <section id="hl-meetings" class="stack">
       <p>📅 <b>הכל ביומן שלך</b><br><span class="quiet">${what}, עם תזכורת מראש</span></p>
       <div class="buttons">
-        <button class="button" @click=${dismissCal}>לא עכשיו</button>
+        <button class="button" @click=${dismissCalendar}>לא עכשיו</button>
         <button class="button main" @click=${press(enableCalendar)}>הוסף ליומן</button>
       </div>
     </section>`

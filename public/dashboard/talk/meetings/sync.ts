@@ -104,7 +104,7 @@ export async function disableCalendar(): Promise<void> {
   toast('הסנכרון הופסק')
 }
 
-export function dismissCal(): void {
+export function dismissCalendar(): void {
   remember(DISMISSED, '1')
   changed()
 }
