@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test'
 import { expect, hang, loseAnswer, notice, secondTab, test } from './road.ts'
 
-const way = (page: Page, name: string) =>
+const openScreen = (page: Page, name: string) =>
   page
     .getByRole('navigation', { name: 'ניהול', exact: true })
     .getByRole('button', { name: new RegExp(`^${name}`) })
@@ -39,14 +39,14 @@ test('credits are granted once although two pages approve the request, and an ou
   const page = await pageOf('owner')
   await page.goto('/admin/')
   const old = await secondTab(page)
-  for (const tab of [page, old]) await way(tab, 'בקשות')
+  for (const tab of [page, old]) await openScreen(tab, 'בקשות')
   for (const tab of [page, old]) await expect(tab.getByText('גלית אדלר').last()).toBeVisible()
   await Promise.all(
     [page, old].map((tab) => tab.getByRole('button', { name: '✓ אשר', exact: true }).first().click()),
   )
   await expect.poll(balance).toBe(before + 500)
 
-  await way(page, 'מאמנים')
+  await openScreen(page, 'מאמנים')
   await page.locator('.line-table').getByRole('button', { name: 'גלית אדלר' }).click()
   await expect(page.getByRole('textbox', { name: 'קבע יתרה' })).toBeVisible()
   await sql`update coach_tokens set balance = balance + 100 where coach_email = ${galit}`
@@ -62,7 +62,7 @@ test('a role is saved only by its button, and a coach keeps the trainees after a
 }) => {
   const page = await pageOf('owner')
   await page.goto('/admin/')
-  await way(page, 'מאמנים')
+  await openScreen(page, 'מאמנים')
   const table = page.locator('.line-table')
   await table.getByRole('button', { name: 'עמית ברק' }).click()
   await table.getByRole('button', { name: 'דרגה' }).click()
@@ -92,7 +92,7 @@ test('a sponsor’s payment is stored once, although its answer got lost and the
 }) => {
   const page = await pageOf('owner')
   await page.goto('/admin/')
-  await way(page, 'הפניות מאמנים')
+  await openScreen(page, 'הפניות מאמנים')
   await page.getByRole('button', { name: 'אנשים שהביא (2)' }).click()
   await page.getByRole('button', { name: /נכנס/ }).first().click()
   await page.getByLabel('סכום ₪').first().fill('777')
@@ -120,7 +120,7 @@ test('a late answer to an approval does not close the card that the owner has op
 }) => {
   const page = await pageOf('owner')
   await page.goto('/admin/')
-  await way(page, 'מאמנים')
+  await openScreen(page, 'מאמנים')
   const answer = await hang(page, 'coaches/update')
   await page.locator('.waiting').getByRole('button', { name: '✓ אשר' }).click()
   await page.locator('.line-table').getByRole('button', { name: 'גלית אדלר' }).click()

@@ -40,7 +40,7 @@ test('the guide’s sidebar marks the section that is being read', async ({ brow
   const context = await browser.newContext({ baseURL: town.url, reducedMotion: 'reduce' })
   const page = await context.newPage()
   await page.goto('/coach-guide/')
-  const lit = page.locator('.guide-ways [aria-current]')
+  const lit = page.locator('.guide-links [aria-current]')
   await expect(lit).toHaveText('📋 סקירה כללית')
   // In the sidebar this is third, but on the page it comes after the branding. The deload has no entry of its own.
   for (const [section, way] of [

@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test'
 import { expect, loseAnswer, notice, openTrainee, secondTab, test, unfold } from './road.ts'
 
-const way = (panel: Page, name: string) =>
+const openTool = (panel: Page, name: string) =>
   panel.getByRole('navigation', { name: 'ניהול', exact: true }).getByRole('button', { name }).click()
 
 const deputy = 'yael@example.test'
@@ -55,7 +55,7 @@ test('a settlement whose answer got lost is recorded once, and both sides see th
   panelOf,
   sql,
 }) => {
-  await way(panel, 'התחשבנות')
+  await openTool(panel, 'התחשבנות')
   const window = panel.getByRole('dialog')
   const settled = window.getByRole('button', { name: '✓ קיבלתי מהסגן' })
   const mend = await loseAnswer(panel, 'rpc/settle_with_deputy')
@@ -69,7 +69,7 @@ test('a settlement whose answer got lost is recorded once, and both sides see th
   expect(await recorded()).toHaveLength(1)
 
   const hers = await panelOf('deputy')
-  await way(hers, 'הרווחים שלי')
+  await openTool(hers, 'הרווחים שלי')
   await expect(hers.getByRole('dialog').getByText('מאוזן')).toBeVisible()
 })
 
@@ -84,7 +84,7 @@ test('a deputy gets a trainee with a share of the payments, and loses both when 
     return row && { ...row }
   }
   await openTrainee(panel, 'איתמר לב־ארי')
-  await way(panel, 'סגנים')
+  await openTool(panel, 'סגנים')
   await panel.getByRole('button', { name: `בחר אילו מתאמנים ${deputy} מלווה` }).click()
   const line = panel.getByRole('listitem').filter({ hasText: 'איתמר לב־ארי' })
   await expect(line.getByRole('textbox')).toBeDisabled()
@@ -110,7 +110,7 @@ test('a deputy gets a trainee with a share of the payments, and loses both when 
 test('a person who has an account is asked to become a deputy, and the coach can’t set their password', async ({
   panel,
 }) => {
-  await way(panel, 'סגנים')
+  await openTool(panel, 'סגנים')
   const window = panel.getByRole('dialog')
   await window.getByRole('button', { name: 'סגן חדש' }).click()
   const add = async (email: string) => {

@@ -5,18 +5,18 @@ import { press } from '../ui/button.ts'
 import { bottomBar, countMark, drawer } from '../ui/nav.ts'
 import { openSheet } from '../ui/sheet.ts'
 import { home } from './home.ts'
+import { AT_HAND, type NavItem, navigation } from './navigation.ts'
 import { show, shown } from './screen.ts'
 import { closeList, listIsOpen, toggleList, traineeSidebar } from './trainees/list.ts'
-import { AT_HAND, type Way, ways } from './ways.ts'
 import './frame.css'
 
 export const frame = (): TemplateResult => html`
   <a class="skip button" href="#main-area">דלג לתוכן</a>
   <header class="top-bar only-phone"><h1>${brand()}</h1></header>
   <div class="desk" id="console">
-    <nav class="ways only-desk" aria-label="ניהול">
+    <nav class="nav-items only-desk" aria-label="ניהול">
       <p class="title">${brand()}<small class="quiet">פאנל ניהול לקוחות</small></p>
-      ${ways.map((group) => html`<div>${group.map(wayButton)}</div>`)}
+      ${navigation.map((group) => html`<div>${group.map(navButton)}</div>`)}
     </nav>
     ${drawer({ label: 'לקוחות', open: listIsOpen(), close: closeList }, traineeSidebar())}
     <main id="main-area" class="page" tabindex="-1">
@@ -34,53 +34,53 @@ function toWhatWaits(): unknown {
   return shown.screen && show(null)
 }
 
-const isHere = ({ id }: Way): boolean => shown.screen?.id === id
+const isHere = ({ id }: NavItem): boolean => shown.screen?.id === id
 
-const leadsBack = (way: Way): boolean => !!way.isToggle && isHere(way)
+const leadsBack = (item: NavItem): boolean => !!item.isToggle && isHere(item)
 
-/** The entry's icon and label, or those of the way back while it is open. */
-const faceOf = (way: Way): Pick<Way, 'icon' | 'label'> =>
-  leadsBack(way) ? { icon: '', label: '← לקוחות' } : way
+/** Returns the item's icon and label. While a toggle's screen is open, its button says that it leads back. */
+const faceOf = (item: NavItem): Pick<NavItem, 'icon' | 'label'> =>
+  leadsBack(item) ? { icon: '', label: '← לקוחות' } : item
 
-const wayButton = (way: Way): TemplateResult => html`
-  <button class=${`way ${leadsBack(way) ? 'back' : ''}`} title=${way.hint ?? faceOf(way).label} aria-current=${isHere(way) ? 'page' : nothing} @click=${press(() => go(way))}>
-    <i aria-hidden="true">${faceOf(way).icon}</i><span class="grow">${faceOf(way).label}</span>${countMark(way.count?.())}
+const navButton = (item: NavItem): TemplateResult => html`
+  <button class=${`nav-item ${leadsBack(item) ? 'back' : ''}`} title=${item.hint ?? faceOf(item).label} aria-current=${isHere(item) ? 'page' : nothing} @click=${press(() => go(item))}>
+    <i aria-hidden="true">${faceOf(item).icon}</i><span class="grow">${faceOf(item).label}</span>${countMark(item.count?.())}
   </button>`
 
 /** Opens a screen. If it is open already, goes back to the first screen. */
-export function go(way: Way): unknown {
+export function go(item: NavItem): unknown {
   closeList()
-  if (!way.view) return way.run?.()
-  return show(isHere(way) ? null : { id: way.id, view: way.view })
+  if (!item.view) return item.run?.()
+  return show(isHere(item) ? null : { id: item.id, view: item.view })
 }
 
 const phoneBar = (): TemplateResult => {
-  const all = ways.flat()
-  const atHand = AT_HAND.flatMap((id) => all.find((way) => way.id === id) ?? [])
+  const all = navigation.flat()
+  const atHand = AT_HAND.flatMap((id) => all.find((item) => item.id === id) ?? [])
   return bottomBar('ניווט', [
-    ...atHand.map((way) => ({
-      icon: way.icon,
-      label: way.label,
-      count: way.count?.(),
-      current: isHere(way) && !listIsOpen(),
-      go: () => void go(way),
+    ...atHand.map((item) => ({
+      icon: item.icon,
+      label: item.label,
+      count: item.count?.(),
+      current: isHere(item) && !listIsOpen(),
+      go: () => void go(item),
     })),
     { icon: '☰', label: 'לקוחות', current: listIsOpen(), go: toggleList },
-    { icon: '⚙️', label: 'עוד', go: () => openMore(all.filter((way) => !atHand.includes(way))) },
+    { icon: '⚙️', label: 'עוד', go: () => openMore(all.filter((item) => !atHand.includes(item))) },
   ])
 }
 
-function openMore(rest: readonly Way[]): void {
+function openMore(rest: readonly NavItem[]): void {
   closeList()
-  const choose = async (way: Way) => {
+  const choose = async (item: NavItem) => {
     await sheet.close()
-    await go(way)
+    await go(item)
   }
   const sheet = openSheet(
     { title: 'עוד' },
     html`<div class="grid doors">${rest.map(
-      (way) =>
-        html`<button class="door" @click=${() => choose(way)}><span class="emblem">${way.icon}</span><span>${faceOf(way).label} ${countMark(way.count?.())}</span></button>`,
+      (item) =>
+        html`<button class="door" @click=${() => choose(item)}><span class="emblem">${item.icon}</span><span>${faceOf(item).label} ${countMark(item.count?.())}</span></button>`,
     )}</div>`,
   )
 }

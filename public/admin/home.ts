@@ -4,6 +4,7 @@ import { settings } from '../settings.ts'
 import { changed } from '../ui/draw.ts'
 import { loadFailed } from '../ui/loading.ts'
 import { noCoachYet, openAddCoachModal } from './coaches/add.ts'
+import { navigation } from './navigation.ts'
 import { coaches, coachList, desk } from './people.ts'
 import {
   freelancers,
@@ -15,14 +16,14 @@ import {
 } from './requests/waiting.ts'
 import { show } from './screen.ts'
 import { countOrders, openOrders } from './shop/open-orders.ts'
-import { ways } from './ways.ts'
 
 interface Waiting {
   icon: string
   label: string
   /** Undefined until it has loaded. */
   count?: number
-  way: string
+  /** The id of the navigation item to open. */
+  opens: string
 }
 
 const waiting = (): readonly Waiting[] => [
@@ -30,27 +31,27 @@ const waiting = (): readonly Waiting[] => [
     icon: '⏳',
     label: 'מאמנים שממתינים לאישור',
     count: coaches.of(desk) && coachList().filter(({ role }) => role === 'pending').length,
-    way: 'coaches',
+    opens: 'coaches',
   },
   {
     icon: '🧍',
     label: 'בקשות מסלול עצמאי',
     count: freelancers.of(desk) && waitingFreelancers().length,
-    way: 'requests',
+    opens: 'requests',
   },
-  { icon: '🎟️', label: 'בקשות טוקנים', count: tokenRequests.of(desk)?.length, way: 'requests' },
-  { icon: '🚩', label: 'פוסטים שדווחו', count: reports.of(desk) && reportedPosts(), way: 'reports' },
+  { icon: '🎟️', label: 'בקשות טוקנים', count: tokenRequests.of(desk)?.length, opens: 'requests' },
+  { icon: '🚩', label: 'פוסטים שדווחו', count: reports.of(desk) && reportedPosts(), opens: 'reports' },
   {
     icon: '🛒',
     label: 'הזמנות שממתינות לתשלום',
     count: countOrders('submitted'),
-    way: 'shop',
+    opens: 'shop',
   },
   {
     icon: '📦',
     label: 'הזמנות ששולמו וממתינות למשלוח',
     count: countOrders('paid'),
-    way: 'shop',
+    opens: 'shop',
   },
 ]
 
@@ -92,12 +93,12 @@ export function home(): TemplateResult {
     </div>`
 }
 
-const row = ({ icon, label, count, way }: Waiting): TemplateResult => html`
-  <li><button class="item" @click=${() => open(way)}>
+const row = ({ icon, label, count, opens }: Waiting): TemplateResult => html`
+  <li><button class="item" @click=${() => open(opens)}>
     <span aria-hidden="true">${icon}</span><b class="grow">${label}</b><span class="count">${count}</span>
   </button></li>`
 
 function open(id: string): void {
-  const way = ways.flat().find((way) => way.id === id)
-  if (way?.view) show({ id, view: way.view })
+  const item = navigation.flat().find((item) => item.id === id)
+  if (item?.view) show({ id, view: item.view })
 }

@@ -7,10 +7,10 @@ import { settings } from '../settings.ts'
 import { draw, drawnBy, redraw } from '../ui/draw.ts'
 import { hideLoader } from '../ui/loading.ts'
 import { frame } from './frame.ts'
+import { navigation } from './navigation.ts'
 import { coaches, desk, traineeList, trainees } from './people.ts'
 import { readWaiting } from './requests/waiting.ts'
 import { show } from './screen.ts'
-import { ways } from './ways.ts'
 
 /** The page reloads what waits this often, in ms: it stays open for days while others work. */
 const OFTEN = 60_000
@@ -45,10 +45,10 @@ async function open(): Promise<void> {
 /** Opens the screen that a notice in the owner's bell links to, as in `/admin/?go=activity`. */
 function openWanted(): void {
   const wanted = new URLSearchParams(location.search).get('go')
-  const way = ways.flat().find(({ id }) => id === wanted)
-  if (!way?.view) return
+  const item = navigation.flat().find(({ id }) => id === wanted)
+  if (!item?.view) return
   history.replaceState(history.state, '', location.pathname)
-  void show({ id: way.id, view: way.view })
+  void show({ id: item.id, view: item.view })
 }
 
 void open()

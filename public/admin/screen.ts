@@ -7,7 +7,7 @@ import { redraw } from '../ui/draw.ts'
 import { flushEditors, hasUnsaved, waitsForItsButton } from '../ui/unsaved.ts'
 
 export interface Screen {
-  /** The id of the marked navigation entry, or the trainee's address. */
+  /** The id of the highlighted navigation item, or the trainee's address. */
   id: string
   view(opening: object): unknown
 }

@@ -1,55 +1,60 @@
-/** Renders the coaches' guide: the top bar, the sidebar, and the sections. */
+/**
+ * The coaches' guide as HTML: the top bar, the sidebar, and the sections. The build writes it into `index.html`, so that
+ * the guide can be read without scripts.
+ */
 import { sections } from './sections.ts'
 
 /** The sidebar's links in groups. They are sorted by what a coach looks for, not in the order of the page. */
-const groups: readonly (readonly [title: string, ways: readonly (readonly [id: string, label: string])[]])[] =
+const groups: readonly (readonly [
+  title: string,
+  links: readonly (readonly [id: string, label: string])[],
+])[] = [
   [
+    'מדריך',
     [
-      'מדריך',
-      [
-        ['intro', '📋 סקירה כללית'],
-        ['start', '🚀 התחלה מהירה'],
-        ['whatsnew', '🆕 מה חדש'],
-      ],
+      ['intro', '📋 סקירה כללית'],
+      ['start', '🚀 התחלה מהירה'],
+      ['whatsnew', '🆕 מה חדש'],
     ],
+  ],
+  [
+    'ניהול לקוחות',
     [
-      'ניהול לקוחות',
-      [
-        ['clients', '👥 לקוחות'],
-        ['training', '🏋️ תוכנית אימונים'],
-        ['strength', '🏋️ פאוורליפטינג'],
-        ['nutrition', '🥗 תפריט תזונה'],
-      ],
+      ['clients', '👥 לקוחות'],
+      ['training', '🏋️ תוכנית אימונים'],
+      ['strength', '🏋️ פאוורליפטינג'],
+      ['nutrition', '🥗 תפריט תזונה'],
     ],
+  ],
+  [
+    "פיצ'רים",
     [
-      "פיצ'רים",
-      [
-        ['cycle', '🔄 ניהול סייקל'],
-        ['progress', '📈 מעקב התקדמות'],
-        ['weighins', '⚖️ שקילות שבועיות'],
-        ['chat', "💬 צ'אט וצ'ק-אין"],
-        ['branding', '🎨 מיתוג אישי'],
-        ['deputies', '👥 סגנים וחלוקת הכנסה'],
-      ],
+      ['cycle', '🔄 ניהול סייקל'],
+      ['progress', '📈 מעקב התקדמות'],
+      ['weighins', '⚖️ שקילות שבועיות'],
+      ['chat', "💬 צ'אט וצ'ק-אין"],
+      ['branding', '🎨 מיתוג אישי'],
+      ['deputies', '👥 סגנים וחלוקת הכנסה'],
     ],
+  ],
+  [
+    'עסקי',
     [
-      'עסקי',
-      [
-        ['plans', '💰 מסלולי תמחור'],
-        ['pricing', '💰 מחירון וחידוש אוטומטי'],
-        ['payments', '💳 לוח תשלומים'],
-        ['push', '🔔 התראות Push'],
-        ['ai', '✨ AI'],
-      ],
+      ['plans', '💰 מסלולי תמחור'],
+      ['pricing', '💰 מחירון וחידוש אוטומטי'],
+      ['payments', '💳 לוח תשלומים'],
+      ['push', '🔔 התראות Push'],
+      ['ai', '✨ AI'],
     ],
-  ]
+  ],
+]
 
-const way = ([id, label]: readonly [string, string]) => `<li><a href="#${id}">${label}</a></li>`
+const linkItem = ([id, label]: readonly [string, string]) => `<li><a href="#${id}">${label}</a></li>`
 
-const ways = `
-  ${groups.map(([title, all]) => `<h2>${title}</h2><ul>${all.map(way).join('')}</ul>`).join('')}
+const links = `
+  ${groups.map(([title, all]) => `<h2>${title}</h2><ul>${all.map(linkItem).join('')}</ul>`).join('')}
   <hr>
-  <ul>${way(['faq', '❓ שאלות נפוצות'])}</ul>`
+  <ul>${linkItem(['faq', '❓ שאלות נפוצות'])}</ul>`
 
 const features = [
   ['clients', '👥', 'לקוחות', 'כל מה שיש לדעת על מתאמן, בכרטיס אחד'],
@@ -70,14 +75,14 @@ export default `
   <p><strong>RI Dazededo — מדריך מאמנים</strong><small class="quiet">גרסה 4.0 · יוני 2026</small></p>
   <a class="button bare" href="/coach/">← פאנל מאמן</a>
 </header>
-<nav class="guide-ways" aria-label="נושאים">${ways}</nav>
+<nav class="guide-links" aria-label="נושאים">${links}</nav>
 <main class="page text-page guide">
   <section id="intro">
     <p class="tag">מדריך מאמנים</p>
     <h1>ברוך הבא לפלטפורמת QL</h1>
     <p>כאן בונים תוכניות ותפריטים, עוקבים אחרי כל מתאמן ומנהלים את הכסף. המתאמן עובד מאפליקציה משלו, בלוגו ובצבע שלך. לא צריך לקרוא הכול: בחר נושא, ועשה אותו בפאנל תוך כדי קריאה.</p>
     <div class="features">${features.join('')}</div>
-    <details class="unfold contents"><summary>כל הנושאים</summary><div>${ways}</div></details>
+    <details class="unfold contents"><summary>כל הנושאים</summary><div>${links}</div></details>
   </section>
   ${sections
     .map(

@@ -17,7 +17,7 @@ interface HomeLine {
   end?: string
   on?: boolean
   /** A thin progress bar at the bottom of the line. */
-  way?: { label: string; value: number; max?: number; tone?: string }
+  progress?: { label: string; value: number; max?: number; tone?: string }
   /** For screen readers: says what a press does, where the visible words don't. */
   does?: string
   isLoading?: boolean
@@ -40,4 +40,4 @@ const content = (line: HomeLine): TemplateResult => html`
     </span>
     ${line.end ? html`<span class="end">${line.end}</span>` : nothing}
     ${line.on ? html`<span aria-hidden="true">←</span>` : nothing}
-    ${line.way ? bar(line.way) : nothing}`
+    ${line.progress ? bar(line.progress) : nothing}`

@@ -2,7 +2,7 @@
 import { html } from 'lit-html'
 import type { AppSection } from './parts.ts'
 
-const way = (id: string, address: string, icon: string, title: string, text: string): AppSection => ({
+const linkCard = (id: string, address: string, icon: string, title: string, text: string): AppSection => ({
   id,
   view: () => html`
     <a id=${id} class="card" href=${address}>
@@ -14,14 +14,14 @@ const way = (id: string, address: string, icon: string, title: string, text: str
     </a>`,
 })
 
-export const exerciseLibraryWay = way(
+export const exerciseLibraryCard = linkCard(
   'exercise-library',
   '/exercises/',
   '🎬',
   'מאגר תרגילים',
   'סרטוני אנטומיה והסבר לכל תרגיל לפי קבוצת שריר',
 )
-export const foodLibraryWay = way(
+export const foodLibraryCard = linkCard(
   'food-library',
   '/food/',
   '🥗',

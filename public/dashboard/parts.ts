@@ -18,7 +18,7 @@ export interface Tab {
 }
 
 /** A button that leads to a screen or opens something: a tile, a shortcut, or an item of the bottom bar. */
-export interface Way {
+export interface NavButton {
   icon: string
   label: string
   go(): unknown

@@ -47,11 +47,11 @@ import {
   goTrainingPlan,
   where,
 } from './go.ts'
-import { exerciseLibraryWay, foodLibraryWay } from './libraries.ts'
+import { exerciseLibraryCard, foodLibraryCard } from './libraries.ts'
 import { debts, loadDebtCard } from './money/debts/debts.ts'
 import { homeDebtCard } from './money/debts/home-card.ts'
 import { isReferring } from './money/referral/programme.ts'
-import type { AppSection, Load, Return, Tab, Way } from './parts.ts'
+import type { AppSection, Load, NavButton, Return, Tab } from './parts.ts'
 import { opens, soon } from './soon.ts'
 import type { Today } from './state.ts'
 import { inStudio } from './studio/member.ts'
@@ -102,7 +102,7 @@ export const homeLines: readonly AppSection[] = [
 ]
 
 /** Home screen: menu, training plan, records, community. */
-export const tiles: readonly Way[] = [
+export const tiles: readonly NavButton[] = [
   { icon: '🥗', label: 'תפריט', go: () => goDetail('nutrition') },
   { icon: '🏋️', label: 'תוכנית האימונים שלי', go: goTrainingPlan, isNext: coachingRuns },
   { icon: '🏆', label: 'טבלת שיאים', go: () => goDetail('records', 'rec-body') },
@@ -113,7 +113,7 @@ export const tiles: readonly Way[] = [
 export const homeCards: readonly AppSection[] = [renewCard, homeDebtCard]
 
 /** Home screen: profile, guide, punch card, measurements, history, payments, referral. */
-export const shortcuts: readonly Way[] = [
+export const shortcuts: readonly NavButton[] = [
   {
     icon: '👤',
     label: 'הפרטים שלי',
@@ -132,7 +132,7 @@ export const shortcuts: readonly Way[] = [
 ]
 
 /** Home screen, in the footer: blocked users, deleting the account. */
-export const accountWays: readonly Way[] = [
+export const accountButtons: readonly NavButton[] = [
   {
     icon: '🚫',
     label: 'משתמשים חסומים',
@@ -170,7 +170,7 @@ const workoutSections: readonly AppSection[] = [
   soon('checkin-section', () => import('./daily/checkin/section.ts').then((m) => m.checkinSection)),
   soon('renewal-section', () => import('./money/renewal/section.ts').then((m) => m.renewalSection)),
   soon('plan-training-section', () => import('./training/plan/section.ts').then((m) => m.planSection)),
-  exerciseLibraryWay,
+  exerciseLibraryCard,
 ]
 
 const recordsSections: readonly AppSection[] = [
@@ -179,7 +179,7 @@ const recordsSections: readonly AppSection[] = [
 
 const nutritionSections: readonly AppSection[] = [
   soon('nutrition-section', () => import('./food/day/section.ts').then((m) => m.nutritionSection)),
-  foodLibraryWay,
+  foodLibraryCard,
 ]
 
 /** The measurements tab: body measurements, then water. */
@@ -221,7 +221,7 @@ export const tabs: readonly Tab[] = [
 ]
 
 /** In the bottom bar, after the tabs: the trainee's hormone cycle. */
-export const barWays: readonly Way[] = [
+export const barButtons: readonly NavButton[] = [
   { icon: '🔄', label: 'הסייקל שלי', go: goCycle, isHere: () => where.workoutScope === CYCLE_SCOPE },
 ]
 

@@ -41,8 +41,8 @@ function content(): unknown {
         value: search,
         input: (search) => browse({ search }),
       })}
-      ${ways('קבוצת שריר', group, Object.keys(MUSCLE_HIERARCHY), (group) => browse({ group, muscle: null }))}
-      ${group ? ways('שריר', muscle, MUSCLE_HIERARCHY[group]!, (muscle) => browse({ muscle })) : ''}
+      ${filterChoice('קבוצת שריר', group, Object.keys(MUSCLE_HIERARCHY), (group) => browse({ group, muscle: null }))}
+      ${group ? filterChoice('שריר', muscle, MUSCLE_HIERARCHY[group]!, (muscle) => browse({ muscle })) : ''}
     </div>
     <p class="quiet" role="status">מוצגים <b>${found.length}</b> מתוך ${exercises.length} תרגילים</p>
     ${
@@ -57,7 +57,7 @@ function browse(change: Partial<typeof browsing>): void {
   changed()
 }
 
-const ways = (
+const filterChoice = (
   label: string,
   chosen: string | null,
   names: readonly string[],

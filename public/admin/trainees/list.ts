@@ -12,9 +12,9 @@ import { empty, skeleton } from '../../ui/loading.ts'
 import { whenNear } from '../../ui/when-near.ts'
 import { coachNameOf, findCoaches, findTrainees } from '../find.ts'
 import { listFailed } from '../list-failed.ts'
+import { openCoach } from '../navigation.ts'
 import { type Coach, coaches, coachList, desk, type Trainee, traineeList, trainees } from '../people.ts'
 import { shown } from '../screen.ts'
-import { openCoach } from '../ways.ts'
 import { openAdd, openTrainee } from './open.ts'
 
 /** Trainees shown at most. The others can be found by searching. */

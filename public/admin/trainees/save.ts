@@ -87,9 +87,9 @@ async function saveWithAddress(
   columns: Partial<Profile>,
 ): Promise<void> {
   if (waitsForItsButton(profileEditor)) return toast('שמור קודם את שאר השינויים בכרטיס', 'err')
-  const way = await newAddress(card.email, email)
-  if (way === 'taken') return toast('כבר קיים לקוח עם המייל הזה', 'err')
-  if (way === 'free') {
+  const state = await newAddress(card.email, email)
+  if (state === 'taken') return toast('כבר קיים לקוח עם המייל הזה', 'err')
+  if (state === 'free') {
     const question = `שינוי מייל מ-\n${card.email}\nל-\n${email}\n\nהשינוי משפיע על ההתחברות. להמשיך?`
     if (!(await ask(question, { yes: 'המשך' }))) return
     const { error } = await moveTo(card.email, email)

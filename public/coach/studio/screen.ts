@@ -10,9 +10,9 @@ import { panel } from '../state.ts'
 import { showNextClass } from './calendar/view.ts'
 import { studio, studioCoaches, studioRow } from './studio.ts'
 import './studio.css'
-import { type Way, ways } from './ways.ts'
+import { type StudioTab, studioTabs } from './tabs.ts'
 
-let way: Way = ways[0]!
+let tab: StudioTab = studioTabs[0]!
 
 export async function openStudioView(): Promise<void> {
   if (!panel.isStudioOwner || !(await mayLeaveCard())) return
@@ -20,21 +20,21 @@ export async function openStudioView(): Promise<void> {
   rememberOpenClient(null)
   showScreen(studioView, goHome)
   void studioCoaches.load(studio)
-  openWay(ways[0]!)
+  openTab(studioTabs[0]!)
   redraw()
   scrollTo({ top: 0, behavior: 'instant' })
   document.querySelector<HTMLElement>('#studio h1')?.focus({ preventScroll: true })
   void showNextClass() // not awaited: there may be no next class, and the button would stay busy
 }
 
-function openWay(next: Way): void {
-  way = next
-  void way.load?.()
+function openTab(next: StudioTab): void {
+  tab = next
+  void tab.load?.()
   changed()
 }
 
 document.addEventListener('visibilitychange', () => {
-  if (!document.hidden && panel.screen === studioView) void way.load?.()
+  if (!document.hidden && panel.screen === studioView) void tab.load?.()
 })
 
 const studioView = (): TemplateResult => html`
@@ -44,14 +44,14 @@ const studioView = (): TemplateResult => html`
       <button class="button bare" @click=${goHome}>→ חזרה לפאנל</button>
     </header>
     ${
-      ways.length > 1
+      studioTabs.length > 1
         ? tabs({
             label: 'הסטודיו',
-            chosen: way,
-            choices: ways.map((way) => [way, way.label] as const),
-            choose: openWay,
+            chosen: tab,
+            choices: studioTabs.map((tab) => [tab, tab.label] as const),
+            choose: openTab,
           })
         : nothing
     }
-    ${way.view()}
+    ${tab.view()}
   </div>`

@@ -30,7 +30,7 @@ interface Records {
   /** Muscle group that is shown first, if it exists. */
   group: string
   /** Shown beside the tabs for strength and steps. */
-  way?(): unknown
+  button?(): unknown
 }
 
 interface Day {
@@ -43,7 +43,7 @@ interface Day {
  * Returns a function that opens the sheet. Each opening reads the boards again, and shows the earlier data until then.
  * The chosen exercise is kept.
  */
-export function recordsSheet({ title, read, nameOf, group, way }: Records): () => void {
+export function recordsSheet({ title, read, nameOf, group, button }: Records): () => void {
   const records = { mode: 'strength' as Chosen['mode'], chosen: null as Omit<Chosen, 'mode'> | null }
   let today: Day = { day: '' }
   const boards = reading(async (of: Day) =>
@@ -61,7 +61,7 @@ export function recordsSheet({ title, read, nameOf, group, way }: Records): () =
 
   const view = () => html`
     <div class="stack">
-      <div class="record-ways">${modeTabs(records.mode, (mode) => set({ mode }))}${way?.()}</div>
+      <div class="record-tabs">${modeTabs(records.mode, (mode) => set({ mode }))}${button?.()}</div>
       ${boards.view(
         today,
         'השיאים לא נטענו',

@@ -1,23 +1,23 @@
 /** The top bar of the marketing pages for new coaches. Links whose address isn't set are left out. */
 
-type Way = readonly [label: string, address: string]
+type Link = readonly [label: string, address: string]
 
-const home: readonly Way[] = [
+const home: readonly Link[] = [
   ['הישגים', '{{homePage}}#achievements'],
   ['תוצאות', '{{homePage}}#results'],
   ['מה מקבלים', '{{homePage}}#features'],
   ['מסלולים', '{{homePage}}#pricing'],
   ['תקנון', '/coaching-terms/'],
 ]
-const forTrainees: readonly Way[] = [
+const forTrainees: readonly Link[] = [
   ['מנוי למתאמן', '/join/'],
   ['שאלון קליטה', '{{intakePage}}'],
   ['ZORVANE APP', '{{webinarPage}}'],
 ]
-const recipes: Way = ['ספר מתכונים', '{{homePage}}']
+const recipes: Link = ['ספר מתכונים', '{{homePage}}']
 
-const links = (ways: readonly Way[]): string =>
-  ways.map(([label, address]) => `<a href="${address}">${label}</a>`).join('')
+const links = (all: readonly Link[]): string =>
+  all.map(([label, address]) => `<a href="${address}">${label}</a>`).join('')
 
 const mark =
   '<span class="logo">QL<img src="/icons/icon-192.png" vite-ignore width="40" height="40" alt=""></span>'

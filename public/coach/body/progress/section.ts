@@ -60,7 +60,7 @@ const weighed = (weighIns: readonly WeighIn[]): WeighIn[] =>
 const view = (card: Card, weighIns: readonly WeighIn[]): unknown => [
   tiles(weighIns),
   chart(weighed(weighIns)),
-  html`<div class="entry-ways">${mayChange(card.email) ? weighInForm(card) : nothing}${reportButton(card, !!weighIns.length)}</div>`,
+  html`<div class="weigh-in-buttons">${mayChange(card.email) ? weighInForm(card) : nothing}${reportButton(card, !!weighIns.length)}</div>`,
   weighIns.length ? table(card, weighIns.slice(0, IN_TABLE)) : nothing,
 ]
 

@@ -57,7 +57,7 @@ export function weighInForm(card: Card): TemplateResult {
   }
   const isMeeting = chosenType === 'meeting'
   return html`
-    <form class="stack new-entry" novalidate @submit=${press(() => saveWeighIn(card))}>
+    <form class="stack weigh-in-form" novalidate @submit=${press(() => saveWeighIn(card))}>
       <h3>הוסף רשומה</h3>
       ${choice<WeighInType>({
         label: 'סוג',

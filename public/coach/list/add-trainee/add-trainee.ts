@@ -5,7 +5,7 @@ import { PLAN_MONTHS, planEnd } from '../../../../domain/prices.ts'
 import { sb } from '../../../backend.ts'
 import { isPassing } from '../../../rows/once.ts'
 import { asStored, failureInHebrew, mistakeIn, type NewTrainee } from '../../../shared/profile/new-trainee.ts'
-import { TELL_THEM, wayIn } from '../../../shared/profile/way-in.ts'
+import { signInHelp, TELL_THEM } from '../../../shared/profile/sign-in-help.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -66,7 +66,7 @@ const view = (): TemplateResult => html`
       label: 'אימייל',
       type: 'email',
       placeholder: 'dana@example.com',
-      hint: wayIn,
+      hint: signInHelp,
       value: form.email,
       input: (email) => fill({ email }),
     })}

@@ -61,18 +61,23 @@ function figures({ receipts, packages }: Sources, sheet: Dialog): TemplateResult
     })}
     <button class="button small" @click=${() => openReceipts(`הכנסות ${month}`, first)}>📋 הקבלות של ${month}</button>
     <div class="figures">
-      ${way('🏦 סה"כ הכנסות', receipts ? shekels(sumOf(receipts)) : '—', () => openReceipts('סה"כ הכנסות'))}
+      ${rowsTile('🏦 סה"כ הכנסות', receipts ? shekels(sumOf(receipts)) : '—', () => openReceipts('סה"כ הכנסות'))}
       ${tile('👥 מתאמנים פעילים', known(panel.clients.filter(({ coaching_end }) => (coaching_end ?? '') >= today).length))}
     </div>
     <div class="figures">
       ${
         balances
-          ? way('⏳ חובות פתוחים', shekels(debts), () => openDebts('חובות פתוחים', sheet), debts ? 'bad' : '')
+          ? rowsTile(
+              '⏳ חובות פתוחים',
+              shekels(debts),
+              () => openDebts('חובות פתוחים', sheet),
+              debts ? 'bad' : '',
+            )
           : tile('⏳ חובות פתוחים', '—')
       }
       ${
         packages
-          ? way(
+          ? rowsTile(
               '📄 יתרת חבילות לגבייה',
               shekels(due),
               () => openOwedPackages('יתרת חבילות לגבייה', sheet, packages),
@@ -92,5 +97,5 @@ function figures({ receipts, packages }: Sources, sheet: Dialog): TemplateResult
 const known = (count: number): unknown => (knowsTrainees() ? number(count) : '—')
 
 /** Renders a figure that opens the list of rows behind it. */
-const way = (label: string, value: unknown, open: () => void, tone?: string): TemplateResult => html`
+const rowsTile = (label: string, value: unknown, open: () => void, tone?: string): TemplateResult => html`
   <button class="tile to-rows" @click=${open}>${tileWords(html`${label} ${onIcon}`, value, tone)}</button>`

@@ -170,7 +170,7 @@ function passedRow(of: Settlement, payment: Passed, ofSeveral: boolean) {
   const { senior_email, deputy_email, amount, direction, settled_at, note, agreed_at } = payment
   const isMine = senior_email === panel.coachEmail
   const toDeputy = direction === 'to_deputy'
-  const way = isMine
+  const title = isMine
     ? toDeputy
       ? 'שילמתי לסגן'
       : 'קיבלתי מהסגן'
@@ -178,7 +178,7 @@ function passedRow(of: Settlement, payment: Passed, ofSeveral: boolean) {
       ? 'קיבלתי מהמאמן'
       : 'העברתי למאמן'
   return listRow({
-    title: way,
+    title,
     note: html`${date(settled_at)}${note ? html` · <bdi>${note}</bdi>` : nothing}`,
     more: ofSeveral ? html`<bdi dir="ltr">${isMine ? deputy_email : senior_email}</bdi>` : undefined,
     value: money(amount),

@@ -108,7 +108,7 @@ function card(notice: Notice): TemplateResult {
   const words = html`
     ${isNew ? html`<span class="dot accent" role="img" aria-label="חדש"></span>` : html`<span class="dot"></span>`}
     <span class="text">
-      ${holdsLink ? html`<button class="way" @click=${open}><b>${title}</b></button>` : html`<b>${title}</b>`}
+      ${holdsLink ? html`<button class="opener" @click=${open}><b>${title}</b></button>` : html`<b>${title}</b>`}
       ${lines.map((line) => html`<span>${line}</span>`)}
       <small>${dayMonth(notice.created_at)}, ${time(notice.created_at)}</small>
     </span>`

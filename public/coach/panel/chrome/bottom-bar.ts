@@ -68,7 +68,7 @@ function openItems(title: string, items: readonly ChromeItem[]): void {
   }
   const sheet = openSheet(
     { title },
-    html`<div class="grid ways">${items.map(
+    html`<div class="grid items">${items.map(
       (item) => html`
       <button class="door" @click=${() => choose(item)}>
         <span class="row"><span class="emblem">${item.icon}</span>${countMark(item.count?.())}${onMark(item.on?.())}</span>${item.label}

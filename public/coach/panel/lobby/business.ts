@@ -70,9 +70,9 @@ function view(): TemplateResult {
         ${figure('חוב פתוח כולל', known(debts.length, money(sum(debts))))}
         ${figure('מתאמנים עם חוב', known(debts.length))}${onIcon}
       </button>
-      <button class="way" @click=${press(openAccounting)}>📒 ניהול חשבונות — מאזן רווח והפסד ${onIcon}</button>
-      <button class="way" @click=${press(openLifetimeValue)}>📊 דוח LTV + שימור לקוחות (קוהורט) ${onIcon}</button>
-      <button class="way" @click=${press(openCommunity)}>🌐 קהילת המתאמנים שלי — פרסם ונהל ${onIcon}</button>
+      <button class="opener" @click=${press(openAccounting)}>📒 ניהול חשבונות — מאזן רווח והפסד ${onIcon}</button>
+      <button class="opener" @click=${press(openLifetimeValue)}>📊 דוח LTV + שימור לקוחות (קוהורט) ${onIcon}</button>
+      <button class="opener" @click=${press(openCommunity)}>🌐 קהילת המתאמנים שלי — פרסם ונהל ${onIcon}</button>
       ${
         hasFailed
           ? html`<p class="missing" role="alert">

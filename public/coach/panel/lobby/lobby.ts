@@ -48,5 +48,5 @@ function settle({ currentTarget }: Event): void {
 
 /** On a phone, the list of trainees is hidden, so this text is a button that opens it. */
 const hint = () => html`
-  <p class="way-in quiet only-desk">← בחר מתאמן מהרשימה לעריכה</p>
-  <button class="way-in button bare only-phone" @click=${toggleMobileSidebar}>← בחר מתאמן מהרשימה לעריכה</button>`
+  <p class="choose-hint quiet only-desk">← בחר מתאמן מהרשימה לעריכה</p>
+  <button class="choose-hint button bare only-phone" @click=${toggleMobileSidebar}>← בחר מתאמן מהרשימה לעריכה</button>`

@@ -76,8 +76,8 @@ function card(contact: Contact, close: () => Promise<void>): TemplateResult {
     <div class="studio-contact stack">
       <p class="phone">${phone ? html`<bdi dir="ltr">${phone}</bdi>` : html`<span class="tone warn">⚠ לא נשמר טלפון</span>`}</p>
       <div class="reach">
-        ${way('📞 חיוג', phone && `tel:${phone.replace(/\s/g, '')}`)}
-        ${way('💬 וואטסאפ', number && chatLink(number, text.replace(/ +/g, ' ')))}
+        ${contactLink('📞 חיוג', phone && `tel:${phone.replace(/\s/g, '')}`)}
+        ${contactLink('💬 וואטסאפ', number && chatLink(number, text.replace(/ +/g, ' ')))}
       </div>
       ${attendance(contact, close)}
       ${isMember(email) && panel.isStudioOwner ? balance(email) : nothing}
@@ -97,7 +97,7 @@ function card(contact: Contact, close: () => Promise<void>): TemplateResult {
     </div>`
 }
 
-const way = (label: string, address: string | null | undefined) =>
+const contactLink = (label: string, address: string | null | undefined) =>
   address
     ? html`<a class="button tall" href=${address} target="_blank" rel="noopener">${label}</a>`
     : html`<button class="button tall" disabled title="לא נשמר טלפון למתאמן">${label}</button>`

@@ -76,13 +76,13 @@ async function saveWithAddress(
 ): Promise<void> {
   // Reopening the card would discard unsaved changes in its other sections.
   if (waitsForItsButton(profileEditor)) return toast('שמור קודם את שאר השינויים בכרטיס', 'err')
-  const way = await newAddress(card.email, email)
-  if (way === 'taken') return toast('כבר קיים לקוח עם המייל הזה', 'err')
-  if (way === 'free' && !(await restIsSaved())) return
+  const state = await newAddress(card.email, email)
+  if (state === 'taken') return toast('כבר קיים לקוח עם המייל הזה', 'err')
+  if (state === 'free' && !(await restIsSaved())) return
 
   let isSaved = false
   const isMoved = await withCardLocked(async () => {
-    if (way === 'free' && !succeeded(await moveTo(card.email, email), 'שגיאה בשינוי מייל')) return false
+    if (state === 'free' && !succeeded(await moveTo(card.email, email), 'שגיאה בשינוי מייל')) return false
     changeTrainee(card.email, { email })
     await loadDeputyState()
     isSaved = await saveColumns(email, columns, held)

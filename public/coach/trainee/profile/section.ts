@@ -19,8 +19,8 @@ import { isChanged } from '../../../shared/profile/form.ts'
 import { bodyGist, checkinGist, macrosGist } from '../../../shared/profile/gists.ts'
 import { setClientPassword } from '../../../shared/profile/password.ts'
 import { remindButton } from '../../../shared/profile/remind.ts'
+import { signInHelp } from '../../../shared/profile/sign-in-help.ts'
 import type { Profile } from '../../../shared/profile/values.ts'
-import { wayIn } from '../../../shared/profile/way-in.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { dateField, numberField, selectField } from '../../../ui/field.ts'
@@ -181,7 +181,7 @@ const passwordButton = (form: Form) => html`
   <div class="row wrap password">
     <button type="button" class="button" @click=${press(() => setPassword(form))}>🔑 הגדר סיסמה</button>
     <small class="quiet">
-      ${wayIn} סיסמה היא רשות.<br>
+      ${signInHelp} סיסמה היא רשות.<br>
       הגדר סיסמה = מספר הטלפון (ספרות בלבד). מספר טלפון קל לנחש: סיסמה חופשית בטוחה יותר.
     </small>
   </div>`

@@ -29,7 +29,7 @@ export const openRecords = recordsSheet({
   read: readBoards,
   nameOf,
   group: 'חזה',
-  way: () => html`<button class="button" @click=${() => openLeague()}>🏆 ליגת החודש</button>`,
+  button: () => html`<button class="button" @click=${() => openLeague()}>🏆 ליגת החודש</button>`,
 })
 
 async function readBoards(day: string): Promise<Answer<Boards> | Incomplete<Boards>> {

@@ -4,7 +4,7 @@ import { type BarItem, bottomBar } from '../../../ui/nav.ts'
 import { heldBack, type Shown, settled, shownSections, surfaces, viewsOf } from '../../../ui/sections.ts'
 import { goDetail, goHomeScreen, where } from '../../go.ts'
 import type { Tab } from '../../parts.ts'
-import { barWays, headCells, heads, tabs, tabTops } from '../../places.ts'
+import { barButtons, headCells, heads, tabs, tabTops } from '../../places.ts'
 import { arrived } from '../../soon.ts'
 import type { Today } from '../../state.ts'
 import { underLock } from '../coaching/lock.ts'
@@ -13,7 +13,7 @@ import { contentIsLocked } from '../coaching/period.ts'
 export function detail(today: Today): TemplateResult {
   const { workoutScope } = where
   const tab = tabs.find(({ name }) => name === where.tab)
-  const way = barWays.find(({ isHere }) => isHere?.())
+  const button = barButtons.find(({ isHere }) => isHere?.())
   const sections = tab?.sections ?? []
   const inScope = workoutScope ? sections.filter(({ id }) => workoutScope.includes(id)) : sections
   const groups = [heads, headCells, [...tabTops, ...inScope]]
@@ -21,14 +21,14 @@ export function detail(today: Today): TemplateResult {
   const [above = [], cells = [], below = []] = settled(shown, today)
   return html`
     <main class="page" id="detail-view" tabindex="-1">
-      <h1 class="unseen">${(way ?? tab)?.label}</h1>
+      <h1 class="unseen">${(button ?? tab)?.label}</h1>
       ${viewsOf(above)}${surfaces([cells])}${viewsOf(below.map(locked))}
       ${heldBack(shown.flat(), today)}
     </main>
     ${bottomBar('ניווט', [
       { icon: '🏠', label: 'בית', go: goHomeScreen },
-      ...tabs.map((tab) => tabItem(tab, !way && tab.name === where.tab)),
-      ...barWays.map((one) => ({ icon: one.icon, label: one.label, go: one.go, current: one === way })),
+      ...tabs.map((tab) => tabItem(tab, !button && tab.name === where.tab)),
+      ...barButtons.map((one) => ({ icon: one.icon, label: one.label, go: one.go, current: one === button })),
     ])}`
 }
 

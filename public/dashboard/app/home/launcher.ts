@@ -7,8 +7,8 @@ import { redraw } from '../../../ui/draw.ts'
 import { shownSections, surfaces, viewsOf } from '../../../ui/sections.ts'
 import { tabs as tabBar } from '../../../ui/tabs.ts'
 import { goCommunity, goDetail, type TabName } from '../../go.ts'
-import type { AppSection, Way } from '../../parts.ts'
-import { accountWays, homeCards, homeLines, homeSlots, shortcuts, tabs, tiles } from '../../places.ts'
+import type { AppSection, NavButton } from '../../parts.ts'
+import { accountButtons, homeCards, homeLines, homeSlots, shortcuts, tabs, tiles } from '../../places.ts'
 import { arrived } from '../../soon.ts'
 import { app, type Today } from '../../state.ts'
 import { chatTile } from '../../talk/chat/button.ts'
@@ -50,7 +50,7 @@ export function settleRoom(): void {
   if (height) remember(ROOM_KEY, `${height}`)
 }
 
-const shown = (ways: readonly Way[]) => ways.filter((way) => way.shown?.() ?? true)
+const shown = (buttons: readonly NavButton[]) => buttons.filter((button) => button.shown?.() ?? true)
 
 const grid = (name: string, content: readonly unknown[]) =>
   content.length ? html`<nav class=${`grid ${name}`}>${content}</nav>` : nothing
@@ -67,12 +67,12 @@ function chips(): TemplateResult | typeof nothing {
   })
 }
 
-const tile = ({ icon, label, go, isNext }: Way) => html`
+const tile = ({ icon, label, go, isNext }: NavButton) => html`
   <button class=${`door ${isNext?.() ? 'next' : ''}`} @click=${press(go)}>
     <span class="emblem" aria-hidden="true">${icon}</span>${label}
   </button>`
 
-const shortcut = ({ icon, label, go }: Way) => html`
+const shortcut = ({ icon, label, go }: NavButton) => html`
   <button class="button" @click=${press(go)}>${icon} ${label}</button>`
 
 const footer = () => html`
@@ -82,6 +82,6 @@ const footer = () => html`
       <a href="/privacy/">מדיניות פרטיות</a>
       <a href="/terms/">תנאי שימוש</a>
       ${settings.supportPage ? html`<a href=${settings.supportPage} target="_blank" rel="noopener">תמיכה</a>` : nothing}
-      ${shown(accountWays).map(({ label, go }) => html`<button @click=${press(go)}>${label}</button>`)}
+      ${shown(accountButtons).map(({ label, go }) => html`<button @click=${press(go)}>${label}</button>`)}
     </p>
   </footer>`

@@ -25,7 +25,7 @@ function clock(): TemplateResult {
     value: html`<bdi dir="ltr">${isRunning ? text : `${minutes}/${target}`}</bdi>`,
     end: isRunning ? 'עצור' : undefined,
     does: isRunning ? 'עצור ספירת אירובי' : 'התחל ספירת אירובי',
-    way: { label: 'אירובי', value: share * 100, tone },
+    progress: { label: 'אירובי', value: share * 100, tone },
     go: toggleCardio,
   })
 }

@@ -16,7 +16,7 @@ function view(): TemplateResult {
     icon: '🚶',
     value: isKnown ? number(steps) : '—',
     unit: stepsReading() === 'failed' ? 'הצעדים לא נטענו' : 'צעדים',
-    way: { label: 'צעדים', value: steps, max: STEPS_GOAL },
+    progress: { label: 'צעדים', value: steps, max: STEPS_GOAL },
     go: () => goDetail('workouts', 'steps-card'),
   })
 }

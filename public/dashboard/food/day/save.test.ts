@@ -3,8 +3,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { foodRows, hold, type NewFood } from './rows.ts'
 import { addFood, sendUnsaved, takeBack } from './save.ts'
 
-type Way = 'works' | 'loses the answer' | 'is dead' | 'refuses' | 'is slow'
-let line: Way = 'works'
+type Line = 'works' | 'loses the answer' | 'is dead' | 'refuses' | 'is slow'
+let line: Line = 'works'
 const stored = new Set<string>()
 const told: string[] = []
 let arrive: () => void

@@ -61,11 +61,11 @@ function body(today: Today, meals: readonly Meal[]): unknown {
 
 const question = (): TemplateResult => html`
   <div class="modes">
-    ${way('plan', '📋', 'תפריט מוצע', isSelfServe() ? 'הארוחות שבנית לך' : 'הארוחות שהמאמן בנה לך')}
-    ${way('track', '📊', 'הערכים שלי', 'יעדי מאקרו ומעקב יומי')}
+    ${modeButton('plan', '📋', 'תפריט מוצע', isSelfServe() ? 'הארוחות שבנית לך' : 'הארוחות שהמאמן בנה לך')}
+    ${modeButton('track', '📊', 'הערכים שלי', 'יעדי מאקרו ומעקב יומי')}
   </div>`
 
-const way = (mode: Mode, icon: string, title: string, text: string): TemplateResult => html`
+const modeButton = (mode: Mode, icon: string, title: string, text: string): TemplateResult => html`
   <button type="button" class=${`door ${mode === 'plan' ? 'accent' : 'good'}`} @click=${() => chooseMode(mode)}>
     <span class="emblem" aria-hidden="true">${icon}</span>
     <span class="quiet" aria-hidden="true">←</span>

@@ -7,7 +7,7 @@ import { coachesView } from './coaches/view.ts'
 import { loadStudioPackages } from './packages/packages.ts'
 import { packagesView } from './packages/view.ts'
 
-export interface Way {
+export interface StudioTab {
   id: string
   label: unknown
   view(): unknown
@@ -15,7 +15,7 @@ export interface Way {
   load?(): unknown
 }
 
-export const ways: readonly Way[] = [
+export const studioTabs: readonly StudioTab[] = [
   { id: 'calendar', label: '📅 יומן שיבוצים', view: calendarView, load: openWeek },
   { id: 'coaches', label: '👥 מאמנים', view: coachesView, load: loadCoachesTab },
   {

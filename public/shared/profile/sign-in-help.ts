@@ -5,7 +5,7 @@ import { settings } from '../../settings.ts'
 const site = settings.siteUrl || globalThis.location?.origin
 const shownSite = site?.replace(/^https?:\/\//, '')
 
-export const wayIn = html`
+export const signInHelp = html`
   המתאמן נכנס ב־<a href=${`${site}/login/`} target="_blank" rel="noopener"><bdi dir="ltr">${shownSite}</bdi></a>:
   הוא כותב שם את המייל שלו ומקבל אליו קישור כניסה.`
 

@@ -1,5 +1,5 @@
 /**
- * The console's navigation, in groups. A new feature adds its entry here: a `view` fills the main area, and its code
+ * The console's navigation, in groups. A new feature adds its item here: a `view` fills the main area, and its code
  * loads when it is first opened; `run` does something else.
  */
 
@@ -15,7 +15,7 @@ import { reportedPosts, waitingRequests } from './requests/waiting.ts'
 import { show } from './screen.ts'
 import { openOrders } from './shop/open-orders.ts'
 
-export interface Way {
+export interface NavItem {
   id: string
   icon: string
   label: string
@@ -29,7 +29,7 @@ export interface Way {
   run?(): unknown
 }
 
-export const ways: readonly (readonly Way[])[] = [
+export const navigation: readonly (readonly NavItem[])[] = [
   [
     {
       id: 'requests',
@@ -149,5 +149,5 @@ export async function openCoach(email: string): Promise<boolean> {
   return isShown
 }
 
-/** Entries at the bottom of a phone's screen, beside the list of trainees. The others are behind "עוד". */
+/** Items at the bottom of a phone's screen, beside the list of trainees. The others are behind "עוד". */
 export const AT_HAND = ['requests', 'coaches']
