@@ -70,11 +70,11 @@ function aptInstall(...names: string[]): string {
 }
 
 /** How long to wait for apt's lock, in ms. A machine that has just started may be installing its own updates. */
-const PATIENCE = 10 * 60_000
+const TIMEOUT = 10 * 60_000
 
 function apt(...words: string[]): string {
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive', LC_ALL: 'C' }
-  for (const until = Date.now() + PATIENCE; ; spawnSync('sleep', ['2'])) {
+  for (const until = Date.now() + TIMEOUT; ; spawnSync('sleep', ['2'])) {
     const { status, stderr } = spawnSync('apt-get', ['-qq', ...words], { env, encoding: 'utf8' })
     if (status === 0) return ''
     const isBusy = /\block\b.*(held by|another process)/.test(stderr)

@@ -25,7 +25,7 @@ const choiceOf = ({ table, column, value }: Channel) => JSON.stringify({ table, 
 const SILENCE = 50_000
 const LONGEST_WAIT = 15_000
 /** How long a channel waits for the stream before it loads its rows anyway, in ms. It loads them again afterwards. */
-const PATIENCE = 1500
+const TIMEOUT = 1500
 /** How long the old stream stays open after a new one has started, in ms. It may still deliver a row. */
 const OVERLAP = 3000
 
@@ -68,7 +68,7 @@ export class Listening {
       readNow()
     }
     if (this.heard.has(choice) || this.isLate) readNow()
-    else setTimeout(readLate, PATIENCE)
+    else setTimeout(readLate, TIMEOUT)
     return () => {
       if (this.channels.delete(channel) && !this.channels.size) this.stop()
     }

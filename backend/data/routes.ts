@@ -29,7 +29,7 @@ import { type Question, type Statement, statementsFor } from './statement.ts'
 import { asVisitor } from './visitors.ts'
 
 /** How long to retry a read that a database restart interrupted, in ms. */
-const PATIENCE = 10_000
+const TIMEOUT = 10_000
 
 /** Per network. Requests for the self-serve track share a daily quota, and visitors can send them in anyone's name. */
 const TRACK_REQUESTS_PER_HOUR = 10
@@ -99,7 +99,7 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
   }
 
   async function patiently<T>(read: () => Promise<T>): Promise<T> {
-    const until = Date.now() + PATIENCE
+    const until = Date.now() + TIMEOUT
     while (true) {
       try {
         return await read()

@@ -17,7 +17,7 @@ interface Mail {
 }
 
 /** Timeouts in seconds, for services that usually answer within one. */
-const PATIENCE: Partial<Record<Service, number>> = { mail: 20, formMail: 20, openData: 60 }
+const TIMEOUT: Partial<Record<Service, number>> = { mail: 20, formMail: 20, openData: 60 }
 
 export interface Outside {
   /** Whether this service has a key or a stand-in. */
@@ -48,7 +48,7 @@ export function outsideOf(settings: Settings): Outside {
     send(service, url, { method: 'POST', headers: { 'content-type': 'application/json', ...headers }, body })
 
   async function send(service: Service, url: string, request: RequestInit) {
-    const seconds = PATIENCE[service]
+    const seconds = TIMEOUT[service]
     if (keys[service])
       return fetch(url, { ...request, ...(seconds && { signal: AbortSignal.timeout(seconds * 1000) }) })
     if (settings.development) return standIns(settings)[service].answer(new Request(url, request))

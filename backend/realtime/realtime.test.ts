@@ -12,7 +12,7 @@ import { hubOf } from './hub.ts'
 import { realtimeRoutes, startRealtime } from './routes.ts'
 
 /** Generous, because the test machine may be busy. */
-const PATIENCE = 30_000
+const TIMEOUT = 30_000
 
 let db: TestDatabase
 let backend: Backend
@@ -78,7 +78,7 @@ function pageOf(email: string) {
           caller.email === email &&
           choices.some((choice) => choice.table === table && filter[choice.column] === choice.value),
       )
-    await vi.waitFor(() => expect(isKnown()).toBe(true), PATIENCE)
+    await vi.waitFor(() => expect(isKnown()).toBe(true), TIMEOUT)
     return { heard, close }
   }
 }
@@ -100,8 +100,8 @@ test('new rows of any length reach the pages that chose them and may read them, 
   for (const text of ['1', '2', long, 'question']) await write(text)
 
   const all = ['1', '2', long.slice(0, 20), 'question', 'by a trigger']
-  await vi.waitFor(() => expect(byCoach.heard).toEqual(all), PATIENCE)
-  await vi.waitFor(() => expect(byTrainee.heard).toEqual(all), PATIENCE)
+  await vi.waitFor(() => expect(byCoach.heard).toEqual(all), TIMEOUT)
+  await vi.waitFor(() => expect(byTrainee.heard).toEqual(all), TIMEOUT)
   expect([byStranger.heard, ofOthers.heard]).toEqual([[], []])
 })
 
@@ -115,10 +115,10 @@ test('a channel can be closed and reopened at once without disturbing the page�
   await db.sql`insert into group_messages ${db.sql({ coach_email: coach, sender_email: trainee, content: 'to all' })}`
   await vi.waitFor(
     () => expect([first.heard, second.heard, group.heard]).toEqual([[], ['after'], ['to all']]),
-    PATIENCE,
+    TIMEOUT,
   )
   for (const { close } of [group, second]) close()
-  await vi.waitFor(() => expect(hubOf(backend).listeners.size).toBe(0), PATIENCE)
+  await vi.waitFor(() => expect(hubOf(backend).listeners.size).toBe(0), TIMEOUT)
 })
 
 test('a channel reads missed rows when it opens, and after each interruption of the page’s or the database’s connection', async () => {
@@ -130,15 +130,15 @@ test('a channel reads missed rows when it opens, and after each interruption of 
     open.push(listening.open('messages', { coach_email: coach }, () => {}, read))
   }
   hear('list')
-  await vi.waitFor(() => expect(reads).toEqual(['list with 1 listening']), PATIENCE)
+  await vi.waitFor(() => expect(reads).toEqual(['list with 1 listening']), TIMEOUT)
   hear('card') // uses the stream that is already open
   const once = ['list with 1 listening', 'card with 1 listening']
   expect(reads).toEqual(once)
   for (const listener of [...listeners]) listener.end()
-  await vi.waitFor(() => expect(reads).toEqual([...once, ...once]), PATIENCE)
+  await vi.waitFor(() => expect(reads).toEqual([...once, ...once]), TIMEOUT)
   await db.sql`select pg_terminate_backend(pid) from pg_stat_activity
     where datname = current_database() and query ilike 'listen %'`
-  await vi.waitFor(() => expect(reads).toEqual([...once, ...once, ...once]), PATIENCE)
+  await vi.waitFor(() => expect(reads).toEqual([...once, ...once, ...once]), TIMEOUT)
 })
 
 test('a page reconnects by itself after a lost connection and after a database outage', async () => {
@@ -146,14 +146,14 @@ test('a page reconnects by itself after a lost connection and after a database o
   const { listeners } = hubOf(backend)
   for (const listener of [...listeners]) listener.end()
   expect(listeners.size).toBe(0)
-  await vi.waitFor(() => expect(listeners.size).toBe(1), PATIENCE)
+  await vi.waitFor(() => expect(listeners.size).toBe(1), TIMEOUT)
 
   await db.sql`select pg_terminate_backend(pid) from pg_stat_activity
     where datname = current_database() and query ilike 'listen %'`
   await vi.waitFor(async () => {
     await write('again')
     expect(heard).toContain('again')
-  }, PATIENCE)
+  }, TIMEOUT)
 })
 
 test('a page that stops reading is disconnected, and a person with too many streams loses the oldest', async () => {
@@ -177,7 +177,7 @@ test('a page that stops reading is disconnected, and a person with too many stre
   await vi.waitFor(async () => {
     await db.sql`insert into messages ${db.sql(many)}`
     expect(listeners.size).toBe(0)
-  }, PATIENCE)
+  }, TIMEOUT)
   await Promise.allSettled(lines.map(({ body }) => body?.cancel()))
 })
 

@@ -12,7 +12,7 @@ import { lastDue, type Times } from './timetable.ts'
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 /** How long a stopping server waits for running jobs, in ms. */
-const PATIENCE = 5000
+const TIMEOUT = 5000
 
 export function startScheduler(backend: Backend): () => Promise<void> {
   const jobs = jobsOf(backend)
@@ -44,7 +44,7 @@ export function startScheduler(backend: Backend): () => Promise<void> {
   return async () => {
     stopping.abort()
     await looking
-    await Promise.race([Promise.all(running), wait(PATIENCE, null, { ref: false })])
+    await Promise.race([Promise.all(running), wait(TIMEOUT, null, { ref: false })])
   }
 }
 

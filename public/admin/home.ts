@@ -56,9 +56,9 @@ const waiting = (): readonly Waiting[] => [
 ]
 
 /** In ms. Lists that load within this time appear together. Later ones are added below them, so that no line moves. */
-const PATIENCE = 2000
+const TIMEOUT = 2000
 const openedAt = Date.now()
-setTimeout(changed, PATIENCE)
+setTimeout(changed, TIMEOUT)
 const listed: string[] = []
 
 function inOrder(some: readonly Waiting[]): readonly Waiting[] {
@@ -69,7 +69,7 @@ function inOrder(some: readonly Waiting[]): readonly Waiting[] {
 export function home(): TemplateResult {
   const all = waiting()
   const isKnown = all.every(({ count }) => count !== undefined)
-  const isShown = isKnown || Date.now() - openedAt > PATIENCE
+  const isShown = isKnown || Date.now() - openedAt > TIMEOUT
   const some = isShown ? inOrder(all.filter(({ count }) => count)) : []
   const hasFailed = [coaches, freelancers, tokenRequests, reports, openOrders].some((list) =>
     list.failure(desk),

@@ -13,7 +13,7 @@ import { readWaiting } from './requests/waiting.ts'
 import { show } from './screen.ts'
 
 /** The page reloads what waits this often, in ms: it stays open for days while others work. */
-const OFTEN = 60_000
+const INTERVAL = 60_000
 /** A list with more trainees loads slowly, so it reloads only after `A_WHILE`. */
 const LONG_LIST = 1000
 const A_WHILE = 10 * 60_000
@@ -39,7 +39,7 @@ async function open(): Promise<void> {
     void trainees.load(desk)
   }
   document.addEventListener('visibilitychange', readAnew)
-  setInterval(readAnew, OFTEN)
+  setInterval(readAnew, INTERVAL)
 }
 
 /** Opens the screen that a notice in the owner's bell links to, as in `/admin/?go=activity`. */

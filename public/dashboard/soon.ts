@@ -17,14 +17,14 @@ export function soon(id: string, bring: () => Promise<AppSection>): AppSection {
     id,
     view: (): View => html`<section id=${id} class="card">${code.waiting()}</section>`,
     load: code.fetch,
-    grows: true,
+    waitsForData: true,
   }
   coming.set(stand, code)
   return stand
 }
 
 /** How long a press waits for code, in seconds. */
-const PATIENCE = 30
+const TIMEOUT = 30
 
 /**
  * Returns a click handler that loads the code of a sheet or dialog and opens it. Without a connection the user sees a
@@ -33,7 +33,7 @@ const PATIENCE = 30
 export const opens =
   (bring: () => Promise<() => unknown>, missing = 'אין חיבור לשרת') =>
   async (): Promise<void> => {
-    const open = await within(PATIENCE, bring()).catch(() => null)
+    const open = await within(TIMEOUT, bring()).catch(() => null)
     if (open) open()
     else toast(missing, 'err', { seconds: 4 })
   }

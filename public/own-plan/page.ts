@@ -78,7 +78,7 @@ const editors = (self: Self): TemplateResult => html`
         title: 'תוכנית אימונים',
         summary: planGist(self.plan),
         editor: true,
-        asks: true,
+        startsOpen: true,
         tools: planTools(self.plan),
         body: () => planEditor(self.plan, () => (self.plan.page.mayEdit() ? planBuilderOf(self) : nothing)),
       })}
@@ -95,7 +95,7 @@ const menu = (self: Self): TemplateResult => html`
       title: 'תפריט תזונה',
       summary: menuGist(self.menu),
       editor: true,
-      asks: true,
+      startsOpen: true,
       tools: menuTools(self.menu),
       body: () => [menuEditor(self.menu), self.menu.page.mayEdit() ? menuBuilderOf(self) : nothing],
     })}

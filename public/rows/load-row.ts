@@ -13,7 +13,7 @@ export const errorLine = ({ code, status, message }: Failure): string =>
 const pause = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds))
 
 /** No retry starts after this many ms: the user has waited long enough to be told. */
-const PATIENCE = 20_000
+const TIMEOUT = 20_000
 
 /** Returns the first answer without an error, or the last failure. Renews an expired token once. */
 export async function loadRow<T>(
@@ -21,7 +21,7 @@ export async function loadRow<T>(
   renew: () => Promise<unknown>,
   tries = 4,
 ): Promise<Answer<T>> {
-  const end = Date.now() + PATIENCE
+  const end = Date.now() + TIMEOUT
   for (let attempt = 0; ; attempt++) {
     const answer = await soonest(run)
     if (!answer.error || attempt === tries - 1 || Date.now() > end) return answer

@@ -19,8 +19,8 @@ export interface Fold {
   summary?: unknown
   /** A small chart beside the summary: `trend(…)`. */
   trend?: unknown
-  /** Something in it waits for an answer, so it starts open. Has no effect after the first render. */
-  asks?: boolean
+  /** Use it if something in the line needs an answer. Has no effect after the first render. */
+  startsOpen?: boolean
   /** The body is an editor: while open, the line takes the full width and its title is larger. */
   editor?: boolean
   /** One or two buttons for the whole content, shown beside the title while it is open. */
@@ -39,7 +39,7 @@ class FoldedLine extends AsyncDirective {
   #isOpen?: boolean
 
   render(fold: Fold): TemplateResult {
-    this.#isOpen ??= fold.asks || isAwaited(fold.id) || wasLeftOpen(fold.id)
+    this.#isOpen ??= fold.startsOpen || isAwaited(fold.id) || wasLeftOpen(fold.id)
     if (fold.held) this.#isOpen = fold.held.isOpen
     this.#fold = fold
     return this.#view()

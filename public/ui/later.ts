@@ -18,7 +18,7 @@ globalThis.addEventListener?.('unhandledrejection', ({ reason }) => {
 })
 
 /** How long code may load before it counts as failed, in seconds. */
-const PATIENCE = 30
+const TIMEOUT = 30
 
 /** Fetches code on first use, and retries when the connection is back. */
 export function comingCode<Found>(load: () => Promise<Found>) {
@@ -35,7 +35,7 @@ export function comingCode<Found>(load: () => Promise<Found>) {
       },
       () => false,
     )
-    hasFailed = !(await within(PATIENCE, arriving)) // a request that hangs may still succeed
+    hasFailed = !(await within(TIMEOUT, arriving)) // a request that hangs may still succeed
     if (hasFailed) whenLineIsBack(again)
     changed()
   }

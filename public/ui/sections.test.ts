@@ -37,7 +37,7 @@ test('a section that could still grow is hidden with all below it, and a section
     id,
     view: () => html``,
     load,
-    grows: load && true,
+    waitsForData: load && true,
   })
   let answer = () => {}
   const late = () => new Promise<void>((done) => (answer = done))

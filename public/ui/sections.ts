@@ -21,8 +21,8 @@ export interface Section<Of extends object> {
   load?(of: Of): unknown
   /** Other people may change its data while the screen is open, so it reloads when the user returns to the screen. */
   follows?: true
-  /** Its data may open it, or make it appear or disappear: `settled` hides it and all below it until it has loaded. */
-  grows?: true
+  /** Its height depends on its data, so `settled` hides it and everything below it until it has loaded. */
+  waitsForData?: true
 }
 
 /**
@@ -41,8 +41,8 @@ export function recordOf<Of extends object, Value>(make: (of: Of) => Value): (of
 interface Begun {
   load(): Promise<unknown>
   follows: boolean
-  /** Its height still depends on data that is loading. */
-  grows: boolean
+  /** It is hidden until its data has loaded. */
+  isWaiting: boolean
 }
 
 /** The sections that have started to load. */
@@ -63,20 +63,20 @@ export const shownSections = <Of extends object>(sections: readonly Section<Of>[
   })
 
 /** How long a screen hides sections that could still move, in ms. */
-const PATIENCE = 2000
+const TIMEOUT = 2000
 
 async function begin<Of extends object>(section: Section<Of>, of: Of): Promise<void> {
   const begun: Begun = {
     load: async () => section.load?.(of),
     follows: !!section.follows,
-    grows: !!section.grows || wasLeftOpen(section.id),
+    isWaiting: !!section.waitsForData || wasLeftOpen(section.id),
   }
   begunOf(of).set(section, begun)
-  if (!begun.grows) return void painted().then(begun.load)
+  if (!begun.isWaiting) return void painted().then(begun.load)
   try {
-    await Promise.race([begun.load(), new Promise((late) => setTimeout(late, PATIENCE))])
+    await Promise.race([begun.load(), new Promise((late) => setTimeout(late, TIMEOUT))])
   } finally {
-    begun.grows = false
+    begun.isWaiting = false
     changed()
   }
 }
@@ -88,7 +88,7 @@ export function readAnew(of: object): void {
 
 /** True when none of these sections can still change its height and push away what is below. */
 export const areSettled = <Of extends object>(shown: readonly Shown<Of>[], of: Of): boolean =>
-  !shown.some(({ section }) => begunOf(of).get(section)?.grows)
+  !shown.some(({ section }) => begunOf(of).get(section)?.isWaiting)
 
 const seenOf = recordOf((_of: object) => new Set<object>())
 

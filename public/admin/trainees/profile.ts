@@ -39,7 +39,7 @@ export const profileSection: Section<Card> = {
           icon: '👤',
           title: 'פרטי לקוח',
           summary: html`<bdi dir="ltr">${card.email}</bdi>`,
-          asks: true,
+          startsOpen: true,
           body: () => [person(card, form), lines(card, form)],
         })}
         ${

@@ -99,7 +99,7 @@ interface Line {
   icon: string
   title: unknown
   summary(read: Money): unknown
-  asks?(read: Money): boolean
+  startsOpen?(read: Money): boolean
   tools?(read: Money): unknown
   body(read: Money): unknown
 }
@@ -112,7 +112,7 @@ export function moneyLine(card: Card, line: Line) {
     icon: line.icon,
     title: line.title,
     summary: money.gist(card, line.summary),
-    asks: !!read && !!line.asks?.(read),
+    startsOpen: !!read && !!line.startsOpen?.(read),
     tools: read && line.tools?.(read),
     body: () => money.view(card, 'הנתונים הכספיים לא נטענו', line.body),
   })

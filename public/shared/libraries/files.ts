@@ -14,14 +14,14 @@ export const readFoodFile = () => readFile<FoodFileRecord>('/data/food_all.json'
 export const readExerciseFile = () => readFile<ExerciseFileRecord>('/data/strength_exercises.json')
 
 /** Timeout for reading a file, in ms. */
-const PATIENCE = 30_000
+const TIMEOUT = 30_000
 
 /** Error code of a file that timed out: the connection is slow, and nothing is wrong with the file. */
 export const LATE = 'TimeoutError'
 
 async function readFile<Row>(address: string): Promise<Answer<Row[]>> {
   try {
-    const answer = await fetch(address, { signal: AbortSignal.timeout(PATIENCE) })
+    const answer = await fetch(address, { signal: AbortSignal.timeout(TIMEOUT) })
     const records: unknown = answer.ok && (await answer.json())
     if (Array.isArray(records)) return { data: records, error: null }
     return { data: null, error: { code: '', status: answer.status, message: 'הרשימה לא הגיעה מהשרת' } }

@@ -57,7 +57,7 @@ export async function initOneSignal({ asks, isOff }: Start = {}): Promise<void> 
 }
 
 /** Seconds to wait for the browser vendor's push service, which may be unreachable. */
-const PATIENCE = 20
+const TIMEOUT = 20
 
 /**
  * Turns notifications on after a press. Don't await anything before the permission request: some browsers show it only
@@ -67,7 +67,7 @@ export async function turnOn(): Promise<boolean> {
   const push = inAppShell() ? devicePush() : browserPush()
   if (!push) throw new Error('המכשיר הזה לא תומך בהתראות')
   const isAllowed = inAppShell() ? await push.requestPermission() : await asked()
-  const done = isAllowed && (await within(PATIENCE, subscribe(push)))
+  const done = isAllowed && (await within(TIMEOUT, subscribe(push)))
   notices.isOn = !!done
   if (isAllowed && !done) throw new Error('ההתראות לא הופעלו. נסה שוב בעוד רגע.')
   return isAllowed
@@ -89,7 +89,7 @@ async function subscribe(push: DevicePush): Promise<true> {
 
 /** Turns notifications off in a browser. Its row in `push_tokens` stays, but no longer reaches it. */
 export async function turnOff(): Promise<void> {
-  await within(PATIENCE, browserPush()?.turnOff() ?? Promise.resolve())
+  await within(TIMEOUT, browserPush()?.turnOff() ?? Promise.resolve())
   notices.isOn = false
 }
 

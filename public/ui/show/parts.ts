@@ -119,7 +119,7 @@ const people = () => html`
       ${fold({ id: 'show-notes', icon: '📝', title: 'יומן הערות פרטי (3)', summary: 'השבוע בלי לחיצות מעל הראש', body: () => html`<p>השבוע בלי לחיצות מעל הראש</p>` })}
       ${fold({ id: 'show-weight', icon: '📈', title: 'מעקב התקדמות', summary: html`<b class="num">66.2</b> ק"ג`, trend: trend([69.4, 69.1, 68.6, 68.7, 68.2, 67.9, 67.3, 66.5, 66.2]), body: () => html`<p>66.2 ק"ג</p>` })}
       ${fold({ id: 'show-log', icon: '📊', title: 'יומן אימונים', summary: html`שבוע <b class="num">6</b>`, trend: trend([14, 18, 16, 22, 20, 25], 'bars'), body: () => html`<p>6 אימונים</p>` })}
-      ${fold({ id: 'show-debt', icon: '💳', title: 'מצב כספי', asks: true, body: () => html`<button class="button main">✓ אשר</button>` })}
+      ${fold({ id: 'show-debt', icon: '💳', title: 'מצב כספי', startsOpen: true, body: () => html`<button class="button main">✓ אשר</button>` })}
     </div>
   </section>`
 

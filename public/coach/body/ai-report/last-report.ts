@@ -16,7 +16,12 @@ const last = reading((card: Card) => {
   return rows.order('sent_at', 'desc').limit(1)
 })
 
-export const lastReportSection: Section<Card> = { id: 'last-report', view, load: last.load, grows: true }
+export const lastReportSection: Section<Card> = {
+  id: 'last-report',
+  view,
+  load: last.load,
+  waitsForData: true,
+}
 
 function view(card: Card): View {
   if (last.failure(card))

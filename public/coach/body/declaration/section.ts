@@ -25,7 +25,7 @@ export const declarationSection: Section<Card> = {
   view,
   load: papers.load,
   follows: true,
-  grows: true,
+  waitsForData: true,
 }
 
 function view(card: Card): TemplateResult {

@@ -75,7 +75,7 @@ function peakWeekCard(card: Card): TemplateResult {
     title: 'פייק וויק — 7 ימים',
     summary: stage ? `עולים לבמה ב-${date(stage)}` : start && date(start),
     editor: true,
-    asks: card.trainee.goal !== 'peak_week', // the goal was just chosen, and the plan comes next
+    startsOpen: card.trainee.goal !== 'peak_week', // the goal was just chosen, and the plan comes next
     tools:
       draft && mayChange(card.email)
         ? html`

@@ -19,7 +19,7 @@ export const habitsSection: Section<Card> = {
   view,
   load: week.load,
   follows: true,
-  grows: true,
+  waitsForData: true,
 }
 
 function view(card: Card): View {

@@ -64,7 +64,7 @@ const list = (days: ReadonlyMap<string, readonly Food[]>) =>
           level: 3,
           title: weekdayDate(day),
           summary: html`<b class="num">${calories(rows)}</b> קל׳`,
-          asks: !index, // the newest one is open
+          startsOpen: !index,
           body: () =>
             html`<div class="eaten-day"><p>${values(rows)}</p><dl>${eatenMeals(rows).map(meal)}</dl></div>`,
         }),

@@ -21,12 +21,12 @@ export const menuSection: Section<Card> = {
       title: 'תפריט תזונה',
       summary: menuGist(menu),
       editor: true,
-      // Open if there is no menu yet, because writing one is the next step.
-      asks: isRead && !now.plan.length && page.mayEdit(),
+      // Without a menu, writing one is the next step.
+      startsOpen: isRead && !now.plan.length && page.mayEdit(),
       tools: menuTools(menu),
       body: () => [menuEditor(menu), mayTakeMenu(card) ? menuBuilderOn(card) : nothing],
     })
   },
   load: (card) => readMenu(menuOf(card)),
-  grows: true,
+  waitsForData: true,
 }

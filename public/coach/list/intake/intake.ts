@@ -21,7 +21,12 @@ import { intakeSet } from './steps.ts'
 
 type Listed = NonNullable<ReturnType<typeof intakeForms.of>>[number]
 
-export const intakeSection: Section<object> = { id: 'intake', view, load: loadIntakeForms, grows: true }
+export const intakeSection: Section<object> = {
+  id: 'intake',
+  view,
+  load: loadIntakeForms,
+  waitsForData: true,
+}
 
 function view(): View {
   const error = intakeForms.failure(intake)
@@ -54,7 +59,7 @@ function toggleAll(): Promise<void> {
 }
 
 /** The first questionnaire that waits for the coach is open. */
-function formView(form: Listed, asks: boolean): TemplateResult {
+function formView(form: Listed, startsOpen: boolean): TemplateResult {
   const { id, full_name, plan_label, payment_ref, phone, payment_proof_url, created_at } = form
   const { label, tone, more } = statusOf(form)
   const status = html`<span class=${`tone ${tone}`}>${label}${more}</span>`
@@ -63,7 +68,7 @@ function formView(form: Listed, asks: boolean): TemplateResult {
     title: full_name,
     level: 3,
     summary: status,
-    asks,
+    startsOpen,
     body: () => html`
       <p class="quiet">
         ${status} · ${date(created_at)}<br>

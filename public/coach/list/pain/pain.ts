@@ -33,7 +33,7 @@ export const painSection: Section<object> = {
     return notes?.length ? view(notes) : nothing
   },
   load: () => pains.load(panel),
-  grows: true,
+  waitsForData: true,
 }
 
 function view(notes: readonly Pain[]): TemplateResult {

@@ -27,7 +27,7 @@ export const debtsSection: Section<Card> = {
           icon: '💳',
           title: 'מצב כספי',
           summary,
-          asks: ({ ledger }) => claimsIn(ledger).length > 0,
+          startsOpen: ({ ledger }) => claimsIn(ledger).length > 0,
           body: (read) => debtCard(card, read),
         }),
 }

@@ -20,7 +20,7 @@ import './payments.css'
 export const paymentsSection: Section<Card> = {
   id: 'payments',
   load: money.load, // once, for all sections about the trainee's money
-  grows: true,
+  waitsForData: true,
   view(card) {
     const read = money.of(card)
     // A plan without months has no schedule, unless months of an earlier plan were paid.

@@ -36,7 +36,7 @@ export const pendingReferrals: Section<object> = {
       icon: '🎁',
       title: 'הפניות ממתינות לתגמול',
       summary: pending.gist(lobby, (rows) => rows.length),
-      asks: !hasFailed,
+      startsOpen: !hasFailed,
       body: () =>
         pending.view(
           lobby,

@@ -123,7 +123,7 @@ const line = (
     summary: plan.price
       ? html`${money(plan.price)}${plan.featured ? html` · <span class="tone accent">מומלץ</span>` : nothing}`
       : 'לא מוצע',
-    asks: extra?.isNew,
+    startsOpen: extra?.isNew,
     body: () => html`
       <div class="stack">
         ${

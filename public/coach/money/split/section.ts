@@ -137,7 +137,7 @@ function mine(card: Card, { splits }: Money): TemplateResult {
     icon: '🤝',
     title: 'החלוקה שלי בליווי הזה',
     summary: () => (split ? `${number(split.deputy_pct)}%` : '—'),
-    asks: () => !!split && isAsked(split),
+    startsOpen: () => !!split && isAsked(split),
     body: () =>
       split
         ? html`

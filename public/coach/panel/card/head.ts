@@ -60,7 +60,7 @@ export function cardHead({ trainee, isDeputy }: Card, marks: unknown): TemplateR
 /** The reasons behind the health score, and the number of missed workouts. */
 export const reasonsSection: Section<Card> = {
   id: 'health-reasons',
-  grows: true,
+  waitsForData: true,
   load: readFacts,
   view({ trainee }) {
     const absences = trainee.no_show_count

@@ -29,7 +29,7 @@ export const attentionSection: Section<object> = {
       </section>`
   },
   load: () => accounts.answer(panel),
-  grows: true,
+  waitsForData: true,
 }
 
 const row = ({ email, tone, line }: Attention) => html`

@@ -33,7 +33,7 @@ export const coachesView = (): TemplateResult => html`
 /** Renders the form for a new coach. It starts open in a studio without coaches. */
 function newCoach(): unknown {
   const coaches = studioCoaches.of(studio)
-  const line = { id: 'studio-coach', icon: '➕', title: 'מאמן חדש', asks: !coaches?.length, body: form }
+  const line = { id: 'studio-coach', icon: '➕', title: 'מאמן חדש', startsOpen: !coaches?.length, body: form }
   return coaches ? html`<div class="surface">${fold(line)}</div>` : nothing
 }
 

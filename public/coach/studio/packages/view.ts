@@ -47,7 +47,7 @@ export const packagesView = (): unknown =>
               : html`<p class="quiet">החבילות לא נטענו</p>`
         }
       </section>
-      <div class="surface">${fold({ id: 'studio-package', icon: '➕', title: 'חבילה חדשה', asks: packages?.length === 0, body: form })}</div>`,
+      <div class="surface">${fold({ id: 'studio-package', icon: '➕', title: 'חבילה חדשה', startsOpen: packages?.length === 0, body: form })}</div>`,
     5,
   )
 

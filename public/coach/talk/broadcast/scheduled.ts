@@ -26,12 +26,12 @@ export async function loadScheduledMessages(): Promise<void> {
 }
 
 /** How often an open panel checks for due messages, in ms. */
-const OFTEN = 5 * 60_000
+const INTERVAL = 5 * 60_000
 
 /** Starts the regular checks. Call it once per page, when the list of trainees has loaded. */
 export function watchScheduled(): void {
   void loadScheduledMessages()
-  setInterval(loadScheduledMessages, OFTEN)
+  setInterval(loadScheduledMessages, INTERVAL)
 }
 
 /**

@@ -30,7 +30,7 @@ export const chatSection: Section<Card> = {
       icon: '💬',
       title: html`צ'אט פרטי עם <bdi>${nameOf(card.trainee)}</bdi>`,
       summary: messages.gist(thread, (rows) => gist(rows.at(-1))),
-      asks: unreadOf(card.email) > 0 || isBegun(thread),
+      startsOpen: unreadOf(card.email) > 0 || isBegun(thread),
       tools: rows?.length && mayEdit() && !card.isDeputy ? clearing(card) : nothing,
       body: () => conversation(card),
     })

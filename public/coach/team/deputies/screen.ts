@@ -60,7 +60,7 @@ const view = (draft: NewDeputy, close: () => unknown): unknown => {
         ? html`<ul class="list deputies">${myDeputies.map((deputy) => row(deputy, close))}</ul>`
         : html`<p class="quiet">עדיין לא הוגדרו סגנים.</p>`
     }
-    ${fold({ id: 'new-deputy', icon: '➕', title: 'סגן חדש', asks: !myDeputies.length, body: () => form(draft) })}`
+    ${fold({ id: 'new-deputy', icon: '➕', title: 'סגן חדש', startsOpen: !myDeputies.length, body: () => form(draft) })}`
 }
 
 function row(deputy: Deputy, close: () => unknown): TemplateResult {

@@ -25,7 +25,7 @@ export const freezeSection: Section<Card> = {
       id: 'freeze',
       icon: '❄️',
       title: frozen ? html`<b class="tone cold">המנוי מוקפא עד ${date(frozen_until!)}</b>` : 'הקפאת מנוי',
-      asks: frozen,
+      startsOpen: frozen,
       body: () =>
         frozen
           ? html`<button class="button" @click=${press(() => unfreezeClient(card))}>בטל הקפאה — הפשר עכשיו</button>`

@@ -23,7 +23,7 @@ export const trainingSection: Section<Card> = {
       summary: planGist(plan),
       editor: true,
       // Open if there is no plan yet, or a draft to continue with.
-      asks: isRead && page.mayEdit() && (!!plan.draft || !now.active.length),
+      startsOpen: isRead && page.mayEdit() && (!!plan.draft || !now.active.length),
       tools: planTools(plan),
       body: () =>
         planEditor(plan, () => [renderArchiveList(plan), mayTakeDays(card) ? planBuilders(card) : nothing]),
@@ -33,5 +33,5 @@ export const trainingSection: Section<Card> = {
     void loadNotedExercises(card)
     return readTraining(planOf(card))
   },
-  grows: true,
+  waitsForData: true,
 }

@@ -13,6 +13,7 @@ import { app, beginsDay, ownTrainee } from '../../state.ts'
 import { checkCoachApproval } from '../coaching/coach.ts'
 import { stage } from './stage.ts'
 
+/** In seconds. */
 const MOMENT = 0.3
 
 /**
@@ -29,13 +30,14 @@ export function beginEarly(): void {
   for (const load of earlyLoads) void guarded(() => load(stage.today))
 }
 
-const PATIENCE = 3
+/** In seconds. */
+const TIMEOUT = 3
 
 /** Loads everything that comes after the plans. Waits for the plans first, but only for a few seconds. */
 export async function loadRest(plans: Promise<unknown>): Promise<void> {
-  await within(PATIENCE, plans)
+  await within(TIMEOUT, plans)
   const loading = loads.map((load) => queueLoad(() => guarded(() => load(stage.today))))
-  await within(PATIENCE, Promise.all(loading))
+  await within(TIMEOUT, Promise.all(loading))
 }
 
 /** Logs a failure, so that one broken card doesn't stop the start. */
@@ -73,7 +75,7 @@ function beginDay(): void {
 
 /** Reloads everything that the start loaded. */
 export async function readDay(): Promise<void> {
-  await within(PATIENCE, ownTrainee.load(app))
+  await within(TIMEOUT, ownTrainee.load(app))
   void beginHome()
   beginEarly()
   await loadRest(readPlans())

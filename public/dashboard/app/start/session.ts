@@ -5,7 +5,8 @@ import { within } from '../../../device/line.ts'
 import { changed } from '../../../ui/draw.ts'
 import { app } from '../../state.ts'
 
-const PATIENCE = 3
+/** In seconds. */
+const TIMEOUT = 3
 
 /** Returns null if nobody is signed in and nobody signs in within three seconds. */
 export async function findSession(): Promise<Session | null> {
@@ -19,7 +20,7 @@ export async function findSession(): Promise<Session | null> {
     if (event === 'initial') return session && know(session.email)
     comes(session)
   })
-  return (await sb.auth.session()) ?? within(PATIENCE, coming)
+  return (await sb.auth.session()) ?? within(TIMEOUT, coming)
 }
 
 export function know(email: string): void {

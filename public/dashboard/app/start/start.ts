@@ -80,7 +80,8 @@ async function findTrainee(): Promise<Trainee> {
   }
 }
 
-const OFTEN = 30_000
+/** In ms. */
+const INTERVAL = 30_000
 
 const looksAgain = (): Promise<void> =>
   new Promise((done) => {
@@ -90,7 +91,7 @@ const looksAgain = (): Promise<void> =>
       clearInterval(timer)
       done()
     }
-    const timer = setInterval(look, OFTEN)
+    const timer = setInterval(look, INTERVAL)
     document.addEventListener('visibilitychange', look)
   })
 

@@ -43,7 +43,7 @@ function present(): TemplateResult | null {
     icon: '🔄',
     title: 'הסייקל שלי',
     summary: [statusWord(cycleData.status), week].filter(Boolean).join(' · '),
-    asks: isScoped(),
+    startsOpen: isScoped(),
     body: () => details(cycleData),
   })
 }
@@ -112,7 +112,7 @@ function past(): TemplateResult | null {
     icon: '🗂️',
     title: 'סייקלים קודמים',
     summary: history.length,
-    asks: isScoped(),
+    startsOpen: isScoped(),
     body: () => html`<ul class="list">${history.map(pastCycle)}</ul>`,
   })
 }

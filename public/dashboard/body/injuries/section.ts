@@ -19,7 +19,7 @@ const SYSTEM = `אתה פיזיותרפיסט-ספורט. בהינתן פציע�
 
 const MOST_EXERCISES = 40
 /** How long to wait for the AI, in seconds. */
-const PATIENCE = 90
+const TIMEOUT = 90
 
 /** Kept while the page is open. The AI is asked automatically once, and again after each newly reported injury. */
 const guide = {
@@ -89,7 +89,7 @@ async function ask(notes: string): Promise<string> {
   const exercises = [...new Set(names)].filter(Boolean).slice(0, MOST_EXERCISES)
   const content = `פציעות: ${notes}\nתרגילים בתוכנית: ${exercises.join(', ') || 'לא הוגדרה תוכנית'}`
   const messages = [{ role: 'user' as const, content }]
-  const response = await sendToAi({ max_tokens: 600, system: SYSTEM, messages }, PATIENCE)
+  const response = await sendToAi({ max_tokens: 600, system: SYSTEM, messages }, TIMEOUT)
   if (!response.ok) throw new Error(`HTTP ${response.status}`)
   return textOf((await response.json()) as AiAnswer)?.trim() || 'שגיאה בקבלת ההנחיות'
 }

@@ -35,7 +35,7 @@ export const photosSection: AppSection = {
   id: 'progress-photos-section',
   view,
   load: album.load,
-  grows: true,
+  waitsForData: true,
 }
 
 function view(today: Today): TemplateResult {

@@ -42,7 +42,7 @@ function view(today: Today): TemplateResult {
         icon: isSent ? '✅' : '📋',
         title: isSent ? "צ'ק-אין שבועי נשלח!" : `איך הייתה השבוע? (${monday})`,
         summary: isSent ? `שבוע ${monday}` : nothing,
-        asks: !isSent && !!draftOf(today).week,
+        startsOpen: !isSent && !!draftOf(today).week,
         body: () =>
           checkin.view(today, 'העדכון השבועי לא נטען', (sent) => (sent ? summary(sent) : form(today))),
       })}

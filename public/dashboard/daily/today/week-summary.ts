@@ -36,7 +36,7 @@ export const weekSummaryCard: AppSection = {
   id: 'week-summary-card',
   view,
   load: logged.load,
-  grows: true,
+  waitsForData: true,
 }
 
 function view(today: Today): View {

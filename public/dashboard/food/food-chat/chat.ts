@@ -125,12 +125,12 @@ async function analyzeFoodPhoto(photo: File): Promise<void> {
 }
 
 /** How long to wait for an answer, in seconds. */
-const PATIENCE = 90
+const TIMEOUT = 90
 
 /** Returns the answer's text, `empty` if it has none, or `failed` if the request failed. */
 async function ask(request: AiRequest, empty: string, failed: string): Promise<string> {
   try {
-    const response = await sendToAi(request, PATIENCE)
+    const response = await sendToAi(request, TIMEOUT)
     return textOf((await response.json()) as AiAnswer) || empty
   } catch {
     return failed

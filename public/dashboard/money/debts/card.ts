@@ -14,7 +14,7 @@ import { formerDebt, openPaidModal } from './report.ts'
 
 type Rows = NonNullable<ReturnType<typeof debts.rows>>
 
-export const debtCard: AppSection = { id: 'debt-card-client', view, load: debts.known, grows: true }
+export const debtCard: AppSection = { id: 'debt-card-client', view, load: debts.known, waitsForData: true }
 
 const cell = { id: 'debt-card-client', icon: '💳', title: 'מצב כספי' }
 

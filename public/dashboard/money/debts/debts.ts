@@ -27,10 +27,11 @@ export async function loadDebtCard(): Promise<void> {
   const rows = await read.load(app)
   if (!rows) return
   tellApproved(rows)
-  if (rows.some(isWaiting)) timer = setTimeout(() => document.hidden || loadDebtCard(), OFTEN)
+  if (rows.some(isWaiting)) timer = setTimeout(() => document.hidden || loadDebtCard(), INTERVAL)
 }
 
-const OFTEN = 30_000
+/** In ms. */
+const INTERVAL = 30_000
 let timer: ReturnType<typeof setTimeout> | undefined
 
 type Row = Tables['client_debt_transactions']['row']

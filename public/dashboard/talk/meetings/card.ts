@@ -45,11 +45,11 @@ function row(meeting: Meeting): TemplateResult {
 }
 
 /** How long to wait for the current meeting, in seconds. */
-const PATIENCE = 3
+const TIMEOUT = 3
 
 /** Adds a meeting to the calendar. Reloads it first, because the coach can move one without a message in the chat. */
 async function addToCalendar({ id }: Meeting): Promise<void> {
-  await within(PATIENCE, meetings.load(app))
+  await within(TIMEOUT, meetings.load(app))
   const current = comingMeetings()?.find((meeting) => meeting.id === id)
   if (current) downloadIcs(current)
   else toast('הפגישה הזאת בוטלה')

@@ -11,7 +11,8 @@ import { collectEvents } from './events.ts'
 import { meetings } from './meetings.ts'
 
 const [ON, DISMISSED] = ['zv_cal_sync', 'zv_cal_dismiss']
-const OFTEN = 60_000
+/** The shortest time between two syncs, in ms. */
+const INTERVAL = 60_000
 
 export const calendar = {
   isOn: () => remembered(ON) === '1',
@@ -35,7 +36,7 @@ export async function initTrainee(): Promise<void> {
   void syncCalendar()
 }
 
-export const meetingsAgain = (): unknown => Date.now() - lastSync > OFTEN && initTrainee()
+export const meetingsAgain = (): unknown => Date.now() - lastSync > INTERVAL && initTrainee()
 
 async function askStatus(): Promise<boolean> {
   const answer = await deviceCalendar()

@@ -63,7 +63,8 @@ function step(workout: Workout, now: Workout['step']): void {
   changed()
 }
 
-const PATIENCE = 60_000
+/** How long a tab waits for another one that is sending, in ms. */
+const TIMEOUT = 60_000
 /** How long it takes, in ms, until a tab sees what another one has removed from the device. */
 const HEARD = 100
 
@@ -74,7 +75,7 @@ const HEARD = 100
 async function inTurn(workout: Workout): Promise<LoggedWorkout | NotSaved | null> {
   if (!navigator.locks) return store(workout)
   const wasKept = !!keptOf(workout.session)
-  const signal = AbortSignal.timeout(PATIENCE)
+  const signal = AbortSignal.timeout(TIMEOUT)
   const work = async () => {
     await new Promise((done) => setTimeout(done, HEARD))
     return wasKept && !keptOf(workout.session) ? null : store(workout)
