@@ -1,5 +1,5 @@
 /**
- * Body measurements: weight, body fat and changes between entries. Calculates in whole hundredths, because in decimals
+ * Body measurements: weight, body fat and changes between weigh-ins. Calculates in whole hundredths, because in decimals
  * 80.1 − 79.9 is 0.19999999999999574.
  */
 
@@ -28,7 +28,7 @@ interface Weighed {
   weight: number | null
 }
 
-/** Returns the newest entry with a weight. Some entries hold only circumferences or body fat. */
+/** Returns the newest weigh-in with a weight. Some hold only circumferences or body fat. */
 export const latestWeighed = <WeighIn extends Weighed>(weighIns: readonly WeighIn[]): WeighIn | undefined =>
   weighIns.reduce<WeighIn | undefined>(
     (latest, weighIn) => (weighIn.weight && (!latest || weighIn.date > latest.date) ? weighIn : latest),

@@ -18,8 +18,8 @@ export const withReplaced = (
   plan.length ? [...archive, { label, plan, archived_at: now.toISOString() }].slice(-KEPT) : [...archive]
 
 /**
- * Restores an archived menu and archives the current one. Finds the entry by date and label, because the archive may
- * have changed since it was shown. Returns null if the entry is gone.
+ * Restores an archived menu and archives the current one. Finds the menu by date and label, because the archive may
+ * have changed since it was shown. Returns null if it is gone.
  */
 export function restoredMenu(
   archive: readonly ArchivedMenu[],

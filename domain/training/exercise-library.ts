@@ -15,7 +15,7 @@ export interface LibraryExercise {
   cues: string
   /** Set for the coach's own exercises. */
   isOwn?: true
-  /** The entry of the same name that the coach's own exercise replaced. */
+  /** The exercise of the same name that the coach's own exercise replaced. */
   replaced?: LibraryExercise
 }
 
@@ -76,7 +76,7 @@ const fromCoach = (row: CoachExerciseRow, replaced?: LibraryExercise): LibraryEx
   thumb: row.thumb_url || '',
   cues: row.cues || replaced?.cues || '',
   isOwn: true,
-  ...(replaced && { replaced: replaced }),
+  ...(replaced && { replaced }),
 })
 
 /** Returns the key by which names are compared. It ignores letter case, outer spaces and the kind of quote marks. */
@@ -94,7 +94,7 @@ export const baseLibrary = (
   [...file.map(fromFile), ...ownerRows.map(fromOwner)].filter((exercise) => nameKey(exercise.name))
 
 /**
- * Adds the coach's rows to the base list. Each replaces the entry of the same name, or is added at the end. Always pass
+ * Adds the coach's rows to the base list. Each replaces the exercise of the same name, or is added at the end. Always pass
  * the original base list, never a merged one, so that merging again gives the same library.
  */
 export function mergeCoachExercises(

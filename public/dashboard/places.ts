@@ -61,7 +61,7 @@ import { meetingsCard } from './talk/meetings/card.ts'
 import { initTrainee, meetingsAgain } from './talk/meetings/sync.ts'
 import { noticesSwitch, registerForNotices } from './talk/notices/switch.ts'
 import { invitationCard } from './team/deputy/invitation.ts'
-import { selfBuilder } from './training/builder/place.ts'
+import { selfBuilder } from './training/builder/section.ts'
 import { resumeOffer } from './training/workout/offer.ts'
 import { waitingLine } from './training/workout/waiting.ts'
 

@@ -40,7 +40,7 @@ export function filming(plan: EditedPlan, day: Day, exercise: Exercise): (() => 
   if (!addFilm || !page.mayEdit() || !needsVideo(exercise, page.library())) return null
   return async () => {
     if (!(await addFilm(exercise, latest(plan, day).muscles[0] ?? ''))) return false
-    // Exercises find the new video by name. Those that an earlier save linked to the library entry without a video must
+    // Exercises find the new video by name. Those that an earlier save linked to the exercise without a video must
     // be linked to the new one, or they would keep asking for a video. The trainee gets it with the next save.
     changePlan(plan, (now) => ({ ...now, active: withOwnVideos(now.active, page.library()) }))
     return true

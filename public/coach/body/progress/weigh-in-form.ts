@@ -1,4 +1,4 @@
-/** The form for a new entry: a weigh-in at home, or a meeting with body fat and all circumferences. */
+/** The form for a new weigh-in: one at home, or a meeting with body fat and all circumferences. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isBodyFat, isWeight } from '../../../../domain/body.ts'
 import { currentDay } from '../../../../domain/calendar.ts'

@@ -21,7 +21,7 @@ export const progress = reading((card: Card) => {
 })
 
 /**
- * Returns the type of an entry. Those from trainees have none: they count as a meeting if the coach measured the
+ * Returns the type of a weigh-in. Those from trainees have none: they count as a meeting if the coach measured the
  * trainee on that day.
  */
 export const weighInTypeOf = (
@@ -33,7 +33,7 @@ export const weighInTypeOf = (
 export const typeOn = (card: Card, weighIn: WeighIn): WeighInType =>
   weighInTypeOf(weighIn, measured.of(card) ?? [])
 
-/** Returns the entry with the highest lean mass, and the newest of equal ones. */
+/** Returns the weigh-in with the highest lean mass, and the newest of equal ones. */
 export const bestCondition = (weighIns: readonly WeighIn[]): WeighIn | undefined =>
   weighIns.reduce<WeighIn | undefined>(
     (best, weighIn) => ((leanMass(weighIn) ?? 0) > (best ? leanMass(best)! : 0) ? weighIn : best),

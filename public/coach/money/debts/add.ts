@@ -39,7 +39,7 @@ interface Draft {
   note: string
   day: string
   sheet?: Dialog
-  /** Stores the entry only once, even if the window was closed and reopened before an answer came. */
+  /** Stores the charge or payment only once, even if the window was closed and reopened before an answer came. */
   send: ReturnType<typeof onceFor>
 }
 
@@ -112,7 +112,7 @@ function form(card: Card, draft: Draft): TemplateResult {
     </form>`
 }
 
-/** Stores the entry. Safe to resend: the same entry is stored only once. */
+/** Stores the charge or payment. Safe to resend: it is stored only once. */
 async function save(card: Card, { kind, amount, description, note, day, send, sheet }: Draft): Promise<void> {
   if (!requireEdit()) return
   if (!amount || Math.round(amount * 100) <= 0) return toast('הכנס סכום תקין', 'err')

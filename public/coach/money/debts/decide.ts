@@ -1,4 +1,4 @@
-/** Changes to a trainee's account: approves or rejects reported payments, deletes entries, and writes off the debt. */
+/** Changes to a trainee's account: decides on reported payments, deletes charges and payments, writes off the debt. */
 import { getDebtInfo } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -58,7 +58,7 @@ export async function deleteDebtTransaction(card: Card, transaction: DebtTransac
 }
 
 /**
- * A cancelled receipt leaves two entries: its payment, and the charge that reverses it. The database deletes them
+ * A cancelled receipt leaves two rows: its payment, and the charge that reverses it. The database deletes them
  * together.
  */
 const isAnswer = (deleted: DebtTransaction, row: DebtTransaction): boolean =>

@@ -133,7 +133,7 @@ async function addRecurring(of: Opening, types: readonly ClassType[]): Promise<v
       .returning('id'),
   )
   if (!succeeded(answer, NO_STUDIO_ACCESS)) return
-  // The other fields keep their values: the next entry is often the same class on another day.
+  // The other fields keep their values: the next one is often the same class on another day.
   form.seats = null
   await timetable.load(of)
   toast('נוסף לתבנית ✓')

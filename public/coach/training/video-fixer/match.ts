@@ -43,7 +43,7 @@ const rounded = (score: number) => Math.round(score * 100) / 100
 export function matcherOf(library: readonly LibraryExercise[]) {
   const records = library.map((exercise) => {
     const normalised = normalName(exercise.name)
-    return { exercise: exercise, normalised: normalised, words: new Set(wordsOf(normalised)) }
+    return { exercise, normalised, words: new Set(wordsOf(normalised)) }
   })
 
   return function matchExercise(name: string): Match {
@@ -56,7 +56,7 @@ export function matcherOf(library: readonly LibraryExercise[]) {
       .flatMap(({ exercise, words: others }) => {
         const overlap = words.filter((word) => others.has(word)).length
         const score = overlap / new Set([...words, ...others]).size
-        return overlap ? { exercise: exercise, score, covers: overlap === words.length } : []
+        return overlap ? { exercise, score, covers: overlap === words.length } : []
       })
       .sort((a, b) => Number(b.covers) - Number(a.covers) || b.score - a.score)
     const [best, second] = found

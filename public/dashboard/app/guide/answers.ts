@@ -12,7 +12,7 @@ type Subject = readonly [icon: string, title: string, questions: readonly Questi
 export function guide(): readonly Subject[] {
   const { name, the, to } = whoAnswers()
   const { the: period } = periodWords()
-  /** Leaves entries out for trainees without anybody to answer their messages. */
+  /** Leaves questions out for trainees without anybody to answer their messages. */
   const withCoach = (...questions: Question[]) => (hasCoach() ? questions : [])
   return [
     [

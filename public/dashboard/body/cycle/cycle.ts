@@ -36,6 +36,6 @@ export const pastCycles = reading(async (_: App) =>
 export const loadCycle = (): Promise<unknown> => cycle.load(app)
 export const loadCycleHistory = (): Promise<unknown> => pastCycles.load(app)
 
-/** Skips empty entries: each change of status adds a past cycle, even for a natural period without notes. */
+/** Skips empty cycles: each change of status adds a past cycle, even for a natural period without notes. */
 const saysSomething = ({ status, details, compounds }: PastCycle): boolean =>
   status !== 'natural' || !!details?.trim() || namedCompounds(compounds).length > 0

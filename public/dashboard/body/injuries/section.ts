@@ -65,7 +65,7 @@ const askWhenNear = (card?: Element): void => {
   if (card) whenNear(card, () => injuryGuidance())
 }
 
-/** Joins the trainee's injuries into one text. Other pages write this list too, so its entries may have any form. */
+/** Joins the trainee's injuries into one text. Other pages write this list too, so its items may have any form. */
 const notesOf = (): string =>
   (Array.isArray(app.clientData?.injuries) ? app.clientData.injuries : [])
     .map((injury) => (typeof injury?.note === 'string' ? injury.note.trim() : ''))

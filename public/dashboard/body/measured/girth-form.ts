@@ -13,14 +13,14 @@ import { app } from '../../state.ts'
 import { girthFields } from './girths.ts'
 import { type Girths, progress, saveWeighIn, weighIns } from './weigh-ins.ts'
 
-/** The fields that the trainee has changed. The others show the newest entry. */
+/** The fields that the trainee has changed. The others show the newest values. */
 let typed: Record<string, number | null> = {}
 
 export const girthForm = (): TemplateResult => html`
   <div class="surface">${fold({ id: 'girths', icon: '📏', title: 'מדידת היקפים', editor: true, body })}</div>`
 
 /**
- * Shows the form only after the entries have loaded: otherwise a single new value would replace all others of the day.
+ * Shows the form only after the measurements have loaded: otherwise a single new value would replace all others of the day.
  */
 const body = () => progress.view(app, 'המדידות לא נטענו', form)
 

@@ -25,7 +25,7 @@ export type WeighIn = Pick<
 const COLUMNS = 'date,weight,body_fat_pct,measurements,updated_at'
 const NEWEST = 90
 
-/** The trainee's newest entries, newest first. */
+/** The trainee's newest weigh-ins, newest first. */
 export const progress = reading(async (_: App) =>
   made(
     await asTrainee((email) => {
@@ -38,7 +38,7 @@ export const progress = reading(async (_: App) =>
 
 export const loadWeighIns = (): Promise<unknown> => progress.load(app)
 
-/** Also empty while the entries haven't loaded. */
+/** Also empty while the weigh-ins haven't loaded. */
 export const weighIns = (): readonly WeighIn[] => progress.of(app) ?? []
 
 /** Null when no weigh-in of today is known. */

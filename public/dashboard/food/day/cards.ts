@@ -20,7 +20,7 @@ import { cardColours, macroPercentages, shortNumber } from './values.ts'
 interface CardRow extends Values {
   name: string
   quantity: string
-  /** The log entry that the delete button removes. */
+  /** The logged food that the delete button removes. */
   row?: FoodRow
 }
 

@@ -1,5 +1,5 @@
 /**
- * Saves and deletes food log entries. Each row gets a unique key with the press, so a row that is sent again after a
+ * Saves and deletes logged foods. Each row gets a unique key with the press, so a row that is sent again after a
  * lost answer is stored only once.
  */
 import type { Answer, Failure, Tables } from '../../../../backend/client/client.ts'

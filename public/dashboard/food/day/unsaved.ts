@@ -1,4 +1,4 @@
-/** Tells the trainee that some entries aren't stored yet, with a retry button. */
+/** Tells the trainee that some logged foods aren't stored yet, with a retry button. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
 import type { Today } from '../../state.ts'

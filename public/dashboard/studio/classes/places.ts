@@ -1,5 +1,5 @@
 /**
- * Books and cancels places in classes, and joins and leaves waiting lists. Another trainee may press at the same
+ * Books and cancels seats in classes, and joins and leaves waiting lists. Another trainee may press at the same
  * moment, so the database decides. After each answer, even an error, the classes reload.
  */
 import type { Failure } from '../../../../backend/client/client.ts'
@@ -19,7 +19,7 @@ export async function studioBook(today: Today, slot: Slot, coach: string | null)
     .insert({ ...ownRow(slot), coach_email: coach })
     .returning('id')
   await show(today)
-  // After a lost answer, the place may be booked.
+  // After a lost answer, the seat may be booked.
   const isBooked = () => classes.of(today)?.mine.some((booking) => booking.slot.id === slot.id)
   if (error && !(isPassing(error) && isBooked()))
     return toast(words(error, 'כבר שובצת לשעה', 'שגיאה בשיבוץ'), 'err', { seconds: 4 })
