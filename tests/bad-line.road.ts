@@ -23,7 +23,7 @@ test('a coach’s books without the expenses show no profit, and the LTV report 
   await expect(books.getByRole('listitem').first()).toContainText('R-')
   await expect(books.getByRole('button', { name: 'הדפס / ייצא מאזן' })).toHaveCount(0)
   await lacks(panel, books, 'ההוצאות', ['—רווח נקי', '—הוצאות'])
-  await expect(books.locator('.leads')).not.toContainText('—')
+  await expect(books.locator('.key-figures')).not.toContainText('—')
   await panel.keyboard.press('Escape')
 
   await lose(panel, 'coach_sales')
@@ -31,7 +31,7 @@ test('a coach’s books without the expenses show no profit, and the LTV report 
   const report = panel.getByRole('dialog')
   await expect(report.locator('.cohorts tbody tr').first()).toContainText('%')
   await lacks(panel, report, 'מכירות הליווי', ['—LTV ממוצע ללקוח'])
-  await expect(report.locator('.leads')).toContainText('₪')
+  await expect(report.locator('.key-figures')).toContainText('₪')
 })
 
 test('a trainee’s year without the cardio still shows the workouts', async ({ panel }) => {

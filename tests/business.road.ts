@@ -8,7 +8,7 @@ test('an expense whose answer got lost is stored once, and the month’s totals 
 }) => {
   await panel.getByRole('button', { name: 'ניהול חשבונות' }).click()
   const books = panel.getByRole('dialog')
-  const spent = books.locator('.leads p').filter({ hasText: 'הוצאות' })
+  const spent = books.locator('.key-figures p').filter({ hasText: 'הוצאות' })
   await expect(spent).toContainText('₪')
   const before = await spent.textContent()
   await books.getByText('רישום הוצאה חדשה').click()

@@ -18,7 +18,7 @@ const newMonth = (sql: Sql) => sql`with trainee as (
   select email, coach_email, 'charge', 480 from trainee`
 
 const line = (page: Page, id: string) => page.locator(`#${id}`)
-const balance = (page: Page) => line(page, 'debts').locator('.leads').first()
+const balance = (page: Page) => line(page, 'debts').locator('.key-figures').first()
 
 /** Returns the totals that each table has for a trainee's money. They must agree. */
 const sums = async (sql: Sql, email: string) =>
@@ -70,7 +70,7 @@ test('a month is marked as paid, undone and marked again, and balance, schedule,
   const told = async (owed: number) => {
     await app.goto('/dashboard/')
     await app.getByRole('button', { name: '💳 תשלומים' }).click()
-    await expect(app.locator('#debt-card-client .leads')).toContainText(`${owed} ₪`)
+    await expect(app.locator('#debt-card-client .key-figures')).toContainText(`${owed} ₪`)
   }
   await told(marked.owed)
 

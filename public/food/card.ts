@@ -7,7 +7,7 @@ import { sendOnce } from '../rows/once.ts'
 import { press } from '../ui/button.ts'
 import { changed } from '../ui/draw.ts'
 import { selectField } from '../ui/field.ts'
-import { leads } from '../ui/leads.ts'
+import { keyFigures } from '../ui/key-figures.ts'
 import { status } from '../ui/loading.ts'
 import { readNumber } from '../ui/numbers.ts'
 import { openSheet } from '../ui/sheet.ts'
@@ -60,7 +60,7 @@ function view(portion: Portion): TemplateResult {
   return html`
     <div class="stack food-card">
       <p class="quiet">ערכים לכל ${grams} גרם</p>
-      ${leads({ value: values.calories, label: 'קילוקלוריות' }, [
+      ${keyFigures({ value: values.calories, label: 'קילוקלוריות' }, [
         { value: inGrams(values.protein), label: 'חלבון' },
         { value: inGrams(values.carbs), label: 'פחמימות' },
         { value: inGrams(values.fat), label: 'שומן' },

@@ -17,7 +17,7 @@ import { textField } from '../../ui/field.ts'
 import { firstFew } from '../../ui/first-few.ts'
 import { fold } from '../../ui/fold.ts'
 import { deleteIcon } from '../../ui/icons.ts'
-import { leads } from '../../ui/leads.ts'
+import { keyFigures } from '../../ui/key-figures.ts'
 import { listRow } from '../../ui/list-row.ts'
 import { money } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
@@ -72,7 +72,7 @@ export function coachCard(coach: Coach, opening: Opening): TemplateResult {
         const paid = sales.filter(({ status }) => status === 'paid')
         const waiting = sales.filter(({ status }) => status === 'lead').length
         return html`
-          ${leads(
+          ${keyFigures(
             {
               value: money(paid.reduce((sum, { plan_price }) => sum + (plan_price ?? 0), 0)),
               label: 'הכנסות',

@@ -4,7 +4,7 @@ import type { Tables } from '../../../backend/client/client.ts'
 import { number } from '../../../domain/numbers.ts'
 import { FI_CATS, FI_ICONS, foodsFrom, foodsPrompt } from '../../../domain/nutrition/food-catalogue.ts'
 import { numberField, selectField } from '../../ui/field.ts'
-import { leads } from '../../ui/leads.ts'
+import { keyFigures } from '../../ui/key-figures.ts'
 import { type Library, withStored } from './library.ts'
 import { foodRows } from './lists.ts'
 import { libraryView } from './view.ts'
@@ -63,7 +63,7 @@ const foods: Library<Food, Draft> = {
     gramsOf('F', 'fat'),
   ],
   more: ({ calories, protein, carbs, fat }) =>
-    leads({ value: number(calories ?? 0), label: 'קלוריות ל-100 גרם' }, [
+    keyFigures({ value: number(calories ?? 0), label: 'קלוריות ל-100 גרם' }, [
       { value: grams(protein), label: 'חלבון' },
       { value: grams(carbs), label: 'פחמימה' },
       { value: grams(fat), label: 'שומן' },

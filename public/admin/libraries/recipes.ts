@@ -6,7 +6,7 @@ import { RECIPE_CATEGORIES } from '../../../domain/nutrition/food-catalogue.ts'
 import { sb } from '../../backend.ts'
 import { reading } from '../../rows/reading.ts'
 import { numberField, selectField, textArea } from '../../ui/field.ts'
-import { leads } from '../../ui/leads.ts'
+import { keyFigures } from '../../ui/key-figures.ts'
 import type { desk } from '../people.ts'
 import { asChoices, type Library, withStored } from './library.ts'
 import { libraryView } from './view.ts'
@@ -43,7 +43,7 @@ const recipes: Library<Recipe, Draft> = {
     },
   ],
   more: ({ prep_time, calories, protein, carbs, fat, ingredients, instructions }) => html`
-    ${leads({ value: calories ? number(calories) : '—', unit: 'קק"ל', label: 'קלוריות' }, [
+    ${keyFigures({ value: calories ? number(calories) : '—', unit: 'קק"ל', label: 'קלוריות' }, [
       ...(prep_time ? [{ value: prep_time, label: 'דקות' }] : []),
       { value: `${protein ?? 0}g`, label: 'חלבון' },
       { value: `${carbs ?? 0}g`, label: 'פחמימות' },

@@ -10,7 +10,7 @@ import { press } from '../../ui/button.ts'
 import { changed } from '../../ui/draw.ts'
 import { numberField, selectField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
-import { leads } from '../../ui/leads.ts'
+import { keyFigures } from '../../ui/key-figures.ts'
 import { listRow } from '../../ui/list-row.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
@@ -110,7 +110,7 @@ function sponsorCard(sponsor: Coach, people: readonly Person[], paid: readonly P
         <div><h2>🎤 <bdi>${nameOf(sponsor)}</bdi></h2><small class="quiet"><bdi dir="ltr">${sponsor.email}</bdi>${sponsor.referral_code ? html` · קוד: <bdi dir="ltr">${sponsor.referral_code}</bdi>` : nothing}</small></div>
         <button class="button bare small" @click=${press(() => removePresenter(sponsor))}>בטל פרזנטור</button>
       </header>
-      ${leads({ value: html`${number(cash)} ₪`, label: `💰 מגיע לפרזנטור ב-${monthText(`${reckoned.month}-01`)}` }, tokens ? [{ value: number(tokens), label: 'טוקנים' }] : [])}
+      ${keyFigures({ value: html`${number(cash)} ₪`, label: `💰 מגיע לפרזנטור ב-${monthText(`${reckoned.month}-01`)}` }, tokens ? [{ value: number(tokens), label: 'טוקנים' }] : [])}
       <p class="quiet">תגמול: ${number(first)}% על חבילה ראשונה, ${number(later)}% על כל חודש המשך (${inTokens ? 'בטוקנים' : 'במזומן'}).</p>
       ${monthLines(sponsor, people, paid.filter(inMonth))}
       <div class="surface">

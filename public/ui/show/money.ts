@@ -4,7 +4,7 @@ import { barChart } from '../bar-chart.ts'
 import { redraw } from '../draw.ts'
 import { fold } from '../fold.ts'
 import { closeIcon, moreIcon, phoneIcon } from '../icons.ts'
-import { leads } from '../leads.ts'
+import { keyFigures } from '../key-figures.ts'
 import { lineTable } from '../line-table.ts'
 import { listRow } from '../list-row.ts'
 import { money as shekels } from '../numbers.ts'
@@ -20,11 +20,11 @@ export const money = () => html`
   <main class="page" style="--width: 1080px">
     <div class="grid" style="--min: 300px; align-items: start">
       <section class="card">
-        ${leads({ value: shekels(350), label: 'יתרת חוב', tone: 'accent' }, [
+        ${keyFigures({ value: shekels(350), label: 'יתרת חוב', tone: 'accent' }, [
           { value: 'לפני 4 ימים', label: 'עודכן לאחרונה' },
           { value: 'תקין', label: 'סטטוס תשלום' },
         ])}
-        ${leads({ value: shekels(41_850), label: 'הכנסות' }, [
+        ${keyFigures({ value: shekels(41_850), label: 'הכנסות' }, [
           { value: 38, label: 'עסקאות' },
           { value: 17, label: 'תוכניות אימון' },
           { value: 16, label: 'תפריטי תזונה' },
@@ -48,7 +48,7 @@ export const money = () => html`
         </ul>
       </section>
       <section class="card">
-        ${leads({ value: shekels(98_490), label: 'רווח נקי', tone: 'good', giant: true }, [
+        ${keyFigures({ value: shekels(98_490), label: 'רווח נקי', tone: 'good', giant: true }, [
           { value: shekels(151_100), label: 'הכנסות' },
           { value: shekels(52_610), label: 'הוצאות' },
         ])}
@@ -98,6 +98,6 @@ const coaches = () =>
       redraw()
     },
     body: () => html`
-      ${leads({ value: shekels(41_850), label: 'הכנסות' }, [{ value: 38, label: 'עסקאות' }])}
+      ${keyFigures({ value: shekels(41_850), label: 'הכנסות' }, [{ value: 38, label: 'עסקאות' }])}
       <div class="surface">${fold({ id: 'show-role', icon: '🎖️', title: 'דרגה', summary: 'מאמן רגיל', body: () => html`<p>מאמן רגיל</p>` })}</div>`,
   })

@@ -19,7 +19,7 @@ import { changed } from '../../../ui/draw.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { fold } from '../../../ui/fold.ts'
 import { deleteIcon } from '../../../ui/icons.ts'
-import { leads } from '../../../ui/leads.ts'
+import { keyFigures } from '../../../ui/key-figures.ts'
 import { listRow } from '../../../ui/list-row.ts'
 import { money } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
@@ -166,7 +166,7 @@ function result({ period }: Sheet, { income, expenses, stretches }: Accounts): u
   const shown = (sum: number | undefined) => (sum === undefined ? '—' : wholeShekels(sum))
   const tone = net === null ? undefined : net < 0 ? 'bad' : 'good'
   return [
-    leads({ value: shown(net ?? undefined), label: 'רווח נקי', tone, giant: true }, [
+    keyFigures({ value: shown(net ?? undefined), label: 'רווח נקי', tone, giant: true }, [
       { value: shown(income?.sum), label: 'הכנסות' },
       { value: shown(expenses?.sum), label: 'הוצאות' },
     ]),

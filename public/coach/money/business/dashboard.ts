@@ -10,7 +10,7 @@ import { wallet } from '../../../shared/credits/wallet.ts'
 import { monthName } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { onIcon } from '../../../ui/icons.ts'
-import { leads } from '../../../ui/leads.ts'
+import { keyFigures } from '../../../ui/key-figures.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { churn } from '../../list/churn/alerts.ts'
 import { accounts } from '../../list/trainees/accounts.ts'
@@ -54,7 +54,7 @@ function figures({ receipts, packages }: Sources, sheet: Dialog): TemplateResult
   const due = sumOf(packages?.map((bought) => ({ amount: owed(bought) })) ?? [])
   const atRisk = churn.of(panel)?.size
   return html`
-    ${leads({
+    ${keyFigures({
       value: receipts ? shekels(sumOf(receipts.filter(({ receipt_date }) => receipt_date >= first))) : '—',
       label: `💰 הכנסות ${month}`,
       giant: true,

@@ -5,7 +5,7 @@ import { type Cohort, lifetimeValue } from '../../../../domain/lifetime-value.ts
 import { counted, number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { parts, reading } from '../../../rows/reading.ts'
-import { leads } from '../../../ui/leads.ts'
+import { keyFigures } from '../../../ui/key-figures.ts'
 import { bar } from '../../../ui/progress.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { everybody } from '../../list/trainees/trainees.ts'
@@ -68,7 +68,7 @@ function report(
   const stay = percent(active, count)
   const most = top[0]?.revenue || 1
   return html`
-    ${leads({ value: shekels(revenue / (count || 1)), label: 'LTV ממוצע ללקוח', giant: true })}
+    ${keyFigures({ value: shekels(revenue / (count || 1)), label: 'LTV ממוצע ללקוח', giant: true })}
     <div class="figures">
       ${tile('הכנסה ממוצעת / חודש-לקוח', shekels(months ? revenue / months : 0))}
       ${tile('משך ליווי ממוצע (חודשים)', number(months / (count || 1), 1))}

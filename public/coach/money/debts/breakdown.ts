@@ -6,7 +6,7 @@ import { movement } from '../../../shared/money/movement.ts'
 import { press } from '../../../ui/button.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { checkIcon, closeIcon } from '../../../ui/icons.ts'
-import { leads } from '../../../ui/leads.ts'
+import { keyFigures } from '../../../ui/key-figures.ts'
 import { empty } from '../../../ui/loading.ts'
 import { money as shekels } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -34,7 +34,7 @@ function renderDebtBreakdownBody(card: Card, { ledger }: Money, opening: object)
     (left) => `עוד ${counted(left, 'תנועה אחת', 'תנועות')}`,
   )
   return html`
-    ${leads({ value: shekels(balance), label: 'יתרה', tone: debtStatusColor(balance) }, [
+    ${keyFigures({ value: shekels(balance), label: 'יתרה', tone: debtStatusColor(balance) }, [
       { value: shekels(charged), label: 'סה"כ חיובים' },
       { value: shekels(paid), label: 'סה"כ שולם' },
     ])}

@@ -9,7 +9,7 @@ import { movement } from '../../../shared/money/movement.ts'
 import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { firstFew } from '../../../ui/first-few.ts'
-import { leads } from '../../../ui/leads.ts'
+import { keyFigures } from '../../../ui/key-figures.ts'
 import { money as shekels } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -88,7 +88,7 @@ function account(former: Former, rows: readonly DebtTransaction[]): TemplateResu
           </section>`
         : nothing
     }
-    ${leads({ value: shekels(openDebt(balance)), label: 'יתרת חוב אליך', tone: debtStatusColor(balance) }, [])}
+    ${keyFigures({ value: shekels(openDebt(balance)), label: 'יתרת חוב אליך', tone: debtStatusColor(balance) }, [])}
     ${balance > 0 ? html`<button class="button" @click=${press(() => addPayment(former, balance))}>💰 הוסף תשלום</button>` : nothing}
     <ul class="list">${shown.map((row) => movement(row))}</ul>
     ${more}`

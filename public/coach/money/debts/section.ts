@@ -5,7 +5,7 @@ import { addDays } from '../../../../domain/calendar.ts'
 import { debtStatusColor, debtStatusLabel, getDebtInfo, openDebt } from '../../../../domain/debts.ts'
 import { press } from '../../../ui/button.ts'
 import { ago } from '../../../ui/dates.ts'
-import { leads } from '../../../ui/leads.ts'
+import { keyFigures } from '../../../ui/key-figures.ts'
 import { money as shekels } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
@@ -65,7 +65,7 @@ function debtCard(card: Card, read: Money): TemplateResult {
           </section>`
         : nothing
     }
-    ${leads(
+    ${keyFigures(
       {
         value: shekels(openDebt(balance)),
         label: html`יתרת חוב · <span class=${`tone ${tone}`}>${debtStatusLabel(balance)}</span>`,

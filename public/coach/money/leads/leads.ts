@@ -9,7 +9,7 @@ import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { phoneIcon } from '../../../ui/icons.ts'
-import { leads as figures } from '../../../ui/leads.ts'
+import { keyFigures } from '../../../ui/key-figures.ts'
 import { listRow } from '../../../ui/list-row.ts'
 import { money } from '../../../ui/numbers.ts'
 import { succeeded } from '../../edit-rights.ts'
@@ -40,7 +40,7 @@ export const leadsTab = (opening: object): unknown =>
     const paid = rows.filter(({ status }) => status === 'paid')
     const { shown, more } = firstFew(opening, rows, IN_SIGHT, (left) => `עוד ${left}`)
     return html`
-      ${figures({ value: money(sumOfSales(paid)), label: 'הכנסות ממסלולים' }, [
+      ${keyFigures({ value: money(sumOfSales(paid)), label: 'הכנסות ממסלולים' }, [
         { value: rows.length, label: 'סה"כ לידים' },
         { value: paid.length, label: 'נסגרו' },
       ])}

@@ -7,7 +7,7 @@ import { sb } from '../../../backend.ts'
 import { reading, together } from '../../../rows/reading.ts'
 import { date, monthYear } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
-import { leads as figures } from '../../../ui/leads.ts'
+import { keyFigures } from '../../../ui/key-figures.ts'
 import { listRow } from '../../../ui/list-row.ts'
 import { loadFailed } from '../../../ui/loading.ts'
 import { money } from '../../../ui/numbers.ts'
@@ -39,7 +39,7 @@ export const statsTab = (opening: object, toLeads: () => void): unknown =>
     const known = knowsTrainees() ? plans.of(opening) : undefined
     const { shown, more } = firstFew(incomeOf(opening), income, IN_SIGHT, (left) => `עוד ${left}`)
     return html`
-      ${figures({ value: money(sumOfSales(income)), label: 'הכנסות' }, [
+      ${keyFigures({ value: money(sumOfSales(income)), label: 'הכנסות' }, [
         { value: knowsTrainees() ? number(panel.clients.length) : '—', label: 'מתאמנים' },
         { value: number(income.length), label: 'עסקאות' },
         { value: known ? number(known.training.length) : '—', label: 'תוכניות אימון' },

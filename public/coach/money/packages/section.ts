@@ -6,7 +6,7 @@ import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { moneyField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
-import { leads } from '../../../ui/leads.ts'
+import { keyFigures } from '../../../ui/key-figures.ts'
 import { money as shekels } from '../../../ui/numbers.ts'
 import { bar } from '../../../ui/progress.ts'
 import type { Section } from '../../../ui/sections.ts'
@@ -55,7 +55,7 @@ function packageCard(card: Card, bought: Package): TemplateResult {
   }
   return html`
     <div class="package-part">
-      ${leads(total ? meetings : end, [state, total ? end : meetings])}
+      ${keyFigures(total ? meetings : end, [state, total ? end : meetings])}
       ${total ? bar({ label: 'פגישות נותרות', value: left, max: total }) : nothing}
     </div>
     <div class="package-part">

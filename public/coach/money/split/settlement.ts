@@ -14,7 +14,7 @@ import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
-import { leads } from '../../../ui/leads.ts'
+import { keyFigures } from '../../../ui/key-figures.ts'
 import { listRow } from '../../../ui/list-row.ts'
 import { money } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -127,7 +127,7 @@ function balanceCard(of: Settlement, balance: Balance): TemplateResult {
         <h3><bdi dir="ltr">${isMine ? deputy_email : senior_email}</bdi></h3>
         <small class="quiet">${counted(receipts_count ?? 0, 'קבלה אחת', 'קבלות')} · ${rounded(gross)}</small>
       </header>
-      ${leads(first, [
+      ${keyFigures(first, [
         { value: rounded(iOwe), label: 'לשלם' },
         { value: rounded(owedToMe), label: 'לקבל' },
       ])}

@@ -30,7 +30,7 @@ export async function openApprovals(): Promise<void> {
   await loadDeputyState()
 }
 
-const row = (proposal: Proposal, leads: boolean): TemplateResult => html`
+const row = (proposal: Proposal, isMain: boolean): TemplateResult => html`
   <li class="card">
     <b>${KINDS[proposal.kind] ?? proposal.kind}</b>
     <p><bdi>${proposal.summary}</bdi></p>
@@ -39,6 +39,6 @@ const row = (proposal: Proposal, leads: boolean): TemplateResult => html`
     </small>
     <div class="buttons">
       <button class="button" @click=${() => previewChange(proposal)}>👁 הצג</button>
-      ${decisions(proposal, { leads })}
+      ${decisions(proposal, { isMain })}
     </div>
   </li>`

@@ -10,13 +10,13 @@ import { selectClient } from '../../panel/card/select-client.ts'
 import { type Proposal, panel } from '../../state.ts'
 import { loadDeputyState } from '../deputies/deputies.ts'
 
-/** `leads`: approving is the screen's main action. `decided` is called after either button. */
+/** `isMain`: approving is the screen's main action. `decided` is called after either button. */
 export const decisions = (
   proposal: Proposal,
-  { leads, decided }: { leads: boolean; decided?: () => unknown },
+  { isMain, decided }: { isMain: boolean; decided?: () => unknown },
 ): TemplateResult => html`
   <button class="button" @click=${press(() => decideChange(proposal, false).then(decided))}>✕ דחה</button>
-  <button class=${`button ${leads ? 'main' : ''}`} @click=${press(() => decideChange(proposal, true).then(decided))}>✓ אשר והחל</button>`
+  <button class=${`button ${isMain ? 'main' : ''}`} @click=${press(() => decideChange(proposal, true).then(decided))}>✓ אשר והחל</button>`
 
 /** Loads the current plan or menu, which the proposal would replace. */
 export const standingPlan = ({ kind, client_email }: Proposal) =>

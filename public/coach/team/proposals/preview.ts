@@ -27,7 +27,7 @@ export function previewChange(proposal: Proposal): void {
     html`
       <footer class="buttons">
         <button class="button bare" @click=${() => sheet.close()}>← חזרה</button>
-        ${compared.of(of) ? decisions(proposal, { leads: true, decided: () => sheet.close() }) : nothing}
+        ${compared.of(of) ? decisions(proposal, { isMain: true, decided: () => sheet.close() }) : nothing}
       </footer>`,
   ])
 }

@@ -4,7 +4,7 @@ import { debtStatusColor, debtStatusLabel, getDebtInfo, openDebt } from '../../.
 import { counted } from '../../../../domain/numbers.ts'
 import { movement } from '../../../shared/money/movement.ts'
 import { firstFew } from '../../../ui/first-few.ts'
-import { leads } from '../../../ui/leads.ts'
+import { keyFigures } from '../../../ui/key-figures.ts'
 import { money } from '../../../ui/numbers.ts'
 import { whoAnswers } from '../../app/coaching/coach.ts'
 import { headCell } from '../../head-cell.ts'
@@ -60,7 +60,7 @@ function account(rows: Rows, balance: number): TemplateResult {
   return html`
     <div class="row wrap">
       <div class="grow">
-        ${leads({ value: money(openDebt(balance)), label: `יתרת חוב · ${debtStatusLabel(balance)}`, tone: debtStatusColor(balance) })}
+        ${keyFigures({ value: money(openDebt(balance)), label: `יתרת חוב · ${debtStatusLabel(balance)}`, tone: debtStatusColor(balance) })}
       </div>
       ${paidButton()}
     </div>

@@ -4,7 +4,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { number } from '../../../../domain/numbers.ts'
 import { meetingsLeft, owed, packageStatusLabel } from '../../../../domain/packages.ts'
-import { leads } from '../../../ui/leads.ts'
+import { keyFigures } from '../../../ui/key-figures.ts'
 import { bar } from '../../../ui/progress.ts'
 import { headCell } from '../../head-cell.ts'
 import type { AppSection } from '../../parts.ts'
@@ -31,7 +31,7 @@ function view(): TemplateResult | typeof nothing | null {
       bought.status === 'pending' &&
       html`<b class="num tone bad">${number(left)}</b> <small class="quiet">נותר לתשלום ₪</small>`,
     details: () => html`
-      ${leads({ value: number(left), label: 'נותר לתשלום ₪', tone: left ? 'bad' : 'good' }, [
+      ${keyFigures({ value: number(left), label: 'נותר לתשלום ₪', tone: left ? 'bad' : 'good' }, [
         { value: number(paid), label: 'שולם ₪' },
         ...(bought.sessions_total ? [{ value: number(meetingsLeft(bought)), label: 'פגישות נותרות' }] : []),
         { value: bought.end_date ? endDay(bought.end_date) : '—', label: 'תאריך סיום' },

@@ -11,11 +11,11 @@ interface Figure {
 }
 
 /** `giant` is for a number that is the whole point of its screen. */
-export const leads = (
+export const keyFigures = (
   first: Figure & { giant?: boolean },
   rest: readonly Figure[] = [],
 ): TemplateResult => html`
-  <div class="leads">
+  <div class="key-figures">
     ${figure(first, first.giant ? 'giant' : 'huge')}
     ${rest.length ? html`<div class="rest">${rest.map((one) => figure(one))}</div>` : nothing}
   </div>`
