@@ -1,4 +1,4 @@
-/** The coach's choices for an AI-built plan, workouts a week and emphasis, and what the request text implies. */
+/** Requests for AI-built plans: the choices of workouts a week and muscle focus, and what the typed text implies. */
 
 export const WORKOUTS_A_WEEK = [2, 3, 4, 5, 6] as const
 

@@ -26,6 +26,7 @@ const day = (exercises: Record<string, ReturnType<typeof planned>>) => ({
 })
 const squat = (types: string, before: TrainedBefore, kg = 0) =>
   startSession(day({ סקוואט: planned(types, kg) }), before).exercises[0]!
+/** The last values of each set, then the suggested range in kg: "100×5 101-102". An end of 0 means no range. */
 const suggested = ({ sets }: ReturnType<typeof squat>) =>
   sets.map((set) => `${set.prev_weight}×${set.prev_reps} ${set.suggested_kg}-${set.suggested_high}`)
 
@@ -38,7 +39,7 @@ test.each([
   // Sets added since the last workout use the values of its last set.
   ['wwff', '80×8 90×6 100×5', ['80×8 50-0', '90×6 50-0', '100×5 101-102', '100×5 101-102']],
   ['wf', '0×8 ×', ['0×8 50-0', '0×0 50-0']],
-])('%s after %s suggests %j', (types, last, result) => {
+])('a day with the set types %s, after a workout with %s, suggests %j', (types, last, result) => {
   const before = {
     logs: [log('גב', { סקוואט: '200×1' }), log('רגליים', { סקוואט: last }), log('רגליים', {})],
   }

@@ -5,7 +5,7 @@ import { changed } from '../ui/draw.ts'
 import { loadFailed } from '../ui/loading.ts'
 import { noCoachYet, openAddCoachModal } from './coaches/add.ts'
 import { navigation } from './navigation.ts'
-import { coaches, coachList, desk } from './people.ts'
+import { coaches, coachList, wholePage } from './people.ts'
 import {
   freelancers,
   readWaiting,
@@ -30,17 +30,17 @@ const waiting = (): readonly Waiting[] => [
   {
     icon: '⏳',
     label: 'מאמנים שממתינים לאישור',
-    count: coaches.of(desk) && coachList().filter(({ role }) => role === 'pending').length,
+    count: coaches.of(wholePage) && coachList().filter(({ role }) => role === 'pending').length,
     opens: 'coaches',
   },
   {
     icon: '🧍',
     label: 'בקשות מסלול עצמאי',
-    count: freelancers.of(desk) && waitingFreelancers().length,
+    count: freelancers.of(wholePage) && waitingFreelancers().length,
     opens: 'requests',
   },
-  { icon: '🎟️', label: 'בקשות טוקנים', count: tokenRequests.of(desk)?.length, opens: 'requests' },
-  { icon: '🚩', label: 'פוסטים שדווחו', count: reports.of(desk) && reportedPosts(), opens: 'reports' },
+  { icon: '🎟️', label: 'בקשות טוקנים', count: tokenRequests.of(wholePage)?.length, opens: 'requests' },
+  { icon: '🚩', label: 'פוסטים שדווחו', count: reports.of(wholePage) && reportedPosts(), opens: 'reports' },
   {
     icon: '🛒',
     label: 'הזמנות שממתינות לתשלום',
@@ -72,7 +72,7 @@ export function home(): TemplateResult {
   const isShown = isKnown || Date.now() - openedAt > TIMEOUT
   const some = isShown ? inOrder(all.filter(({ count }) => count)) : []
   const hasFailed = [coaches, freelancers, tokenRequests, reports, openOrders].some((list) =>
-    list.failure(desk),
+    list.failure(wholePage),
   )
   return html`
     <div class="stack" id="waiting">
@@ -88,7 +88,7 @@ export function home(): TemplateResult {
                 : html`${noCoachYet}<button class="button" @click=${openAddCoachModal}>+ הוסף מאמן</button>`
               : html`<p class="quiet" role="status">טוען...</p>`
         }
-        ${hasFailed ? loadFailed(() => Promise.all([readWaiting(), coaches.load(desk)]), 'חלק מהרשימות לא נטענו') : ''}
+        ${hasFailed ? loadFailed(() => Promise.all([readWaiting(), coaches.load(wholePage)]), 'חלק מהרשימות לא נטענו') : ''}
       </section>
     </div>`
 }

@@ -8,7 +8,7 @@ import { draw, drawnBy, redraw } from '../ui/draw.ts'
 import { hideLoader } from '../ui/loading.ts'
 import { frame } from './frame.ts'
 import { navigation } from './navigation.ts'
-import { coaches, desk, traineeList, trainees } from './people.ts'
+import { coaches, traineeList, trainees, wholePage } from './people.ts'
 import { readWaiting } from './requests/waiting.ts'
 import { show } from './screen.ts'
 
@@ -27,16 +27,16 @@ async function open(): Promise<void> {
   openWanted()
   watchSession(() => session.email)
   // Show what waits before the large list has loaded.
-  const readWhatWaits = () => Promise.all([readWaiting(), coaches.load(desk)])
+  const readWhatWaits = () => Promise.all([readWaiting(), coaches.load(wholePage)])
   await within(3, readWhatWaits())
-  void trainees.load(desk)
+  void trainees.load(wholePage)
   let readAt = Date.now()
   const readAnew = () => {
     if (document.hidden) return
     void readWhatWaits()
     if (traineeList().length > LONG_LIST && Date.now() - readAt < A_WHILE) return
     readAt = Date.now()
-    void trainees.load(desk)
+    void trainees.load(wholePage)
   }
   document.addEventListener('visibilitychange', readAnew)
   setInterval(readAnew, INTERVAL)

@@ -10,7 +10,7 @@ import { settings } from '../settings.ts'
 import { changed } from '../ui/draw.ts'
 import { later } from '../ui/later.ts'
 import { toast } from '../ui/toast.ts'
-import { coachList, desk } from './people.ts'
+import { coachList, wholePage } from './people.ts'
 import { reportedPosts, waitingRequests } from './requests/waiting.ts'
 import { show } from './screen.ts'
 import { openOrders } from './shop/open-orders.ts'
@@ -83,7 +83,7 @@ export const navigation: readonly (readonly NavItem[])[] = [
       icon: '🎤',
       label: 'פרזנטורים ועמלות',
       hint: 'פרזנטורים עצמאיים ועמלות מהחנות',
-      count: () => openOrders.of(desk)?.length ?? 0,
+      count: () => openOrders.of(wholePage)?.length ?? 0,
       view: later(async () => (await import('./shop/view.ts')).shopView),
     },
   ],

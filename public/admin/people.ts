@@ -11,17 +11,19 @@ export type Coach = Tables['coaches']['row']
 export type Trainee = Pick<Tables['clients']['row'], 'email' | 'name' | 'phone' | 'coach_email'>
 
 /** The key for data that belongs to the whole page. It loads once and is updated after each change. */
-export const desk = {}
+export const wholePage = {}
 
 /** Loads with retries, because the page is useless without these lists. */
 const patiently = <Data>(ask: () => PromiseLike<Answer<Data>>) => loadRow(ask, sb.auth.renew)
 
-export const coaches = reading((_: typeof desk) => patiently(() => sb.from('coaches').select().order('name')))
+export const coaches = reading((_: typeof wholePage) =>
+  patiently(() => sb.from('coaches').select().order('name')),
+)
 
 /** Sorts by name as people read it. Trainees without a name come last. */
 export const sorted = (people: readonly Trainee[]): Trainee[] => people.toSorted(byClientName)
 
-export const trainees = reading(async (_: typeof desk) =>
+export const trainees = reading(async (_: typeof wholePage) =>
   made(
     await patiently(() => sb.from('clients').select('email,name,phone,coach_email').order('name')),
     sorted,
@@ -29,8 +31,8 @@ export const trainees = reading(async (_: typeof desk) =>
 )
 
 const nobody: readonly never[] = []
-export const coachList = (): readonly Coach[] => coaches.of(desk) ?? nobody
-export const traineeList = (): readonly Trainee[] => trainees.of(desk) ?? nobody
+export const coachList = (): readonly Coach[] => coaches.of(wholePage) ?? nobody
+export const traineeList = (): readonly Trainee[] => trainees.of(wholePage) ?? nobody
 
 /** Trainees by their coach's address. Rebuilt only when the list has changed. */
 const byCoach = { of: null as unknown, map: new Map<string, Trainee[]>() }
@@ -50,7 +52,8 @@ export function traineesOf(coach: string): readonly Trainee[] {
 }
 
 /** Returns how many trainees name this coach. Undefined until the list has loaded. */
-export const countOf = (coach: string): number | undefined => trainees.of(desk) && traineesOf(coach).length
+export const countOf = (coach: string): number | undefined =>
+  trainees.of(wholePage) && traineesOf(coach).length
 
 /** Updates the lists after a coach's address changed: trainees name it, and the coach may be a trainee too. */
 export function coachMoved(from: string, to: string): Promise<unknown> {
@@ -59,22 +62,22 @@ export function coachMoved(from: string, to: string): Promise<unknown> {
     email: row.email === from ? to : row.email,
     coach_email: row.coach_email === from ? to : row.coach_email,
   })
-  trainees.change(desk, (rows) =>
+  trainees.change(wholePage, (rows) =>
     rows.map((row) => (row.email === from || row.coach_email === from ? moved(row) : row)),
   )
   changeCoach(from, { email: to })
-  return coaches.load(desk)
+  return coaches.load(wholePage)
 }
 
 export const changeCoach = (email: string, change: Partial<Coach>): void =>
-  coaches.change(desk, (rows) => rows.map((row) => (row.email === email ? { ...row, ...change } : row)))
+  coaches.change(wholePage, (rows) => rows.map((row) => (row.email === email ? { ...row, ...change } : row)))
 
 /** Updates the trainee in the list. The card has the whole row itself. */
 export const changeTrainee = (
   email: string,
   { name, phone, coach_email, email: now }: Partial<Trainee>,
 ): void =>
-  trainees.change(desk, (rows) => {
+  trainees.change(wholePage, (rows) => {
     const change = Object.entries({ name, phone, coach_email, email: now }).filter(
       ([, value]) => value !== undefined,
     )

@@ -12,25 +12,26 @@ export interface Screen {
   view(opening: object): unknown
 }
 
+/** What is on the screen now. `screen` is null for the first screen, which lists what waits for the owner. */
 export const shown = { screen: null as Screen | null, opening: {} }
 
-let release: (() => unknown) | null = null
-let asked = 0
+let releaseBack: (() => unknown) | null = null
+let newestRequest = 0
 
 /**
  * Opens a screen at its top. The phone's Back button leads to the first screen. Returns false if the owner stays
- * because of unsaved changes, or has pressed something else in the meantime. With `anyway`, there is nothing left to
- * save.
+ * because of unsaved changes, or has pressed something else in the meantime. `anyway` skips the question about unsaved
+ * changes.
  */
 export async function show(screen: Screen | null, anyway = false): Promise<boolean> {
-  const question = ++asked
+  const request = ++newestRequest
   if (!anyway && hasUnsaved() && !(await mayLeave())) return false
-  if (question !== asked) return false
+  if (request !== newestRequest) return false
   Object.assign(shown, { screen, opening: {} })
-  if (screen) release ??= onBack(() => show(null))
+  if (screen) releaseBack ??= onBack(() => show(null))
   else {
-    void release?.()
-    release = null
+    void releaseBack?.()
+    releaseBack = null
   }
   redraw()
   scrollTo({ top: 0, behavior: 'instant' })

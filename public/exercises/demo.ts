@@ -1,6 +1,6 @@
 /** Shows an exercise: its video, its muscles, and the cues. */
 import { html, nothing } from 'lit-html'
-import type { ShownExercise } from '../../domain/training/exercise-shelves.ts'
+import type { ShownExercise } from '../../domain/training/exercise-filters.ts'
 import { safeVideoAddress } from '../../domain/training/video-address.ts'
 import { cuesView, demoFilm, endFilm } from '../shared/exercises/demo-film.ts'
 import { changed } from '../ui/draw.ts'

@@ -2,11 +2,11 @@
 import { html, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import {
-  exercisesOn,
+  filterExercises,
   MUSCLE_HIERARCHY,
   type ShownExercise,
   shownExercises,
-} from '../../domain/training/exercise-shelves.ts'
+} from '../../domain/training/exercise-filters.ts'
 import { safeVideoAddress } from '../../domain/training/video-address.ts'
 import { made, reading } from '../rows/reading.ts'
 import { readExerciseFile } from '../shared/libraries/files.ts'
@@ -31,7 +31,7 @@ function content(): unknown {
   if (failure)
     return loadFailed(() => library.load(browsing), `שגיאה בטעינה: ${failure.message}`, 'נסה לרענן את הדף')
   const exercises = library.of(browsing) ?? []
-  const found = exercisesOn(exercises, browsing)
+  const found = filterExercises(exercises, browsing)
   const { group, muscle, search } = browsing
   return html`
     <div class="finder">

@@ -8,13 +8,15 @@ import { reading } from '../../rows/reading.ts'
 import { changed } from '../../ui/draw.ts'
 import { bar } from '../../ui/progress.ts'
 import { recordOf } from '../../ui/sections.ts'
-import { type Coach, coaches, coachList, desk } from '../people.ts'
+import { type Coach, coaches, coachList, wholePage } from '../people.ts'
 import { brought } from '../sponsors/sponsors.ts'
 import './channels.css'
 import { channelName, coachChannel } from './coach-channel.ts'
 
 const trainees = reading((_opening: object) => sb.from('clients').select('acq_source'))
-const begun = recordOf((opening: object) => void Promise.all([trainees.load(opening), brought.load(desk)]))
+const begun = recordOf(
+  (opening: object) => void Promise.all([trainees.load(opening), brought.load(wholePage)]),
+)
 
 export function channelsView(opening: object): TemplateResult {
   begun(opening)
@@ -22,7 +24,7 @@ export function channelsView(opening: object): TemplateResult {
     <div class="stack" id="channels">
       <section class="card">
         <h2>📊 דרכי הגעה — מאמנים</h2>
-        ${coaches.view(desk, 'המאמנים לא נטענו', () => brought.view(desk, 'ההפניות לא נטענו', ofCoaches))}
+        ${coaches.view(wholePage, 'המאמנים לא נטענו', () => brought.view(wholePage, 'ההפניות לא נטענו', ofCoaches))}
       </section>
       <section class="card">
         <h2>📊 דרכי הגעה — מתאמנים</h2>

@@ -11,7 +11,7 @@ import { changed } from '../../ui/draw.ts'
 import { selectField, textField } from '../../ui/field.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
-import { coaches, desk } from '../people.ts'
+import { coaches, wholePage } from '../people.ts'
 import { ROLES } from './roles.ts'
 
 const signUp = `${settings.siteUrl || globalThis.location?.origin}/coach-signup/`
@@ -47,7 +47,7 @@ export function openAddCoachModal(): void {
       return type({ mistake: isThereAlready(error) ? 'המייל הזה כבר רשום כמאמן' : error.message })
     await sheet.close()
     toast(`${name} נוסף כמאמן ✓`)
-    await coaches.load(desk)
+    await coaches.load(wholePage)
   }
   const sheet: Dialog = openSheet(
     { title: 'הוסף מאמן', mayClose: () => !draft.isAdding },

@@ -23,7 +23,7 @@ import { money } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import { channelEditor, channelName, coachChannel } from '../channels/coach-channel.ts'
-import { type Coach, changeCoach, coachMoved, countOf, desk, trainees, traineesOf } from '../people.ts'
+import { type Coach, changeCoach, coachMoved, countOf, trainees, traineesOf, wholePage } from '../people.ts'
 import { openAdd, openTrainee } from '../trainees/open.ts'
 import { deleteCoach, roleEditor, roleName } from './roles.ts'
 import { walletOf, wallets } from './wallet.ts'
@@ -116,7 +116,7 @@ export function coachCard(coach: Coach, opening: Opening): TemplateResult {
           title: count === undefined ? 'מתאמנים' : `מתאמנים (${count})`,
           summary: listed.slice(0, 3).map(nameOf).join(', '),
           tools: html`<button class="button small" @click=${press(() => openAdd(coach))}>+ הוסף מתאמן</button>`,
-          body: () => trainees.view(desk, 'המתאמנים לא נטענו', () => traineeRows(opening, coach)),
+          body: () => trainees.view(wholePage, 'המתאמנים לא נטענו', () => traineeRows(opening, coach)),
         })}
         ${fold({ id: 'coach-notices', level: 3, icon: '🔔', title: 'התראות אחרונות', body: () => noticeRows(opening) })}
       </div>
@@ -228,7 +228,7 @@ async function saveCoachInfo(coach: Coach, opening: Opening): Promise<void> {
     const { error } = await adminCall({ action: 'rename_email', old_email: coach.email, new_email: email })
     if (error && !(await hasMoved(coach, email))) return toast(`שגיאת Auth: ${error}`, 'err')
     opening.email = email // keeps the card open
-    void Promise.all([coachMoved(coach.email, email), wallets.load(desk)])
+    void Promise.all([coachMoved(coach.email, email), wallets.load(wholePage)])
   }
   // Save the name only if it was typed: it may have been changed on another page.
   const isNamed = typed.name !== null

@@ -12,7 +12,7 @@ import { changed } from '../../ui/draw.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { choice } from '../../ui/tabs.ts'
 import { toast } from '../../ui/toast.ts'
-import { type Coach, changeCoach, coaches, coachList, desk } from '../people.ts'
+import { type Coach, changeCoach, coaches, coachList, wholePage } from '../people.ts'
 import { wallets } from './wallet.ts'
 
 export const ROLES = {
@@ -44,7 +44,7 @@ export async function approvePendingCoach(coach: Coach): Promise<boolean> {
   const why = refusal(answer, 'המאמן כבר לא ממתין לאישור. רענן את הרשימה.')
   if (why !== null) {
     toast(`שגיאה באישור: ${why}`, 'err')
-    void coaches.load(desk).then((all) => {
+    void coaches.load(wholePage).then((all) => {
       const now = all?.find(({ id }) => id === coach.id)
       // Only the answer got lost.
       if (answer.error && isPassing(answer.error) && now?.role === 'regular') toast(APPROVED)
@@ -105,7 +105,7 @@ export async function rejectCoach(coach: Coach): Promise<void> {
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
   const gone = sb.from('coaches').delete().eq('id', coach.id).eq('role', 'pending')
   if (succeeded(await gone.returning('email'), 'המאמן כבר לא ממתין לאישור. רענן את הרשימה.')) toast('נמחק')
-  await coaches.load(desk)
+  await coaches.load(wholePage)
 }
 
 export async function deleteCoach(coach: Coach): Promise<void> {
@@ -115,7 +115,7 @@ export async function deleteCoach(coach: Coach): Promise<void> {
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
   const answer = await sb.from('coaches').delete().eq('id', coach.id).returning('email')
   if (succeeded(answer, 'לא נמחק')) toast('מאמן נמחק')
-  await coaches.load(desk)
+  await coaches.load(wholePage)
 }
 
 const chosenOn = recordOf((_opening: object) => ({ role: null as string | null }))
@@ -165,10 +165,10 @@ async function changeCoachRole(coach: Coach, role: string, draft: { role: string
   // After a lost answer, a second press finds the role already set.
   if (data?.role !== role) {
     toast('הדרגה השתנתה בינתיים — הרשימה עודכנה', 'err')
-    return void coaches.load(desk)
+    return void coaches.load(wholePage)
   }
   changeCoach(coach.email, { role: data.role, referral_rewarded: coach.referral_rewarded || !!data.rewarded })
   const told = role === 'studio_owner' ? 'הפך לבעל סטודיו · סטודיו + 2,500 טוקנים הופעלו ✓' : 'דרגה עודכנה ✓'
   toast(data.rewarded ? `${told} · 🤝 ${data.rewarded} קיבל 500 טוקנים על ההפניה` : told)
-  if (!data.done || data.credited || data.rewarded) void wallets.load(desk)
+  if (!data.done || data.credited || data.rewarded) void wallets.load(wholePage)
 }

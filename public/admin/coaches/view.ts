@@ -15,7 +15,7 @@ import { whenNear } from '../../ui/when-near.ts'
 import { again } from '../again.ts'
 import { findCoaches } from '../find.ts'
 import { listFailed } from '../list-failed.ts'
-import { type Coach, coaches, coachList, countOf, desk } from '../people.ts'
+import { type Coach, coaches, coachList, countOf, wholePage } from '../people.ts'
 import { freelancerCards } from '../requests/freelancers.ts'
 import { requestCount, tokenRequestRows } from '../requests/tokens.ts'
 import { freelancers, tokenRequests, waitingFreelancers } from '../requests/waiting.ts'
@@ -40,7 +40,7 @@ export function showCoach(email: string): void {
 
 const begun = recordOf((_opening: object) => {
   search('')
-  void Promise.all([wallets.load(desk), tokenRequests.load(desk), freelancers.load(desk)])
+  void Promise.all([wallets.load(wholePage), tokenRequests.load(wholePage), freelancers.load(wholePage)])
 })
 
 export function coachesView(opening: object): TemplateResult {
@@ -51,8 +51,8 @@ export function coachesView(opening: object): TemplateResult {
     <div class="stack" id="coaches">
       ${pending()}
       <div class="surface">
-        ${fold({ id: 'coach-requests', icon: '🎟️', title: 'בקשות רכישת טוקנים', summary: requests || nothing, tools: again(() => tokenRequests.load(desk)), body: () => tokenRequestRows('coach', !hasPending) })}
-        ${fold({ id: 'self-serve', icon: '🧍', title: 'מתאמנים עצמאיים', summary: waitingFreelancers().length || nothing, tools: again(() => freelancers.load(desk)), body: freelancerCards })}
+        ${fold({ id: 'coach-requests', icon: '🎟️', title: 'בקשות רכישת טוקנים', summary: requests || nothing, tools: again(() => tokenRequests.load(wholePage)), body: () => tokenRequestRows('coach', !hasPending) })}
+        ${fold({ id: 'self-serve', icon: '🧍', title: 'מתאמנים עצמאיים', summary: waitingFreelancers().length || nothing, tools: again(() => freelancers.load(wholePage)), body: freelancerCards })}
       </div>
       <section class="card">
         <header class="head"><h2>👥 ניהול מאמנים</h2><button class="button small" @click=${openAddCoachModal}>+ הוסף מאמן</button></header>
@@ -122,9 +122,9 @@ function drawRest(end?: Element): void {
 }
 
 function table(): unknown {
-  const failure = coaches.failure(desk)
-  if (failure) return listFailed(failure, () => coaches.load(desk))
-  if (!coaches.of(desk)) return skeleton(5)
+  const failure = coaches.failure(wholePage)
+  if (failure) return listFailed(failure, () => coaches.load(wholePage))
+  if (!coaches.of(wholePage)) return skeleton(5)
   if (!coachList().length) return noCoachYet
   const found = findCoaches(find)
   const openIndex = found.findIndex(({ email }) => email === open?.email)

@@ -13,29 +13,29 @@ import { numberInput } from '../../ui/field.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
-import { type Coach, desk } from '../people.ts'
+import { type Coach, wholePage } from '../people.ts'
 
 /** Balances by coach. A coach without a row has no wallet yet. */
-export const wallets = reading(async (_: typeof desk) => {
+export const wallets = reading(async (_: typeof wholePage) => {
   const { data, error } = await sb.from('coach_tokens').select('coach_email,balance')
   return error
     ? { data: null, error }
     : { data: new Map(data.map((row) => [row.coach_email, row.balance ?? 0])), error: null }
 })
 
-export const balanceOf = (email: string): number | undefined => wallets.of(desk)?.get(email)
+export const balanceOf = (email: string): number | undefined => wallets.of(wholePage)?.get(email)
 
 export const toneOf = (balance: number): string => (balance < 100 ? 'bad' : balance < 300 ? 'gold' : 'good')
 
 export function balanceShown(email: string): TemplateResult {
   const balance = balanceOf(email)
   return balance === undefined
-    ? html`<span class="quiet">${wallets.of(desk) ? '—' : '…'}</span>`
+    ? html`<span class="quiet">${wallets.of(wholePage) ? '—' : '…'}</span>`
     : html`<b class=${`num tone ${toneOf(balance)}`}>${number(balance)}</b>`
 }
 
 const setBalance = (email: string, balance: number): void =>
-  wallets.change(desk, (known) => new Map(known).set(email, balance))
+  wallets.change(wholePage, (known) => new Map(known).set(email, balance))
 
 const PACKS = [1000, 3000, 11_000]
 
@@ -47,7 +47,7 @@ const typedOn = recordOf((_opening: object) => ({ balance: null as number | null
 
 /** Shown only once the balances have loaded, because an unknown balance would look like an empty wallet. */
 export const walletOf = (coach: Coach, opening: object): unknown =>
-  wallets.view(desk, 'היתרות לא נטענו', () => wallet(coach, opening))
+  wallets.view(wholePage, 'היתרות לא נטענו', () => wallet(coach, opening))
 
 function wallet(coach: Coach, opening: object): TemplateResult {
   const typed = typedOn(opening)
@@ -97,7 +97,7 @@ async function setCoachTokensDirect({ email }: Coach, opening: object): Promise<
   })
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   // After a lost answer, a second press finds the balance already set.
-  const isSet = data !== null || (await wallets.load(desk))?.get(email) === balance
+  const isSet = data !== null || (await wallets.load(wholePage))?.get(email) === balance
   if (!isSet) return toast('היתרה השתנתה בינתיים. בדוק אותה ונסה שוב.', 'err')
   typed.balance = null
   setBalance(email, balance)

@@ -14,7 +14,7 @@ import { recordOf } from '../../ui/sections.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
 import { ONE_FILE } from '../ai-file.ts'
 import { foodRows } from '../libraries/lists.ts'
-import { desk } from '../people.ts'
+import { wholePage } from '../people.ts'
 import { deliveries } from '../trainees/built.ts'
 import { type Card, formOf, openCard } from '../trainees/opening.ts'
 import { foodLibrary } from './library.ts'
@@ -71,7 +71,7 @@ async function generateNutritionWithAI(card: Card): Promise<void> {
     const { buildMenu } = await import('./answer.ts').catch(() => {
       throw new Error('בניית התפריט לא התחילה — רענן את הדף')
     })
-    if (!foodRows.of(desk)) await foodRows.load(desk)
+    if (!foodRows.of(wholePage)) await foodRows.load(wholePage)
     return buildMenu(question, foodLibrary().foods)
   })
   if (!built) return

@@ -5,7 +5,7 @@ import { foodFrom } from '../../../domain/nutrition/food-names.ts'
 import { type Food, rowFood } from '../../../domain/nutrition/foods.ts'
 import { memoized } from '../../ui/records.ts'
 import { foodRows } from '../libraries/lists.ts'
-import { desk } from '../people.ts'
+import { wholePage } from '../people.ts'
 import { FOOD_DB_LOCAL, getMergedFoodList } from './staples.ts'
 
 /** Empty until the list has loaded: the staples make up for an empty list, not for one that failed to load. */
@@ -15,10 +15,10 @@ const read = memoized((rows?: readonly Tables['food_items']['row'][]) => {
   return { items, library: { foods, kosher: false, offered: 7, found: 7 } }
 })
 
-export const foodLibrary = (): Library => read(foodRows.of(desk)).library
+export const foodLibrary = (): Library => read(foodRows.of(wholePage)).library
 
 /** Finds a food by its exact name only. */
 export function findFood(name: string): Food | null {
-  const { items } = read(foodRows.of(desk))
+  const { items } = read(foodRows.of(wholePage))
   return items ? foodFrom(name, items, FOOD_DB_LOCAL) : null
 }

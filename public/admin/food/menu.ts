@@ -14,7 +14,7 @@ import { watchMenu } from '../../shared/menu-editor/saving.ts'
 import { storedPlan } from '../../shared/plans/stored.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
-import { type Card, formOf, openCard, rows, storedElsewhere } from '../trainees/opening.ts'
+import { type Card, formOf, openCard, storedElsewhere, traineeRow } from '../trainees/opening.ts'
 import { findFood, foodLibrary } from './library.ts'
 
 export const menuOf = recordOf((card: Card): EditedMenu => newMenu(pageOf(card)))
@@ -23,7 +23,7 @@ function pageOf(card: Card): MenuPage {
   const { email } = card
   const document = storedPlan('nutrition_plans', {
     email,
-    name: nameOf(rows.of(card) ?? { name: '', email }),
+    name: nameOf(traineeRow.of(card) ?? { name: '', email }),
   })
   return {
     document,

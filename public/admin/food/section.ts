@@ -8,7 +8,7 @@ import { fold } from '../../ui/fold.ts'
 import { loadFailed, status } from '../../ui/loading.ts'
 import { recordOf, type Section } from '../../ui/sections.ts'
 import { foodRows } from '../libraries/lists.ts'
-import { desk } from '../people.ts'
+import { wholePage } from '../people.ts'
 import type { Card } from '../trainees/opening.ts'
 import { builtMenus, menuBuilderOn } from './builder.ts'
 import { menuOf } from './menu.ts'
@@ -34,12 +34,12 @@ export const menuSection: Section<Card> = {
 }
 
 /** Loads the foods with the first menu that is opened. */
-const begun = recordOf((_: typeof desk) => void foodRows.load(desk))
+const begun = recordOf((_: typeof wholePage) => void foodRows.load(wholePage))
 
 /** Says that the foods are loading or failed to load. Until then, no food is suggested and no values are calculated. */
 function foods(): unknown {
-  if (!foodRows.of(desk)) begun(desk)
-  const failure = foodRows.failure(desk)
-  if (failure) return loadFailed(() => foodRows.load(desk), 'מאגר המזון לא נטען', errorLine(failure))
-  return foodRows.of(desk) ? nothing : status('מאגר המזון נטען...', 'busy')
+  if (!foodRows.of(wholePage)) begun(wholePage)
+  const failure = foodRows.failure(wholePage)
+  if (failure) return loadFailed(() => foodRows.load(wholePage), 'מאגר המזון לא נטען', errorLine(failure))
+  return foodRows.of(wholePage) ? nothing : status('מאגר המזון נטען...', 'busy')
 }

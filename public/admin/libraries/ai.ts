@@ -11,7 +11,7 @@ import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import { ONE_FILE } from '../ai-file.ts'
 import { askForList } from '../ask-for-list.ts'
-import { desk } from '../people.ts'
+import { wholePage } from '../people.ts'
 import { shown } from '../screen.ts'
 import type { AnyLibrary, Asked } from './library.ts'
 
@@ -30,7 +30,7 @@ export function aiBox(library: AnyLibrary, ai: Asked, opening: object): Template
       run: () => addWithAi(library, ai, opening),
     })}
     ${
-      library.rows.of(desk)?.length
+      library.rows.of(wholePage)?.length
         ? html`<div class="row"><button class="button bare small" @click=${press(() => reset(library, ai, box))}>🗑 רוקן את המאגר</button></div>`
         : nothing
     }`
@@ -51,7 +51,7 @@ async function addWithAi(library: AnyLibrary, ai: Asked, opening: object): Promi
     const added = ai.read(list)
     if (!added.length) throw new Error('רשימה ריקה')
     const why = refusal(await sb.from(table).insert(added).returning('id'), 'לא נשמר')
-    await rows.load(desk)
+    await rows.load(wholePage)
     if (why !== null) throw new Error(why)
     return added.length
   })
@@ -64,14 +64,14 @@ async function addWithAi(library: AnyLibrary, ai: Asked, opening: object): Promi
 
 /** Asks with the current number of rows. Rows that are added elsewhere in the meantime stay. */
 async function reset({ table, rows, many }: AnyLibrary, ai: Asked, box: AiRequestBox): Promise<void> {
-  const all = await rows.load(desk)
+  const all = await rows.load(wholePage)
   if (!all) return tellIn(box, 'שגיאה: המאגר לא נטען', 'err')
   const question = `לרוקן את המאגר?\n\n${number(all.length)} ${many} יימחקו, ואי אפשר להחזיר אותם.\n${ai.readers}`
   if (!(await ask(question, { yes: 'מחק הכל', no: 'השאר', danger: true }))) return
   tellIn(box, `מוחק את כל ה${many}...`, 'busy')
   const newest = all.reduce((most, { id }) => Math.max(most, id), 0)
   const { error } = await sb.from(table).delete().lte('id', newest)
-  await rows.load(desk)
+  await rows.load(wholePage)
   if (error) tellIn(box, `שגיאה: ${error.message}`, 'err')
   else tellIn(box, '✓ המאגר אופס בהצלחה', 'ok')
 }

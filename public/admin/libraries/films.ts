@@ -20,7 +20,7 @@ import { status } from '../../ui/loading.ts'
 import { film } from '../../ui/player.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
-import { desk } from '../people.ts'
+import { wholePage } from '../people.ts'
 import { shown as onScreen } from '../screen.ts'
 import { addOnce } from './add-once.ts'
 import { exercisesWithFilms } from './lists.ts'
@@ -193,4 +193,7 @@ async function deleteCustomExercise(opening: object, { id, name }: Film): Promis
 
 /** Also reloads the training editor's exercises, if they were loaded before. */
 const readAnew = (opening: object): Promise<unknown> =>
-  Promise.all([customExercises.load(opening), exercisesWithFilms.of(desk) && exercisesWithFilms.load(desk)])
+  Promise.all([
+    customExercises.load(opening),
+    exercisesWithFilms.of(wholePage) && exercisesWithFilms.load(wholePage),
+  ])

@@ -10,7 +10,7 @@ import { changed } from '../../ui/draw.ts'
 import { textField } from '../../ui/field.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
-import { desk } from '../people.ts'
+import { wholePage } from '../people.ts'
 import { addOnce, isSame } from './add-once.ts'
 import type { Library, Values } from './library.ts'
 
@@ -27,7 +27,7 @@ export function openForm<Row extends { id: number; name: string }, Draft extends
     changed()
   }
 
-  const add = addOnce(table, () => rows.load(desk))
+  const add = addOnce(table, () => rows.load(wholePage))
 
   /** Saves only changed values, because the others may have been changed elsewhere while the form was open. */
   async function change(row: Row, wanted: Values): Promise<Answer<unknown[]>> {
@@ -48,18 +48,18 @@ export function openForm<Row extends { id: number; name: string }, Draft extends
     state.isSaving = false
     const why = refusal(answer, `ה${one} כבר לא במאגר`)
     if (why !== null) {
-      if (row && !answer.error) void rows.load(desk)
+      if (row && !answer.error) void rows.load(wholePage)
       return told(why)
     }
     const stored = answer.data![0] as Row
-    rows.change(desk, (now) =>
+    rows.change(wholePage, (now) =>
       now.some(({ id }) => id === stored.id)
         ? now.map((other) => (other.id === stored.id ? stored : other))
         : [...now, stored],
     )
     await sheet.close()
     toast(`${one} ${row ? 'עודכן' : 'נוסף'} ✓`)
-    await rows.load(desk)
+    await rows.load(wholePage)
   }
 
   function told(mistake: string): void {

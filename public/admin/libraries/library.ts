@@ -1,7 +1,7 @@
 /** Describes a library to the screen that all libraries share: its table, texts and form, and the AI's prompt. */
 import type { NewRow, Tables } from '../../../backend/client/client.ts'
 import type { LineTable } from '../../ui/line-table.ts'
-import type { desk } from '../people.ts'
+import type { wholePage } from '../people.ts'
 
 export type TableName = 'exercises' | 'food_items' | 'recipes'
 export type Values = Partial<Tables[TableName]['row']>
@@ -13,18 +13,18 @@ export interface AnyLibrary {
   one: string
   many: string
   rows: {
-    of(of: typeof desk): readonly { id: number }[] | undefined
-    load(of: typeof desk): Promise<readonly { id: number }[] | undefined>
+    of(of: typeof wholePage): readonly { id: number }[] | undefined
+    load(of: typeof wholePage): Promise<readonly { id: number }[] | undefined>
   }
 }
 
 export interface Library<Row extends { id: number; name: string }, Draft extends { name: string }>
   extends AnyLibrary {
   rows: {
-    of(of: typeof desk): Row[] | undefined
-    load(of: typeof desk): Promise<Row[] | undefined>
-    change(of: typeof desk, next: (rows: Row[]) => Row[]): void
-    view(of: typeof desk, failed: string, show: (rows: Row[]) => unknown, lines?: number): unknown
+    of(of: typeof wholePage): Row[] | undefined
+    load(of: typeof wholePage): Promise<Row[] | undefined>
+    change(of: typeof wholePage, next: (rows: Row[]) => Row[]): void
+    view(of: typeof wholePage, failed: string, show: (rows: Row[]) => unknown, lines?: number): unknown
   }
   title: string
   note?: string

@@ -6,14 +6,14 @@ import { baseLibrary } from '../../../domain/training/exercise-library.ts'
 import { sb } from '../../backend.ts'
 import { made, reading, together } from '../../rows/reading.ts'
 import { readAdditions, readExerciseFile } from '../../shared/libraries/files.ts'
-import type { desk } from '../people.ts'
+import type { wholePage } from '../people.ts'
 
-export const exerciseRows = reading((_: typeof desk) => sb.from('exercises').select().order('name'))
+export const exerciseRows = reading((_: typeof wholePage) => sb.from('exercises').select().order('name'))
 
-export const foodRows = reading((_: typeof desk) => sb.from('food_items').select().order('name'))
+export const foodRows = reading((_: typeof wholePage) => sb.from('food_items').select().order('name'))
 
 /** The exercises that come with videos and cues, and those that the owner added. */
-export const exercisesWithFilms = reading(async (_: typeof desk) =>
+export const exercisesWithFilms = reading(async (_: typeof wholePage) =>
   made(await together({ file: readExerciseFile(), additions: readAdditions() }), ({ file, additions }) =>
     baseLibrary(file, additions),
   ),

@@ -7,7 +7,7 @@ import { sb } from '../../backend.ts'
 import { reading } from '../../rows/reading.ts'
 import { numberField, selectField, textArea } from '../../ui/field.ts'
 import { keyFigures } from '../../ui/key-figures.ts'
-import type { desk } from '../people.ts'
+import type { wholePage } from '../people.ts'
 import { asChoices, type Library, withStored } from './library.ts'
 import { libraryView } from './view.ts'
 
@@ -21,7 +21,9 @@ interface Draft extends Record<Figure, number | null> {
   instructions: string
 }
 
-const recipeTable = reading((_: typeof desk) => sb.from('recipes').select().order('category').order('name'))
+const recipeTable = reading((_: typeof wholePage) =>
+  sb.from('recipes').select().order('category').order('name'),
+)
 
 const recipes: Library<Recipe, Draft> = {
   table: 'recipes',

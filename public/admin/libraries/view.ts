@@ -15,7 +15,7 @@ import { empty } from '../../ui/loading.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { tabs } from '../../ui/tabs.ts'
 import { toast } from '../../ui/toast.ts'
-import { desk } from '../people.ts'
+import { wholePage } from '../people.ts'
 import { aiBox } from './ai.ts'
 import { openForm } from './form.ts'
 import { inGroups, type Library } from './library.ts'
@@ -32,7 +32,7 @@ export function libraryView<Row extends { id: number; name: string }, Draft exte
 
   /** Each opening reloads the table. */
   const stateOf = recordOf((_opening: object) => {
-    void rows.load(desk)
+    void rows.load(wholePage)
     return { tab: ALL, find: '', most: STEP, opened: null as number | null }
   })
   type State = ReturnType<typeof stateOf>
@@ -51,10 +51,10 @@ export function libraryView<Row extends { id: number; name: string }, Draft exte
     if (!(await ask(`למחוק ${one} זה?\n\n${name}`, { yes: 'מחק', no: 'השאר', danger: true }))) return
     const answer = await sb.from(library.table).delete().eq('id', id).returning('id')
     if (refusal(answer, '') === null) {
-      rows.change(desk, (now) => now.filter((row) => row.id !== id))
+      rows.change(wholePage, (now) => now.filter((row) => row.id !== id))
       toast(`${one} נמחק`)
     } else toast('שגיאה במחיקה', 'err')
-    await rows.load(desk)
+    await rows.load(wholePage)
   }
 
   /** A new search covers all groups. A tab then narrows it. */
@@ -145,7 +145,7 @@ export function libraryView<Row extends { id: number; name: string }, Draft exte
             : nothing
         }
         ${rows.view(
-          desk,
+          wholePage,
           'המאגר לא נטען',
           (all) => html`${all.length ? [search(state), tabRow(state, all)] : nothing}${table(state, all)}`,
           6,

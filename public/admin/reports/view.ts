@@ -9,7 +9,7 @@ import { dateTime } from '../../ui/dates.ts'
 import { skeleton } from '../../ui/loading.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
-import { desk } from '../people.ts'
+import { wholePage } from '../people.ts'
 import { reports } from '../requests/waiting.ts'
 
 type Post = Tables['feed_posts']['row']
@@ -17,7 +17,7 @@ type Report = Tables['feed_reports']['row']
 
 /** The reported posts that still exist, because a report outlives its post. `asked` has the ids that were looked up. */
 const posts = reading(async (_opening: object) => {
-  const asked = new Set((reports.of(desk) ?? []).map(({ post_id }) => post_id))
+  const asked = new Set((reports.of(wholePage) ?? []).map(({ post_id }) => post_id))
   const found = await sb
     .from('feed_posts')
     .select()
@@ -30,7 +30,7 @@ const readFor = recordOf((_opening: object) => ({ reports: null as unknown }))
 export const reportsView = (opening: object): TemplateResult => html`
   <section class="card stack" id="reports">
     <h2>🚩 פוסטים שדווחו</h2>
-    ${reports.view(desk, 'הדיווחים לא נטענו', (open) => {
+    ${reports.view(wholePage, 'הדיווחים לא נטענו', (open) => {
       const read = readFor(opening)
       if (read.reports !== open) {
         read.reports = open
@@ -90,5 +90,5 @@ async function close(post: number, remove: boolean): Promise<void> {
   if (remove) toast('הפוסט נמחק')
   else if (!data) toast('הדיווחים כבר נסגרו', 'info')
   else toast(data === 1 ? 'הדיווח נסגר' : `${data} דיווחים נסגרו`)
-  await reports.load(desk)
+  await reports.load(wholePage)
 }

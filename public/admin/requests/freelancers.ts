@@ -13,13 +13,13 @@ import { press } from '../../ui/button.ts'
 import { firstFew } from '../../ui/first-few.ts'
 import { listRow } from '../../ui/list-row.ts'
 import { toast } from '../../ui/toast.ts'
-import { desk } from '../people.ts'
+import { wholePage } from '../people.ts'
 import { type Freelancer, freelancers } from './waiting.ts'
 
 const IN_SIGHT = 20
 
 export const freelancerCards = (): unknown =>
-  freelancers.view(desk, 'לא נטען', (rows) => {
+  freelancers.view(wholePage, 'לא נטען', (rows) => {
     if (!rows.length) return html`<p class="quiet">אין מתאמנים עצמאיים עדיין</p>`
     // Those who are waiting come first.
     const sorted = [...rows].sort((one, other) => Number(isPending(other)) - Number(isPending(one)))
@@ -91,7 +91,7 @@ async function approveFreelancer(row: Freelancer): Promise<void> {
     toast(`הופעל · ${number((data as { balance: number }).balance)} טוקנים`)
     if (!renews || isPending(row)) void mailTheAnswer(row)
   } else toast('המצב השתנה בינתיים — הרשימה עודכנה', 'info')
-  await freelancers.load(desk)
+  await freelancers.load(wholePage)
 }
 
 const TOO_MANY_REQUESTS = 429
@@ -119,12 +119,12 @@ async function grantFreelancerTokens({ email }: Freelancer): Promise<void> {
   if (error) return toast(`נכשל: ${error.message}`, 'err')
   typedFor.delete(email)
   toast(`נטענו ${number(amount)} · יתרה ${number(data!)}`)
-  await freelancers.load(desk)
+  await freelancers.load(wholePage)
 }
 
 async function expireStaleFreelancers(): Promise<void> {
   const { data, error } = await sb.rpc('expire_freelancer_requests')
   if (error) return toast(`נכשל: ${error.message}`, 'err')
   toast(data ? counted(data, 'בקשה אחת סומנה כפגה', 'בקשות סומנו כפגות') : 'אין בקשות שפג תוקפן')
-  await freelancers.load(desk)
+  await freelancers.load(wholePage)
 }

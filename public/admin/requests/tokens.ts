@@ -14,17 +14,17 @@ import { listRow } from '../../ui/list-row.ts'
 import { money } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import { wallets } from '../coaches/wallet.ts'
-import { desk } from '../people.ts'
+import { wholePage } from '../people.ts'
 import { freelancers, type TokenRequest, tokenRequests } from './waiting.ts'
 
 const isFreelancerRequest = ({ requester_kind }: TokenRequest): boolean => requester_kind === 'freelancer'
 
-/** With `leads`, the first request gets the screen's accent button. */
-export const tokenRequestRows = (kind: 'coach' | 'freelancer', leads = false): unknown =>
-  tokenRequests.view(desk, 'הבקשות לא נטענו', (rows) => {
+/** With `isMain`, the first request gets the screen's accent button. */
+export const tokenRequestRows = (kind: 'coach' | 'freelancer', isMain = false): unknown =>
+  tokenRequests.view(wholePage, 'הבקשות לא נטענו', (rows) => {
     const listed = rows.filter((request) => isFreelancerRequest(request) === (kind === 'freelancer'))
     return listed.length
-      ? html`<ul class="list">${listed.map((request, index) => row(request, leads && !index))}</ul>`
+      ? html`<ul class="list">${listed.map((request, index) => row(request, isMain && !index))}</ul>`
       : html`<p class="quiet">אין בקשות ממתינות</p>`
   })
 
@@ -49,10 +49,10 @@ async function decide(request: TokenRequest, status: 'approved' | 'rejected' | '
   const { done, status: now } = answer.data!
   if (!done) {
     toast(now === 'approved' ? 'הבקשה כבר אושרה' : 'הבקשה כבר טופלה', 'info')
-    return void Promise.all([tokenRequests.load(desk), readBalances(request)])
+    return void Promise.all([tokenRequests.load(wholePage), readBalances(request)])
   }
-  if (status === 'pending') return void tokenRequests.load(desk)
-  tokenRequests.change(desk, (rows) => rows.filter(({ id }) => id !== request.id))
+  if (status === 'pending') return void tokenRequests.load(wholePage)
+  tokenRequests.change(wholePage, (rows) => rows.filter(({ id }) => id !== request.id))
   if (status === 'rejected') {
     const back = () => void decide(request, 'pending')
     return toast('בקשה נדחתה', 'info', { action: { label: 'בטל', run: back } })
@@ -62,7 +62,7 @@ async function decide(request: TokenRequest, status: 'approved' | 'rejected' | '
 }
 
 const readBalances = (request: TokenRequest): Promise<unknown> =>
-  isFreelancerRequest(request) ? freelancers.load(desk) : wallets.load(desk)
+  isFreelancerRequest(request) ? freelancers.load(wholePage) : wallets.load(wholePage)
 
 export const requestCount = (): number =>
-  (tokenRequests.of(desk) ?? []).filter((request) => !isFreelancerRequest(request)).length
+  (tokenRequests.of(wholePage) ?? []).filter((request) => !isFreelancerRequest(request)).length

@@ -2,13 +2,13 @@
 import { html, type TemplateResult } from 'lit-html'
 import { recordOf } from '../../ui/sections.ts'
 import { again } from '../again.ts'
-import { desk } from '../people.ts'
+import { wholePage } from '../people.ts'
 import { freelancerCards } from './freelancers.ts'
 import { requestCount, tokenRequestRows } from './tokens.ts'
 import { freelancers, tokenRequests, waitingFreelancers } from './waiting.ts'
 
 const begun = recordOf(
-  (_opening: object) => void Promise.all([freelancers.load(desk), tokenRequests.load(desk)]),
+  (_opening: object) => void Promise.all([freelancers.load(wholePage), tokenRequests.load(wholePage)]),
 )
 
 export function requestsView(opening: object): TemplateResult {
@@ -24,10 +24,10 @@ export function requestsView(opening: object): TemplateResult {
 
 const section = (
   title: string,
-  load: (of: typeof desk) => Promise<unknown>,
+  load: (of: typeof wholePage) => Promise<unknown>,
   content: unknown,
 ): TemplateResult => html`
   <section class="card">
-    <header class="head"><h2>${title}</h2>${again(() => load(desk))}</header>
+    <header class="head"><h2>${title}</h2>${again(() => load(wholePage))}</header>
     ${content}
   </section>`

@@ -2,7 +2,7 @@
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { reading } from '../../rows/reading.ts'
-import { desk } from '../people.ts'
+import { wholePage } from '../people.ts'
 import { openOrders } from '../shop/open-orders.ts'
 
 export type TokenRequest = Tables['token_requests']['row']
@@ -22,12 +22,12 @@ export type Freelancer = Pick<
 >
 
 /** Oldest first. */
-export const tokenRequests = reading((_: typeof desk) =>
+export const tokenRequests = reading((_: typeof wholePage) =>
   sb.from('token_requests').select().eq('status', 'pending').order('created_at'),
 )
 
 /** Newest first. */
-export const freelancers = reading((_: typeof desk) =>
+export const freelancers = reading((_: typeof wholePage) =>
   sb
     .from('clients')
     .select(
@@ -37,19 +37,19 @@ export const freelancers = reading((_: typeof desk) =>
     .order('pending_since', 'desc'),
 )
 
-export const reports = reading((_: typeof desk) =>
+export const reports = reading((_: typeof wholePage) =>
   sb.from('feed_reports').select().eq('status', 'open').order('created_at'),
 )
 
 export const waitingFreelancers = (): readonly Freelancer[] =>
-  (freelancers.of(desk) ?? []).filter(({ freelancer_status }) => freelancer_status === 'pending')
+  (freelancers.of(wholePage) ?? []).filter(({ freelancer_status }) => freelancer_status === 'pending')
 
 export const waitingRequests = (): number =>
-  waitingFreelancers().length + (tokenRequests.of(desk)?.length ?? 0)
+  waitingFreelancers().length + (tokenRequests.of(wholePage)?.length ?? 0)
 
 /** Counts each post once, however many people have reported it. */
 export const reportedPosts = (): number =>
-  new Set((reports.of(desk) ?? []).map(({ post_id }) => post_id)).size
+  new Set((reports.of(wholePage) ?? []).map(({ post_id }) => post_id)).size
 
 export const readWaiting = (): Promise<unknown> =>
-  Promise.all([tokenRequests, freelancers, reports, openOrders].map((list) => list.load(desk)))
+  Promise.all([tokenRequests, freelancers, reports, openOrders].map((list) => list.load(wholePage)))

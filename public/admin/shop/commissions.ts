@@ -5,17 +5,17 @@ import { sb } from '../../backend.ts'
 import { reading } from '../../rows/reading.ts'
 import { money } from '../../ui/numbers.ts'
 import { again } from '../again.ts'
-import { desk } from '../people.ts'
+import { wholePage } from '../people.ts'
 
-export const commissions = reading((_: typeof desk) => sb.from('v_presenter_commissions').select())
+export const commissions = reading((_: typeof wholePage) => sb.from('v_presenter_commissions').select())
 
 export const commissionsCard = (): TemplateResult => html`
   <section class="card">
     <header class="head">
       <h2>💰 עמלות שנצברו</h2>
-      ${again(() => commissions.load(desk))}
+      ${again(() => commissions.load(wholePage))}
     </header>
-    ${commissions.view(desk, 'אין נתונים עדיין', (rows) =>
+    ${commissions.view(wholePage, 'אין נתונים עדיין', (rows) =>
       rows.length
         ? html`
           <p class="quiet">נספרות רק עסקאות שהתשלום בהן אושר</p>

@@ -18,7 +18,7 @@ import { money } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import { again } from '../again.ts'
-import { desk } from '../people.ts'
+import { wholePage } from '../people.ts'
 import { commissions } from './commissions.ts'
 import { isOpen, type Order, openOrders } from './open-orders.ts'
 
@@ -81,9 +81,9 @@ export const openOrdersCard = (opening: object): TemplateResult => html`
   <section class="card orders">
     <header class="head">
       <h2>🛒 הזמנות</h2>
-      ${again(() => openOrders.load(desk))}
+      ${again(() => openOrders.load(wholePage))}
     </header>
-    ${openOrders.view(desk, 'ההזמנות לא נטענו', (rows) => {
+    ${openOrders.view(wholePage, 'ההזמנות לא נטענו', (rows) => {
       if (!rows.length) return html`<p class="quiet">אין הזמנות שממתינות לתשלום או למשלוח.</p>`
       const waiting = (status: Status) => rows.filter((order) => order.status === status)
       return [
@@ -187,12 +187,16 @@ async function changeStatus(order: Order, status: Status, opening: object, isBac
   const [now] = answer.data ?? []
   const done = `הזמנה #${id} ${DONE[status]}`
   if (now) {
-    openOrders.change(desk, (rows) => [...rows.filter((row) => row.id !== id), now].filter(isOpen))
+    openOrders.change(wholePage, (rows) => [...rows.filter((row) => row.id !== id), now].filter(isOpen))
     const back = () => void changeStatus(now, order.status as Status, opening, true)
     toast(done, 'ok', isBack ? {} : { action: { label: 'בטל', run: back } })
   } else toast(`שגיאה: ${why}`, 'err')
   const read = pastOf(opening).filter(({ isRead }) => isRead)
-  const again = Promise.all([openOrders.load(desk), commissions.load(desk), ...read.map(pastOrders.load)])
+  const again = Promise.all([
+    openOrders.load(wholePage),
+    commissions.load(wholePage),
+    ...read.map(pastOrders.load),
+  ])
   if (!answer.error || !isPassing(answer.error)) return void (await again)
   // Don't make the owner wait for a dead line again. Perhaps only the answer got lost.
   const stored = sb.from('shop_orders').select('status').eq('id', id).maybeOne()

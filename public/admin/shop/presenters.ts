@@ -16,7 +16,7 @@ import { deleteIcon, editIcon } from '../../ui/icons.ts'
 import { loadFailed, skeleton } from '../../ui/loading.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
-import { desk } from '../people.ts'
+import { wholePage } from '../people.ts'
 import { commissions } from './commissions.ts'
 import { draftOf, mayLeave, refuse, save, type, valueIn } from './draft.ts'
 
@@ -24,7 +24,7 @@ type Presenter = Tables['presenters']['row']
 
 const MARKETS = { app: 'האפליקציה', shop: 'החנות', both: 'שניהם' } as const
 
-export const presenters = reading((_: typeof desk) => sb.from('presenters').select().order('name'))
+export const presenters = reading((_: typeof wholePage) => sb.from('presenters').select().order('name'))
 
 export const presentersCard = (): TemplateResult => html`
   <section class="card">
@@ -37,9 +37,9 @@ export const presentersCard = (): TemplateResult => html`
   </section>`
 
 function list(): TemplateResult {
-  const failure = presenters.failure(desk)
-  if (failure) return loadFailed(() => presenters.load(desk), `שגיאה: ${failure.message}`)
-  const rows = presenters.of(desk)
+  const failure = presenters.failure(wholePage)
+  if (failure) return loadFailed(() => presenters.load(wholePage), `שגיאה: ${failure.message}`)
+  const rows = presenters.of(wholePage)
   if (!rows) return skeleton(2)
   return rows.length
     ? html`<ul class="list">${rows.map(row)}</ul>`
@@ -117,7 +117,7 @@ function editPresenter(presenter?: Presenter): void {
     if (!isStored) return
     await sheet.close()
     toast(presenter ? 'הפרזנטור עודכן ✓' : 'הפרזנטור נוסף ✓')
-    await presenters.load(desk)
+    await presenters.load(wholePage)
   }
 }
 
@@ -125,7 +125,7 @@ async function togglePresenter({ id, active }: Presenter): Promise<void> {
   const change = sb.from('presenters').update({ active: !active }).eq('id', id)
   if (succeeded(await change.returning('id'), 'הפרזנטור כבר נמחק'))
     toast(active ? 'הפרזנטור כובה' : 'הפרזנטור הופעל ✓')
-  await presenters.load(desk)
+  await presenters.load(wholePage)
 }
 
 async function deletePresenter({ id, name }: Presenter): Promise<void> {
@@ -133,5 +133,5 @@ async function deletePresenter({ id, name }: Presenter): Promise<void> {
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
   const answer = await sb.from('presenters').delete().eq('id', id).returning('id')
   if (succeeded(answer, 'הפרזנטור כבר נמחק')) toast('נמחק')
-  await Promise.all([presenters.load(desk), commissions.load(desk)])
+  await Promise.all([presenters.load(wholePage), commissions.load(wholePage)])
 }

@@ -17,25 +17,25 @@ import { money } from '../../ui/numbers.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { suggest } from '../../ui/suggest.ts'
 import { toast } from '../../ui/toast.ts'
-import { desk } from '../people.ts'
+import { wholePage } from '../people.ts'
 import { draftOf, mayLeave, refuse, save, type, valueIn } from './draft.ts'
 
 type Product = Tables['shop_products']['row']
 
 /** In the order of the shop's page. */
-export const products = reading((_: typeof desk) =>
+export const products = reading((_: typeof wholePage) =>
   sb.from('shop_products').select().order('sort_order').order('id'),
 )
 
 export function productsGist(): string {
-  const rows = products.of(desk)
+  const rows = products.of(wholePage)
   if (!rows) return ''
   const soldOut = rows.filter(({ in_stock }) => !in_stock).length
   return `${counted(rows.length, 'מוצר אחד', 'מוצרים')}${soldOut ? `, ${soldOut === 1 ? 'אחד אזל' : `${soldOut} אזלו`}` : ''}`
 }
 
 export const productList = (): unknown =>
-  products.view(desk, 'הקטלוג לא נטען', (rows) => [
+  products.view(wholePage, 'הקטלוג לא נטען', (rows) => [
     settings.shopBot
       ? nothing
       : html`<p class="quiet">כפתורי ההזמנה יופיעו בעמוד החנות כשיוגדר שם הבוט (<bdi dir="ltr">TG_BOT_NAME</bdi>).</p>`,
@@ -129,7 +129,7 @@ export function editProduct(product?: Product): void {
   /** Suggests known categories, so that a typing error doesn't create a new one. */
   function offerCategories({ target }: Event): void {
     const typed = (target as HTMLInputElement).value.trim()
-    const known = new Set((products.of(desk) ?? []).flatMap(({ category }) => category || []))
+    const known = new Set((products.of(wholePage) ?? []).flatMap(({ category }) => category || []))
     const fitting = [...known].filter((category) => category !== typed && category.includes(typed))
     suggest(
       target as HTMLElement,
@@ -174,7 +174,7 @@ export function editProduct(product?: Product): void {
     if (!isStored) return
     await sheet.close()
     toast(product ? 'המוצר עודכן ✓' : 'המוצר נוסף ✓')
-    await products.load(desk)
+    await products.load(wholePage)
   }
 
   async function removeProduct({ id, name }: Product): Promise<void> {
@@ -183,7 +183,7 @@ export function editProduct(product?: Product): void {
     const answer = await sb.from('shop_products').delete().eq('id', id).returning('id')
     if (succeeded(answer, 'המוצר כבר נמחק')) toast('נמחק')
     await sheet.close()
-    await products.load(desk)
+    await products.load(wholePage)
   }
 }
 

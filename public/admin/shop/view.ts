@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { fold } from '../../ui/fold.ts'
 import { recordOf } from '../../ui/sections.ts'
-import { desk } from '../people.ts'
+import { wholePage } from '../people.ts'
 import { commissions, commissionsCard } from './commissions.ts'
 import { openOrders } from './open-orders.ts'
 import { openOrdersCard, pastOrderLines } from './orders.ts'
@@ -13,7 +13,7 @@ import './shop.css'
 /** Each opening reloads the lists. */
 const begun = recordOf(
   (_opening: object) =>
-    void Promise.all([openOrders, presenters, commissions, products].map((list) => list.load(desk))),
+    void Promise.all([openOrders, presenters, commissions, products].map((list) => list.load(wholePage))),
 )
 
 export function shopView(opening: object): TemplateResult {

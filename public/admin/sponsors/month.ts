@@ -1,6 +1,6 @@
 /** The month for which sponsors' rewards are calculated, and the months to choose from. */
 import { addMonths, currentDay } from '../../../domain/calendar.ts'
-import { desk } from '../people.ts'
+import { wholePage } from '../people.ts'
 import { type Payment, payments } from './sponsors.ts'
 
 /** "2026-12". Stays the same until the page is closed. */
@@ -14,7 +14,7 @@ const BACK = 24
 export const months = (): string[] => {
   const first = `${currentDay().slice(0, 7)}-01`
   const found = Array.from({ length: BACK + 1 }, (_, back) => addMonths(first, 1 - back).slice(0, 7))
-  const paid = (payments.of(desk) ?? []).map(({ pay_month }) => pay_month.slice(0, 7))
+  const paid = (payments.of(wholePage) ?? []).map(({ pay_month }) => pay_month.slice(0, 7))
   return [...new Set([...found, ...paid])].sort().reverse()
 }
 

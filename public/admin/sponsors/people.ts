@@ -14,7 +14,7 @@ import { closeIcon } from '../../ui/icons.ts'
 import { listRow } from '../../ui/list-row.ts'
 import { money } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
-import { type Coach, desk } from '../people.ts'
+import { type Coach, wholePage } from '../people.ts'
 import { inMonth, months, monthText, reckoned } from './month.ts'
 import { brought, isDone, type Payment, type Person, payments } from './sponsors.ts'
 import { draftOf } from './typed.ts'
@@ -120,15 +120,16 @@ async function addPresenterPayment(sponsor: Coach, person: Person): Promise<void
   )
   if (!(await isDone(stored))) return
   draft.amount = null
-  await payments.load(desk)
+  await payments.load(wholePage)
 }
 
 async function deletePresenterPayment(payment: Payment): Promise<void> {
   const { id, created_at: _, entry: _entry, ...row } = payment
   if (!(await isDone(sb.from('presenter_payments').delete().eq('id', id).returning('id')))) return
-  payments.change(desk, (rows) => rows.filter((other) => other.id !== id))
+  payments.change(wholePage, (rows) => rows.filter((other) => other.id !== id))
   const back = async () => {
-    if (await isDone(sb.from('presenter_payments').insert(row).returning('id'))) await payments.load(desk)
+    if (await isDone(sb.from('presenter_payments').insert(row).returning('id')))
+      await payments.load(wholePage)
   }
   toast('התשלום נמחק', 'info', { action: { label: 'החזר', run: () => void back() } })
 }
@@ -138,7 +139,7 @@ async function deletePresenterReferral({ id }: Person): Promise<void> {
   const { data, error } = await sb.rpc('remove_presenter_referral', { p_id: id })
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   if (data === null) toast('איש הקשר כבר הוסר', 'info')
-  await Promise.all([brought.load(desk), payments.load(desk)])
+  await Promise.all([brought.load(wholePage), payments.load(wholePage)])
 }
 
 const personDraft = ({ id }: Coach) =>
@@ -186,5 +187,5 @@ async function addPresenterReferral(sponsor: Coach): Promise<void> {
   )
   if (!(await isDone(stored))) return
   Object.assign(draft, { name: '', email: '' })
-  await brought.load(desk)
+  await brought.load(wholePage)
 }

@@ -14,7 +14,7 @@ import { keyFigures } from '../../ui/key-figures.ts'
 import { listRow } from '../../ui/list-row.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
-import { type Coach, changeCoach, coaches, coachList, desk } from '../people.ts'
+import { type Coach, changeCoach, coaches, coachList, wholePage } from '../people.ts'
 import { inMonth, months, monthText, reckoned } from './month.ts'
 import { peopleList } from './people.ts'
 import { brought, isDone, type Payment, type Person, payments } from './sponsors.ts'
@@ -23,7 +23,7 @@ import { draftOf, forgetTyped } from './typed.ts'
 
 const begun = recordOf((_opening: object) => {
   forgetTyped()
-  void Promise.all([brought.load(desk), payments.load(desk)])
+  void Promise.all([brought.load(wholePage), payments.load(wholePage)])
 })
 
 export function sponsorsView(opening: object): TemplateResult {
@@ -49,7 +49,7 @@ export function sponsorsView(opening: object): TemplateResult {
             label: 'מאמן',
             value: draft.email,
             choices:
-              others.length || !coaches.of(desk)
+              others.length || !coaches.of(wholePage)
                 ? [['', '— בחר מאמן —'], ...others.map((coach) => [coach.email, nameOf(coach)] as const)]
                 : [['', '— אין מאמנים זמינים —']],
             change(email) {
@@ -61,11 +61,11 @@ export function sponsorsView(opening: object): TemplateResult {
         <button class="button" ?disabled=${!draft.email} @click=${press(() => addPresenter(draft))}>+ הגדר כפרזנטור</button>
       </section>
       ${
-        !coaches.of(desk)
-          ? coaches.view(desk, 'המאמנים לא נטענו', () => nothing)
+        !coaches.of(wholePage)
+          ? coaches.view(wholePage, 'המאמנים לא נטענו', () => nothing)
           : sponsors.length
-            ? payments.view(desk, 'התשלומים לא נטענו', (paid) =>
-                brought.view(desk, 'האנשים לא נטענו', (people) =>
+            ? payments.view(wholePage, 'התשלומים לא נטענו', (paid) =>
+                brought.view(wholePage, 'האנשים לא נטענו', (people) =>
                   sponsors.map((sponsor) =>
                     sponsorCard(
                       sponsor,

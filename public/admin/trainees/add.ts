@@ -12,7 +12,7 @@ import { changed } from '../../ui/draw.ts'
 import { dateField, selectField, textField } from '../../ui/field.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
-import { type Coach, desk, sorted, trainees } from '../people.ts'
+import { type Coach, sorted, trainees, wholePage } from '../people.ts'
 
 const plans = Object.keys(PLAN_MONTHS).slice(0, 4)
 
@@ -93,6 +93,6 @@ async function insert({ name, email, start, end, plan }: NewTrainee, coach?: Coa
   unsure = error && isPassing(error) ? email : ''
   if (error) return failureInHebrew(error, REFUSED)
   if (!data.length) return 'הלקוח לא נשמר. נסה שוב, ואם זה חוזר — התנתק והתחבר מחדש.'
-  trainees.change(desk, (all) => sorted([...all.filter((other) => other.email !== email), ...data]))
+  trainees.change(wholePage, (all) => sorted([...all.filter((other) => other.email !== email), ...data]))
   return null
 }

@@ -2,7 +2,7 @@
 import { nameOf } from '../../../domain/address.ts'
 import { type AiRequestBox, type Told, tellIn } from '../../shared/ai/request-box.ts'
 import { toast } from '../../ui/toast.ts'
-import { type Card, openCard, rows } from './opening.ts'
+import { type Card, openCard, traineeRow } from './opening.ts'
 
 interface Delivery<Result> {
   /** Whether the card can take the result now. */
@@ -28,7 +28,7 @@ export function deliveries<Result>({ isReady, put, boxOf }: Delivery<Result>) {
       tellIn(boxOf(open), text, kind)
       return
     }
-    const who = rows.of(card)
+    const who = traineeRow.of(card)
     toast(`${who ? nameOf(who) : card.email}: ${text}`, kind === 'err' ? 'err' : 'info', {
       seconds: 12,
       action: { label: 'פתח כרטיס', run: () => void card.open(card.email) },

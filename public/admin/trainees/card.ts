@@ -8,11 +8,11 @@ import { empty } from '../../ui/loading.ts'
 import { menuButton } from '../../ui/menu.ts'
 import { heldBack, recordOf, type Section, settled, shownSections, surfaces } from '../../ui/sections.ts'
 import { menuSection } from '../food/section.ts'
-import { coachList, desk, trainees } from '../people.ts'
+import { coachList, trainees, wholePage } from '../people.ts'
 import { trainingSection } from '../training/section.ts'
 import { deleteClient } from './delete.ts'
 import { logSection } from './log.ts'
-import { type Card, formOf, type Row, rows, takeCard } from './opening.ts'
+import { type Card, formOf, type Row, takeCard, traineeRow } from './opening.ts'
 import { profileSection } from './profile.ts'
 import './card.css'
 
@@ -27,12 +27,12 @@ export function traineeCard(email: string, opening: object, open: Card['open']):
   const record = cardOf(opening)
   record.card ??= takeCard(email, opening, open)
   const { card } = record
-  if (rows.trouble(card)?.code === NO_ROW) return gone(card)
-  return rows.view(card, 'הכרטיס לא נטען', (row) => view(card, row), 6)
+  if (traineeRow.trouble(card)?.code === NO_ROW) return gone(card)
+  return traineeRow.view(card, 'הכרטיס לא נטען', (row) => view(card, row), 6)
 }
 
 const NO_ROW = 'PGRST116'
-const listReadFor = recordOf((_card: Card) => void trainees.load(desk))
+const listReadFor = recordOf((_card: Card) => void trainees.load(wholePage))
 
 /** Shown if the trainee no longer exists. Reloads the list, which may be hours old. */
 function gone(card: Card): TemplateResult {

@@ -3,10 +3,10 @@ import { sb } from '../../backend.ts'
 import { refusal } from '../../rows/answers.ts'
 import { ask } from '../../ui/ask.ts'
 import { toast } from '../../ui/toast.ts'
-import { desk, trainees } from '../people.ts'
+import { trainees, wholePage } from '../people.ts'
 import { freelancers } from '../requests/waiting.ts'
 import { show } from '../screen.ts'
-import { type Card, rows } from './opening.ts'
+import { type Card, traineeRow } from './opening.ts'
 
 export async function deleteClient(card: Card): Promise<void> {
   const { email } = card
@@ -18,10 +18,10 @@ export async function deleteClient(card: Card): Promise<void> {
   )
   if (why !== null) {
     toast(`שגיאה במחיקה: ${why}`, 'err')
-    return void rows.load(card)
+    return void traineeRow.load(card)
   }
-  trainees.change(desk, (all) => all.filter((trainee) => trainee.email !== email))
-  void freelancers.load(desk)
+  trainees.change(wholePage, (all) => all.filter((trainee) => trainee.email !== email))
+  void freelancers.load(wholePage)
   if (card.isOpen()) await show(null, true)
   toast('לקוח נמחק')
 }

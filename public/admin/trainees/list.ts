@@ -13,7 +13,7 @@ import { whenNear } from '../../ui/when-near.ts'
 import { coachNameOf, findCoaches, findTrainees } from '../find.ts'
 import { listFailed } from '../list-failed.ts'
 import { openCoach } from '../navigation.ts'
-import { type Coach, coaches, coachList, desk, type Trainee, traineeList, trainees } from '../people.ts'
+import { type Coach, coaches, coachList, type Trainee, traineeList, trainees, wholePage } from '../people.ts'
 import { shown } from '../screen.ts'
 import { openAdd, openTrainee } from './open.ts'
 
@@ -55,9 +55,9 @@ export const traineeSidebar = (): TemplateResult => html`
   ${list()}`
 
 function list(): unknown {
-  const failure = trainees.failure(desk)
-  if (failure) return listFailed(failure, () => trainees.load(desk))
-  if (!trainees.of(desk)) return skeleton(6)
+  const failure = trainees.failure(wholePage)
+  if (failure) return listFailed(failure, () => trainees.load(wholePage))
+  if (!trainees.of(wholePage)) return skeleton(6)
   // Typing on the card beside the list must not search the list again.
   return guard([find, isScrolled, traineeList(), coachList(), shown.screen?.id], matching)
 }
@@ -101,7 +101,7 @@ const coachLine = (coach: Coach): TemplateResult => line(coach, ['🎓', 'מאמ
 
 function traineeLine(trainee: Trainee): TemplateResult {
   const coach = coachNameOf(trainee)
-  return line(trainee, coach ? ['👤', coach] : ['', coaches.of(desk) ? 'ללא מאמן' : '—'], chooseTrainee)
+  return line(trainee, coach ? ['👤', coach] : ['', coaches.of(wholePage) ? 'ללא מאמן' : '—'], chooseTrainee)
 }
 
 const add = () => openAdd()

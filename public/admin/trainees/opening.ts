@@ -26,11 +26,11 @@ let newest: Card | null = null
 
 export const openCard = (): Card | null => (newest?.isOpen() ? newest : null)
 
-export const rows = reading(({ email }: Card) => sb.from('clients').select().eq('email', email).one())
+export const traineeRow = reading(({ email }: Card) => sb.from('clients').select().eq('email', email).one())
 
 /** The price list and the deputies of the trainee's coach, and the deputy who looks after the trainee. */
 export const coachSide = reading((card: Card) => {
-  const coach = rows.of(card)?.coach_email ?? ''
+  const coach = traineeRow.of(card)?.coach_email ?? ''
   const deputies = sb.from('coach_deputies').select('deputy_email,note').eq('senior_email', coach)
   const pinned = sb.from('client_deputies').select('deputy_email').eq('client_email', card.email)
   return together({
@@ -47,14 +47,14 @@ export function takeCard(email: string, opening: object, open: Card['open']): Ca
   return card
 }
 
-const read = async (card: Card): Promise<unknown> => (await rows.load(card)) && coachSide.load(card)
+const read = async (card: Card): Promise<unknown> => (await traineeRow.load(card)) && coachSide.load(card)
 
 /** Changes typed before a change of address and refused after it. They wait for the form of the new address. */
 const leftOver = new Map<string, Partial<Profile>>()
 export const keepTyped = (email: string, typed: Partial<Profile>): void => void leftOver.set(email, typed)
 
 const formFor = recordOf((card: Card): ProfileForm => {
-  const form = newForm(rows.of(card)!)
+  const form = newForm(traineeRow.of(card)!)
   form.typed = { ...form.typed, ...leftOver.get(card.email) }
   leftOver.delete(card.email)
   return form
@@ -63,20 +63,20 @@ const formFor = recordOf((card: Card): ProfileForm => {
 /** Returns the form, updated from the trainee's row, which must have loaded. Typed values stay. */
 export function formOf(card: Card): ProfileForm {
   const form = formFor(card)
-  followRow(form, rows.of(card)!)
+  followRow(form, traineeRow.of(card)!)
   return form
 }
 
 /** Shows values that another part of the card has stored. Otherwise the form's next save would undo them. */
 export function storedElsewhere(card: Card, change: Partial<Profile>): void {
-  rows.change(card, (row) => ({ ...row, ...change }))
+  traineeRow.change(card, (row) => ({ ...row, ...change }))
   if (card.isOpen()) type(formOf(card), change)
 }
 
 export const profileEditor: Editor = {
   isUnsaved() {
     const card = openCard()
-    return !!card && !!rows.of(card) && isChanged(formOf(card))
+    return !!card && !!traineeRow.of(card) && isChanged(formOf(card))
   },
 }
 watchUnsaved(profileEditor)

@@ -25,7 +25,7 @@ import { fold } from '../../ui/fold.ts'
 import { loadFailed } from '../../ui/loading.ts'
 import type { Section } from '../../ui/sections.ts'
 import { coachList } from '../people.ts'
-import { type Card, coachSide, formOf, openCard, type Row, rows } from './opening.ts'
+import { type Card, coachSide, formOf, openCard, type Row, traineeRow } from './opening.ts'
 import { saveProfile } from './save.ts'
 
 export const profileSection: Section<Card> = {
@@ -55,7 +55,7 @@ export const profileSection: Section<Card> = {
 }
 
 function person(card: Card, form: ProfileForm): TemplateResult {
-  const row = rows.of(card)!
+  const row = traineeRow.of(card)!
   const isManual = form.painted.plan_type === null
   return html`
     <fieldset>
@@ -99,7 +99,7 @@ const line = (id: string, icon: string, title: string, summary: unknown, body: (
   fold({ id, icon, title, summary, level: 3, body })
 
 function lines(card: Card, form: ProfileForm): TemplateResult {
-  const row = rows.of(card)!
+  const row = traineeRow.of(card)!
   const { goal } = form.typed
   return html`
     <div class="lines-below">
@@ -125,7 +125,7 @@ const cardOf = (email: string): Card | null => {
 }
 const change = (email: string, column: Partial<Row>): void => {
   const card = cardOf(email)
-  if (card) rows.change(card, (row) => ({ ...row, ...column }))
+  if (card) traineeRow.change(card, (row) => ({ ...row, ...column }))
 }
 
 const checkinDay = checkinDayField({

@@ -11,16 +11,16 @@ import { ask } from '../../ui/ask.ts'
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import { waitsForItsButton } from '../../ui/unsaved.ts'
-import { changeTrainee, coachList, coachMoved, desk } from '../people.ts'
+import { changeTrainee, coachList, coachMoved, wholePage } from '../people.ts'
 import { freelancers } from '../requests/waiting.ts'
-import { type Card, coachSide, formOf, keepTyped, profileEditor, type Row, rows } from './opening.ts'
+import { type Card, coachSide, formOf, keepTyped, profileEditor, type Row, traineeRow } from './opening.ts'
 
 export async function saveProfile(card: Card, element: HTMLFormElement): Promise<void> {
   const form = formOf(card)
   const change = checkedChanges(form, element)
   if (!change) return
   const { email, ...columns } = change
-  if ('coach_email' in columns && !(await mayMove(rows.of(card)!, columns.coach_email ?? null))) return
+  if ('coach_email' in columns && !(await mayMove(traineeRow.of(card)!, columns.coach_email ?? null))) return
   if (email) return saveWithAddress(card, form, email, columns)
   if (await saveColumns(card, card.email, form, columns)) toast('פרטים נשמרו ✓')
 }
@@ -66,15 +66,15 @@ async function saveColumns(
   const why = refusal(answer, isMoved ? 'המאמן שלו השתנה בינתיים' : 'המתאמן לא נמצא')
   if (why !== null) {
     toast(`שגיאה בשמירה: ${why}`, 'err')
-    if (!answer.error) void rows.load(card)
+    if (!answer.error) void traineeRow.load(card)
     return false
   }
   const row = answer.data![0]!
-  rows.change(card, () => row)
+  traineeRow.change(card, () => row)
   changeTrainee(email, row)
   if (isMoved) {
     void coachSide.load(card)
-    void freelancers.load(desk)
+    void freelancers.load(wholePage)
   }
   return true
 }
@@ -102,7 +102,7 @@ async function saveWithAddress(
   const isSaved = await saveColumns(card, email, form, columns)
   if (isSaved) toast('פרטים נשמרו ✓')
   else keepTyped(email, columns)
-  rows.change(card, (row) => ({ ...row, email }))
+  traineeRow.change(card, (row) => ({ ...row, email }))
   form.typed = form.painted = { ...form.painted, email } // nothing is left to save here
   changed()
   if (card.isOpen()) await card.open(email)

@@ -15,14 +15,15 @@ import { recordOf } from '../../ui/sections.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
 import { ONE_FILE } from '../ai-file.ts'
 import { exerciseRows } from '../libraries/lists.ts'
-import { desk } from '../people.ts'
+import { wholePage } from '../people.ts'
 import { deliveries } from '../trainees/built.ts'
-import { type Card, openCard, rows } from '../trainees/opening.ts'
+import { type Card, openCard, traineeRow } from '../trainees/opening.ts'
 import { exerciseNames } from './library.ts'
 import { planOf } from './plan.ts'
 
-const requestOf = recordOf((card: Card) => newPlanRequest(rows.of(card)?.gender ?? null))
+const requestOf = recordOf((card: Card) => newPlanRequest(traineeRow.of(card)?.gender ?? null))
 
+/** Puts finished plans into the editor, also when the owner has left the card in the meantime. */
 export const builtPlans = deliveries<Day[]>({
   isReady: (card) => planOf(card).isRead,
   put: (card, days) => changePlan(planOf(card), (now) => ({ ...now, active: days })),
@@ -46,7 +47,7 @@ export const planBuilders = (card: Card): TemplateResult => html`
   ${planBuilder({
     request: requestOf(card),
     build: buildOf(card),
-    gender: rows.of(card)?.gender ?? null,
+    gender: traineeRow.of(card)?.gender ?? null,
     placeholder: PLACEHOLDER,
     attach: { label: '📎 צרף תוכנית / תמונה', wanted: ONE_FILE },
     run: () => generatePlanWithAI(card),
@@ -68,7 +69,7 @@ async function generatePlanWithAI(card: Card): Promise<void> {
     const { buildPlan } = await import('./answer.ts').catch(() => {
       throw new Error('קובץ בניית התוכנית לא נטען — רענן את הדף')
     })
-    if (!exerciseRows.of(desk)) await exerciseRows.load(desk)
+    if (!exerciseRows.of(wholePage)) await exerciseRows.load(wholePage)
     return buildPlan(question, exerciseNames())
   })
   if (!built) return

@@ -5,26 +5,26 @@ import { reading } from '../../rows/reading.ts'
 import { readOwnFilms } from '../../shared/libraries/files.ts'
 import { memoized } from '../../ui/records.ts'
 import { exerciseRows, exercisesWithFilms } from '../libraries/lists.ts'
-import { desk } from '../people.ts'
-import { type Card, rows } from '../trainees/opening.ts'
+import { wholePage } from '../people.ts'
+import { type Card, traineeRow } from '../trainees/opening.ts'
 
-const own = reading((card: Card) => readOwnFilms(rows.of(card)?.coach_email ?? ''))
+const own = reading((card: Card) => readOwnFilms(traineeRow.of(card)?.coach_email ?? ''))
 
 export const loadExerciseLibrary = async (card: Card): Promise<void> =>
   void (await Promise.all([
-    exercisesWithFilms.of(desk) ? null : exercisesWithFilms.load(desk),
+    exercisesWithFilms.of(wholePage) ? null : exercisesWithFilms.load(wholePage),
     own.load(card),
-    exerciseRows.of(desk) ? null : exerciseRows.load(desk),
+    exerciseRows.of(wholePage) ? null : exerciseRows.load(wholePage),
   ]))
 
 export const libraryFailed = (card: Card): boolean =>
-  !!(exercisesWithFilms.failure(desk) ?? own.failure(card))
+  !!(exercisesWithFilms.failure(wholePage) ?? own.failure(card))
 
 const merged = memoized(mergeCoachExercises)
 
 /** Null until it has loaded. */
 export function exerciseLibrary(card: Card): readonly LibraryExercise[] | null {
-  const [base, films] = [exercisesWithFilms.of(desk), own.of(card)]
+  const [base, films] = [exercisesWithFilms.of(wholePage), own.of(card)]
   return base && films ? merged(base, films) : null
 }
 
@@ -41,4 +41,4 @@ const namesIn = memoized((rows: readonly Tables['exercises']['row'][] = []): rea
 )
 
 /** The platform's own exercises, suggested while a name is typed and given to the AI. */
-export const exerciseNames = (): readonly LibraryExercise[] => namesIn(exerciseRows.of(desk))
+export const exerciseNames = (): readonly LibraryExercise[] => namesIn(exerciseRows.of(wholePage))

@@ -9,7 +9,7 @@ import { watchPlan } from '../../shared/training-editor/saving.ts'
 import { switchField, textField } from '../../ui/field.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
-import { type Card, openCard, rows } from '../trainees/opening.ts'
+import { type Card, openCard, traineeRow } from '../trainees/opening.ts'
 import { exerciseLibrary, exerciseNames, libraryFailed, loadExerciseLibrary } from './library.ts'
 import { begun, type MarkedExercise, opened, pasted, stored } from './stored-days.ts'
 import './plan.css'
@@ -18,7 +18,10 @@ export const planOf = recordOf((card: Card): EditedPlan => newPlan(pageOf(card))
 
 function pageOf(card: Card): PlanPage {
   const { email } = card
-  const document = storedPlan('training_plans', { email, name: nameOf(rows.of(card) ?? { name: '', email }) })
+  const document = storedPlan('training_plans', {
+    email,
+    name: nameOf(traineeRow.of(card) ?? { name: '', email }),
+  })
   return {
     document,
     isOpen: card.isOpen,

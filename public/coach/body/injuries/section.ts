@@ -50,16 +50,17 @@ const injuriesOf = (stored: unknown): Injury[] =>
 async function addInjury(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
   const note = (await askText('תיאור הפציעה (למשל: כאב בכתף שמאל):', { yes: 'הוסף' }))?.trim()
-  if (note) stored(card, await sb.rpc('add_injury', { p_client: card.email, p_note: note }), 'פציעה נוספה')
+  if (note)
+    showInjuries(card, await sb.rpc('add_injury', { p_client: card.email, p_note: note }), 'פציעה נוספה')
 }
 
 async function removeInjury(card: Card, injury: Injury): Promise<void> {
   if (!requireChange(card.email)) return
-  stored(card, await sb.rpc('remove_injury', { p_client: card.email, p_injury: injury }), 'הוסר')
+  showInjuries(card, await sb.rpc('remove_injury', { p_client: card.email, p_injury: injury }), 'הוסר')
 }
 
-/** Shows the list from the answer, which includes other people's changes. */
-function stored(card: Card, answer: Answer<unknown[]>, done: string): void {
+/** Shows the stored list from the answer, which includes other people's changes. */
+function showInjuries(card: Card, answer: Answer<unknown[]>, done: string): void {
   if (!succeeded(answer)) return
   changeTrainee(card.email, { injuries: answer.data[0] })
   toast(done)

@@ -1,4 +1,6 @@
-/** Renders the weight report as black A4 pages with text in one color: weigh-ins, then circumferences and a note. */
+/**
+ * Renders the weight report as black A4 pages: weigh-ins, then circumferences and a note. `color` is that of all text.
+ */
 import { html, nothing, svg, type TemplateResult } from 'lit-html'
 import { difference, leanMass } from '../../../../domain/body.ts'
 import { date } from '../../../ui/dates.ts'
@@ -59,17 +61,17 @@ const page = (
     <footer><span>הופק מ-${app} · ${date(new Date())}</span><span>${number}</span></footer>
   </section>`
 
-const WITH_CHART = 18
-const WITHOUT_CHART = 26
-const ON_NEXT = 34
+const ROWS_BELOW_CHART = 18
+const ROWS_WITHOUT_CHART = 26
+const ROWS_ON_NEXT_PAGES = 34
 
 /** Splits the rows into pages, newest first. */
 export function sheetsOf<Row>(rows: readonly Row[]): Row[][] {
   const newest = rows.toReversed()
-  const first = rows.length > 1 ? WITH_CHART : WITHOUT_CHART
+  const first = rows.length > 1 ? ROWS_BELOW_CHART : ROWS_WITHOUT_CHART
   const sheets = [newest.slice(0, first)]
-  for (let from = first; from < newest.length; from += ON_NEXT)
-    sheets.push(newest.slice(from, from + ON_NEXT))
+  for (let from = first; from < newest.length; from += ROWS_ON_NEXT_PAGES)
+    sheets.push(newest.slice(from, from + ROWS_ON_NEXT_PAGES))
   return sheets
 }
 

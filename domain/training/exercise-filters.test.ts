@@ -1,13 +1,13 @@
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { exercisesOn, MUSCLE_HIERARCHY, shownExercises } from './exercise-shelves.ts'
+import { filterExercises, MUSCLE_HIERARCHY, shownExercises } from './exercise-filters.ts'
 
 const file = new URL('../../public/data/strength_exercises.json', import.meta.url)
 const all = shownExercises(JSON.parse(readFileSync(file, 'utf8')))
 const found = (group: string | null, muscle: string | null = null, search = '') =>
-  exercisesOn(all, { group, muscle, search })
+  filterExercises(all, { group, muscle, search })
 
-test('every group and muscle of the page has exercises, and only neck exercises are in no group', () => {
+test('every group and muscle on the exercises page has exercises, and only neck exercises are in no group', () => {
   for (const [group, muscles] of Object.entries(MUSCLE_HIERARCHY))
     for (const muscle of muscles) expect([muscle, found(group, muscle).length > 0]).toEqual([muscle, true])
   const grouped = Object.keys(MUSCLE_HIERARCHY).flatMap((group) => found(group))

@@ -1,4 +1,4 @@
-/** Browsing the exercise library by muscle group and muscle. Uses only the exercise file that ships with the site. */
+/** Filters the exercise library by muscle group and muscle. Uses only the exercise file that ships with the site. */
 import { type ExerciseFileRecord, fromFile, type LibraryExercise } from './exercise-library.ts'
 
 /**
@@ -31,7 +31,7 @@ export function shownExercises(records: readonly ExerciseFileRecord[]): ShownExe
     .sort((one, other) => compare(one.name, other.name))
 }
 
-interface Wanted {
+interface Filters {
   /** Null for all groups; likewise `muscle`. */
   group: string | null
   muscle: string | null
@@ -39,9 +39,9 @@ interface Wanted {
 }
 
 /** Filters the exercises. A secondary muscle matches too, but only within the exercise's main group. */
-export function exercisesOn(
+export function filterExercises(
   exercises: readonly ShownExercise[],
-  { group, muscle, search }: Wanted,
+  { group, muscle, search }: Filters,
 ): ShownExercise[] {
   const text = search.trim().toLowerCase()
   return exercises.filter(
