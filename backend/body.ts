@@ -15,7 +15,7 @@ export async function recordIn(request: Request, longest = LONGEST): Promise<Rec
   if (headers.has('transfer-encoding') || Number(headers.get('content-length')) > longest) {
     throw new Refusal(413, 'too_long', 'The body is too long, or does not say how long it is')
   }
-  const json = await inTime(request.text().catch(() => ''))
+  const json = await withTimeout(request.text().catch(() => ''))
   refuseManyValues(json)
   try {
     const body = JSON.parse(json)
@@ -52,13 +52,13 @@ function valuesIn(json: string, most: number): number {
  * Turns a connection that the sender closed into a refusal, so that it isn't logged as a server failure. Use it only
  * on reading the body: a lost database connection throws the same code.
  */
-export const senderGone = (error: unknown): unknown =>
+export const refusalIfCutOff = (error: unknown): unknown =>
   (error as { code?: string }).code === 'ECONNRESET'
     ? new Refusal(400, 'cut_off', 'The body was cut off')
     : error
 
 /** Refuses a body that takes too long to arrive, so that idle senders don't hold connections open. */
-export function inTime<T>(reading: Promise<T>): Promise<T> {
+export function withTimeout<T>(reading: Promise<T>): Promise<T> {
   return new Promise((done, failed) => {
     const alarm = setTimeout(
       () => failed(new Refusal(408, 'too_slow', 'The body did not arrive')),

@@ -8,7 +8,7 @@ import type { Backend } from './backend.ts'
 import { type Answerer, withCors } from './cors.ts'
 import { dataInterface } from './data/routes.ts'
 import { startFilling } from './database/filling.ts'
-import { failuresOf } from './failures.ts'
+import { errorHandler } from './error-handler.ts'
 import { functionRoutes } from './functions/routes.ts'
 import { identityRoutes } from './identity/routes.ts'
 import { outsideRoutes } from './outside/routes.ts'
@@ -59,7 +59,7 @@ export async function startServer(
     await sql`select 1`
     return c.text('ok')
   })
-  const failed = failuresOf(backend)
+  const failed = errorHandler(backend)
   site.onError((error, c) => failed(error, c.req.raw))
   if (pages) site.route('/', await pageRoutes(settings, pages))
   // The first segment of the path selects the part. Matching against the routes of all parts would take a tenth of

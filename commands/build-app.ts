@@ -6,9 +6,9 @@
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { build } from 'vite'
-import { doubtsAbout } from '../backend/doubts.ts'
 import { contentPolicy, inHead, pageSettings, withSettings } from '../backend/pages.ts'
 import { readSettings, type Settings } from '../backend/settings.ts'
+import { settingsWarnings } from '../backend/warnings.ts'
 import { blocked } from '../public/app/blocked.ts'
 import { earlyScript } from './in-page.ts'
 
@@ -59,7 +59,7 @@ function settingsOfServer(): Settings {
     const settings = readSettings(
       env.PUBLISHABLE_KEY ? { ...env, ADMIN_DB_KEY: '-', TOKEN_SECRET: '-' } : env,
     )
-    problems.push(...doubtsAbout(settings).filter((doubt) => /^(SITE_URL|ADMIN_EMAIL)/.test(doubt)))
+    problems.push(...settingsWarnings(settings).filter((warning) => /^(SITE_URL|ADMIN_EMAIL)/.test(warning)))
     if (!problems.length) return settings
   }
   console.error(`The app contains its server's settings. Build it with the server's environment:

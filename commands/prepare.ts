@@ -1,9 +1,9 @@
 /** Startup steps that `npm start` and `npm run dev` share, and their messages for the operator. */
 import postgres from 'postgres'
-import { Advice } from '../backend/advice.ts'
 import { migrate } from '../backend/database/migrate.ts'
-import { doubtsAboutCoaches, doubtsAboutFoods } from '../backend/doubts.ts'
 import { readSettings, type Settings } from '../backend/settings.ts'
+import { StartupError } from '../backend/startup-error.ts'
+import { coachWarnings, foodWarnings } from '../backend/warnings.ts'
 import { closeExample } from '../example/close.ts'
 import { accountsFile, exampleAccountsIn, fillExample, isEmpty } from '../example/example.ts'
 import { fillLibraries } from './libraries.ts'
@@ -18,8 +18,8 @@ export async function prepareDatabase(settings: Settings): Promise<string[]> {
     if (!settings.development)
       return [
         ...(await closeExample(sql, settings)),
-        ...(await doubtsAboutCoaches(sql)),
-        ...(await doubtsAboutFoods(sql)),
+        ...(await coachWarnings(sql)),
+        ...(await foodWarnings(sql)),
       ]
     if (await isEmpty(sql)) await fillExample(sql, settings)
     return []
@@ -54,7 +54,7 @@ export function printFailure(error: unknown) {
 }
 
 function adviceOn(error: NodeJS.ErrnoException): string | null {
-  if (error instanceof Advice) return `\n${error.message}`
+  if (error instanceof StartupError) return `\n${error.message}`
   const { PORT = '3000', DATABASE_URL = '' } = process.env
   const server = URL.canParse(DATABASE_URL) ? new URL(DATABASE_URL).host : DATABASE_URL
   // Vite reports a taken port without the code.

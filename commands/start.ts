@@ -1,8 +1,8 @@
 /** `npm start`: prepares everything a fresh clone lacks, and starts the server. */
 import { shareAssets } from '../backend/assets.ts'
 import { localCluster } from '../backend/database/cluster.ts'
-import { doubtsAbout } from '../backend/doubts.ts'
 import { type Server, startServer } from '../backend/server.ts'
+import { settingsWarnings } from '../backend/warnings.ts'
 import { buildPages } from './build.ts'
 import { prepareDatabase, printAccounts, printFailure, settingsAtStart } from './prepare.ts'
 import { preparePostgres } from './system.ts'
@@ -21,7 +21,7 @@ try {
   const [doubts] = await Promise.all([database(), pages])
   server = await startServer(settings, 'dist')
   console.log(`\n  ${server.url}\n`)
-  for (const doubt of [...doubtsAbout(settings), ...doubts]) console.error(`  ${doubt}`)
+  for (const warning of [...settingsWarnings(settings), ...doubts]) console.error(`  ${warning}`)
   if (settings.development) printAccounts(settings)
 } catch (error) {
   if (!ending) {

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { balanceOf, debtBalances, debtStatusLabel, getDebtInfo } from './debts.ts'
 import { meetingsLeft, owed, packageEnd, packageStatusLabel } from './packages.ts'
 import { vatOf } from './receipts.ts'
-import { countedTwice, inOrder, scheduleSums } from './schedule.ts'
+import { possibleDuplicates, scheduleSums, sortedMonths } from './schedule.ts'
 
 const movement = (type: string, amount: number, more: object = {}) => ({
   id: 1,
@@ -133,17 +133,21 @@ test.each([
   ['the month’s own receipt', [], [receipt(30, '2026-03-05')], 0],
   ['a cancelled receipt', [], [receipt(31, '2026-03-05', { cancelled_at: '2026-03-06' })], 0],
 ])('possible duplicates of a paid month: %s', (_what, payments, receipts, many) => {
-  const found = countedTwice([month(3), month(4, 480, { paid: false, receipt_id: null })], payments, receipts)
+  const found = possibleDuplicates(
+    [month(3), month(4, 480, { paid: false, receipt_id: null })],
+    payments,
+    receipts,
+  )
   expect([...found.keys()]).toEqual(many ? [3] : [])
 })
 
 test('a free month has no duplicates, even beside a payment of 0', () => {
-  expect(countedTwice([month(3, 0)], [movement('payment', 0)], []).size).toBe(0)
+  expect(possibleDuplicates([month(3, 0)], [movement('payment', 0)], []).size).toBe(0)
 })
 
 test('a schedule lists earlier periods first, and is rounded only after adding up', () => {
   const months = [month(5, 333.33, { seq: 1 }), month(2, 333.33), month(6, 333.33, { seq: 2, paid: false })]
-  expect(inOrder(months).map(({ id }) => id)).toEqual([2, 5, 6])
+  expect(sortedMonths(months).map(({ id }) => id)).toEqual([2, 5, 6])
   expect(scheduleSums(months)).toEqual({ count: 3, paidCount: 2, total: 1000, paid: 667 })
 })
 

@@ -13,7 +13,7 @@ interface Month {
 }
 
 /** Sorts months by start date, so that remaining months of earlier periods come before the current period. */
-export const inOrder = <M extends Month & { seq: number }>(months: readonly M[]): M[] =>
+export const sortedMonths = <M extends Month & { seq: number }>(months: readonly M[]): M[] =>
   months.toSorted(
     (one, other) =>
       one.period_start.localeCompare(other.period_start) || one.seq - other.seq || one.id - other.id,
@@ -54,7 +54,7 @@ interface Twice<P, R> {
  * the coach may have entered it or written a receipt by hand. A record counts as a possible duplicate when it has the
  * same amount, is dated within the month and belongs to no month, unless the coach has marked it as other money.
  */
-export function countedTwice<P extends Payment, R extends Receipt>(
+export function possibleDuplicates<P extends Payment, R extends Receipt>(
   months: readonly Month[],
   ledger: readonly P[],
   receipts: readonly R[],

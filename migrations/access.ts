@@ -1,7 +1,7 @@
 /** Tests who may read, insert, update and delete a table's rows, by trying each operation as every kind of caller. */
 import type { Sql, TransactionSql } from 'postgres'
 import { expect, test } from 'vitest'
-import { takeOn } from '../backend/database/transaction.ts'
+import { setCaller } from '../backend/database/transaction.ts'
 import type { TestDatabase } from '../tests/database.ts'
 import * as people from '../tests/people.ts'
 
@@ -75,7 +75,7 @@ async function askEverybody(sql: Sql, table: string, { row, signed, change }: Ac
         const succeeds = (attempt: (sql: TransactionSql, me: string) => Promise<number>) =>
           undone(tx, async (sql) => {
             if (operation === 'insert') await sql`delete from ${target} where ctid = ${place}::text::tid`
-            await takeOn(sql, email ? { role: 'signed_in', email } : { role: 'guest', email: null })
+            await setCaller(sql, email ? { role: 'signed_in', email } : { role: 'guest', email: null })
             return attempt(sql, email)
           }).catch((error) => {
             if (refusals.includes(error.code)) return 0
@@ -95,7 +95,7 @@ async function askEverybody(sql: Sql, table: string, { row, signed, change }: Ac
       answer[operation] = allowed.join(' ') || 'nobody'
     }
     await tx`delete from coaches where email = ${people.coach}`
-    await takeOn(tx, { role: 'signed_in', email: people.coach })
+    await setCaller(tx, { role: 'signed_in', email: people.coach })
     const isAboutTrainee = [row.email, row.client_email].includes(people.trainee)
     keeps = isAboutTrainee && (await attempts.read(tx, people.coach)) > 0
   })

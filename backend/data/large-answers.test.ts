@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events'
 import type { ServerResponse } from 'node:http'
 import { expect, test } from 'vitest'
 import { MB } from '../body.ts'
-import { onItsWay } from './large-answers.ts'
+import { trackUnread } from './large-answers.ts'
 
 test('a client that keeps requesting large answers without reading them loses the oldest, and nobody else does', () => {
   const lost: string[] = []
@@ -13,7 +13,7 @@ test('a client that keeps requesting large answers without reading them loses th
       response.emit('close')
     }
     Object.assign(response, { destroy })
-    onItsWay(person, megabytes * MB, response as unknown as ServerResponse)
+    trackUnread(person, megabytes * MB, response as unknown as ServerResponse)
     return response
   }
   answer('dana', 'hers', 40)

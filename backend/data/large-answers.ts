@@ -17,7 +17,7 @@ const SMALL = MB
 const LARGE = 8 * MB
 
 /** Makes a statement return null if its list is too long. PostgreSQL measures the list, so it is never sent here. */
-export const measured = ({ text, values }: Statement): Statement => ({
+export const withLengthLimit = ({ text, values }: Statement): Statement => ({
   text: `select case when pg_column_size(list) <= ${LONGEST} then list end from (${text}) made (list)`,
   values,
 })
@@ -28,15 +28,15 @@ export const tooLong = () =>
 const MINUTE = 60_000
 
 /** When each person last got a large answer, by email address. */
-const hadLarge = new Map<string, number>()
+const lastLargeAnswer = new Map<string, number>()
 const people = new PersonalGates(4)
 
 /** For a minute after a large answer, runs only a few of that person's queries at a time. Nobody else waits. */
-export function fewIfLarge<T>(person: string | null, work: () => Promise<T>): Promise<T> {
-  const last = person === null ? undefined : hadLarge.get(person)
+export function slowDownAfterLargeAnswer<T>(person: string | null, work: () => Promise<T>): Promise<T> {
+  const last = person === null ? undefined : lastLargeAnswer.get(person)
   if (last === undefined) return work()
   if (Date.now() - last < MINUTE) return people.pass(person!, work)
-  hadLarge.delete(person!)
+  lastLargeAnswer.delete(person!)
   return work()
 }
 
@@ -49,9 +49,9 @@ interface Unread {
 const unread = new Map<string, Unread[]>()
 
 /** Tracks an answer until it is sent. If a person has too many unread bytes, cuts off their oldest answers. */
-export function onItsWay(person: string, size: number, response: ServerResponse) {
+export function trackUnread(person: string, size: number, response: ServerResponse) {
   if (size <= SMALL) return
-  if (size > LARGE) hadLarge.set(person, Date.now())
+  if (size > LARGE) lastLargeAnswer.set(person, Date.now())
   const own = [...(unread.get(person) ?? []), { size, response }]
   unread.set(person, own)
   response.once('close', () => {

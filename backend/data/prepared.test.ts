@@ -4,14 +4,14 @@ import { smallWorld } from '../../tests/database.ts'
 import { coach } from '../../tests/people.ts'
 import type { Caller } from '../backend.ts'
 import { readNames } from './catalogue.ts'
-import { queueTo } from './queue.ts'
+import { queueFor } from './queue.ts'
 import { statementsFor } from './statement.ts'
 
 const db = await smallWorld()
 
 test('the queries of pages are prepared, but a client that keeps inventing queries can not fill the memory', async () => {
   const sql = postgres(db.url, { max: 1 })
-  const run = queueTo(sql)
+  const run = queueFor(sql)
   const names = await readNames(db.sql)
   const kept = async () => {
     const [row] = await sql`

@@ -9,7 +9,7 @@
 import { availableParallelism } from 'node:os'
 import type { PendingQuery, ReservedSql, Sql } from 'postgres'
 import type { Caller } from '../backend.ts'
-import { onceMore, takeOn } from '../database/transaction.ts'
+import { retryDeadlock, setCaller } from '../database/transaction.ts'
 import { isPrepared } from './prepared.ts'
 import type { Statement } from './statement.ts'
 
@@ -35,7 +35,7 @@ type Ask = (caller: Caller, statements: Statement[]) => Promise<Buffer[]>
 const queues = new WeakMap<Sql, Ask>()
 
 /** Returns the queue for these connections. All callers share it. */
-export function queueTo(sql: Sql): Ask {
+export function queueFor(sql: Sql): Ask {
   const queue = queues.get(sql) ?? newQueue(sql)
   queues.set(sql, queue)
   return queue
@@ -82,14 +82,14 @@ function newQueue(sql: Sql): Ask {
 /** Sends one transaction as a single batch. PostgreSQL's JSON is passed on without parsing it. */
 async function put({ caller, statements, answered, failed }: Waiting, sql: ReservedSql): Promise<void> {
   try {
-    const [, ...results] = await onceMore(() => {
+    const [, ...results] = await retryDeadlock(() => {
       const queries = statements.map(({ text, values }) => {
         const prepare = isPrepared(text, caller)
         // Without explicit types, the driver first asks PostgreSQL for those of a statement that isn't prepared.
         const given = prepare ? values : values.map((value) => sql.typed(value, TEXT))
         return sql.unsafe(text, given, { prepare }).raw() as unknown as PendingQuery<Buffer[][]>
       })
-      return sql.batch([takeOn(sql, caller), ...queries])
+      return sql.batch([setCaller(sql, caller), ...queries])
     })
     answered((results as Buffer[][][]).map(([row]) => row?.[0] ?? Buffer.from('null')))
   } catch (error) {

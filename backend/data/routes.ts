@@ -14,7 +14,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Backend, Caller } from '../backend.ts'
 import { KB, recordIn } from '../body.ts'
 import type { Answerer } from '../cors.ts'
-import { failuresOf } from '../failures.ts'
+import { errorHandler } from '../error-handler.ts'
 import { callerOf } from '../identity/caller.ts'
 import { rowsRoom } from '../large-bodies.ts'
 import { logOf } from '../log.ts'
@@ -22,11 +22,11 @@ import { isTooOften, TOO_OFTEN } from '../network.ts'
 import { packed } from '../packed.ts'
 import { isOutage, nothingHere, Refusal } from '../refusal.ts'
 import { Catalogue } from './catalogue.ts'
-import { fewIfLarge, measured, onItsWay, tooLong } from './large-answers.ts'
+import { slowDownAfterLargeAnswer, tooLong, trackUnread, withLengthLimit } from './large-answers.ts'
 import { call } from './procedure.ts'
-import { queueTo } from './queue.ts'
+import { queueFor } from './queue.ts'
 import { type Question, type Statement, statementsFor } from './statement.ts'
-import { asVisitor } from './visitors.ts'
+import { queueVisitor } from './visitors.ts'
 
 /** How long to retry a read that a database restart interrupted, in ms. */
 const TIMEOUT = 10_000
@@ -39,22 +39,22 @@ type Env = Parameters<Answerer>[1]
 /** Answers most of the server's requests, so it uses no router: routing alone would be a tenth of the work. */
 export function dataInterface(backend: Backend): (request: Request, env?: Env) => Promise<Response> {
   const { sql } = backend
-  const failed = failuresOf(backend)
+  const failed = errorHandler(backend)
   const log = logOf(backend)
   const catalogue = new Catalogue(sql)
-  const queue = queueTo(sql)
+  const queue = queueFor(sql)
   return (request, env) => answerTo(request, env).catch((error) => failed(error, request))
 
   async function answerTo(request: Request, env?: Env): Promise<Response> {
     const caller = await callerOf(backend, request)
     const results = await resultsFor(caller, request)
     if (!results) return new Response(null, { status: 204 })
-    if (env && caller.email) onItsWay(caller.email, sizeOf(results), env.outgoing as ServerResponse)
+    if (env && caller.email) trackUnread(caller.email, sizeOf(results), env.outgoing as ServerResponse)
     return answer(request, results)
   }
 
   function resultsFor(caller: Caller, request: Request): Promise<Buffer[] | null> {
-    if (caller.role === 'guest') return asVisitor(() => resultsAs(caller, request))
+    if (caller.role === 'guest') return queueVisitor(() => resultsAs(caller, request))
     const length = Number(request.headers.get('content-length'))
     return rowsRoom.take(length, caller.email ?? 'server', () => resultsAs(caller, request))
   }
@@ -88,14 +88,14 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     const isMeasured = caller.role !== 'server'
     const results = await patiently(async () => {
       const lists = await statements()
-      return run(caller, isMeasured ? lists.map(measured) : lists)
+      return run(caller, isMeasured ? lists.map(withLengthLimit) : lists)
     })
     if (results.some((list) => list.equals(NONE))) throw tooLong()
     return results
   }
 
   function run(caller: Caller, statements: Statement[]): Promise<Buffer[]> {
-    return fewIfLarge(caller.email, () => queue(caller, statements))
+    return slowDownAfterLargeAnswer(caller.email, () => queue(caller, statements))
   }
 
   async function patiently<T>(read: () => Promise<T>): Promise<T> {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { asVisitor } from './visitors.ts'
+import { queueVisitor } from './visitors.ts'
 
 test('two visitors are served at a time, a hundred wait, and any more are refused', async () => {
   let atWork = 0
@@ -9,7 +9,7 @@ test('two visitors are served at a time, a hundred wait, and any more are refuse
     finish = done
   })
   const visit = () =>
-    asVisitor(async () => {
+    queueVisitor(async () => {
       most = Math.max(most, ++atWork)
       await finished
       atWork--

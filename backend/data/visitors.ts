@@ -9,7 +9,7 @@ const MOST_WAITING = 100
 
 const gate = new Gate(2)
 
-export async function asVisitor<T>(work: () => Promise<T>): Promise<T> {
+export async function queueVisitor<T>(work: () => Promise<T>): Promise<T> {
   if (gate.waiting === MOST_WAITING) {
     throw new Refusal(429, 'too_many_visitors', 'יש כרגע הרבה מבקרים. נסה שוב בעוד רגע')
   }

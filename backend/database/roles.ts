@@ -3,10 +3,10 @@
  * dump doesn't include them. So they may be missing on a new server, or for a second installation with its own user.
  */
 import type { Sql } from 'postgres'
-import { Advice } from '../advice.ts'
+import { StartupError } from '../startup-error.ts'
 
 /** Returns an error with the SQL that a superuser must run first, or null if this database user has all it needs. */
-export async function missingRoles(sql: Sql): Promise<Advice | null> {
+export async function missingRoles(sql: Sql): Promise<StartupError | null> {
   const roles = await sql<{ name: string; exists: boolean; passes: boolean; isOurs: boolean }[]>`
     select name, rolname is not null as "exists", name <> 'server' or rolbypassrls as passes,
       pg_has_role(rolname, case when current_setting('server_version_num')::int < 160000 then 'MEMBER' else 'SET' end) as "isOurs"
@@ -23,7 +23,7 @@ export async function missingRoles(sql: Sql): Promise<Advice | null> {
     lines.push(`grant ${others.join(', ')} to ${user!.name};`)
   }
   if (!lines.length) return null
-  return new Advice(`The database user lacks the roles that requests run as. Run this as a superuser, then start again:
+  return new StartupError(`The database user lacks the roles that requests run as. Run this as a superuser, then start again:
 
 ${lines.map((line) => `  ${line}`).join('\n')}
 `)

@@ -9,22 +9,22 @@ import type { Caller } from '../backend.ts'
  * Sets the caller's role and email address. Must be the first statement of a transaction. Fails if the caller's token
  * is no longer valid. Outside a transaction it has no other effect, so it can be used to check a token.
  */
-export const takeOn = (sql: ISql, caller: Caller): PendingQuery<Row[]> =>
+export const setCaller = (sql: ISql, caller: Caller): PendingQuery<Row[]> =>
   caller.role === 'signed_in' && caller.session
-    ? sql.unsafe(TAKE_ON_BY_TOKEN, [caller.role, caller.email, caller.session], { prepare: true })
-    : sql.unsafe(TAKE_ON, [caller.role, caller.email ?? '', LONGEST[caller.role]], { prepare: true })
+    ? sql.unsafe(SET_CALLER_BY_TOKEN, [caller.role, caller.email, caller.session], { prepare: true })
+    : sql.unsafe(SET_CALLER, [caller.role, caller.email ?? '', LONGEST[caller.role]], { prepare: true })
 
 /** How long one statement may take. For signed-in people this is the connection's own limit. */
 const LONGEST = { guest: '5s', signed_in: '15s', server: '0' }
 
-const TAKE_ON = `select set_config('role', $1, true), set_config('request.email', $2, true),
+const SET_CALLER = `select set_config('role', $1, true), set_config('request.email', $2, true),
   set_config('statement_timeout', $3, true)`
 
 /**
  * Also checks the session, because since the token was issued the device may have been signed out, or the account's
  * address changed. Procedures use `request.session` to check whether the device signed in through the person's mail.
  */
-const TAKE_ON_BY_TOKEN = `select set_config('role', $1, true), set_config('request.email', coalesce((
+const SET_CALLER_BY_TOKEN = `select set_config('role', $1, true), set_config('request.email', coalesce((
   select a.email from identity.sessions s join identity.accounts a on a.id = s.account_id
   where s.id = $3 and a.email = $2 and (s.ends_at is null or s.ends_at > now())), identity.refuse_token()), true),
   set_config('request.session', $3::uuid::text, true)`
@@ -35,9 +35,9 @@ export async function asCaller<T>(
   caller: Caller,
   work: (sql: TransactionSql) => Promise<T>,
 ): Promise<T> {
-  const result = await onceMore(() =>
+  const result = await retryDeadlock(() =>
     sql.begin(async (transaction) => {
-      await takeOn(transaction, caller)
+      await setCaller(transaction, caller)
       return work(transaction)
     }),
   )
@@ -47,7 +47,7 @@ export async function asCaller<T>(
 const DEADLOCK = '40P01'
 
 /** Retries work once after a deadlock, which PostgreSQL resolves by rolling back one of the two transactions. */
-export const onceMore = <T>(work: () => Promise<T>): Promise<T> =>
+export const retryDeadlock = <T>(work: () => Promise<T>): Promise<T> =>
   work().catch((error) => {
     if (error.code !== DEADLOCK) throw error
     return work()

@@ -1,19 +1,19 @@
 /** Runs a server function: admits the caller, reads the body, and turns the function's result into a response. */
 import { type Call, dataOf, type ServerFunction } from '../../functions/function.ts'
 import type { Backend } from '../backend.ts'
-import { inTime, MB, MOST_VALUES_OF_VISITORS, senderGone } from '../body.ts'
+import { MB, MOST_VALUES_OF_VISITORS, refusalIfCutOff, withTimeout } from '../body.ts'
 import { photosRoom, visitorsRoom } from '../large-bodies.ts'
 import { logOf } from '../log.ts'
 import { outsideOf } from '../outside/outside.ts'
 import { admit } from './admission.ts'
 import { answerOf, failureOf, json } from './answers.ts'
 import { readBody } from './body.ts'
-import { insideClient } from './inside.ts'
+import { directClient } from './direct-client.ts'
 
 export type Runner = (wanted: ServerFunction, request: Request) => Promise<Response>
 
 export function runnerOf(backend: Backend): Runner {
-  const sb = insideClient(backend)
+  const sb = directClient(backend)
   const outside = outsideOf(backend.settings)
   const log = logOf(backend)
 
@@ -44,10 +44,10 @@ export function runnerOf(backend: Backend): Runner {
   ): Promise<Response> {
     const reading = readBody(request, longest, caller ? undefined : MOST_VALUES_OF_VISITORS).catch(
       (error) => {
-        throw senderGone(error)
+        throw refusalIfCutOff(error)
       },
     )
-    const sent = await (isMember ? reading : inTime(reading))
+    const sent = await (isMember ? reading : withTimeout(reading))
     if (!sent) return tooLarge()
     const { adminEmail, siteUrl, brandCoach, intake, shop } = backend.settings
     const call = {

@@ -76,7 +76,7 @@ async function mailLink(backend: Backend, email: string, page: URL) {
  * Signs in by a link, which uses it up. Creates the account if there is none, and ends the access that other people had
  * to it before its owner came (`private.receive_owner`).
  */
-export function arriveByLink(backend: Backend, secret: unknown): Promise<DeviceSession> {
+export function signInByLink(backend: Backend, secret: unknown): Promise<DeviceSession> {
   return backend.sql.begin(async (sql) => {
     const [link] = await sql<{ email: string }[]>`
       delete from identity.links

@@ -13,8 +13,8 @@
 import { type Context, Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { KB, recordIn } from '../body.ts'
-import { takeOn } from '../database/transaction.ts'
-import { failuresOf } from '../failures.ts'
+import { setCaller } from '../database/transaction.ts'
+import { errorHandler } from '../error-handler.ts'
 import { isTooOften } from '../network.ts'
 import { Refusal } from '../refusal.ts'
 import {
@@ -27,7 +27,7 @@ import {
 } from './accounts.ts'
 import { callerOf } from './caller.ts'
 import { cookieWith, knownDevice, noteOfDevice } from './devices.ts'
-import { arriveByLink, sendLink } from './links.ts'
+import { sendLink, signInByLink } from './links.ts'
 import { type DeviceSession, endSession, renewSession, signIn } from './sessions.ts'
 import { AuthError } from './tokens.ts'
 
@@ -40,7 +40,7 @@ const small = (request: Request) => recordIn(request, 16 * KB)
 export function identityRoutes(backend: Backend): Hono {
   const { sql, settings } = backend
   const app = new Hono()
-  const failed = failuresOf(backend)
+  const failed = errorHandler(backend)
   app.onError((error, c) => failed(error, c.req.raw))
 
   app.post('/auth/v1/sign-in', async (c) => {
@@ -55,7 +55,7 @@ export function identityRoutes(backend: Backend): Hono {
   })
   app.post('/auth/v1/arrive', async (c) => {
     const { token } = await small(c.req.raw)
-    return entered(c, await arriveByLink(backend, token))
+    return entered(c, await signInByLink(backend, token))
   })
   app.post('/auth/v1/renew', async (c) => {
     const { renewal_token } = await small(c.req.raw)
@@ -107,7 +107,7 @@ export function identityRoutes(backend: Backend): Hono {
   async function signedIn(request: Request): Promise<{ email: string; session: string }> {
     const caller = await callerOf(backend, request)
     if (caller.role !== 'signed_in') throw new AuthError('PGRST302', 'Nobody is signed in')
-    await takeOn(sql, caller)
+    await setCaller(sql, caller)
     return { email: caller.email, session: caller.session! }
   }
 

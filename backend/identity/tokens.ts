@@ -7,7 +7,7 @@
  */
 import { createHash, createHmac } from 'node:crypto'
 import { HTTPException } from 'hono/http-exception'
-import { isSame } from './same.ts'
+import { isSameSecret } from './same.ts'
 
 export const TOKEN_SECONDS = 15 * 60
 
@@ -62,7 +62,7 @@ function claimsIn(secret: string, token: string): Claims {
   if (seen?.secret === secret) return seen.claims
   const end = token.lastIndexOf('.')
   const given = Buffer.from(token.slice(end + 1), 'base64url')
-  if (!isSame(sign(secret, token.slice(0, end)), given)) {
+  if (!isSameSecret(sign(secret, token.slice(0, end)), given)) {
     throw new AuthError('PGRST301', 'The sign-in token is not valid')
   }
   const claims: Claims = JSON.parse(

@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { readSettings } from '../settings.ts'
 import { outsideOf } from './outside.ts'
 import { standIns } from './stand-ins.ts'
-import { publicHalf, pushRequest, sealed, subscriptionIn } from './web-push.ts'
+import { encrypted, publicHalf, pushRequest, subscriptionIn } from './web-push.ts'
 
 // The example in RFC 8291, appendix A.
 const browser = {
@@ -22,7 +22,7 @@ test('a message is encrypted exactly as in the standard’s example', () => {
   const pair = createECDH('prime256v1')
   pair.setPrivateKey('yfWPiYE-n46HLnH0KqZOF1fJJU3MYrct3AELtAQ-oRw', 'base64url')
   const salt = Buffer.from('DGv6ra1nlYgDCS1FRnbzlw', 'base64url')
-  const body = sealed('When I grow up, I want to be a watermelon', browser.keys, salt, pair)
+  const body = encrypted('When I grow up, I want to be a watermelon', browser.keys, salt, pair)
   expect(Buffer.from(body).toString('base64url')).toBe(
     'DGv6ra1nlYgDCS1FRnbzlwAAEABBBP4z9KsN6nGRTbVYI_c7VJSPQTBtkgcy27mlmlMoZIIgDll6e3vCYLocInmYWAmS6TlzAC8wEqKK6PBru3jl7A_yl95bQpu6cVPTpK4Mqgkf1CXztLVBSt2Ks3oZwbuwXPXLWyouBWLVWGNWQexSgSxsj_Qulcy4a-fN',
   )

@@ -10,7 +10,7 @@
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { recordIn } from '../body.ts'
-import { failuresOf } from '../failures.ts'
+import { errorHandler } from '../error-handler.ts'
 import { callerOf } from '../identity/caller.ts'
 import { malformed, Refusal } from '../refusal.ts'
 import { SPOILS } from './ai/spoil.ts'
@@ -20,7 +20,7 @@ import { type Reply, type StandIns, standIns } from './stand-ins.ts'
 export function outsideRoutes(backend: Backend): Hono {
   const app = new Hono()
   if (!backend.settings.development) return app
-  const failed = failuresOf(backend)
+  const failed = errorHandler(backend)
   app.onError((error, c) => failed(error, c.req.raw))
 
   app.all('/outside/v1/:service', async (c) => {

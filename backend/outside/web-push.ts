@@ -49,12 +49,12 @@ export function pushRequest(key: string, sender: string, { endpoint, keys }: Sub
       ttl: String(KEPT),
       urgency: 'high',
     },
-    body: sealed(message, keys),
+    body: encrypted(message, keys),
   }
 }
 
 /** Encrypts a message so that only this browser can read it. Each message needs a new salt and key pair. */
-export function sealed(
+export function encrypted(
   message: string,
   { p256dh, auth }: Subscription['keys'],
   salt: Uint8Array = randomBytes(16),

@@ -9,7 +9,7 @@ import { isEndedToken } from '../refusal.ts'
 import type { Line } from './line.ts'
 
 /** The tables that announce new rows, with the columns that a page may filter by. */
-export const announced: Record<string, string[]> = {
+export const announcedTables: Record<string, string[]> = {
   messages: ['coach_email', 'client_email'],
   group_messages: ['coach_email'],
 }
@@ -65,7 +65,7 @@ class Hub {
 
   private async tell(table: string, id: number) {
     const { sql } = this.backend
-    const columns = announced[table]
+    const columns = announcedTables[table]
     if (
       !columns ||
       ![...this.listeners].some(({ choices }) => choices.some((choice) => choice.table === table))

@@ -14,11 +14,11 @@ import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response'
 import { Hono } from 'hono'
 import type { Backend } from '../backend.ts'
 import { KB, recordIn } from '../body.ts'
-import { takeOn } from '../database/transaction.ts'
-import { failuresOf } from '../failures.ts'
+import { setCaller } from '../database/transaction.ts'
+import { errorHandler } from '../error-handler.ts'
 import { AuthError, callerOf } from '../identity/caller.ts'
 import { malformed } from '../refusal.ts'
-import { announced, type Choice, hubOf, type Listener } from './hub.ts'
+import { announcedTables, type Choice, hubOf, type Listener } from './hub.ts'
 import { openLine } from './line.ts'
 
 /** Each open page has one stream, or two while it renews. If a person opens more than this, the oldest are closed. */
@@ -29,7 +29,7 @@ export const startRealtime = (backend: Backend): Promise<() => Promise<void>> =>
 export function realtimeRoutes(backend: Backend) {
   const { listeners } = hubOf(backend)
   const app = new Hono<{ Bindings: HttpBindings }>()
-  const failed = failuresOf(backend)
+  const failed = errorHandler(backend)
   app.onError((error, c) => failed(error, c.req.raw))
 
   app.post('/realtime/v1/listen', async (c) => {
@@ -39,7 +39,7 @@ export function realtimeRoutes(backend: Backend) {
     if (!Array.isArray(choices) || !choices.every(isAnnounced)) {
       throw malformed('No such table or column announces its rows')
     }
-    await takeOn(backend.sql, caller)
+    await setCaller(backend.sql, caller)
 
     const { outgoing } = c.env
     if (outgoing.destroyed) return RESPONSE_ALREADY_SENT // the page has left
@@ -58,8 +58,8 @@ export function realtimeRoutes(backend: Backend) {
 
 const isAnnounced = (choice: Choice | null) =>
   choice !== null &&
-  Object.hasOwn(announced, choice.table) &&
-  announced[choice.table]!.includes(choice.column)
+  Object.hasOwn(announcedTables, choice.table) &&
+  announcedTables[choice.table]!.includes(choice.column)
 
 /** Returns when a token expires, in ms. The token must have been checked before. */
 function expiryOf(authorization: string): number {

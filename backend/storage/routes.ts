@@ -13,9 +13,9 @@ import { randomUUID } from 'node:crypto'
 import { Hono } from 'hono'
 import type { ISql } from 'postgres'
 import type { Backend, Caller } from '../backend.ts'
-import { recordIn, senderGone } from '../body.ts'
+import { recordIn, refusalIfCutOff } from '../body.ts'
 import { asCaller } from '../database/transaction.ts'
-import { failuresOf } from '../failures.ts'
+import { errorHandler } from '../error-handler.ts'
 import { callerOf } from '../identity/caller.ts'
 import { malformed } from '../refusal.ts'
 import { answerWith, type StoredFile } from './answer.ts'
@@ -41,7 +41,7 @@ interface Removal {
 export function storageRoutes(backend: Backend): Hono {
   const { sql, settings } = backend
   const app = new Hono()
-  const failed = failuresOf(backend)
+  const failed = errorHandler(backend)
   const room = new Room(backend)
   app.onError((error, c) => failed(error, c.req.raw))
 
@@ -66,7 +66,7 @@ export function storageRoutes(backend: Backend): Hono {
     try {
       await rehearse(backend, caller, file, overwrite)
       const size = await receive(settings.dataDir, file.id, c.req.raw.body, limit).catch((error) => {
-        throw error instanceof TooLarge ? tooLarge(limit) : senderGone(error)
+        throw error instanceof TooLarge ? tooLarge(limit) : refusalIfCutOff(error)
       })
       await store(backend, caller, { ...file, size }, overwrite)
     } finally {

@@ -3,7 +3,7 @@
  * whose file it is, and stays the same when the owner's email address changes.
  */
 import { createHmac } from 'node:crypto'
-import { isSame } from '../identity/same.ts'
+import { isSameSecret } from '../identity/same.ts'
 
 export function ticketFor(secret: string, id: string, seconds: number): string {
   const content = `${id}.${Math.floor(Date.now() / 1000) + seconds}`
@@ -13,7 +13,7 @@ export function ticketFor(secret: string, id: string, seconds: number): string {
 /** Returns the file's id, or null if the ticket is invalid or has expired. */
 export function readTicket(secret: string, ticket: string): string | null {
   const [id = '', until = '', signature = ''] = ticket.split('.')
-  const isOurs = isSame(sign(secret, `${id}.${until}`), Buffer.from(signature, 'base64url'))
+  const isOurs = isSameSecret(sign(secret, `${id}.${until}`), Buffer.from(signature, 'base64url'))
   return isOurs && Number(until) > Date.now() / 1000 ? id : null
 }
 

@@ -6,7 +6,7 @@ import type { Tables } from '../../backend/client/client.ts'
 import type { Call, ServerFunction } from '../function.ts'
 import { askAi } from '../jobs/ai.ts'
 import { startOf, traineeName } from '../jobs/names.ts'
-import { push } from '../jobs/push.ts'
+import { pushNotice } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
 import { exerciseListOf, requestFor } from './context.ts'
 import { holdsFile } from './conversation.ts'
@@ -94,7 +94,9 @@ async function sendPushToCoach(call: Call, item: Item, isUrgent: boolean, reply?
     const name = traineeName({ email, name: row?.name ?? null })
     const preview = [item.message_text ?? '', ...(reply ? [reply] : [])].map((text) => startOf(text, 60))
     const title = isUrgent ? `🚨 דחוף — ${name}` : `✈️ טייס אוטומטי — ${name}`
-    return (await push(call, [coach], { title, body: startOf(`${name}: ${preview.join(' → ')}`, 100) })) > 0
+    return (
+      (await pushNotice(call, [coach], { title, body: startOf(`${name}: ${preview.join(' → ')}`, 100) })) > 0
+    )
   } catch {
     return false
   }

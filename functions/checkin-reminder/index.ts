@@ -7,9 +7,9 @@ import { isFrozen } from '../../domain/calendar.ts'
 import { type IsraelDay, israelToday } from '../../domain/israel-day.ts'
 import type { Call, ServerFunction } from '../function.ts'
 import { workingCoaches } from '../jobs/coaches.ts'
-import { reach } from '../jobs/push.ts'
+import { notifyTrainee } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
-import { dryRun, indented, isDry, withPushMark } from '../jobs/run.ts'
+import { dryRunAnswer, indentedJson, isDryRun, withPushMark } from '../jobs/run.ts'
 import { traineeFor } from '../jobs/trainee.ts'
 
 type Trainee = Pick<Tables['clients']['row'], 'email' | 'coach_email' | 'client_type' | 'checkin_push_at'>
@@ -33,7 +33,7 @@ export default {
 async function remindOne(call: Call & { caller: string }): Promise<Response> {
   const trainee = await traineeFor(call, call.bodyOrEmpty.client_email)
   const via = await remind(call, trainee, israelToday())
-  return indented(via ? { ok: true, via } : { ok: false, reason: 'already_today' })
+  return indentedJson(via ? { ok: true, via } : { ok: false, reason: 'already_today' })
 }
 
 async function remindAll(call: Call): Promise<Response | string> {
@@ -62,7 +62,7 @@ async function remindAll(call: Call): Promise<Response | string> {
   for (const trainee of open) {
     const { email } = trainee
     if (sentThisWeek.has(email)) plan.push({ email, skip: 'already sent this week' })
-    else if (isDry(call)) plan.push({ email, would: 'remind' })
+    else if (isDryRun(call)) plan.push({ email, would: 'remind' })
     else {
       // One trainee who can't be reached must not hold up the rest.
       const via = await remind(call, trainee, today).catch((error: Error) => {
@@ -73,7 +73,7 @@ async function remindAll(call: Call): Promise<Response | string> {
   }
   const summary = withPushMark(call, `ok — dow ${today.dow}, due ${due.length}, sent ${sent}`)
   if (failures.length) throw new Error(`${summary}; not reminded: ${failures.join('; ')}`)
-  return isDry(call) ? dryRun(today, summary, plan) : summary
+  return isDryRun(call) ? dryRunAnswer(today, summary, plan) : summary
 }
 
 async function whoSent(
@@ -105,7 +105,7 @@ async function remind(call: Call, trainee: Trainee, { ymd }: IsraelDay): Promise
   if (!taken.length) return null
   try {
     const notice = noticeFor(trainee)
-    return await reach(call, trainee, notice, messageOf(notice))
+    return await notifyTrainee(call, trainee, notice, messageOf(notice))
   } catch (error) {
     await own.update({ checkin_push_at: before }).eq('email', email).eq('checkin_push_at', ymd)
     throw error

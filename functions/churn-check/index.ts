@@ -4,7 +4,7 @@
  */
 import type { Procedures } from '../../backend/client/client.ts'
 import type { Call, ServerFunction } from '../function.ts'
-import { noteFreeUse } from '../jobs/free-use.ts'
+import { recordFreeUse } from '../jobs/free-use.ts'
 import { coachName, traineeName } from '../jobs/names.ts'
 import { read } from '../jobs/read.ts'
 import { composeMessage } from './message.ts'
@@ -60,7 +60,7 @@ async function check(call: Call, signs: Signs): Promise<number | null> {
     }),
   )
   if (alert === null) return null // another run was faster
-  await noteFreeUse(call.sb, coach, 'churn', `התראת נטישה — ${trainee} (${score}%) · כלול במנוי`)
+  await recordFreeUse(call.sb, coach, 'churn', `התראת נטישה — ${trainee} (${score}%) · כלול במנוי`)
   return score
 }
 

@@ -5,7 +5,7 @@
 import { FunctionError, type ServerFunction, text } from '../function.ts'
 import { isApproved } from '../jobs/coaches.ts'
 import { startOf } from '../jobs/names.ts'
-import { push } from '../jobs/push.ts'
+import { pushNotice } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
 
 const LABELS: Readonly<Record<string, string>> = {
@@ -39,7 +39,7 @@ export default {
     // The same event of one coach notifies the owner once in ten minutes.
     if (coach) {
       const notice = { title: `🛡️ התראת פעילות — ${coach}`, englishTitle: 'Activity alert', body: label }
-      await push(call, [settings.adminEmail], notice).catch(() => {}) // the owner's panel shows it anyway
+      await pushNotice(call, [settings.adminEmail], notice).catch(() => {}) // the owner's panel shows it anyway
     }
     return { ok: true }
   },

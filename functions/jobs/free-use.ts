@@ -1,7 +1,7 @@
 /** Records work that the subscription covers. It costs no credits, but appears in the coach's history. */
 import type { Client } from '../../backend/client/client.ts'
 
-export async function noteFreeUse(
+export async function recordFreeUse(
   sb: Client,
   coach: string,
   kind: 'autopilot' | 'churn',

@@ -6,10 +6,10 @@ import { smallWorld } from '../../tests/database.ts'
 import { coach, deputy, otherCoach, owner, studioCoach, trainee } from '../../tests/people.ts'
 import { testServer } from '../../tests/server.ts'
 import { askAi } from './ai.ts'
-import { noteFreeUse } from './free-use.ts'
+import { recordFreeUse } from './free-use.ts'
 import { hebrewDate, traineeName } from './names.ts'
-import { push, reach } from './push.ts'
-import { dryRun, isDry, withPushMark } from './run.ts'
+import { notifyTrainee, pushNotice } from './push.ts'
+import { dryRunAnswer, isDryRun, withPushMark } from './run.ts'
 import { traineeFor } from './trainee.ts'
 
 const db = await smallWorld()
@@ -65,7 +65,7 @@ describe('a reminder reaches a trainee', () => {
   const person = { email: trainee, coach_email: coach }
   const notice = { title: 'תזכורת', body: 'הגיע הזמן', page: 'dashboard/?go=checkin' }
   const remind = (who: { email: string; coach_email: string | null } = person) =>
-    reach(tools, who, notice, 'תזכורת — הגיע הזמן')
+    notifyTrainee(tools, who, notice, 'תזכורת — הגיע הזמן')
   const chat = () => db.sql`delete from messages returning coach_email, client_email, sender_email, content`
   const register = (device: string | null) =>
     db.sql`insert into push_tokens (user_email, onesignal_player_id) values (${trainee}, ${device})
@@ -104,7 +104,7 @@ describe('a reminder reaches a trainee', () => {
     const keys = { p256dh: Buffer.alloc(65).toString('base64url'), auth: 'BTBZMqHH6r4Tts7J_aSIgg' }
     await register(JSON.stringify({ endpoint: 'https://fcm.googleapis.com/1', keys }))
     services.push.next({ status: 410 })
-    expect(await push(tools, [trainee], notice)).toBe(0)
+    expect(await pushNotice(tools, [trainee], notice)).toBe(0)
     expect(await db.sql`select from push_tokens`).toHaveLength(0)
   })
 })
@@ -126,10 +126,10 @@ test('a refusal of the AI throws its first words, and an answer returns its firs
 
 test('free work appears in the coach’s history and leaves the balance unchanged', async () => {
   const label = 'תשובה לדנה (כלול במנוי)'
-  await noteFreeUse(tools.sb, coach, 'autopilot', label)
+  await recordFreeUse(tools.sb, coach, 'autopilot', label)
   await db.sql`insert into coach_tokens (coach_email, balance) values (${coach}, 70)
     on conflict (coach_email) do update set balance = 70`
-  await noteFreeUse(tools.sb, coach, 'churn', label)
+  await recordFreeUse(tools.sb, coach, 'churn', label)
   expect(
     await db.sql`select kind, amount, balance_after from token_usage where coach_email = ${coach} order by id`,
   ).toEqual([
@@ -145,8 +145,8 @@ test('a run reports what it did or would do, and whether push is not set up', as
   const today = israelToday(new Date('2026-03-01T22:30Z'))
   const who = traineeName({ name: '', email: trainee })
   const plan = [{ email: trainee, would: `remind ${who} on ${hebrewDate(today.ymd)}` }]
-  expect(isDry({ query: new URLSearchParams('dry=1') })).toBe(true)
-  expect(await dryRun(today, 'ok — sent 0', plan).json()).toEqual({
+  expect(isDryRun({ query: new URLSearchParams('dry=1') })).toBe(true)
+  expect(await dryRunAnswer(today, 'ok — sent 0', plan).json()).toEqual({
     dry: true,
     today: '2026-03-02',
     summary: 'ok — sent 0',

@@ -15,7 +15,7 @@ interface Notice {
 }
 
 /** Returns how many devices received the notice. Each person has one, the latest. Throws only if the lookup fails. */
-export async function push(
+export async function pushNotice(
   { sb, outside, settings }: Tools,
   to: string[],
   { title, englishTitle = title, body, page }: Notice,
@@ -37,13 +37,13 @@ export async function push(
  * Reaches a trainee with a push notice or, if that fails, with a chat message from their coach. Throws if the message
  * wasn't stored either, so that the trainee isn't marked as told.
  */
-export async function reach(
+export async function notifyTrainee(
   tools: Tools,
   { email, coach_email: coach }: Pick<Tables['clients']['row'], 'email' | 'coach_email'>,
   notice: Notice,
   message: string,
 ): Promise<'push' | 'chat'> {
-  const devices = await push(tools, [email], notice).catch(() => 0)
+  const devices = await pushNotice(tools, [email], notice).catch(() => 0)
   if (devices) return 'push'
   if (!coach) throw new Error('התראות כבויות אצלו, ואין לו מאמן שאפשר לכתוב לו בשמו')
   await read(

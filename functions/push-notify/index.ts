@@ -5,7 +5,7 @@
 import { storedAddress } from '../../domain/address.ts'
 import { Often } from '../../domain/often.ts'
 import { type Call, FunctionError, type ServerFunction, text } from '../function.ts'
-import { push } from '../jobs/push.ts'
+import { pushNotice } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
 
 /** From one person to another. Beyond that the phone stays quiet: the recipient finds everything in the chat. */
@@ -22,7 +22,7 @@ export default {
     const reached = await reachOf(sb, caller)
     if (!to.every((email) => reached.has(email))) throw new FunctionError(403, 'forbidden')
     const awake = to.filter((email) => notices.count(`${caller} ${email}`) <= PER_MINUTE)
-    const sent = await push(call, awake, { title, body })
+    const sent = await pushNotice(call, awake, { title, body })
     return { ok: sent > 0, sent }
   },
 } satisfies ServerFunction

@@ -11,9 +11,9 @@ import { sumText } from '../../domain/sums.ts'
 import type { Call, ServerFunction } from '../function.ts'
 import { workingCoaches } from '../jobs/coaches.ts'
 import { hebrewDate, traineeName } from '../jobs/names.ts'
-import { reach } from '../jobs/push.ts'
+import { notifyTrainee } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
-import { dryRun, isDry, withPushMark } from '../jobs/run.ts'
+import { dryRunAnswer, isDryRun, withPushMark } from '../jobs/run.ts'
 
 /** How many days ahead the end of a period is announced. */
 const WINDOW_DAYS = 7
@@ -63,7 +63,7 @@ export default {
       `ok — period ${period}, card ${card}, resets ${resets}, charge ${charge}, ended ${ended}, chat-fallback ${run.inChat}`,
     )
     if (run.failures.length) throw new Error(`${summary}; not told: ${run.failures.join('; ')}`)
-    return isDry(call) ? dryRun(run.today, summary, run.plan) : summary
+    return isDryRun(call) ? dryRunAnswer(run.today, summary, run.plan) : summary
   },
 } satisfies ServerFunction
 
@@ -124,7 +124,7 @@ async function tellLowCard(run: Run): Promise<number> {
 /** Clears the mark of refilled punch cards, so that the trainee is told again when the card runs low. */
 async function resetCards({ call }: Run): Promise<number> {
   const clients = call.sb.from('clients')
-  const asked = isDry(call)
+  const asked = isDryRun(call)
     ? clients.select('email').eq('renewal_nudge_card', true).gt('sessions_remaining', LOW_CARD)
     : clients
         .update({ renewal_nudge_card: false })
@@ -251,7 +251,7 @@ async function once<Name extends Mark>(
   value: NonNullable<Row[Name]>,
   tell: () => Promise<void>,
 ): Promise<boolean> {
-  if (isDry(call)) return true
+  if (isDryRun(call)) return true
   const own = call.sb.from('clients')
   const taken = await read(
     own
@@ -287,7 +287,7 @@ async function notify(
   body: string,
   message: string,
 ): Promise<void> {
-  const via = await reach(run.call, trainee, { title, body, page: 'dashboard/' }, message)
+  const via = await notifyTrainee(run.call, trainee, { title, body, page: 'dashboard/' }, message)
   if (via === 'chat') run.inChat++
 }
 

@@ -5,7 +5,7 @@
  */
 import { studioWhen } from '../../domain/studio/week.ts'
 import type { ServerFunction } from '../function.ts'
-import { push } from '../jobs/push.ts'
+import { pushNotice } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
 import { withPushMark } from '../jobs/run.ts'
 
@@ -22,7 +22,7 @@ export default {
         body: `${name} · ${studioWhen(slot_start!)}. לא מגיע? אפשר לבטל באפליקציה.`,
         page: 'dashboard/?go=studio',
       }
-      await push(call, [client_email!], notice).then(
+      await pushNotice(call, [client_email!], notice).then(
         (devices) => {
           rung += devices
         },

@@ -6,7 +6,7 @@ import { isAddress, storedAddress } from '../../domain/address.ts'
 import { phoneDigits } from '../../domain/phone.ts'
 import { sb } from '../backend.ts'
 import { gate } from '../brand/gate.ts'
-import { isThereAlready, whyNot } from '../rows/answers.ts'
+import { errorText, isThereAlready } from '../rows/answers.ts'
 import { press } from '../ui/button.ts'
 import { changed, draw, drawnBy, redraw } from '../ui/draw.ts'
 import { textField } from '../ui/field.ts'
@@ -66,7 +66,7 @@ async function sendLink(): Promise<void> {
   const email = storedAddress(page.email)
   if (!isAddress(email)) return show({ mistake: 'כתובת המייל אינה תקינה' })
   const { error } = await sb.auth.sendLink(email, location.href.replace(/#.*/, ''))
-  if (error) show({ mistake: whyNot(error) })
+  if (error) show({ mistake: errorText(error) })
   else show({ step: 'mailed', email })
 }
 
@@ -106,7 +106,7 @@ async function signUp(): Promise<void> {
   })
   // The coach is already stored, by a press whose answer got lost or long ago. Either way, the panel comes next.
   if (!error || isThereAlready(error)) return location.assign('/coach/')
-  show({ mistake: whyNot(error) })
+  show({ mistake: errorText(error) })
 }
 
 // A link opened in this tab changes only the part of the address after "#", which doesn't reload the page.

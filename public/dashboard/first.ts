@@ -1,13 +1,13 @@
 /** Requests the data that the home screen waits for, before the rest of the app's code has loaded. */
 import { mondayOf } from '../../domain/week.ts'
 import { sb } from '../backend.ts'
-import { early } from '../rows/early.ts'
+import { prefetch } from '../rows/early.ts'
 
-export const ownRow = early((email) => sb.from('clients').select().eq('email', email).maybeOne())
+export const ownRow = prefetch((email) => sb.from('clients').select().eq('email', email).maybeOne())
 
 // These results appear above the home screen's buttons. Loaded early, they don't push the buttons down.
 
-export const ownDeclaration = early((email) => {
+export const ownDeclaration = prefetch((email) => {
   const own = sb.from('signed_documents').select('id').eq('client_email', email)
   return own.eq('doc_type', 'health_declaration').limit(1)
 })
@@ -15,12 +15,12 @@ export const ownDeclaration = early((email) => {
 export const checkinOf = (email: string, monday: string) =>
   sb.from('checkins').select().eq('client_email', email).eq('week_date', monday).maybeOne()
 
-export const ownCheckin = early((email) => checkinOf(email, mondayOf()))
+export const ownCheckin = prefetch((email) => checkinOf(email, mondayOf()))
 
 const LONGEST = 3 * 3_600_000
 const MOST = 8
 
-export const ownMeetings = early((email) =>
+export const ownMeetings = prefetch((email) =>
   sb
     .from('coach_meetings')
     .select()

@@ -2,7 +2,7 @@
 import { onBack } from '../ui/back.ts'
 import { redraw } from '../ui/draw.ts'
 import { jumpTo } from '../ui/fold.ts'
-import { stayWith } from '../ui/stay-with.ts'
+import { keepInView } from '../ui/keep-in-view.ts'
 import { toast } from '../ui/toast.ts'
 import { contentIsLocked, periodWords } from './app/coaching/period.ts'
 import { openHeadCell } from './head-cell.ts'
@@ -36,7 +36,7 @@ export function goHomeScreen(): void {
 /** Opens a tab, by default the last open one, and scrolls to a section of it. */
 export function goDetail(tab: TabName = where.tab, scrollId?: string): void {
   enter(tab)
-  if (scrollId) void stayWith(scrollId)
+  if (scrollId) void keepInView(scrollId)
 }
 
 export function goDebts(): void {

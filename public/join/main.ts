@@ -7,7 +7,7 @@ import { phoneDigits } from '../../domain/phone.ts'
 import { selfServePlan, selfServeTermsVersion } from '../../domain/self-serve.ts'
 import { sb } from '../backend.ts'
 import { gate } from '../brand/gate.ts'
-import { whyNot } from '../rows/answers.ts'
+import { errorText } from '../rows/answers.ts'
 import { MUST_AGREE, termsField, trackField } from '../shared/self-serve/track.ts'
 import { press } from '../ui/button.ts'
 import { changed, draw, drawnBy, redraw } from '../ui/draw.ts'
@@ -80,7 +80,7 @@ async function join(): Promise<void> {
     p_waiver_version: selfServeTermsVersion(plan),
     p_plan: plan,
   })
-  if (error) return type({ mistake: whyNot(error) })
+  if (error) return type({ mistake: errorText(error) })
   type({ isSent: true })
 }
 

@@ -2,7 +2,7 @@
 import { sb } from '../backend.ts'
 import { readAhead } from '../device/read-ahead.ts'
 import { registerServiceWorker } from '../device/service-worker.ts'
-import { isRefusal, whyNotIn } from '../session/entering.ts'
+import { isRefusal, signInError } from '../session/entering.ts'
 import { draw, drawnBy, redraw } from '../ui/draw.ts'
 import { lastRoute, redirect } from './route.ts'
 import { type Mode, type SignIn, signIn } from './view.ts'
@@ -49,7 +49,7 @@ async function loginWithPassword(): Promise<void> {
   const { error } = await sb.auth.signIn(email, password, page.remember)
   // After a success there is nothing to do: the listener below is already leading the person on.
   if (error)
-    show({ stage: 'open', error: whyNotIn(error, 'אימייל או סיסמה שגויים'), isRefused: isRefusal(error) })
+    show({ stage: 'open', error: signInError(error, 'אימייל או סיסמה שגויים'), isRefused: isRefusal(error) })
 }
 
 async function sendLink(): Promise<void> {
@@ -57,7 +57,7 @@ async function sendLink(): Promise<void> {
   if (!email) return show({ error: 'יש להזין כתובת אימייל', done: null })
   show({ stage: 'busy', error: null, done: null })
   const { error } = await sb.auth.sendLink(email, location.href.replace(/#.*/, ''))
-  if (error) show({ stage: 'open', error: whyNotIn(error, 'שגיאה בשליחה. בדוק את האימייל ונסה שוב.') })
+  if (error) show({ stage: 'open', error: signInError(error, 'שגיאה בשליחה. בדוק את האימייל ונסה שוב.') })
   else show({ stage: 'sent', done: '✓ קישור נשלח! בדוק את תיבת הדואר שלך.' })
 }
 

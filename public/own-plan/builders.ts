@@ -24,14 +24,14 @@ import { saveTraining } from '../shared/training-editor/saving.ts'
 import { recordOf } from '../ui/sections.ts'
 import { toast } from '../ui/toast.ts'
 import { watchUnsaved } from '../ui/unsaved.ts'
-import { itsMe, type Self } from './self.ts'
+import { currentSelf, type Self } from './self.ts'
 
 const planRequestOf = recordOf(({ row }: Self) => newPlanRequest(row.gender))
 export const menuRequestOf = recordOf((_self: Self) => newMenuRequest())
 
 watchUnsaved({
   isUnsaved() {
-    const self = itsMe()
+    const self = currentSelf()
     return !!self && (isUnsent(planRequestOf(self)) || isUnsent(menuRequestOf(self)))
   },
 })

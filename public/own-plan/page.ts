@@ -7,8 +7,8 @@ import { gate } from '../brand/gate.ts'
 import { remember, remembered } from '../device/memory.ts'
 import { errorLine, loadRow } from '../rows/load-row.ts'
 import { watchSession } from '../session/watch.ts'
-import { runsBuilds } from '../shared/ai/builds.ts'
-import { payWithWords, refundOpenCharges, setBalance, wallet } from '../shared/credits/wallet.ts'
+import { hasRunningBuilds } from '../shared/ai/builds.ts'
+import { refundOpenCharges, setBalance, setPaymentMessages, wallet } from '../shared/credits/wallet.ts'
 import { loadLibraries } from '../shared/libraries/load.ts'
 import { menuEditor, menuTools } from '../shared/menu-editor/editor.ts'
 import { readMenu, setOpen } from '../shared/menu-editor/menu.ts'
@@ -25,7 +25,7 @@ import { toast } from '../ui/toast.ts'
 import { flushEditors, hasUnsaved } from '../ui/unsaved.ts'
 import { buildMenu, menuBuilderOf, menuRequestOf, planBuilderOf } from './builders.ts'
 import { ownRow } from './first.ts'
-import { hasFailed, itsMe, knowMe, type Self } from './self.ts'
+import { currentSelf, hasFailed, type Self, setSelf } from './self.ts'
 import './page.css'
 
 const TRAINEE_APP = '/dashboard/'
@@ -35,7 +35,7 @@ const HANDED_OVER = 'zv_self_build'
 let failure: Failure | null = null
 
 export function page(): unknown {
-  const self = itsMe()
+  const self = currentSelf()
   if (failure) return notRead(failure)
   return self ? editors(self) : nothing
 }
@@ -114,17 +114,17 @@ export async function start(): Promise<void> {
   // A trainee with a coach has no plan to edit here: the coach writes it.
   if (row?.client_type !== 'freelancer') return location.replace(TRAINEE_APP)
 
-  payWithWords({
+  setPaymentMessages({
     notCharged: (why) => toast(`לא ניתן לחייב: ${why}`, 'err'),
     lacking: (label, balance) => toast(`אין מספיק טוקנים ל${label} · יתרה ${balance}`, 'err'),
   })
   watchSession(() => email)
   addEventListener(
     'beforeunload',
-    (event) => !leaves && (hasUnsaved() || runsBuilds()) && event.preventDefault(),
+    (event) => !leaves && (hasUnsaved() || hasRunningBuilds()) && event.preventDefault(),
   )
   setBalance(row.tokens_balance ?? 0)
-  const self = knowMe(row)
+  const self = setSelf(row)
   redraw()
   hideLoader()
   void refundOpenCharges()
@@ -160,9 +160,9 @@ let leaves = false
 
 /** Leaves the page. If the menu can't be saved, the first press only says so, and a second one leaves all the same. */
 async function selfBack(): Promise<void> {
-  const self = itsMe()!
+  const self = currentSelf()!
   const stops = 'לצאת באמצע הבנייה?\nהיא תיפסק, והטוקנים יוחזרו אוטומטית בהמשך.'
-  if (runsBuilds() && !(await ask(stops, { yes: 'יציאה', no: 'הישאר', danger: true }))) return
+  if (hasRunningBuilds() && !(await ask(stops, { yes: 'יציאה', no: 'הישאר', danger: true }))) return
   const failed = () => toast('השמירה נכשלה — השינויים עדיין על המסך', 'err')
   if (!(await flushEditors()) && stayedWith !== self.menu.now) {
     stayedWith = self.menu.now

@@ -42,7 +42,7 @@ export interface Self {
 
 /** Null until the trainee's row is read. */
 let self: Self | null = null
-export const itsMe = (): Self | null => self
+export const currentSelf = (): Self | null => self
 
 /** After a failed read nothing may be saved: an empty editor would replace the stored plan. */
 const mayEdit = (): boolean => !!self && self.plan.isRead && self.menu.isRead
@@ -56,7 +56,7 @@ function requireEdit(): boolean {
 export const hasFailed = ({ plan, menu }: Self): boolean =>
   !!storedPlans.failure(plan) || !!storedMenus.failure(menu)
 
-export function knowMe(row: Trainee): Self {
+export function setSelf(row: Trainee): Self {
   const me = { email: row.email }
   self = {
     me,

@@ -29,5 +29,5 @@ export function succeeded<Data>(
 export const isThereAlready = (error?: Failure | null): boolean => error?.code === '23505'
 
 /** Returns the reason for a form that shows its own errors. A missing connection must not look like wrong input. */
-export const whyNot = ({ status, message }: Failure): string =>
+export const errorText = ({ status, message }: Failure): string =>
   status ? message : 'אין חיבור לאינטרנט. בדוק את החיבור ונסה שוב.'

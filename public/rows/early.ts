@@ -8,7 +8,7 @@ import { sb } from '../backend.ts'
  * Calls `ask` at once for the signed-in user. The first call of the returned function gets that answer if it is for the
  * same email; later calls send a new request.
  */
-export function early<T>(ask: (email: string) => PromiseLike<T>): (email: string) => Promise<T> {
+export function prefetch<T>(ask: (email: string) => PromiseLike<T>): (email: string) => Promise<T> {
   let first: Promise<{ email: string; answer: Promise<T> } | null> = sb.auth
     .session()
     .then((session) => session && { email: session.email, answer: Promise.resolve(ask(session.email)) })

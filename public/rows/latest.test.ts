@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Answer, Failure } from '../../backend/client/client.ts'
-import { holds, storeRow } from './latest.ts'
+import { hasValues, storeRow } from './latest.ts'
 
 interface Row {
   email: string
@@ -33,7 +33,7 @@ function write(values: Partial<Row>): Answer<Row[]> {
 /** A fake query: `eq` collects the values that the row must have. */
 function question(answer: (isMeant: boolean) => Answer<unknown>) {
   const wanted: Partial<Row> = {}
-  const isMeant = () => row !== null && holds(row, wanted)
+  const isMeant = () => row !== null && hasValues(row, wanted)
   const asked = {
     eq: (name: string, value: string) => Object.assign(wanted, { [name]: value }) && asked,
     returning: async () => answer(isMeant()),
@@ -146,7 +146,7 @@ test('a row that no longer passes `isStill` is left unchanged', async () => {
 test('documents are equal in any order of their keys, lists only in the same order', () => {
   const plan = { days: [{ title: 'א', sets: 3 }, { title: 'ב' }] }
   expect(
-    holds(
+    hasValues(
       { plan },
       {
         plan: {
@@ -158,6 +158,6 @@ test('documents are equal in any order of their keys, lists only in the same ord
       },
     ),
   ).toBe(true)
-  expect(holds({ plan }, { plan: { days: [{ title: 'ב' }, { title: 'א', sets: 3 }] } })).toBe(false)
-  expect(holds({ plan }, { plan: { days: [{ title: 'א', sets: 3 }] } })).toBe(false)
+  expect(hasValues({ plan }, { plan: { days: [{ title: 'ב' }, { title: 'א', sets: 3 }] } })).toBe(false)
+  expect(hasValues({ plan }, { plan: { days: [{ title: 'א', sets: 3 }] } })).toBe(false)
 })

@@ -7,7 +7,7 @@
 import type { Answer, Failure, NewRow, Tables } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
 import { isThereAlready } from './answers.ts'
-import { isPassing } from './once.ts'
+import { isTemporary } from './once.ts'
 
 export interface Written {
   updated_at: string | null
@@ -80,7 +80,7 @@ export async function storeRow<T extends Stamped>(
     if (error) return { data: null, error }
     const now = data && isStill(data as Row<T>) ? (data as Row<T>) : null
     if ((now?.updated_at ?? null) === state) return answer
-    const isNews = now && ![seen, ...(unanswered.get(id) ?? [])].some((old) => holds(now, old))
+    const isNews = now && ![seen, ...(unanswered.get(id) ?? [])].some((old) => hasValues(now, old))
     if (isNews) {
       const late = await isWrittenAfter(pressed, now)
       if (late.error) return late
@@ -96,7 +96,7 @@ export async function storeRow<T extends Stamped>(
 /** Remembers a change that may have been stored without an answer, until an answer comes. */
 function note(id: string, sent: object, error: Failure | null): void {
   if (!error) unanswered.delete(id)
-  else if (isPassing(error)) unanswered.set(id, [...(unanswered.get(id) ?? []), sent])
+  else if (isTemporary(error)) unanswered.set(id, [...(unanswered.get(id) ?? []), sent])
 }
 
 /** Was the row written after the press? Asks the database for its time: the clocks of two phones may be hours apart. */
@@ -121,7 +121,7 @@ export const changePerson = <T extends People>(
 ): Promise<Answer<Row<T>[]>> => storeRow(table, { email } as Partial<Row<T>>, change, { follows, isStill })
 
 /** Returns whether the row has all the values that were sent. */
-export const holds = (row: object, sent: object): boolean =>
+export const hasValues = (row: object, sent: object): boolean =>
   Object.entries(sent).every(
     ([name, value]) => value === undefined || isSame(value, row[name as keyof typeof row]),
   )

@@ -14,7 +14,7 @@ export function sendOnce() {
     if (open?.content !== content) open = { content, entry: newRequestKey() }
     const sent = open
     const answer = await send(sent.entry)
-    if (open === sent && !(answer.error && isPassing(answer.error))) open = null
+    if (open === sent && !(answer.error && isTemporary(answer.error))) open = null
     return answer
   }
 }
@@ -30,7 +30,7 @@ export function sendOnceFor() {
 }
 
 /** True for a missing answer or a server error: the change may have been stored, and a retry may succeed. */
-export const isPassing = ({ status }: Failure): boolean => status === 0 || status >= 500
+export const isTemporary = ({ status }: Failure): boolean => status === 0 || status >= 500
 
 /** Returns a random UUID. `crypto.randomUUID` is missing on pages without HTTPS. */
 export function newRequestKey(): string {

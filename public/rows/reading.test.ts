@@ -9,11 +9,11 @@ vi.mock('../device/line.ts', () => ({
   lineIsBack: () => new Promise<void>((run) => back.push(run)),
 }))
 vi.mock('../ui/draw.ts', () => ({ changed() {} }))
-const showsOld = vi.hoisted(() => vi.fn())
-vi.mock('../ui/old-data.ts', () => ({ showsOld }))
+const registerOldData = vi.hoisted(() => vi.fn())
+vi.mock('../ui/old-data.ts', () => ({ registerOldData }))
 beforeEach(() => {
   back.length = 0
-  showsOld.mockClear()
+  registerOldData.mockClear()
 })
 
 const found = (data: string[]): Answer<string[]> => ({ data, error: null })
@@ -87,22 +87,22 @@ test('a list that fails to reload stays visible, and the page says how old it is
   asked[0]!(found(['old']))
   await settled()
   notes.of(card)
-  expect(showsOld).not.toHaveBeenCalled()
+  expect(registerOldData).not.toHaveBeenCalled()
 
   vi.setSystemTime(9000)
   void notes.load(card)
   asked[1]!(failed(503))
   await settled()
   expect(notes.of(card)).toEqual(['old'])
-  const [, { readAt, reload }] = showsOld.mock.lastCall!
+  const [, { readAt, reload }] = registerOldData.mock.lastCall!
   expect(readAt).toBe(1000)
 
   void reload()
   asked[2]!(found(['new']))
   await settled()
-  showsOld.mockClear()
+  registerOldData.mockClear()
   expect(notes.of(card)).toEqual(['new'])
-  expect(showsOld).not.toHaveBeenCalled()
+  expect(registerOldData).not.toHaveBeenCalled()
   vi.useRealTimers()
 })
 

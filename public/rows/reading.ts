@@ -19,9 +19,9 @@ import type { Answer, Failure } from '../../backend/client/client.ts'
 import { lineIsBack, whenLineIsBack } from '../device/line.ts'
 import { changed } from '../ui/draw.ts'
 import { loadFailed, partFailed, skeleton } from '../ui/loading.ts'
-import { showsOld } from '../ui/old-data.ts'
+import { registerOldData } from '../ui/old-data.ts'
 import { recordOf } from '../ui/sections.ts'
-import { isPassing } from './once.ts'
+import { isTemporary } from './once.ts'
 
 interface Read<Data> {
   /** Undefined until the first successful load. */
@@ -86,7 +86,7 @@ export function reading<Of extends object, Data>(
       read.isDue = false
       queueMicrotask(() => load(of))
     }
-    if (read.isOld) showsOld(read, { readAt: read.readAt, reload: () => load(of) })
+    if (read.isOld) registerOldData(read, { readAt: read.readAt, reload: () => load(of) })
     return read
   }
 
@@ -111,7 +111,7 @@ export function reading<Of extends object, Data>(
     read.failure = lacks?.failure ?? error
     if (!error) Object.assign(read, { data, unread: lacks?.names ?? [], readAt: Date.now() })
     read.isOld = !!error && read.data !== undefined
-    if (read.failure && isPassing(read.failure)) whenLineIsBack(() => askLater(read))
+    if (read.failure && isTemporary(read.failure)) whenLineIsBack(() => askLater(read))
     changed()
     return data ?? undefined
   }
@@ -158,7 +158,7 @@ export function reading<Of extends object, Data>(
         const { asked, data, failure } = read
         if (asked) continue
         if (data !== undefined) return data
-        if (failure && !isPassing(failure)) return undefined
+        if (failure && !isTemporary(failure)) return undefined
         if (failure) await lineIsBack()
       }
     },

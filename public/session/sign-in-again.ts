@@ -5,7 +5,7 @@ import { gate } from '../brand/gate.ts'
 import { press } from '../ui/button.ts'
 import { openDialog } from '../ui/dialog.ts'
 import { textField } from '../ui/field.ts'
-import { isRefusal, whyNotIn } from './entering.ts'
+import { isRefusal, signInError } from './entering.ts'
 import './sign-in-again.css'
 
 /** `leave` is called when somebody else wants to sign in: the page and its unsaved input are then discarded. */
@@ -19,12 +19,12 @@ export function signInAgain(email: string, leave: () => unknown): void {
   async function enter(): Promise<void> {
     if (!form.password) return show({ problem: 'יש למלא סיסמה' })
     const { error } = await sb.auth.signIn(email, form.password)
-    if (error) show({ problem: whyNotIn(error, 'הסיסמה שגויה'), isRefused: isRefusal(error) })
+    if (error) show({ problem: signInError(error, 'הסיסמה שגויה'), isRefused: isRefusal(error) })
   }
 
   async function sendLink(): Promise<void> {
     const { error } = await sb.auth.sendLink(email, location.href.replace(/#.*/, ''))
-    if (error) show({ problem: whyNotIn(error, 'שגיאה בשליחה. נסה שוב.') })
+    if (error) show({ problem: signInError(error, 'שגיאה בשליחה. נסה שוב.') })
     else show({ problem: null, isSent: true })
   }
 

@@ -12,8 +12,8 @@ export const rememberPushDevice = (id: string | null): void => remember(DEVICE, 
 /** Set when the user signs out on purpose: their other tabs then leave too, instead of asking for the password. */
 const LEFT = 'zv_left'
 
-export const hasLeft = (): boolean => remembered(LEFT) !== null
-export const stays = (): void => remember(LEFT, null)
+export const hasSignedOut = (): boolean => remembered(LEFT) !== null
+export const forgetSignOut = (): void => remember(LEFT, null)
 
 let isOnTheWay = false
 

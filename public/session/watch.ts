@@ -5,21 +5,21 @@
  */
 import type { Session } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
-import { goToSignIn, hasLeft, stays } from './sign-out.ts'
+import { forgetSignOut, goToSignIn, hasSignedOut } from './sign-out.ts'
 
 /** `me` returns the user's email address, which may change. `leave` runs before the page reloads or closes. */
 export function watchSession(me: () => string, leave: (next: Session | null) => unknown = () => {}): void {
-  stays()
+  forgetSignOut()
   const go = async (next: Session | null) => {
     await leave(next)
     if (next) location.reload()
     else goToSignIn()
   }
   // The browser's Back button may restore the page as it was before the user signed out.
-  addEventListener('pageshow', ({ persisted }) => persisted && hasLeft() && location.reload())
+  addEventListener('pageshow', ({ persisted }) => persisted && hasSignedOut() && location.reload())
   sb.auth.onChange((event, session) => {
     if (session ? session.email === me() : event === 'initial') return
-    if (session || hasLeft()) return void go(session)
+    if (session || hasSignedOut()) return void go(session)
     sb.auth.waitFor(me())
     import('./sign-in-again.ts').then(
       ({ signInAgain }) => signInAgain(me(), () => go(null)),

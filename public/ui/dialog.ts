@@ -2,7 +2,7 @@
 import { nothing, render } from 'lit-html'
 import { onBack } from './back.ts'
 import { drawnWithPage } from './draw.ts'
-import { withAge } from './old-data.ts'
+import { renderWithAge } from './old-data.ts'
 import { keepNoticesInFront } from './toast.ts'
 
 export interface Dialog {
@@ -74,7 +74,7 @@ export function openDialog({ label, kind, mayClose }: DialogOptions, view: unkno
 
   let isGone = false
   const draw = (next: unknown) => {
-    if (!isGone) withAge(element, () => render(typeof next === 'function' ? next() : next, element))
+    if (!isGone) renderWithAge(element, () => render(typeof next === 'function' ? next() : next, element))
   }
   const drawn = () => draw(view)
   drawn()

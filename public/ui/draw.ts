@@ -3,7 +3,7 @@
  * again. lit-html updates only the parts of the DOM that differ.
  */
 import { render } from 'lit-html'
-import { withAge } from './old-data.ts'
+import { renderWithAge } from './old-data.ts'
 
 let drawPage: () => unknown = () => {}
 const above = new Set<() => unknown>()
@@ -37,7 +37,7 @@ export function redraw(): void {
   }
   isDrawing = true
   try {
-    withAge(document.body, drawPage)
+    renderWithAge(document.body, drawPage)
     for (const draw of above) draw()
   } finally {
     isDrawing = false

@@ -5,8 +5,8 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { AsyncDirective, directive } from 'lit-html/async-directive.js'
 import { remember, remembered } from '../device/memory.ts'
+import { keepInView } from './keep-in-view.ts'
 import { orFailed } from './loading.ts'
-import { stayWith } from './stay-with.ts'
 import { showOpened } from './under-thumb.ts'
 
 export interface Fold {
@@ -113,7 +113,7 @@ export function jumpTo(id: string): void {
   const isThere = element?.dispatchEvent(new Event('reveal', { cancelable: true })) === false
   awaited = isThere ? null : id
   element?.querySelector<HTMLElement>('button')?.focus({ preventScroll: true })
-  void stayWith(id)
+  void keepInView(id)
 }
 
 /** The section that a jump led to before its code had loaded. It opens as soon as it is rendered. */

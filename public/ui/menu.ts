@@ -1,7 +1,7 @@
 /** Renders a button that opens a menu: beside the button on wide screens, from below on phones. */
 import { html, nothing, render, type TemplateResult } from 'lit-html'
 import { moreIcon } from './icons.ts'
-import { showUntilLeft } from './popover.ts'
+import { showDismissible } from './popover.ts'
 
 export interface MenuItem {
   label: string
@@ -41,7 +41,7 @@ function openMenu(button: HTMLElement, items: MenuItem[]): void {
   // While a dialog is open, only elements inside it can be pressed.
   ;(button.closest('dialog') ?? document.body).append(menu)
   button.ariaExpanded = 'true'
-  const close = showUntilLeft(menu, () => {
+  const close = showDismissible(menu, () => {
     button.ariaExpanded = 'false'
     menu.remove()
   })

@@ -13,21 +13,21 @@ interface Old {
 }
 
 /** The old data shown by the page or dialog that is being rendered. Null between renders. */
-let inSight: Map<object, Old> | null = null
+let shownOldData: Map<object, Old> | null = null
 const lines = new WeakMap<Element, HTMLElement>()
 
 /** Registers old data that a view is about to show. Has no effect outside a render. */
-export const showsOld = (data: object, old: Old): void => void inSight?.set(data, old)
+export const registerOldData = (data: object, old: Old): void => void shownOldData?.set(data, old)
 
 /** Renders a page or dialog, and says above it how old its data is. */
-export function withAge(container: HTMLElement, draw: () => void): void {
-  const around = inSight
+export function renderWithAge(container: HTMLElement, draw: () => void): void {
+  const around = shownOldData
   const own = new Map<object, Old>()
-  inSight = own
+  shownOldData = own
   try {
     draw()
   } finally {
-    inSight = around
+    shownOldData = around
   }
   if (own.size || lines.has(container)) say(container, [...own.values()])
 }

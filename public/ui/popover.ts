@@ -15,7 +15,7 @@ export function showPopover(element: HTMLElement): void {
  * Shows an element until the user presses Escape or anywhere beside it. Returns a function that closes it.
  * `closed` is called once in every case.
  */
-export const showUntilLeft = (element: HTMLElement, closed: () => void): (() => void) =>
+export const showDismissible = (element: HTMLElement, closed: () => void): (() => void) =>
   isSupported ? openNative(element, closed) : openFixed(element, closed)
 
 function openNative(element: HTMLElement, closed: () => void): () => void {

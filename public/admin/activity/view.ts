@@ -9,8 +9,8 @@ import { dayMonth, time } from '../../ui/dates.ts'
 import { firstFew } from '../../ui/first-few.ts'
 import { listRow } from '../../ui/list-row.ts'
 import { recordOf } from '../../ui/sections.ts'
-import { again } from '../again.ts'
 import { roleName } from '../coaches/roles.ts'
+import { reloadButton } from '../reload-button.ts'
 import './activity.css'
 
 type Event = Tables['coach_activity']['row']
@@ -57,7 +57,7 @@ export function activityView(opening: object): TemplateResult {
   begun(opening)
   return html`
     <section class="card stack" id="activity">
-      <header class="head"><h2>🛡️ הגנת מידע — פעילות מאמנים</h2>${again(() => activity.load(opening))}</header>
+      <header class="head"><h2>🛡️ הגנת מידע — פעילות מאמנים</h2>${reloadButton(() => activity.load(opening))}</header>
       <p class="quiet">מעקב על פעולות מאמנים לזיהוי העתקה/גניבת מידע. אירועים חמורים גם שולחים לך התראה.</p>
       ${activity.view(opening, 'הפעילות לא נטענה', ({ alarms, flagged, coaches, feed }) => {
         const { shown, more } = firstFew(feed, feed, 20, further)

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { isThereAlready } from '../../rows/answers.ts'
-import { isPassing } from '../../rows/once.ts'
+import { isTemporary } from '../../rows/once.ts'
 import { settings } from '../../settings.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
@@ -41,7 +41,7 @@ export function openAddCoachModal(): void {
     const { error } = await sb.from('coaches').insert({ name, email, role: draft.role })
     // After a lost answer, a second press finds the coach already stored.
     const isThere = !!error && draft.sent === email && isThereAlready(error)
-    draft.sent = error && isPassing(error) ? email : ''
+    draft.sent = error && isTemporary(error) ? email : ''
     type({ isAdding: false })
     if (error && !isThere)
       return type({ mistake: isThereAlready(error) ? 'המייל הזה כבר רשום כמאמן' : error.message })

@@ -12,10 +12,10 @@ import { listRow } from '../../ui/list-row.ts'
 import { skeleton } from '../../ui/loading.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { whenNear } from '../../ui/when-near.ts'
-import { again } from '../again.ts'
 import { findCoaches } from '../find.ts'
 import { listFailed } from '../list-failed.ts'
 import { type Coach, coaches, coachList, countOf, wholePage } from '../people.ts'
+import { reloadButton } from '../reload-button.ts'
 import { freelancerCards } from '../requests/freelancers.ts'
 import { requestCount, tokenRequestRows } from '../requests/tokens.ts'
 import { freelancers, tokenRequests, waitingFreelancers } from '../requests/waiting.ts'
@@ -51,8 +51,8 @@ export function coachesView(opening: object): TemplateResult {
     <div class="stack" id="coaches">
       ${pending()}
       <div class="surface">
-        ${fold({ id: 'coach-requests', icon: '🎟️', title: 'בקשות רכישת טוקנים', summary: requests || nothing, tools: again(() => tokenRequests.load(wholePage)), body: () => tokenRequestRows('coach', !hasPending) })}
-        ${fold({ id: 'self-serve', icon: '🧍', title: 'מתאמנים עצמאיים', summary: waitingFreelancers().length || nothing, tools: again(() => freelancers.load(wholePage)), body: freelancerCards })}
+        ${fold({ id: 'coach-requests', icon: '🎟️', title: 'בקשות רכישת טוקנים', summary: requests || nothing, tools: reloadButton(() => tokenRequests.load(wholePage)), body: () => tokenRequestRows('coach', !hasPending) })}
+        ${fold({ id: 'self-serve', icon: '🧍', title: 'מתאמנים עצמאיים', summary: waitingFreelancers().length || nothing, tools: reloadButton(() => freelancers.load(wholePage)), body: freelancerCards })}
       </div>
       <section class="card">
         <header class="head"><h2>👥 ניהול מאמנים</h2><button class="button small" @click=${openAddCoachModal}>+ הוסף מאמן</button></header>

@@ -4,7 +4,7 @@
  */
 import type { Answer, Failure, NewRow } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
-import { isPassing } from '../../rows/once.ts'
+import { isTemporary } from '../../rows/once.ts'
 import type { TableName } from './library.ts'
 
 type Table = TableName | 'custom_exercises'
@@ -25,7 +25,7 @@ export function addOnce<Row extends object>(table: Table, read: () => Promise<re
       .from(table)
       .insert(wanted as NewRow<Table>)
       .returning()
-    unsure = answer.error && isPassing(answer.error) ? answer.error : null
+    unsure = answer.error && isTemporary(answer.error) ? answer.error : null
     return answer as Answer<Row[]>
   }
 }

@@ -1,8 +1,8 @@
 /** What waits for the owner's approval: people who want to train without a coach, and requests for credits. */
 import { html, type TemplateResult } from 'lit-html'
 import { recordOf } from '../../ui/sections.ts'
-import { again } from '../again.ts'
 import { wholePage } from '../people.ts'
+import { reloadButton } from '../reload-button.ts'
 import { freelancerCards } from './freelancers.ts'
 import { requestCount, tokenRequestRows } from './tokens.ts'
 import { freelancers, tokenRequests, waitingFreelancers } from './waiting.ts'
@@ -28,6 +28,6 @@ const section = (
   content: unknown,
 ): TemplateResult => html`
   <section class="card">
-    <header class="head"><h2>${title}</h2>${again(() => load(wholePage))}</header>
+    <header class="head"><h2>${title}</h2>${reloadButton(() => load(wholePage))}</header>
     ${content}
   </section>`

@@ -4,8 +4,8 @@ import { counted } from '../../../domain/numbers.ts'
 import { sb } from '../../backend.ts'
 import { reading } from '../../rows/reading.ts'
 import { money } from '../../ui/numbers.ts'
-import { again } from '../again.ts'
 import { wholePage } from '../people.ts'
+import { reloadButton } from '../reload-button.ts'
 
 export const commissions = reading((_: typeof wholePage) => sb.from('v_presenter_commissions').select())
 
@@ -13,7 +13,7 @@ export const commissionsCard = (): TemplateResult => html`
   <section class="card">
     <header class="head">
       <h2>💰 עמלות שנצברו</h2>
-      ${again(() => commissions.load(wholePage))}
+      ${reloadButton(() => commissions.load(wholePage))}
     </header>
     ${commissions.view(wholePage, 'אין נתונים עדיין', (rows) =>
       rows.length

@@ -6,7 +6,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { chatLink, internationalPhone } from '../../../domain/phone.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../rows/answers.ts'
-import { isPassing } from '../../rows/once.ts'
+import { isTemporary } from '../../rows/once.ts'
 import { reading } from '../../rows/reading.ts'
 import { press } from '../../ui/button.ts'
 import { shortDate } from '../../ui/dates.ts'
@@ -17,8 +17,8 @@ import { menuButton } from '../../ui/menu.ts'
 import { money } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
-import { again } from '../again.ts'
 import { wholePage } from '../people.ts'
+import { reloadButton } from '../reload-button.ts'
 import { commissions } from './commissions.ts'
 import { isOpen, type Order, openOrders } from './open-orders.ts'
 
@@ -81,7 +81,7 @@ export const openOrdersCard = (opening: object): TemplateResult => html`
   <section class="card orders">
     <header class="head">
       <h2>🛒 הזמנות</h2>
-      ${again(() => openOrders.load(wholePage))}
+      ${reloadButton(() => openOrders.load(wholePage))}
     </header>
     ${openOrders.view(wholePage, 'ההזמנות לא נטענו', (rows) => {
       if (!rows.length) return html`<p class="quiet">אין הזמנות שממתינות לתשלום או למשלוח.</p>`
@@ -197,7 +197,7 @@ async function changeStatus(order: Order, status: Status, opening: object, isBac
     commissions.load(wholePage),
     ...read.map(pastOrders.load),
   ])
-  if (!answer.error || !isPassing(answer.error)) return void (await again)
+  if (!answer.error || !isTemporary(answer.error)) return void (await again)
   // Don't make the owner wait for a dead line again. Perhaps only the answer got lost.
   const stored = sb.from('shop_orders').select('status').eq('id', id).maybeOne()
   void stored.then(({ data }) => data?.status === status && toast(done))

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
 import { PLAN_MONTHS } from '../../../domain/prices.ts'
 import { sb } from '../../backend.ts'
-import { isPassing } from '../../rows/once.ts'
+import { isTemporary } from '../../rows/once.ts'
 import { asStored, failureInHebrew, mistakeIn, type NewTrainee } from '../../shared/profile/new-trainee.ts'
 import { TELL_THEM } from '../../shared/profile/sign-in-help.ts'
 import { press } from '../../ui/button.ts'
@@ -90,7 +90,7 @@ async function insert({ name, email, start, end, plan }: NewTrainee, coach?: Coa
         .from('clients')
         .insert(coach ? { ...row, coach_email: coach.email } : row)
         .returning(shown)
-  unsure = error && isPassing(error) ? email : ''
+  unsure = error && isTemporary(error) ? email : ''
   if (error) return failureInHebrew(error, REFUSED)
   if (!data.length) return 'הלקוח לא נשמר. נסה שוב, ואם זה חוזר — התנתק והתחבר מחדש.'
   trainees.change(wholePage, (all) => sorted([...all.filter((other) => other.email !== email), ...data]))

@@ -5,7 +5,7 @@
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { reading, together } from '../../rows/reading.ts'
-import { runsBuilds } from '../../shared/ai/builds.ts'
+import { hasRunningBuilds } from '../../shared/ai/builds.ts'
 import { followRow, isChanged, newForm, type ProfileForm, type } from '../../shared/profile/form.ts'
 import type { Profile } from '../../shared/profile/values.ts'
 import { recordOf } from '../../ui/sections.ts'
@@ -82,7 +82,7 @@ export const profileEditor: Editor = {
 watchUnsaved(profileEditor)
 
 addEventListener('beforeunload', (event) => {
-  if (hasUnsaved() || runsBuilds()) event.preventDefault()
+  if (hasUnsaved() || hasRunningBuilds()) event.preventDefault()
 })
 // The page stays open for days, so load what others have stored when the owner returns to it.
 document.addEventListener('visibilitychange', () => {

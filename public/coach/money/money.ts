@@ -1,14 +1,14 @@
 /** A trainee's payments, debts, receipts and package. One request loads them for all sections of the trainee's card. */
 import type { Answer, Tables } from '../../../backend/client/client.ts'
 import { getDebtInfo } from '../../../domain/debts.ts'
-import { countedTwice } from '../../../domain/schedule.ts'
+import { possibleDuplicates } from '../../../domain/schedule.ts'
 import { sb } from '../../backend.ts'
 import { type sendOnce, sendOnceFor } from '../../rows/once.ts'
 import { reading } from '../../rows/reading.ts'
 import { untilShown } from '../../ui/draw.ts'
 import { fold } from '../../ui/fold.ts'
+import { keepInView } from '../../ui/keep-in-view.ts'
 import { recordOf } from '../../ui/sections.ts'
-import { stayWith } from '../../ui/stay-with.ts'
 import { type Card, cardIsOpen, openCard } from '../card.ts'
 import { accounts, changeAccount } from '../list/trainees/accounts.ts'
 import { type Package, panel } from '../state.ts'
@@ -52,7 +52,7 @@ export const money = reading(async (card: Card): Promise<Answer<Money>> => {
  * and keeps it in view while the sections above it grow.
  */
 export const showMoney = (card: Card, line: string): Promise<void> =>
-  stayWith(
+  keepInView(
     line,
     money.of(card) ? money.load(card) : untilShown(() => money.of(card) ?? money.failure(card), 30),
   )
@@ -90,8 +90,8 @@ export function onceFor(card: Card, what: string): ReturnType<typeof sendOnce> {
 }
 
 /** Payments and receipts that may record a paid month's money a second time, by the month's id. */
-export const twiceOf = recordOf(({ payments, ledger, receipts }: Money) =>
-  countedTwice(payments, ledger, receipts),
+export const duplicatesOf = recordOf(({ payments, ledger, receipts }: Money) =>
+  possibleDuplicates(payments, ledger, receipts),
 )
 
 interface Line {

@@ -34,7 +34,7 @@ export const priceOf = ({ cost }: Build): string => (cost ? `${cost.amount} טו
 export const isBuilding = (build: Name): boolean => running.has(nameOf(build))
 
 /** Whether any build is running. Closing the page would lose its result. */
-export const runsBuilds = (): boolean => running.size > 0
+export const hasRunningBuilds = (): boolean => running.size > 0
 
 /** Text that tells the user how far a running build is. */
 export const progressOf = (build: Name): string | undefined => running.get(nameOf(build))

@@ -5,7 +5,7 @@
 import type { Answer, Failure } from '../../../backend/client/client.ts'
 import { whenLineIsBack } from '../../device/line.ts'
 import { refusal } from '../../rows/answers.ts'
-import { isPassing, sendOnce } from '../../rows/once.ts'
+import { isTemporary, sendOnce } from '../../rows/once.ts'
 import { reading } from '../../rows/reading.ts'
 import { changed } from '../../ui/draw.ts'
 import { recordOf } from '../../ui/sections.ts'
@@ -124,7 +124,7 @@ export async function send(thread: Thread, text = draftOf(thread).text): Promise
   }
   const fail = (problem: string, failure: Failure) => {
     say(problem)
-    if (isPassing(failure)) whenLineIsBack(() => draft.problem === problem && say(LINE_IS_BACK))
+    if (isTemporary(failure)) whenLineIsBack(() => draft.problem === problem && say(LINE_IS_BACK))
   }
   draft.isSending = true
   say(null)

@@ -15,7 +15,7 @@ const seenOf = recordOf(({ kept }: Thread): { upTo: number | null } => {
 })
 
 /** Marks everything that was read so far as seen. */
-export function seeAll(thread: Thread): void {
+export function markAllSeen(thread: Thread): void {
   const newest = messages.of(thread)?.at(-1)
   if (!newest || timeOf(newest) <= seenUpTo(thread)) return
   const hadUnread = unreadIn(thread) > 0

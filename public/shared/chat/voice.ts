@@ -1,7 +1,7 @@
 /** Records and sends voice notes. A page has one microphone, so only one recording runs at a time. */
 import type { Failure } from '../../../backend/client/client.ts'
 import { whenLineIsBack } from '../../device/line.ts'
-import { isPassing, sendOnce } from '../../rows/once.ts'
+import { isTemporary, sendOnce } from '../../rows/once.ts'
 import { ask } from '../../ui/ask.ts'
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
@@ -146,7 +146,7 @@ export async function sendNotes(thread: Thread): Promise<void> {
     failure = await sendNote(thread, note)
     if (!failure) dropNote(thread, note)
   }
-  draft.sendingNotes = failure && (isPassing(failure) ? 'waiting' : 'refused')
+  draft.sendingNotes = failure && (isTemporary(failure) ? 'waiting' : 'refused')
   if (draft.sendingNotes === 'refused') toast('שגיאה בשליחת ההקלטה', 'err')
   if (draft.sendingNotes === 'waiting') whenLineIsBack(() => sendNotes(thread))
   changed()

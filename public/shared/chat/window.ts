@@ -38,7 +38,7 @@ const headView = ({ title, note, sign, isGroup, tools }: Head, leave: () => unkn
   </header>`
 
 /** Polls while a chat is open and its tab visible, in case the live connection has silently died. */
-export function readNowAndThen({ closed }: Dialog, read: () => unknown): void {
+export function pollWhileOpen({ closed }: Dialog, read: () => unknown): void {
   const timer = setInterval(() => document.hidden || read(), 30_000)
   void closed.then(() => clearInterval(timer))
 }

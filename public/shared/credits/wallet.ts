@@ -104,7 +104,7 @@ const says = {
   notCharged: (why: string): unknown => tell(`שגיאה בעדכון טוקנים: ${why}`),
   lacking: null as ((label: string, balance: number) => unknown) | null,
 }
-export const payWithWords = (words: Partial<typeof says>): unknown => Object.assign(says, words)
+export const setPaymentMessages = (words: Partial<typeof says>): unknown => Object.assign(says, words)
 
 async function offerShop({ amount, label }: Cost): Promise<null> {
   if (says.lacking) {

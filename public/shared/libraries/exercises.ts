@@ -14,12 +14,12 @@ import {
 import { selfHealSW } from '../../device/self-heal.ts'
 import { reading, together } from '../../rows/reading.ts'
 import { memoized } from '../../ui/records.ts'
-import { LATE, type Person, readAdditions, readExerciseFile, readOwnFilms } from './files.ts'
+import { type Person, readAdditions, readExerciseFile, readOwnFilms, TIMED_OUT } from './files.ts'
 
 /** The file holds most exercises. Without it there is no library. */
 const file = reading(async (_: Person) => {
   const answer = await readExerciseFile()
-  if (answer.error && answer.error.code !== LATE) void selfHealSW()
+  if (answer.error && answer.error.code !== TIMED_OUT) void selfHealSW()
   return answer
 })
 

@@ -17,7 +17,7 @@ export const readExerciseFile = () => readFile<ExerciseFileRecord>('/data/streng
 const TIMEOUT = 30_000
 
 /** Error code of a file that timed out: the connection is slow, and nothing is wrong with the file. */
-export const LATE = 'TimeoutError'
+export const TIMED_OUT = 'TimeoutError'
 
 async function readFile<Row>(address: string): Promise<Answer<Row[]>> {
   try {

@@ -9,7 +9,7 @@ import { sb } from '../../backend.ts'
 import { selfHealSW } from '../../device/self-heal.ts'
 import { reading } from '../../rows/reading.ts'
 import { memoized } from '../../ui/records.ts'
-import { LATE, type Person, readFoodFile } from './files.ts'
+import { type Person, readFoodFile, TIMED_OUT } from './files.ts'
 
 export type OwnFood = Tables['coach_foods']['row']
 
@@ -20,7 +20,7 @@ export const ownFoods = reading(({ email }: Person) =>
 
 const foodFile = reading(async (_: Person): Promise<Answer<Foods>> => {
   const answer = await readFoodFile()
-  if (answer.error && answer.error.code !== LATE) void selfHealSW()
+  if (answer.error && answer.error.code !== TIMED_OUT) void selfHealSW()
   return answer.error ? answer : { data: fileFoods(answer.data), error: null }
 })
 

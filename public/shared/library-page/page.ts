@@ -14,7 +14,7 @@ import { watchSession } from '../../session/watch.ts'
 import { press } from '../../ui/button.ts'
 import { draw, drawnBy } from '../../ui/draw.ts'
 import { hideLoader } from '../../ui/loading.ts'
-import { LATE } from '../libraries/files.ts'
+import { TIMED_OUT } from '../libraries/files.ts'
 import './page.css'
 
 /** Number of rows that fill the largest screen. */
@@ -72,6 +72,6 @@ const back = new URLSearchParams(location.search).getAll('from').includes('coach
 /** If a data file can't be read, a stuck service worker may be the cause. Then this reloads the page, but only once. */
 export async function packaged<Data>(reading: Promise<Answer<Data>>): Promise<Answer<Data>> {
   const answer = await reading
-  if (answer.error && answer.error.code !== LATE && (await selfHealSW())) return new Promise(() => {})
+  if (answer.error && answer.error.code !== TIMED_OUT && (await selfHealSW())) return new Promise(() => {})
   return answer
 }

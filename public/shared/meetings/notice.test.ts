@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { meetingIn, tellsOfMeeting } from './notice.ts'
+import { isMeetingMessage, meetingIn } from './notice.ts'
 
 const at = (content: string) => meetingIn({ content, created_at: '2026-12-31T09:00:00Z' })
 
@@ -38,7 +38,7 @@ test('messages about new, changed and cancelled meetings are recognised', () => 
     '📅 פרטי הפגישה עודכנו:\nמחר',
     '❌ הפגישה שלנו ב-מחר · 18:30 בוטלה.',
   ])
-    expect(tellsOfMeeting(text)).toBe(true)
-  expect(tellsOfMeeting('איזה יום נוח לך לפגישה?')).toBe(false)
-  expect(tellsOfMeeting(null)).toBe(false)
+    expect(isMeetingMessage(text)).toBe(true)
+  expect(isMeetingMessage('איזה יום נוח לך לפגישה?')).toBe(false)
+  expect(isMeetingMessage(null)).toBe(false)
 })

@@ -20,7 +20,8 @@ export interface MeetingNotice {
 const FORM = /^(📅 [^\n]+:)\n([^\n(]+ · \d\d:\d\d) (\([^\n]+)(?:\n([^\n:]+): ([^\n]+))?(?:\n\n([\s\S]+))?$/u
 
 /** Whether a message is about a new, changed or cancelled meeting. Cancellations aren't shown as a card. */
-export const tellsOfMeeting = (content: string | null): boolean => /^(📅|❌) [^\n]*פגישה/u.test(content ?? '')
+export const isMeetingMessage = (content: string | null): boolean =>
+  /^(📅|❌) [^\n]*פגישה/u.test(content ?? '')
 
 export function meetingIn({ content, created_at }: { content: string | null; created_at: string }) {
   const [, title, when, details, label, value, more] = content?.match(FORM) ?? []

@@ -6,8 +6,8 @@
 import type { Answer, Failure, Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { isThereAlready } from '../../rows/answers.ts'
-import { holds } from '../../rows/latest.ts'
-import { isPassing } from '../../rows/once.ts'
+import { hasValues } from '../../rows/latest.ts'
+import { isTemporary } from '../../rows/once.ts'
 import { choose } from '../../ui/ask.ts'
 
 const kinds = {
@@ -87,7 +87,7 @@ export function storedPlan<T extends Table>(table: T, { email, name, isOwn }: Wh
   async function save(values: object): Promise<Saved<T>> {
     const { data, error } = await write(values)
     if (error) {
-      if (isPassing(error)) unanswered.push(values)
+      if (isTemporary(error)) unanswered.push(values)
       return { how: 'failed', error }
     }
     if (data[0]) {
@@ -99,7 +99,7 @@ export function storedPlan<T extends Table>(table: T, { email, name, isOwn }: Wh
     if (now.error) return { how: 'failed', error: now.error }
     const stored = now.data
     if (stored && stored.updated_at === seen) return { how: 'failed' }
-    const isOurs = stored && unanswered.some((sent) => holds(stored, sent))
+    const isOurs = stored && unanswered.some((sent) => hasValues(stored, sent))
     const answer =
       stored && !isOurs ? await whichStays(kinds[table].changed(name ? ` של ${name}` : '')) : 'mine'
     if (!answer) return { how: 'undecided' }

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { PLAN_MONTHS, planEnd } from '../../../../domain/prices.ts'
 import { sb } from '../../../backend.ts'
-import { isPassing } from '../../../rows/once.ts'
+import { isTemporary } from '../../../rows/once.ts'
 import { asStored, failureInHebrew, mistakeIn, type NewTrainee } from '../../../shared/profile/new-trainee.ts'
 import { signInHelp, TELL_THEM } from '../../../shared/profile/sign-in-help.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -173,7 +173,7 @@ async function insert({ name, email, start, end, plan, gender, code }: NewTraine
       referred_by_code: code || null,
     })
     .returning('email')
-  unsure = error && isPassing(error) ? email : ''
+  unsure = error && isTemporary(error) ? email : ''
   if (error) return failureInHebrew(error)
   return data.length ? null : 'המתאמן לא נשמר. נסה שוב, ואם זה חוזר — התנתק והתחבר מחדש.'
 }

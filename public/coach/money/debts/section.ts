@@ -10,7 +10,7 @@ import { money as shekels } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
-import { type DebtTransaction, type Money, moneyLine, twiceOf } from '../money.ts'
+import { type DebtTransaction, duplicatesOf, type Money, moneyLine } from '../money.ts'
 import { openDebtChargeModal, openDebtPaymentModal } from './add.ts'
 import { openDebtBreakdown } from './breakdown.ts'
 import { claimRow } from './claim.ts'
@@ -96,7 +96,7 @@ const SOON = 14
 
 /** Returns a warning if the reported payment may already be recorded, as a paid month or on a receipt. */
 function toldAlready(read: Money, { id, amount, txn_date }: DebtTransaction): string | null {
-  const ofMonths = [...twiceOf(read).values()].flatMap(({ payments }) => payments)
+  const ofMonths = [...duplicatesOf(read).values()].flatMap(({ payments }) => payments)
   if (ofMonths.some((row) => row.id === id)) return 'חודש באותו סכום כבר סומן כשולם'
   const since = addDays(txn_date, -SOON)
   const isOnReceipt = read.receipts.some(

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { counted, number } from '../../../../domain/numbers.ts'
 import { planMonths } from '../../../../domain/prices.ts'
-import { inOrder, scheduleSums } from '../../../../domain/schedule.ts'
+import { scheduleSums, sortedMonths } from '../../../../domain/schedule.ts'
 import { press } from '../../../ui/button.ts'
 import { date, dayMonth } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
@@ -12,7 +12,7 @@ import { recordOf, type Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
 import { deleteDebtTransaction, rejectDebtClaim } from '../debts/decide.ts'
-import { type Money, money, moneyLine, type Payment, twiceOf } from '../money.ts'
+import { duplicatesOf, type Money, money, moneyLine, type Payment } from '../money.ts'
 import { cancelReceipt } from '../receipts/cancel.ts'
 import { type Other, tellApart, togglePayment } from './mark.ts'
 import './payments.css'
@@ -37,7 +37,7 @@ export const paymentsSection: Section<Card> = {
 
 function summary(read: Money): TemplateResult {
   const { paidCount, count, paid, total } = scheduleSums(read.payments)
-  return html`${twiceOf(read).size ? html`<b class="tone warn" title="ייתכן שסכום נספר פעמיים">⚠️</b> ` : nothing}<b><bdi dir="ltr">${paidCount}/${count}</bdi></b><span class="only-desk"> · ${number(paid)} מתוך ${shekels(total)}</span>`
+  return html`${duplicatesOf(read).size ? html`<b class="tone warn" title="ייתכן שסכום נספר פעמיים">⚠️</b> ` : nothing}<b><bdi dir="ltr">${paidCount}/${count}</bdi></b><span class="only-desk"> · ${number(paid)} מתוך ${shekels(total)}</span>`
 }
 
 /** How many paid months are shown before the first unpaid one. A press shows the earlier ones. */
@@ -47,7 +47,7 @@ const PAID_IN_SIGHT = 5
 const shownFrom = recordOf((_card: Card): { day?: string } => ({}))
 
 function schedule(card: Card, read: Money): TemplateResult {
-  const months = inOrder(read.payments)
+  const months = sortedMonths(read.payments)
   const { paidCount, count, paid, total } = scheduleSums(months)
   const next = months.find((month) => !month.paid)
   const from = shownFrom(card)
@@ -101,7 +101,7 @@ function mark(card: Card, month: Payment, isNext: boolean): TemplateResult {
 
 /** Asks the coach about payments and receipts that may record the month's money a second time. */
 function twice(card: Card, read: Money, month: Payment): unknown {
-  const found = twiceOf(read).get(month.id)
+  const found = duplicatesOf(read).get(month.id)
   if (!found) return nothing
   const doubt = (note: unknown, other: Other, [label, remove]: [string, () => unknown]) =>
     listRow({

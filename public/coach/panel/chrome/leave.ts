@@ -1,7 +1,7 @@
 /** Leaves the panel: signs out, or goes to another page. */
 import { inAppShell } from '../../../device/app-shell.ts'
 import { signOut } from '../../../session/sign-out.ts'
-import { runsBuilds } from '../../../shared/ai/builds.ts'
+import { hasRunningBuilds } from '../../../shared/ai/builds.ts'
 import { hasUnsaved } from '../../../ui/unsaved.ts'
 import { leaveCard } from '../../card.ts'
 import { panel } from '../../state.ts'
@@ -42,5 +42,5 @@ export async function openCoachGuide(): Promise<void> {
 /** Makes the browser ask before the page closes while a card is open, changes are unsaved, or the AI works. */
 export const warnBeforeLeaving = (): void =>
   addEventListener('beforeunload', (event) => {
-    if (panel.activeEmail || hasUnsaved() || runsBuilds()) event.preventDefault()
+    if (panel.activeEmail || hasUnsaved() || hasRunningBuilds()) event.preventDefault()
   })

@@ -4,7 +4,7 @@ import type { Failure } from '../../../../backend/client/client.ts'
 import { gate } from '../../../brand/gate.ts'
 import { whenLineIsBack } from '../../../device/line.ts'
 import { errorLine, isTokenError } from '../../../rows/load-row.ts'
-import { isPassing } from '../../../rows/once.ts'
+import { isTemporary } from '../../../rows/once.ts'
 import { sendProof } from '../../../session/proof.ts'
 import { describeToken } from '../../../session/session.ts'
 import { restartSignIn } from '../../../session/sign-out.ts'
@@ -30,7 +30,7 @@ function stop(emblem: string, title: string, text: unknown, more?: unknown): voi
  * support. The page reloads by itself when the connection is back.
  */
 export async function showLoadError(error: Failure): Promise<void> {
-  if (isPassing(error)) whenLineIsBack(() => location.reload())
+  if (isTemporary(error)) whenLineIsBack(() => location.reload())
   const token = await describeToken()
   stop(
     '⚠️',

@@ -7,7 +7,7 @@ import { addDays } from '../../../../domain/calendar.ts'
 import { daysOfWeek, missingClasses, spanOf, studioDay, weekStartOf } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
 import { isThereAlready } from '../../../rows/answers.ts'
-import { isPassing } from '../../../rows/once.ts'
+import { isTemporary } from '../../../rows/once.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { changed } from '../../../ui/draw.ts'
 import { panel } from '../../state.ts'
@@ -199,7 +199,7 @@ async function fill(
     if (!missing.length) return { data: slots, error: null }
     const rows = missing.map((row) => ({ ...row, owner_email: panel.coachEmail }))
     const { error } = await sb.from('studio_slots').insert(rows)
-    if (error && isPassing(error)) return { data: null, error }
+    if (error && isTemporary(error)) return { data: null, error }
     const anew = await slotsOf(sunday)
     if (anew.error || !isThereAlready(error) || tries === 3) return anew
     slots = anew.data

@@ -9,7 +9,7 @@ import { lookOf } from '../../../../domain/studio/look.ts'
 import { daysAhead, studioDay, studioMoment, studioTime } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
 import { isThereAlready } from '../../../rows/answers.ts'
-import { isPassing } from '../../../rows/once.ts'
+import { isTemporary } from '../../../rows/once.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { dayStrip, slot as row } from '../../../ui/calendar.ts'
@@ -209,7 +209,7 @@ async function coachBookSlot({ id, owner_email, slot_start }: Slot): Promise<voi
     .insert({ slot_id: id, owner_email, coach_email: panel.coachEmail, status: 'pending' })
     .returning('id')
   const read = await readAgain()
-  const isLost = error && isPassing(error) && read && requestFor(read, id)
+  const isLost = error && isTemporary(error) && read && requestFor(read, id)
   if (error && !isLost)
     return toast(isThereAlready(error) ? 'כבר שובצת לשעה' : `שגיאה: ${error.message}`, 'err')
   toast('נשלח לאישור בעל הסטודיו ⏳')

@@ -6,7 +6,7 @@ import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import type { PackageKind } from '../../../../domain/studio/packages.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
-import { isPassing, sendOnce } from '../../../rows/once.ts'
+import { isTemporary, sendOnce } from '../../../rows/once.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { ask } from '../../../ui/ask.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -110,7 +110,7 @@ export async function approvePackageOrder({ id }: Order): Promise<void> {
   if (!requireEdit()) return
   const answer = await sb.rpc('approve_package_order', { p_order: id })
   if (isDone(answer, DECIDED)) return showApplied()
-  if (!answer.error || !isPassing(answer.error)) return void (await loadStudioPackages())
+  if (!answer.error || !isTemporary(answer.error)) return void (await loadStudioPackages())
   // Maybe only the answer got lost. Check without awaiting it, because the coach has already waited for a timeout.
   const stored = sb.from('studio_package_orders').select('status').eq('id', id).maybeOne()
   void stored.then(({ data }) => (data?.status === 'active' ? showApplied() : undefined))

@@ -6,8 +6,8 @@ import { composer } from '../../../shared/chat/composer.ts'
 import { messageList } from '../../../shared/chat/list.ts'
 import { isBoard, type Message } from '../../../shared/chat/message.ts'
 import type { Thread } from '../../../shared/chat/thread.ts'
-import { seeAll } from '../../../shared/chat/unread.ts'
-import { openChatWindow, readNowAndThen } from '../../../shared/chat/window.ts'
+import { markAllSeen } from '../../../shared/chat/unread.ts'
+import { openChatWindow, pollWhileOpen } from '../../../shared/chat/window.ts'
 import { time } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { selectInput } from '../../../ui/field.ts'
@@ -48,7 +48,7 @@ export function openGroupChat(): void {
         empty: 'אין הודעות בקבוצה עדיין',
         line: (row) => line(row, thread),
         days: true,
-        seen: () => seeAll(thread),
+        seen: () => markAllSeen(thread),
       }),
       mayWriteToAll()
         ? [targetRow(target, setTarget, choose), target === 'all' ? write(thread) : nothing]
@@ -56,7 +56,7 @@ export function openGroupChat(): void {
     ],
   })
   readGroup()
-  readNowAndThen(dialog, readGroup)
+  pollWhileOpen(dialog, readGroup)
   void checkAndSendWeeklySummary()
 }
 

@@ -5,7 +5,7 @@ import { counted } from '../../../../domain/numbers.ts'
 import { isTooShort } from '../../../../domain/password.ts'
 import { sb } from '../../../backend.ts'
 import { isThereAlready } from '../../../rows/answers.ts'
-import { isPassing } from '../../../rows/once.ts'
+import { isTemporary } from '../../../rows/once.ts'
 import { adminCall } from '../../../session/session.ts'
 import { TELL_THEM } from '../../../shared/profile/sign-in-help.ts'
 import { ask, askText } from '../../../ui/ask.ts'
@@ -124,7 +124,7 @@ async function addDeputy(draft: NewDeputy): Promise<void> {
   if (email === panel.coachEmail) return tell('אי אפשר להגדיר את עצמך כסגן')
   const row = { senior_email: panel.coachEmail, deputy_email: email, note: draft.note.trim() || null }
   const { error } = await sb.from('coach_deputies').insert(row)
-  if (error && isPassing(error)) draft.unanswered = email
+  if (error && isTemporary(error)) draft.unanswered = email
   const isThere = isThereAlready(error)
   if (isThere && draft.unanswered !== email) return tell('הסגן כבר מוגדר')
   if (error && !isThere) return tell(`שגיאה: ${error.message}`)

@@ -4,7 +4,7 @@ import type { Answer } from '../../../../backend/client/client.ts'
 import { shownName } from '../../../../domain/address.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
-import { isPassing } from '../../../rows/once.ts'
+import { isTemporary } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { exerciseLibrary, wholeLibrary } from '../../../shared/libraries/exercises.ts'
 import { ensureLibraries } from '../../../shared/libraries/load.ts'
@@ -137,7 +137,7 @@ async function applyVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): P
     const { data, error } = hasLine ? await repair(email, chosen) : NOT_SAVED
     if (error) failed.push(whose(email))
     else count += data
-    if (error && isPassing(error)) hasLine = false
+    if (error && isTemporary(error)) hasLine = false
   }
   await fix.sheet!.close()
   const done = counted(count, 'הפניה אחת תוקנה', 'הפניות תוקנו')

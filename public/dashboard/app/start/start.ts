@@ -2,7 +2,7 @@
 import { sb } from '../../../backend.ts'
 import { lineIsBack } from '../../../device/line.ts'
 import { loadRow } from '../../../rows/load-row.ts'
-import { isPassing } from '../../../rows/once.ts'
+import { isTemporary } from '../../../rows/once.ts'
 import { whenAddressChanges } from '../../../session/address.ts'
 import { describeToken } from '../../../session/session.ts'
 import { watchSession } from '../../../session/watch.ts'
@@ -76,7 +76,7 @@ async function findTrainee(): Promise<Trainee> {
     stage.error = error && { failure: error, token: await describeToken() }
     stage.now = error ? 'failed' : stage.request ? 'asked' : data ? 'unproved' : 'waiting'
     show()
-    await (error && isPassing(error) ? lineIsBack() : looksAgain())
+    await (error && isTemporary(error) ? lineIsBack() : looksAgain())
   }
 }
 

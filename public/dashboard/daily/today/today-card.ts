@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { counted, number } from '../../../../domain/numbers.ts'
 import { runOfDays } from '../../../../domain/week.ts'
 import { longDate } from '../../../ui/dates.ts'
-import { stayWith } from '../../../ui/stay-with.ts'
+import { keepInView } from '../../../ui/keep-in-view.ts'
 import { hasCoach, isSelfServe } from '../../app/coaching/coach.ts'
 import { foodReading, getRemaining, targetOf } from '../../food/day/day.ts'
 import { switchTab } from '../../go.ts'
@@ -45,7 +45,7 @@ const workoutTile = (tile: Tile): TemplateResult =>
     ? html`<button type="button" class=${`tile ${tile[3]}`} @click=${showPlan}>${words(tile)}</button>`
     : html`<div class=${`tile ${tile[3]}`}>${words(tile)}</div>`
 
-const showPlan = () => stayWith('plan-training-section')
+const showPlan = () => keepInView('plan-training-section')
 
 function greeting(): string {
   const hour = new Date().getHours()

@@ -6,7 +6,7 @@ import { CLAIM_METHODS } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { whenLineIsBack } from '../../../device/line.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { isPassing, newRequestKey, sendOnce } from '../../../rows/once.ts'
+import { isTemporary, newRequestKey, sendOnce } from '../../../rows/once.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -133,5 +133,5 @@ async function submitPaidClaim(claim: Claim): Promise<void> {
 /** Notifies the coach in the app. Runs in the background, and a refusal shows no error. */
 async function tellCoach(notice: NewRow<'coach_notifications'>): Promise<void> {
   const { error } = await sb.from('coach_notifications').insert(notice)
-  if (error && isPassing(error)) whenLineIsBack(() => tellCoach(notice))
+  if (error && isTemporary(error)) whenLineIsBack(() => tellCoach(notice))
 }

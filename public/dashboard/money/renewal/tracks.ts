@@ -5,7 +5,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { selfServePlan, selfServeTermsVersion } from '../../../../domain/self-serve.ts'
 import { sb } from '../../../backend.ts'
-import { whyNot } from '../../../rows/answers.ts'
+import { errorText } from '../../../rows/answers.ts'
 import { type ChosenTrack, MUST_AGREE, termsField, trackField } from '../../../shared/self-serve/track.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -35,7 +35,7 @@ async function ask({ plan, agrees }: ChosenTrack, took: (trainee: Trainee) => vo
     p_plan: plan,
     p_waiver_version: selfServeTermsVersion(plan),
   })
-  if (answer.error) return refuse(whyNot(answer.error))
+  if (answer.error) return refuse(errorText(answer.error))
   draft.chosen = null
   took(answer.data!)
 }

@@ -5,7 +5,7 @@
 import type { Failure } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { isByRules, isThereAlready } from '../../../rows/answers.ts'
-import { isPassing } from '../../../rows/once.ts'
+import { isTemporary } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import { inPlace } from '../../../ui/under-thumb.ts'
@@ -21,7 +21,7 @@ export async function studioBook(today: Today, slot: Slot, coach: string | null)
   await show(today)
   // After a lost answer, the seat may be booked.
   const isBooked = () => classes.of(today)?.mine.some((booking) => booking.slot.id === slot.id)
-  if (error && !(isPassing(error) && isBooked()))
+  if (error && !(isTemporary(error) && isBooked()))
     return toast(words(error, 'כבר שובצת לשעה', 'שגיאה בשיבוץ'), 'err', { seconds: 4 })
   toast('שובצת ✓ · האימון יינוקב 24 שעות לפני', 'ok', { seconds: 4 })
   void syncCalendar()
@@ -31,7 +31,7 @@ export async function studioJoinWaitlist(today: Today, slot: Slot): Promise<void
   const { error } = await sb.from('studio_waitlist').insert(ownRow(slot)).returning('id')
   await show(today)
   const waits = () => classes.of(today)?.waiting.includes(slot.id)
-  if (error && !(isPassing(error) && waits()))
+  if (error && !(isTemporary(error) && waits()))
     return toast(words(error, 'כבר ברשימת המתנה', 'שגיאה'), 'err', { seconds: 4 })
   const read = classes.of(today)
   if (!read || hasFreeWorkout(read))
@@ -84,7 +84,7 @@ export async function studioCancel(today: Today, booking: Booking): Promise<void
     .eq('status', 'booked')
     .eq('punched', punched)
     .returning('id')
-  const isLost = error && isPassing(error) && (await stored.maybeOne()).data?.status === 'cancelled'
+  const isLost = error && isTemporary(error) && (await stored.maybeOne()).data?.status === 'cancelled'
   if (error && !isLost) {
     toast(words(error, '', 'שגיאה'), 'err')
     return show(today)

@@ -5,9 +5,9 @@ import { composer } from '../../../shared/chat/composer.ts'
 import { messageList } from '../../../shared/chat/list.ts'
 import { isBoard, type Message } from '../../../shared/chat/message.ts'
 import type { Thread } from '../../../shared/chat/thread.ts'
-import { seeAll } from '../../../shared/chat/unread.ts'
+import { markAllSeen } from '../../../shared/chat/unread.ts'
 import { mayLeaveRecording } from '../../../shared/chat/voice.ts'
-import { openChatWindow, readNowAndThen } from '../../../shared/chat/window.ts'
+import { openChatWindow, pollWhileOpen } from '../../../shared/chat/window.ts'
 import { openLeague } from '../../../shared/league/league.ts'
 import { time } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -42,7 +42,7 @@ export function openChat(tab: ChatTab = 'private'): void {
   void refreshChatMessages()
   if (chatWindow.open?.isOpen) return
   chatWindow.open = openChatWindow('שיחות', { head, body, mayClose: mayLeaveRecording })
-  readNowAndThen(chatWindow.open, refreshChatMessages)
+  pollWhileOpen(chatWindow.open, refreshChatMessages)
 }
 
 const head = () => {
@@ -78,7 +78,7 @@ function body(): unknown {
           empty: hasCoach() ? words : nothing,
           line: (row) => line(row, thread, tab),
           days: true,
-          seen: () => seeAll(thread),
+          seen: () => markAllSeen(thread),
         })
       : nothing,
     thread && hasCoach()

@@ -6,7 +6,7 @@ import { groupRows, privateRows } from '../../../shared/chat/rows.ts'
 import { arrived, messages, type Thread } from '../../../shared/chat/thread.ts'
 import { unreadIn } from '../../../shared/chat/unread.ts'
 import { traineeWords } from '../../../shared/chat/words.ts'
-import { tellsOfMeeting } from '../../../shared/meetings/notice.ts'
+import { isMeetingMessage } from '../../../shared/meetings/notice.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { whoAnswers } from '../../app/coaching/coach.ts'
@@ -103,7 +103,7 @@ function heard(thread: Thread, row: Message, title: string, tab: ChatTab): void 
   const isKnown = messages.of(thread)?.some(({ id }) => id === row.id)
   const isLookedAt = !document.hidden && chatWindow.open?.isOpen
   arrived(thread, row)
-  if (!isKnown && tellsOfMeeting(row.content)) void initTrainee()
+  if (!isKnown && isMeetingMessage(row.content)) void initTrainee()
   if (isKnown || isLookedAt || row.sender_email === thread.me) return
   void notifyOfMessage(title, row.content || '📎 קובץ', tab)
 }
@@ -117,7 +117,7 @@ export async function refreshChatMessages(): Promise<void> {
 async function readAgain(thread: Thread): Promise<void> {
   const newest = messages.of(thread)?.at(-1)?.id
   const rows = await messages.load(thread)
-  if (newest && rows?.some(({ id, content }) => id > newest && tellsOfMeeting(content))) void initTrainee()
+  if (newest && rows?.some(({ id, content }) => id > newest && isMeetingMessage(content))) void initTrainee()
 }
 
 /** Counts the unread messages of one conversation, or of both. */

@@ -11,8 +11,8 @@ import { sb } from '../../../backend.ts'
 import { inAppShell } from '../../../device/app-shell.ts'
 import { remember } from '../../../device/memory.ts'
 import { sendOnce } from '../../../rows/once.ts'
-import { isBuilding, progressOf, runsBuilds } from '../../../shared/ai/builds.ts'
-import { payWithWords, refundOpenCharges, setBalance, wallet } from '../../../shared/credits/wallet.ts'
+import { hasRunningBuilds, isBuilding, progressOf } from '../../../shared/ai/builds.ts'
+import { refundOpenCharges, setBalance, setPaymentMessages, wallet } from '../../../shared/credits/wallet.ts'
 import { planPickers } from '../../../shared/plan-builder/box.ts'
 import { planBuild } from '../../../shared/plan-builder/build.ts'
 import { askNumber } from '../../../ui/ask.ts'
@@ -34,13 +34,13 @@ const GOAL_HE: Readonly<Record<string, string>> = { cut: 'חיטוב', mass: 'מ
 /** Call once, when the card is first shown. Returns its view. */
 export function openWorkbench(): () => TemplateResult {
   const bench = newBench()
-  payWithWords({
+  setPaymentMessages({
     notCharged: (why) => tell(bench, `לא ניתן לחייב: ${why}`, 'err'),
     lacking: (_label, balance) => tell(bench, `אין מספיק טוקנים · יתרה ${balance}`, 'err'),
   })
   setBalance(app.clientData?.tokens_balance ?? 0)
   void refundOpenCharges()
-  addEventListener('beforeunload', (event) => runsBuilds() && event.preventDefault())
+  addEventListener('beforeunload', (event) => hasRunningBuilds() && event.preventDefault())
   return () => builderCard(bench)
 }
 
@@ -138,8 +138,8 @@ async function signWaiver(bench: Bench): Promise<void> {
  * for.
  */
 function staysForBuild(): boolean {
-  if (runsBuilds()) toast('התוכנית עוד נבנית — אפשר לעבור לעורך כשתהיה מוכנה', 'info')
-  return runsBuilds()
+  if (hasRunningBuilds()) toast('התוכנית עוד נבנית — אפשר לעבור לעורך כשתהיה מוכנה', 'info')
+  return hasRunningBuilds()
 }
 
 /**

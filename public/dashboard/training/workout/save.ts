@@ -12,7 +12,7 @@ import {
 import type { WorkoutSession } from '../../../../domain/training/workout-session.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
-import { isPassing } from '../../../rows/once.ts'
+import { isTemporary } from '../../../rows/once.ts'
 import { app } from '../../state.ts'
 
 /** A workout whose log is stored. */
@@ -79,5 +79,5 @@ const NO_ANSWER = 'אין תשובה מהשרת'
 export const notSaved = (error: Failure | null | undefined): NotSaved => ({
   why: error?.message ?? NO_ANSWER,
   // PGRST303: by the server's clock, the new token was issued in the future.
-  mayWorkLater: !error || isPassing(error) || error.code === 'PGRST303',
+  mayWorkLater: !error || isTemporary(error) || error.code === 'PGRST303',
 })

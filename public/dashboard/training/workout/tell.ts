@@ -8,7 +8,7 @@ import { exerciseKey } from '../../../../domain/training/exercise-notes.ts'
 import { noticeData, pushTexts, recordNote } from '../../../../domain/training/workout-log.ts'
 import { sb } from '../../../backend.ts'
 import { lineIsBack, whenLineIsBack } from '../../../device/line.ts'
-import { isPassing, requestKeyFor } from '../../../rows/once.ts'
+import { isTemporary, requestKeyFor } from '../../../rows/once.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { app } from '../../state.ts'
 import { loadExerciseNotes } from '../exercise-notes/marks.ts'
@@ -68,7 +68,7 @@ async function writeJournal({ records, log }: LoggedWorkout): Promise<void> {
 async function delivered(send: () => PromiseLike<Answer<unknown>>): Promise<boolean> {
   for (;;) {
     const { error } = await send()
-    if (!error || !isPassing(error)) return !error
+    if (!error || !isTemporary(error)) return !error
     await lineIsBack()
   }
 }

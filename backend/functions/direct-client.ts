@@ -6,7 +6,7 @@ import { dataInterface } from '../data/routes.ts'
 import { identityRoutes } from '../identity/routes.ts'
 import { storageRoutes } from '../storage/routes.ts'
 
-export function insideClient(backend: Backend): Client {
+export function directClient(backend: Backend): Client {
   const { siteUrl: url, serverKey: key } = backend.settings
   const answerData = dataInterface(backend)
   const others = new Hono().route('/', identityRoutes(backend)).route('/', storageRoutes(backend))

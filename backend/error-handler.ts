@@ -3,7 +3,7 @@ import type { Backend } from './backend.ts'
 import { logOf } from './log.ts'
 import { refusalOf } from './refusal.ts'
 
-export function failuresOf(backend: Backend): (error: unknown, request: Request) => Response {
+export function errorHandler(backend: Backend): (error: unknown, request: Request) => Response {
   const log = logOf(backend)
   return (error, request) => {
     const refusal = refusalOf(error)

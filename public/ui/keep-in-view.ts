@@ -12,7 +12,7 @@ const REST = 2000
 let stay = new AbortController()
 
 /** `id` is the element's id. `reads` is a load whose result will make the page grow. */
-export async function stayWith(id: string, reads?: PromiseLike<unknown>): Promise<void> {
+export async function keepInView(id: string, reads?: PromiseLike<unknown>): Promise<void> {
   stay.abort()
   const mine = new AbortController()
   stay = mine

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { testDatabase } from '../tests/database.ts'
 import { addPeople, coach, otherCoach } from '../tests/people.ts'
-import { doubtsAbout, doubtsAboutCoaches, doubtsAboutFoods } from './doubts.ts'
 import { readSettings } from './settings.ts'
+import { coachWarnings, foodWarnings, settingsWarnings } from './warnings.ts'
 
 const real = {
   NODE_ENV: 'production',
@@ -39,20 +39,20 @@ test.each<[string, NodeJS.ProcessEnv, string[]]>([
   ],
   ['a return origin without https://', { RETURN_ORIGINS: 'app://localhost, coaching' }, ['RETURN_ORIGINS']],
 ])('startup warns the operator about %s', (_case, env, settings) => {
-  const doubts = doubtsAbout(readSettings({ ...real, ...env }))
-  expect(doubts.map((doubt) => doubt.split(' ')[0])).toEqual(settings)
+  const warnings = settingsWarnings(readSettings({ ...real, ...env }))
+  expect(warnings.map((warning) => warning.split(' ')[0])).toEqual(settings)
 })
 
 test('startup warns about coaches without a phone number or AI credits, and about missing food values', async () => {
   const db = await testDatabase()
-  expect(await doubtsAboutFoods(db.sql)).toEqual([expect.stringContaining('no food values')])
+  expect(await foodWarnings(db.sql)).toEqual([expect.stringContaining('no food values')])
   await db.sql`insert into food_reference (name, kcal) values ('אורז', 130)`
-  expect(await doubtsAboutFoods(db.sql)).toEqual([])
-  expect(await doubtsAboutCoaches(db.sql)).toEqual([expect.stringContaining('no coach yet')])
+  expect(await foodWarnings(db.sql)).toEqual([])
+  expect(await coachWarnings(db.sql)).toEqual([expect.stringContaining('no coach yet')])
   await addPeople(db)
   await db.sql`update coaches set phone = '050' where email = ${coach}`
   await db.sql`insert into coach_tokens (coach_email, balance) values (${otherCoach}, 100)`
-  expect(await doubtsAboutCoaches(db.sql)).toEqual([
+  expect(await coachWarnings(db.sql)).toEqual([
     expect.stringMatching(`phone.*: ${otherCoach}$`),
     expect.stringMatching(`credits.*: ${coach}$`),
   ])

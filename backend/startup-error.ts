@@ -1,2 +1,2 @@
 /** Thrown when the system can't start. The message tells the operator what to do about it. */
-export class Advice extends Error {}
+export class StartupError extends Error {}

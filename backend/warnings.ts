@@ -2,37 +2,38 @@
 import type { Sql } from 'postgres'
 import type { Settings } from './settings.ts'
 
-export function doubtsAbout(settings: Settings): string[] {
+export function settingsWarnings(settings: Settings): string[] {
   const { siteUrl, returnOrigins, adminEmail, supportPhone, development, outside, visitorHeader } = settings
-  const doubts: string[] = []
+  const warnings: string[] = []
   if (!isSite(siteUrl)) {
-    doubts.push(`SITE_URL is not an address like https://coaching.example: ${siteUrl}`)
+    warnings.push(`SITE_URL is not an address like https://coaching.example: ${siteUrl}`)
   } else if (!development && /^(localhost|127\.|\[::1\])/.test(new URL(siteUrl).hostname)) {
-    doubts.push(`SITE_URL should be the site's public address: links in mails lead to ${siteUrl}`)
+    warnings.push(`SITE_URL should be the site's public address: links in mails lead to ${siteUrl}`)
   }
   for (const origin of returnOrigins.filter((origin) => !URL.canParse(origin))) {
-    doubts.push(`RETURN_ORIGINS contains an invalid address: ${origin}`)
+    warnings.push(`RETURN_ORIGINS contains an invalid address: ${origin}`)
   }
   if (adminEmail && !ADDRESS.test(adminEmail))
-    doubts.push(`ADMIN_EMAIL is not an email address: ${adminEmail}`)
-  if (development) return doubts
+    warnings.push(`ADMIN_EMAIL is not an email address: ${adminEmail}`)
+  if (development) return warnings
 
-  if (!adminEmail) doubts.push('ADMIN_EMAIL is not set: the platform has no owner')
-  if (!outside.mailKey) doubts.push('RESEND_API_KEY is not set: nobody can sign in by email link')
+  if (!adminEmail) warnings.push('ADMIN_EMAIL is not set: the platform has no owner')
+  if (!outside.mailKey) warnings.push('RESEND_API_KEY is not set: nobody can sign in by email link')
   if (!ADDRESS.test(outside.mailFrom.replace(/^.*<(.+)>$/, '$1'))) {
-    doubts.push(
+    warnings.push(
       `MAIL_FROM is not a sender like "Coaching <hello@coaching.example>": ${outside.mailFrom || 'empty'}`,
     )
   }
   if (!visitorHeader)
-    doubts.push('VISITOR_HEADER is not set: one visitor can send mail to thousands of people')
-  if (!outside.aiKey) doubts.push('ANTHROPIC_API_KEY is not set: the AI builds no plans and reads no photos')
-  if (!supportPhone) doubts.push("SUPPORT_PHONE is not set: people who can't sign in have nobody to ask")
-  return doubts
+    warnings.push('VISITOR_HEADER is not set: one visitor can send mail to thousands of people')
+  if (!outside.aiKey)
+    warnings.push('ANTHROPIC_API_KEY is not set: the AI builds no plans and reads no photos')
+  if (!supportPhone) warnings.push("SUPPORT_PHONE is not set: people who can't sign in have nobody to ask")
+  return warnings
 }
 
 /** Warns about coaches without a phone number or AI credits. Not for trial copies. */
-export async function doubtsAboutCoaches(sql: Sql): Promise<string[]> {
+export async function coachWarnings(sql: Sql): Promise<string[]> {
   const [coaches] = await sql<{ count: number; phoneless: string[] | null; poor: string[] | null }[]>`
     select count(*)::int,
       array_agg(email) filter (where coalesce(phone, '') = '') as phoneless,
@@ -49,7 +50,7 @@ export async function doubtsAboutCoaches(sql: Sql): Promise<string[]> {
 }
 
 /** Warns if the table of food values is empty. Automatic replies need it, and only a command fills it. */
-export async function doubtsAboutFoods(sql: Sql): Promise<string[]> {
+export async function foodWarnings(sql: Sql): Promise<string[]> {
   const [food] = await sql`select from food_reference limit 1`
   return food ? [] : ['Automatic replies have no food values yet: README.md, "Food values"']
 }

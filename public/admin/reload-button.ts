@@ -2,5 +2,5 @@
 import { html, type TemplateResult } from 'lit-html'
 import { press } from '../ui/button.ts'
 
-export const again = (load: () => unknown): TemplateResult =>
+export const reloadButton = (load: () => unknown): TemplateResult =>
   html`<button class="button bare small" @click=${press(load)}>רענן</button>`
