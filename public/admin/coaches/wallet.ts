@@ -1,7 +1,7 @@
 /** A coach's AI credits: the balance, buttons to add to it or set it, and its history. */
 import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
-import { counted, number } from '../../../domain/numbers.ts'
+import { number } from '../../../domain/numbers.ts'
 import { sb } from '../../backend.ts'
 import { sendOnce } from '../../rows/once.ts'
 import { reading } from '../../rows/reading.ts'
@@ -102,7 +102,7 @@ async function setCoachTokensDirect({ email }: Coach, opening: object): Promise<
   typed.balance = null
   setBalance(email, balance)
   changed()
-  toast(`✓ היתרה נקבעה: ${counted(balance, 'טוקן אחד', 'טוקנים')}`)
+  toast(`✓ יתרה קבועה ל${balance === 1 ? 'טוקן אחד' : `-${number(balance)} טוקנים`}`)
 }
 
 const MOST_ROWS = 200
