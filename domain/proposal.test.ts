@@ -7,7 +7,7 @@ const day = (name: string, ...exercises: [string, string][]) => ({
 })
 
 test('a proposal marks what is new, changed or removed in the current plan', () => {
-  const standing = [
+  const current = [
     day('A', ['סקוואט', '4x8'], ['לחיצת רגליים', '3x12']),
     day('B', ['מתח', '4x6']),
     day('C', ['ריצה', '1']),
@@ -17,7 +17,7 @@ test('a proposal marks what is new, changed or removed in the current plan', () 
     day('גב', ['מתח', '4x6']),
     day('D', ['כתפיים', '3']),
   ]
-  expect(proposedParts('training_plan', { active }, standing)).toEqual([
+  expect(proposedParts('training_plan', { active }, current)).toEqual([
     {
       title: 'A',
       lines: [

@@ -113,9 +113,9 @@ const mealsOf = (menu: unknown): Part[] =>
   })
 
 /** Returns the proposed plan with its changes marked. Includes what the proposal would remove from the current plan. */
-export function proposedParts(kind: string, proposed: unknown, standing: unknown): ProposedPart[] {
+export function proposedParts(kind: string, proposed: unknown, current: unknown): ProposedPart[] {
   const partsOf = kind === 'training_plan' ? daysOf : mealsOf
-  const before = partsOf(standing)
+  const before = partsOf(current)
   const after = partsOf(proposed)
   const left = [...before]
   const isInOrder = orderOf(before)

@@ -101,9 +101,9 @@ test('a sponsor’s payment is stored once, although its answer got lost and the
   await add.click()
   await notice(page, 'שגיאה')
   mend()
-  const anew = page.waitForResponse(/coaches/)
+  const reloaded = page.waitForResponse(/coaches/)
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  await anew
+  await reloaded
   await add.click()
   await expect(page.getByLabel('סכום ₪').first()).toHaveValue('')
   expect(await sql`select id from presenter_payments where amount = 777`).toHaveLength(1)

@@ -61,7 +61,7 @@ export class Listening {
     const channel = { table, column, value, onRow, read: readNow }
     this.channels.add(channel)
     const choice = choiceOf(channel)
-    if (!this.choices.has(choice)) this.askAnew(0)
+    if (!this.choices.has(choice)) this.schedule(0)
     const readLate = () => {
       if (isRead || !this.channels.has(channel)) return
       this.isLate = true
@@ -75,7 +75,7 @@ export class Listening {
   }
 
   /** Schedules a request, so that several channels opened at once share it. */
-  private askAnew(delay: number) {
+  private schedule(delay: number) {
     clearTimeout(this.timer)
     this.timer = setTimeout(() => this.ask(), delay)
   }
@@ -93,14 +93,14 @@ export class Listening {
       setTimeout(() => isNewest() && this.letGoOf(1), OVERLAP)
       for await (const event of eventsOf(answer, () => question.abort())) {
         this.failures = 0
-        if (event === 'renew') this.askAnew(0)
+        if (event === 'renew') this.schedule(0)
         else if (event) this.tell(JSON.parse(withLinksTo(this.connection.url, event)))
       }
     } catch {
       // Offline, refused or aborted.
     }
     if (this.hearing === question) this.heard = new Set()
-    if (isNewest()) this.askAnew(Math.min(1000 * 2 ** this.failures++, LONGEST_WAIT))
+    if (isNewest()) this.schedule(Math.min(1000 * 2 ** this.failures++, LONGEST_WAIT))
     const index = this.questions.indexOf(question)
     if (index >= 0) this.questions.splice(index, 1)
   }

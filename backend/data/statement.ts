@@ -87,11 +87,11 @@ function insert(table: Table, rows: unknown, columns: unknown, key?: unknown[]):
       ${once ? `on conflict (${once.join()}) do nothing` : key ? onConflict(table, key, sent) : ''}`
     const values = [asJsonText(rows)]
     if (!once || columns === undefined) return [{ text: changed(table, text, columns), values }]
-    const standing = `select ${chosen(table, columns)} from ${named(table)} t
+    const stored = `select ${chosen(table, columns)} from ${named(table)} t
       where (${once.map((name) => `t.${name}`).join()}) in (select ${once.join()} from ${given})`
     return [
       { text: `with r as (${text}) select '[]'::json`, values },
-      { text: asJson(standing), values },
+      { text: asJson(stored), values },
     ]
   })
 }

@@ -28,10 +28,10 @@ export function teamRecords(
   history: readonly { exercises?: unknown }[],
   mates: readonly MatesRecord[],
 ): string[] {
-  const standing = standingBests(history, mates)
+  const bests = previousBests(history, mates)
   return records.flatMap(({ exercise, orm }) => {
     const best = getBestSetForExercise(exercises, exercise)
-    const previous = standing.get(recordExerciseName(exercise, TRAINEE_EXERCISES))
+    const previous = bests.get(recordExerciseName(exercise, TRAINEE_EXERCISES))
     if (!best || (previous && orm <= previous.orm)) return []
     const { weight, reps } = best.set
     const lifted = `${weight} ק"ג × ${Number(reps) === 1 ? 'חזרה אחת' : `${reps} חזרות`} • 1RM: ${orm} ק"ג 💪`
@@ -45,18 +45,18 @@ function headline(name: string, exercise: string, previous: Holder | undefined):
   return [`🏆 @${name} הוא האלוף החדש ב${exercise}!`, `שבר את השיא הקודם שהחזיק @${previous.name}`]
 }
 
-function standingBests(
+function previousBests(
   history: readonly { exercises?: unknown }[],
   mates: readonly MatesRecord[],
 ): Map<string, Holder> {
-  const standing = new Map<string, Holder>()
+  const bests = new Map<string, Holder>()
   const offer = (exercise: string, holder: Holder) => {
     const key = recordExerciseName(exercise, TRAINEE_EXERCISES)
-    if (holder.orm > (standing.get(key)?.orm ?? 0)) standing.set(key, holder)
+    if (holder.orm > (bests.get(key)?.orm ?? 0)) bests.set(key, holder)
   }
   for (const log of history)
     for (const { name, sets } of readExercises(log.exercises))
       for (const { weight, reps } of sets) offer(name, { orm: oneRepMax(weight, reps), name: null })
   for (const { exercise, orm, name } of mates) offer(exercise, { orm, name })
-  return standing
+  return bests
 }

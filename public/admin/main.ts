@@ -31,15 +31,15 @@ async function open(): Promise<void> {
   await within(3, readWhatWaits())
   void trainees.load(wholePage)
   let readAt = Date.now()
-  const readAnew = () => {
+  const reload = () => {
     if (document.hidden) return
     void readWhatWaits()
     if (traineeList().length > LONG_LIST && Date.now() - readAt < A_WHILE) return
     readAt = Date.now()
     void trainees.load(wholePage)
   }
-  document.addEventListener('visibilitychange', readAnew)
-  setInterval(readAnew, INTERVAL)
+  document.addEventListener('visibilitychange', reload)
+  setInterval(reload, INTERVAL)
 }
 
 /** Opens the screen that a notice in the owner's bell links to, as in `/admin/?go=activity`. */

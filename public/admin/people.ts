@@ -4,7 +4,7 @@
 import type { Answer, Tables } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
 import { loadRow } from '../rows/load-row.ts'
-import { made, reading } from '../rows/reading.ts'
+import { mapAnswer, reading } from '../rows/reading.ts'
 import { byClientName } from '../shared/profile/order.ts'
 
 export type Coach = Tables['coaches']['row']
@@ -24,7 +24,7 @@ export const coaches = reading((_: typeof wholePage) =>
 export const sorted = (people: readonly Trainee[]): Trainee[] => people.toSorted(byClientName)
 
 export const trainees = reading(async (_: typeof wholePage) =>
-  made(
+  mapAnswer(
     await patiently(() => sb.from('clients').select('email,name,phone,coach_email').order('name')),
     sorted,
   ),

@@ -6,4 +6,4 @@ import { stopped } from './panel/start/stopped.ts'
 
 drawnBy(() => draw('page', stopped.screen ?? frame()))
 watchFrame()
-void init().then(() => !stopped.screen && cardView.ahead())
+void init().then(() => !stopped.screen && cardView.preload())

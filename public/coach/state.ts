@@ -1,7 +1,7 @@
 /** State that the coach panel's features share while the page is open. Other state stays with its feature. */
 import type { Answer, Tables } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
-import { made, reading } from '../rows/reading.ts'
+import { mapAnswer, reading } from '../rows/reading.ts'
 import type { Person } from '../shared/libraries/files.ts'
 import { byClientName } from '../shared/profile/order.ts'
 import { memoized } from '../ui/records.ts'
@@ -24,7 +24,7 @@ interface Coach {
 
 /** The coach's own trainees, sorted by name. */
 export const ownTrainees = reading(async ({ coachEmail }: Coach) =>
-  made(
+  mapAnswer(
     await sb.from('clients').select().eq('coach_email', coachEmail).order('created_at'),
     (trainees): readonly Trainee[] => trainees.sort(byClientName),
   ),
@@ -46,7 +46,7 @@ interface Team {
  * deputies, the trainees shown to them, and their proposals.
  */
 export const team = reading(async ({ coachEmail, askTeam }: Coach) =>
-  made(await askTeam(coachEmail), (found) => {
+  mapAnswer(await askTeam(coachEmail), (found) => {
     const { trainees, shown, ...rest } = found as Team
     const clientDeputyMap = new Map<string, readonly string[]>()
     for (const { client_email, deputy_email } of shown)

@@ -25,7 +25,7 @@ export function dayStore<T extends Table>(table: T) {
     const state = { ...values, updated_at: new Date().toISOString() } // the database sets its own time
     const answer = await storeRow<Table>(table, key, state as Partial<Tables[Table]['row']>, {
       follows: seen.get(nameOf(key)),
-      first: {},
+      ifNew: {},
       pressed,
     })
     if (answer.data?.[0]) saw(key, answer.data[0])

@@ -2,20 +2,20 @@
 import { type DayTargets, type Meal, readDayTargets, stripNonMeals } from '../../domain/nutrition/menu.ts'
 import { readPlan, type StoredDay } from '../../domain/training/plan.ts'
 import { sb } from '../backend.ts'
-import { made, reading } from '../rows/reading.ts'
+import { mapAnswer, reading } from '../rows/reading.ts'
 import { type App, app, asTrainee, type WorkoutLog } from './state.ts'
 
 const NEWEST_LOGS = 30
 
 export const plan = reading(async (_: App) =>
-  made(
+  mapAnswer(
     await asTrainee((email) => sb.from('training_plans').select('plan').eq('client_email', email).maybeOne()),
     (row) => readPlan(row?.plan).active,
   ),
 )
 
 export const menu = reading(async (_: App) =>
-  made(
+  mapAnswer(
     await asTrainee((email) =>
       sb.from('nutrition_plans').select('plan,day_targets').eq('client_email', email).maybeOne(),
     ),

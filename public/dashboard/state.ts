@@ -6,7 +6,7 @@ import type { Tables } from '../../backend/client/client.ts'
 import { shownName } from '../../domain/address.ts'
 import { currentDay } from '../../domain/calendar.ts'
 import { sb } from '../backend.ts'
-import { made, reading } from '../rows/reading.ts'
+import { mapAnswer, reading } from '../rows/reading.ts'
 
 export type Trainee = Tables['clients']['row']
 export type WorkoutLog = Tables['workout_logs']['row']
@@ -44,7 +44,7 @@ export const app = {
 
 /** The trainee's own row, reloaded while the page is open. If the row is gone, the last known one is kept. */
 export const ownTrainee = reading(async (_: App) =>
-  made(
+  mapAnswer(
     await asTrainee((email) => sb.from('clients').select().eq('email', email).maybeOne()),
     (row) => row ?? app.clientData,
   ),

@@ -8,7 +8,7 @@ import {
   shownExercises,
 } from '../../domain/training/exercise-filters.ts'
 import { safeVideoAddress } from '../../domain/training/video-address.ts'
-import { made, reading } from '../rows/reading.ts'
+import { mapAnswer, reading } from '../rows/reading.ts'
 import { readExerciseFile } from '../shared/libraries/files.ts'
 import { IN_SIGHT, openLibrary, packaged } from '../shared/library-page/page.ts'
 import { changed } from '../ui/draw.ts'
@@ -23,7 +23,7 @@ import './exercises.css'
 const browsing = { group: null as string | null, muscle: null as string | null, search: '' }
 
 const library = reading(async (_: typeof browsing) =>
-  made(await packaged(readExerciseFile()), shownExercises),
+  mapAnswer(await packaged(readExerciseFile()), shownExercises),
 )
 
 function content(): unknown {

@@ -8,7 +8,7 @@ import {
   SHELVES,
   type Shelf,
 } from '../../domain/nutrition/food-shelves.ts'
-import { made, reading } from '../rows/reading.ts'
+import { mapAnswer, reading } from '../rows/reading.ts'
 import { readFoodFile } from '../shared/libraries/files.ts'
 import { openLibrary, packaged } from '../shared/library-page/page.ts'
 import { changed } from '../ui/draw.ts'
@@ -21,7 +21,7 @@ import './food.css'
 
 const browsing = { shelf: null as Shelf | null, search: '' }
 
-const library = reading(async (_: typeof browsing) => made(await packaged(readFoodFile()), libraryFoods))
+const library = reading(async (_: typeof browsing) => mapAnswer(await packaged(readFoodFile()), libraryFoods))
 
 /** Foods shown at most. A longer search text finds the others. */
 const MOST = 200

@@ -5,19 +5,19 @@
 import { changed } from '../ui/draw.ts'
 
 /** The delay for select lists, in ms, before a choice is stored: arrow keys pass over choices that nobody means. */
-export const RESTS = 600
+export const SELECT_DELAY = 600
 
 /**
  * `store` reports its own failure; the field then shows the stored value again. `whose`: the email of the person that
- * the value belongs to. `rests`: how long a choice must stay unchanged before it is stored, in ms.
+ * the value belongs to. `delay`: how long a choice must stay unchanged before it is stored, in ms.
  */
-export function lastChoice<Value>(store: (whose: string, value: Value) => Promise<unknown>, rests = 0) {
+export function lastChoice<Value>(store: (whose: string, value: Value) => Promise<unknown>, delay = 0) {
   /** The newest choice for each person, until it is stored or refused. */
   const open = new Map<string, { value: Value }>()
-  async function rested(whose: string): Promise<{ value: Value }> {
+  async function settled(whose: string): Promise<{ value: Value }> {
     const now = open.get(whose)!
-    await pause(rests)
-    return open.get(whose) === now ? now : rested(whose)
+    await pause(delay)
+    return open.get(whose) === now ? now : settled(whose)
   }
   return {
     shown(whose: string, stored: Value): Value {
@@ -33,7 +33,7 @@ export function lastChoice<Value>(store: (whose: string, value: Value) => Promis
       if (isStoring) return
       try {
         for (let stored: typeof sent | null = null; stored !== sent; sent = open.get(whose)!) {
-          if (rests) sent = await rested(whose)
+          if (delay) sent = await settled(whose)
           stored = sent
           await store(whose, sent.value)
         }

@@ -131,8 +131,8 @@ test('a deleted row is not created again, and two devices create a first row onl
   expect(await store('כוח', { follows })).toEqual(found([]))
   expect(row).toBeNull()
 
-  await store('מסה', { first: { weight: 70 } as object })
-  await store('כוח', { first: { weight: 0 } as object })
+  await store('מסה', { ifNew: { weight: 70 } as object })
+  await store('כוח', { ifNew: { weight: 0 } as object })
   expect(row).toMatchObject({ email: 'dana', goal: 'כוח', weight: 70 })
 })
 

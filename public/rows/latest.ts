@@ -20,7 +20,7 @@ interface Known<T extends Stamped> {
   /** The row as this page read it, if it did. */
   follows?: Written | null
   /** Further columns for a row that doesn't exist yet. Without them none is created, so a deleted row stays deleted. */
-  first?: Partial<Row<T>>
+  ifNew?: Partial<Row<T>>
   /** Checked when the row has changed since it was read: false leaves it as it is. */
   isStill?: (now: Row<T>) => boolean
   /** When the user pressed the button, in ms since 1970. Needed only if that was before this call. */
@@ -45,7 +45,7 @@ export async function storeRow<T extends Stamped>(
   table: T,
   key: Partial<Row<T>>,
   change: Partial<Row<T>>,
-  { follows, first, isStill = () => true, pressed = Date.now(), newer }: Known<T>,
+  { follows, ifNew, isStill = () => true, pressed = Date.now(), newer }: Known<T>,
 ): Promise<Answer<Row<T>[]>> {
   // Typed as `clients` for simplicity: the only column named here is `updated_at`, which all these tables have.
   const rows = sb.from(table as 'clients')
@@ -57,8 +57,8 @@ export async function storeRow<T extends Stamped>(
       const latest = withKey(rows.update(change as Partial<Row<'clients'>>)).eq('updated_at', state)
       return latest.returning()
     }
-    if (!first) return { data: [], error: null }
-    return rows.insert({ ...key, ...first, ...change } as NewRow<'clients'>).returning()
+    if (!ifNew) return { data: [], error: null }
+    return rows.insert({ ...key, ...ifNew, ...change } as NewRow<'clients'>).returning()
   }
 
   const id = JSON.stringify([table, key])

@@ -202,9 +202,9 @@ function askLater(read: Read<unknown>): void {
   changed()
 }
 
-/** Converts an answer's data with `make`, and keeps its list of missing parts. */
-export const made = <From, To>(answer: Answer<From>, make: (data: From) => To): Answer<To> =>
-  answer.error ? answer : { ...answer, data: make(answer.data) }
+/** Converts an answer's data with `convert`, and keeps its list of missing parts. */
+export const mapAnswer = <From, To>(answer: Answer<From>, convert: (data: From) => To): Answer<To> =>
+  answer.error ? answer : { ...answer, data: convert(answer.data) }
 
 type Data<Question> = Question extends PromiseLike<Answer<infer Data>> ? Data : never
 

@@ -6,8 +6,8 @@ import { html, noChange, nothing, type TemplateResult } from 'lit-html'
 import { Directive, directive, type PropertyPart } from 'lit-html/directive.js'
 import { live } from 'lit-html/directives/live.js'
 import { date, readDate, readTime } from './dates.ts'
-import { holdForm } from './hold-form.ts'
 import { calendarIcon, clockIcon } from './icons.ts'
+import { rejectInput } from './reject-input.ts'
 
 export interface DateField {
   label: string
@@ -93,7 +93,7 @@ const typed = (field: DateField, kind: Kind) => (event: Event) => {
   const value = kind.read(input.value, isLeft)
   const isFine =
     value !== null && !(value && ((field.min && value < field.min) || (field.max && value > field.max)))
-  if (isLeft && !isFine) holdForm(input, `${kind.refused}: ${input.value}`)
+  if (isLeft && !isFine) rejectInput(input, `${kind.refused}: ${input.value}`)
   if (isLeft) input.value = written(kind, isFine ? value : field.value)
   const isWrong = !isFine && !isLeft
   input.setCustomValidity(isWrong ? kind.wrong : '')

@@ -7,10 +7,10 @@ import { html, noChange, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { type DateField, dateInput, timeInput } from './date-input.ts'
 import { growsWithText } from './grow.ts'
-import { holdForm } from './hold-form.ts'
 import { minusIcon, plusIcon, searchIcon } from './icons.ts'
 import { numberShown, type Reader } from './number-shown.ts'
 import { readMoney, readNumber } from './numbers.ts'
+import { rejectInput } from './reject-input.ts'
 
 interface Field<Value> {
   label: string
@@ -181,7 +181,7 @@ const tellNumber = (field: NumberField, hear?: (value: number | null) => void) =
   const value = read(input.value)
   const readable = !Number.isNaN(value)
   if (!readable && isLeft && field.value !== undefined) {
-    holdForm(input, `${field.money ? 'זה לא סכום' : 'זה לא מספר'}: ${input.value}`)
+    rejectInput(input, `${field.money ? 'זה לא סכום' : 'זה לא מספר'}: ${input.value}`)
     const before = former.get(input) ?? null
     input.value = String(before ?? '')
     field.input?.(before) // it may have got the readable beginning of the text

@@ -73,7 +73,7 @@ interface Later<Of extends unknown[]> {
   /** Renders the view, or its loading or failed state until the code is there. */
   (...of: Of): unknown
   /** Fetches the code before the view is needed. */
-  ahead(): void
+  preload(): void
 }
 
 export function later<Of extends unknown[]>(load: () => Promise<(...of: Of) => unknown>): Later<Of> {
@@ -82,5 +82,5 @@ export function later<Of extends unknown[]>(load: () => Promise<(...of: Of) => u
     const view = code.found()
     return view ? view(...of) : code.waiting()
   }
-  return Object.assign(shown, { ahead: () => void code.fetch() })
+  return Object.assign(shown, { preload: () => void code.fetch() })
 }

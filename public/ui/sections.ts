@@ -82,7 +82,7 @@ async function begin<Of extends object>(section: Section<Of>, of: Of): Promise<v
 }
 
 /** Reloads what others may have changed. Call it when the user returns to an open screen. */
-export function readAnew(of: object): void {
+export function refreshSections(of: object): void {
   for (const { load, follows } of begunOf(of).values()) if (follows) void load()
 }
 

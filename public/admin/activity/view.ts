@@ -4,7 +4,7 @@ import type { Tables } from '../../../backend/client/client.ts'
 import { numberOf, recordIn, textOf } from '../../../domain/json.ts'
 import { counted, number } from '../../../domain/numbers.ts'
 import { sb } from '../../backend.ts'
-import { made, reading, together } from '../../rows/reading.ts'
+import { mapAnswer, reading, together } from '../../rows/reading.ts'
 import { dayMonth, time } from '../../ui/dates.ts'
 import { firstFew } from '../../ui/first-few.ts'
 import { listRow } from '../../ui/list-row.ts'
@@ -45,7 +45,7 @@ const activity = reading(async (_opening: object) => {
     coaches: sb.rpc('activity_by_coach', { p_since: since }),
     feed: rows(),
   })
-  return made(answer, ({ alarms, warnings, ...rest }) => ({
+  return mapAnswer(answer, ({ alarms, warnings, ...rest }) => ({
     ...rest,
     alarms: alarms.length,
     flagged: [...alarms, ...warnings],

@@ -177,7 +177,7 @@ async function saveCustomExercise(opening: object): Promise<void> {
     cues: box.cues.trim() || null,
   }
   const why = refusal(await box.add(row), 'לא נשמר')
-  await readAnew(opening)
+  await reload(opening)
   if (why !== null) return set(box, { told: [`שגיאה: ${why}`, 'err'] })
   const told: Box['told'] = ['✓ נוסף למאגר', 'ok']
   set(box, { name: '', video_url: '', cues: '', told })
@@ -188,11 +188,11 @@ async function deleteCustomExercise(opening: object, { id, name }: Film): Promis
   const question = `למחוק את התרגיל מהמאגר?\n\n${name} ייעלם אצל כל המאמנים והמתאמנים.`
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
   succeeded(await sb.from('custom_exercises').delete().eq('id', id).returning('id'), 'לא נמחק')
-  await readAnew(opening)
+  await reload(opening)
 }
 
 /** Also reloads the training editor's exercises, if they were loaded before. */
-const readAnew = (opening: object): Promise<unknown> =>
+const reload = (opening: object): Promise<unknown> =>
   Promise.all([
     customExercises.load(opening),
     exercisesWithFilms.of(wholePage) && exercisesWithFilms.load(wholePage),

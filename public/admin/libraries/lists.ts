@@ -4,7 +4,7 @@
  */
 import { baseLibrary } from '../../../domain/training/exercise-library.ts'
 import { sb } from '../../backend.ts'
-import { made, reading, together } from '../../rows/reading.ts'
+import { mapAnswer, reading, together } from '../../rows/reading.ts'
 import { readAdditions, readExerciseFile } from '../../shared/libraries/files.ts'
 import type { wholePage } from '../people.ts'
 
@@ -14,7 +14,7 @@ export const foodRows = reading((_: typeof wholePage) => sb.from('food_items').s
 
 /** The exercises that come with videos and cues, and those that the owner added. */
 export const exercisesWithFilms = reading(async (_: typeof wholePage) =>
-  made(await together({ file: readExerciseFile(), additions: readAdditions() }), ({ file, additions }) =>
+  mapAnswer(await together({ file: readExerciseFile(), additions: readAdditions() }), ({ file, additions }) =>
     baseLibrary(file, additions),
   ),
 )

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
-import { made, reading } from '../../rows/reading.ts'
+import { mapAnswer, reading } from '../../rows/reading.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { dateTime } from '../../ui/dates.ts'
@@ -22,7 +22,7 @@ const posts = reading(async (_opening: object) => {
     .from('feed_posts')
     .select()
     .in('id', [...asked])
-  return made(found, (rows) => ({ asked, rows }))
+  return mapAnswer(found, (rows) => ({ asked, rows }))
 })
 /** The reports whose posts were loaded. New ones may arrive while the screen is open. */
 const readFor = recordOf((_opening: object) => ({ reports: null as unknown }))
@@ -42,7 +42,7 @@ export const reportsView = (opening: object): TemplateResult => html`
         [...byPost].map(([id, ofPost]) => {
           if (!asked.has(id)) return skeleton(2)
           const post = rows.find((row) => row.id === id)
-          return post ? standing(post, ofPost) : gone(id, ofPost)
+          return post ? reportedPost(post, ofPost) : deletedPost(id, ofPost)
         }),
       )
     })}
@@ -50,7 +50,7 @@ export const reportsView = (opening: object): TemplateResult => html`
 
 const author = (ofPost: readonly Report[]) => html`<bdi dir="ltr">${ofPost[0]!.post_author}</bdi>`
 
-const standing = (
+const reportedPost = (
   { id, created_at, content, image_url }: Post,
   ofPost: readonly Report[],
 ): TemplateResult => html`
@@ -65,7 +65,7 @@ const standing = (
     </div>
   </article>`
 
-const gone = (id: number, ofPost: readonly Report[]): TemplateResult => html`
+const deletedPost = (id: number, ofPost: readonly Report[]): TemplateResult => html`
   <article class="card">
     <small class="quiet">${author(ofPost)}</small>
     <p class="quiet">הפוסט כבר נמחק</p>

@@ -2,7 +2,7 @@
 import { sb } from '../../backend.ts'
 import { whenLineIsBack } from '../../device/line.ts'
 import { newRequestKey, sendOnceFor } from '../../rows/once.ts'
-import { made, reading } from '../../rows/reading.ts'
+import { mapAnswer, reading } from '../../rows/reading.ts'
 import { ask, tell } from '../../ui/ask.ts'
 import { toast } from '../../ui/toast.ts'
 
@@ -16,7 +16,7 @@ export const wallet = {
 }
 
 const balances = reading(async ({ coachEmail }: { coachEmail: string }) =>
-  made(
+  mapAnswer(
     await sb.from('coach_tokens').select('balance').eq('coach_email', coachEmail).maybeOne(),
     (row) => row?.balance ?? 0,
   ),

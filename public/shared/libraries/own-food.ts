@@ -108,7 +108,7 @@ async function saveCoachFood(form: Form): Promise<void> {
   if (VALUES.every((value) => !values[value])) return draw(form, { problem: 'יש להזין לפחות ערך תזונתי אחד' })
   const food = { ...values, unit_g: form.typed.unit_g || null }
   const key = { coach_email: form.person.email, name }
-  const answer = await storeRow('coach_foods', key, food, { first: {} })
+  const answer = await storeRow('coach_foods', key, food, { ifNew: {} })
   await settle(form, refusal(answer, 'המוצר לא נשמר'), `"${name}" נוסף למאגר שלך ✓`)
 }
 

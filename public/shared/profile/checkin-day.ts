@@ -2,7 +2,7 @@
 import type { TemplateResult } from 'lit-html'
 import { sb } from '../../backend.ts'
 import { succeeded } from '../../rows/answers.ts'
-import { lastChoice, RESTS } from '../../rows/last-choice.ts'
+import { lastChoice, SELECT_DELAY } from '../../rows/last-choice.ts'
 import { weekdays } from '../../ui/dates.ts'
 import { selectField } from '../../ui/field.ts'
 import { toast } from '../../ui/toast.ts'
@@ -22,7 +22,7 @@ export function checkinDayField({ to, requireChange, isStored }: Page) {
     if (!succeeded(await change.returning('email'), 'אין הרשאה למתאמן הזה')) return
     isStored(email, day)
     toast(day === null ? 'התזכורת האוטומטית כובתה' : `✓ תזכורת כל יום ${weekdays[day]}`)
-  }, RESTS)
+  }, SELECT_DELAY)
   return (email: string, stored: number | null): TemplateResult =>
     selectField({
       label: '⚖️ יום עדכון שבועי',

@@ -2,7 +2,7 @@
 import type { TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
-import { lastChoice, RESTS } from '../../rows/last-choice.ts'
+import { lastChoice, SELECT_DELAY } from '../../rows/last-choice.ts'
 import { selectField } from '../../ui/field.ts'
 import { toast } from '../../ui/toast.ts'
 
@@ -24,7 +24,7 @@ export function treatingDeputyField({ requireChange, isStored }: Page) {
     if (answer.error) return toast(`שגיאה: ${answer.error.message}`, 'err')
     isStored(email, deputy)
     toast(deputy ? 'הוצמד לסגן ✓' : 'ההצמדה הוסרה')
-  }, RESTS)
+  }, SELECT_DELAY)
   return (email: string, deputies: readonly Deputy[], stored: string | null): TemplateResult =>
     selectField({
       label: 'סגן מטפל',

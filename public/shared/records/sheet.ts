@@ -8,7 +8,7 @@ import {
   type HeldSet,
   type NameRule,
 } from '../../../domain/training/record-boards.ts'
-import { type Incomplete, made, reading } from '../../rows/reading.ts'
+import { type Incomplete, mapAnswer, reading } from '../../rows/reading.ts'
 import { changed } from '../../ui/draw.ts'
 import { empty } from '../../ui/loading.ts'
 import { openSheet } from '../../ui/sheet.ts'
@@ -47,7 +47,7 @@ export function recordsSheet({ title, read, nameOf, group, button }: Records): (
   const records = { mode: 'strength' as Chosen['mode'], chosen: null as Omit<Chosen, 'mode'> | null }
   let today: Day = { day: '' }
   const boards = reading(async (of: Day) =>
-    made(await read(of.day), (found) => {
+    mapAnswer(await read(of.day), (found) => {
       const { steps } = found
       if (steps) of.steps = Object.assign(of.steps ?? steps, { walkers: steps.walkers })
       const first = found.groups.size ? firstExercise(found.groups, group, found.holders, nameOf) : null

@@ -60,7 +60,7 @@ async function logSteps(board: StepsBoard): Promise<void> {
     'steps_logs',
     { client_email: email, log_date: day },
     { steps },
-    { first: {} },
+    { ifNew: {} },
   )
   board.isSaving = false
   if (succeeded(answer, 'הצעדים לא נשמרו', 'שגיאה בשמירה')) {

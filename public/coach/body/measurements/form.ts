@@ -14,7 +14,7 @@ import type { Card } from '../../card.ts'
 import { requireChange, succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { type Girths, MEASUREMENT_COLUMNS, type Measurement, measurementColumns } from './girths.ts'
-import { holdMeasurement, measuredOn } from './measurements.ts'
+import { measuredOn, putMeasurement } from './measurements.ts'
 
 interface Form {
   sheet?: Dialog
@@ -103,7 +103,7 @@ async function saveMeasurement(form: Form): Promise<void> {
     ...girths,
     hips: hasHips ? (girths.hips ?? null) : null,
   }
-  const newer = (now: Measurement) => holdMeasurement(card, now)
+  const newer = (now: Measurement) => putMeasurement(card, now)
   const fields = ['date', 'notes', ...MEASUREMENT_COLUMNS.map(([girth]) => girth)] as const
   const answer = row
     ? await storeRow(
@@ -114,11 +114,11 @@ async function saveMeasurement(form: Form): Promise<void> {
       )
     : await storeRow('body_measurements', { client_email: card.email, date }, typed, {
         follows: measuredOn(card, date),
-        first: {},
+        ifNew: {},
         newer,
       })
   if (!succeeded(answer)) return
-  holdMeasurement(card, answer.data[0]!)
+  putMeasurement(card, answer.data[0]!)
   void form.sheet?.close()
   toast('מדידה נשמרה ✓')
 }

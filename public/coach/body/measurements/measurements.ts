@@ -14,7 +14,7 @@ export const measuredOn = (card: Card, day: string): Measurement | undefined =>
   measured.of(card)?.find(({ date }) => date === day)
 
 /** Takes over a row as it is now stored. Its date may have changed. */
-export const holdMeasurement = (card: Card, row: Measurement): void =>
+export const putMeasurement = (card: Card, row: Measurement): void =>
   measured.change(card, (rows) =>
     withDay(
       rows.filter(({ id }) => id !== row.id),

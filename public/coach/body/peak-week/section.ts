@@ -176,7 +176,7 @@ async function savePeakWeekPlan(card: Card): Promise<void> {
     days: labelled(sent, dates),
     updated_at: new Date().toISOString(),
   }
-  const answer = await storeRow('peak_week_plans', { client_email: card.email }, week, { follows, first: {} })
+  const answer = await storeRow('peak_week_plans', { client_email: card.email }, week, { follows, ifNew: {} })
   if (!succeeded(answer, 'שגיאה בשמירת פייק וויק')) return
   draft.opened = sent // what was typed since is still unsaved
   plans.change(card, () => answer.data[0]!)

@@ -16,8 +16,8 @@ import { mayChange, requireChange, succeeded } from '../../edit-rights.ts'
 import { weighInForm } from './weigh-in-form.ts'
 import {
   bestCondition,
-  holdWeighIn,
   progress,
+  putWeighIn,
   TYPE_WORDS,
   typeOn,
   type WeighIn,
@@ -148,9 +148,9 @@ async function quickAddBF(card: Card, weighIn: WeighIn): Promise<void> {
   const change = { body_fat_pct: fat }
   const answer = await storeRow('progress_entries', { id: weighIn.id }, change, {
     follows: weighIn,
-    newer: (now) => holdWeighIn(card, now),
+    newer: (now) => putWeighIn(card, now),
   })
   if (!succeeded(answer)) return
-  holdWeighIn(card, answer.data[0]!)
+  putWeighIn(card, answer.data[0]!)
   toast('% שומן נשמר ✓')
 }

@@ -16,8 +16,8 @@ import { refusal, requireChange, succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { girthInputs } from '../measurements/form.ts'
 import type { Girths } from '../measurements/girths.ts'
-import { holdMeasurement, measuredOn } from '../measurements/measurements.ts'
-import { followWeight, holdWeighIn, progress, TYPE_WORDS, type WeighInType } from './weigh-ins.ts'
+import { measuredOn, putMeasurement } from '../measurements/measurements.ts'
+import { followWeight, progress, putWeighIn, TYPE_WORDS, type WeighInType } from './weigh-ins.ts'
 
 interface Typed {
   date: string
@@ -131,15 +131,15 @@ async function saveWeighIn(card: Card): Promise<void> {
   const key = { client_email: card.email, date }
   const answer = await storeRow('progress_entries', key, given, {
     follows,
-    first: {},
-    newer: (now) => holdWeighIn(card, now),
+    ifNew: {},
+    newer: (now) => putWeighIn(card, now),
   })
   if (!succeeded(answer)) return
   const [weighIn] = answer.data
   if (weight) await followWeight(card)
   const measured = type === 'meeting' ? await saveGirths(card, date, girths) : { words: '', isSaved: true }
   if (form.typed === sent) Object.assign(form, { typed: null, isOpen: false })
-  holdWeighIn(card, weighIn!)
+  putWeighIn(card, weighIn!)
   const done = type === 'meeting' ? 'פגישה נשמרה ✓' : 'שקילה נשמרה ✓'
   toast(done + measured.words, measured.isSaved ? 'ok' : 'err')
 }
@@ -151,9 +151,9 @@ async function saveGirths(card: Card, date: string, girths: Girths) {
   const row = { coach_email: panel.coachEmail, ...Object.fromEntries(taken) }
   const key = { client_email: card.email, date }
   const follows = measuredOn(card, date)
-  const answer = await storeRow('body_measurements', key, row, { follows, first: {} })
+  const answer = await storeRow('body_measurements', key, row, { follows, ifNew: {} })
   const why = refusal(answer)
   if (why !== null) return { words: ` · ההיקפים לא נשמרו: ${why}`, isSaved: false }
-  holdMeasurement(card, answer.data![0]!)
+  putMeasurement(card, answer.data![0]!)
   return { words: ` · ${counted(taken.length, 'היקף אחד', 'היקפים')}`, isSaved: true }
 }

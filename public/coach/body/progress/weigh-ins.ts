@@ -40,7 +40,7 @@ export const bestCondition = (weighIns: readonly WeighIn[]): WeighIn | undefined
     undefined,
   )
 
-export const holdWeighIn = (card: Card, weighIn: WeighIn): void =>
+export const putWeighIn = (card: Card, weighIn: WeighIn): void =>
   progress.change(card, (weighIns) => withDay(weighIns, weighIn))
 
 /** Shows the trainee's current weight, which the database updates when a weigh-in is saved. */

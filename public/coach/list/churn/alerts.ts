@@ -1,11 +1,11 @@
 /** Open alerts about trainees who may leave. A nightly check writes them. */
 import { sb } from '../../../backend.ts'
-import { made, reading } from '../../../rows/reading.ts'
+import { mapAnswer, reading } from '../../../rows/reading.ts'
 import { type ChurnAlert, panel } from '../../state.ts'
 
 /** The newest open alert of each trainee, by email. */
 export const churn = reading(async ({ coachEmail }: typeof panel) =>
-  made(
+  mapAnswer(
     await sb
       .from('churn_alerts')
       .select()

@@ -4,10 +4,10 @@ import { recordIn, textOf } from '../../../../domain/json.ts'
 import { date, time } from '../../../ui/dates.ts'
 
 export type Questionnaire = Tables['intake_forms']['row']
-type Standing = Pick<Questionnaire, 'payment_status' | 'work_started_at'>
+type Progress = Pick<Questionnaire, 'payment_status' | 'work_started_at'>
 
 /** A coach verifies the payment by hand, and then starts to work. From that moment on, no refund is due. */
-export function statusOf({ payment_status, work_started_at }: Standing): {
+export function statusOf({ payment_status, work_started_at }: Progress): {
   label: string
   tone: string
   /** Added to the label where there is room for it. */
@@ -19,10 +19,10 @@ export function statusOf({ payment_status, work_started_at }: Standing): {
   return { label: '⏳ ממתין לאימות תשלום', tone: 'warn' }
 }
 
-export const mayVerify = ({ payment_status }: Standing): boolean => payment_status === 'pending'
-export const mayStart = ({ payment_status, work_started_at }: Standing): boolean =>
+export const mayVerify = ({ payment_status }: Progress): boolean => payment_status === 'pending'
+export const mayStart = ({ payment_status, work_started_at }: Progress): boolean =>
   payment_status === 'verified' && !work_started_at
-export const mayRefund = ({ payment_status, work_started_at }: Standing): boolean =>
+export const mayRefund = ({ payment_status, work_started_at }: Progress): boolean =>
   payment_status !== 'refunded' && !work_started_at
 
 export const arrivedAt = ({ created_at }: Questionnaire): string => `${date(created_at)}, ${time(created_at)}`

@@ -1,7 +1,7 @@
 /** All trainees' packages and debts, for the list, the lobby and the health score. */
 import { debtBalances } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
-import { made, reading, together } from '../../../rows/reading.ts'
+import { mapAnswer, reading, together } from '../../../rows/reading.ts'
 import { ownTrainees, type Package, panel } from '../../state.ts'
 
 interface Accounts {
@@ -18,7 +18,7 @@ export const accounts = reading(async (_: typeof panel) => {
 export const loadClientDecorations = (): Promise<unknown> => accounts.load(panel)
 
 const accountsOf = async (emails: readonly string[]) =>
-  made(
+  mapAnswer(
     await together({
       packages: sb
         .from('client_packages')

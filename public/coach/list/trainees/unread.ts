@@ -4,7 +4,7 @@
  */
 import { sb } from '../../../backend.ts'
 import { remember, remembered } from '../../../device/memory.ts'
-import { made, reading } from '../../../rows/reading.ts'
+import { mapAnswer, reading } from '../../../rows/reading.ts'
 import { panel, team } from '../../state.ts'
 import { myThreadCoaches } from '../../talk/chat/thread-coach.ts'
 import { countUnread } from './unread-count.ts'
@@ -25,7 +25,7 @@ function getChatSeen(): Record<string, string> {
 const clientUnread = reading(async (_: typeof panel) => {
   const shown = await team.answer(panel) // deputies read in their seniors' threads too
   if (shown.error) return shown
-  return made(
+  return mapAnswer(
     await sb
       .from('messages')
       .select('client_email,sender_email,created_at')

@@ -4,7 +4,7 @@ import { debtStatusColor, getDebtInfo, openDebt } from '../../../../domain/debts
 import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnceFor } from '../../../rows/once.ts'
-import { made, reading } from '../../../rows/reading.ts'
+import { mapAnswer, reading } from '../../../rows/reading.ts'
 import { movement } from '../../../shared/money/movement.ts'
 import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -32,7 +32,7 @@ interface Debt extends Former {
 
 /** The former trainees who owe the coach money or have reported a payment, sorted by name. */
 export const formerDebts = reading(async (_: typeof panel) =>
-  made(await sb.rpc('former_debts'), (rows) =>
+  mapAnswer(await sb.rpc('former_debts'), (rows) =>
     rows.map(
       ({ client_email, client_name, balance, pending }): Debt => ({
         email: client_email!,

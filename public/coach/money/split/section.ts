@@ -121,7 +121,7 @@ const saving = lastChoice(async (_key, { card, split }: { card: Card; split: Spl
     'coaching_splits',
     { client_email: card.email, deputy_email },
     { senior_email: panel.coachEmail, ...change },
-    { follows, first: { deputy_pct, collector, active } },
+    { follows, ifNew: { deputy_pct, collector, active } },
   )
   if (!succeeded(answer)) return
   const [stored] = answer.data

@@ -10,7 +10,7 @@ import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
 import { bellIcon } from '../../../ui/icons.ts'
 import { empty } from '../../../ui/loading.ts'
-import { readAnew } from '../../../ui/sections.ts'
+import { refreshSections } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { cardIsOpen, openCard } from '../../card.ts'
 import { churnAlertOf } from '../../list/churn/alerts.ts'
@@ -41,7 +41,7 @@ export async function hearNews(): Promise<void> {
   const card = openCard()
   const news = read.filter(({ id, client_email }) => !known.has(id) && client_email === card.email)
   if (!news.length) return
-  readAnew(card)
+  refreshSections(card)
   if (news.some((notice) => dataOf(notice).kind === 'payment_claim'))
     await (await import('../../money/money.ts')).money.load(card)
 }

@@ -4,7 +4,7 @@ import { counted } from '../../../../domain/numbers.ts'
 import { meetingsLeft, owed, packageStatusColor, packageStatusLabel } from '../../../../domain/packages.ts'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
-import { lastChoice, RESTS } from '../../../rows/last-choice.ts'
+import { lastChoice, SELECT_DELAY } from '../../../rows/last-choice.ts'
 import { avatar } from '../../../ui/avatar.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -120,7 +120,7 @@ const acquisitionSource = lastChoice(async function saveAcquisition(email, sourc
   if (!succeeded(await change.returning('email'), 'שגיאה בשמירת דרך ההגעה')) return
   changeTrainee(email, { acq_source: source })
   toast('✓ דרך הגעה נשמרה')
-}, RESTS)
+}, SELECT_DELAY)
 
 async function remove(contact: Contact, trainee: Trainee, close: () => unknown): Promise<void> {
   if (!requireChange(trainee.email) || !(await isSureToDelete(trainee))) return

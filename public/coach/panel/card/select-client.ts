@@ -2,7 +2,7 @@
 import { ask } from '../../../ui/ask.ts'
 import { redraw, untilShown } from '../../../ui/draw.ts'
 import { jumpTo } from '../../../ui/fold.ts'
-import { readAnew } from '../../../ui/sections.ts'
+import { refreshSections } from '../../../ui/sections.ts'
 import { flushEditors, hasUnsaved, waitsForItsButton } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, leaveCard, openCard, takeCard } from '../../card.ts'
 import { rememberOpenClient } from '../../last-open.ts'
@@ -21,7 +21,7 @@ export async function selectClient(email: string): Promise<void> {
 
 /** Opens a trainee's card at one of its sections. Returns null if the coach stays with unsaved changes. */
 export async function selectSection(email: string, section: string): Promise<Card | null> {
-  if (panel.activeEmail === email) readAnew(openCard())
+  if (panel.activeEmail === email) refreshSections(openCard())
   else await selectClient(email)
   if (panel.activeEmail !== email) return null
   const card = openCard()

@@ -12,7 +12,7 @@ import { loadLibraries } from '../../../shared/libraries/load.ts'
 import { initOneSignal } from '../../../shared/push/register.ts'
 import { changed, painted, redraw } from '../../../ui/draw.ts'
 import { hideLoader } from '../../../ui/loading.ts'
-import { readAnew } from '../../../ui/sections.ts'
+import { refreshSections } from '../../../ui/sections.ts'
 import { type Card, cardIsOpen, leaveCard, openCard } from '../../card.ts'
 import { afterRefusal } from '../../edit-rights.ts'
 import { coachRow, ownTeam, traineeRow } from '../../first.ts'
@@ -120,13 +120,13 @@ function comeBack(): void {
   if (panel.myDeputies.length) void team.load(panel)
   if (cardIsOpen()) void comeBackTo(openCard())
   else if (panel.lobby && listIsOld()) {
-    readAnew(panel.lobby)
+    refreshSections(panel.lobby)
     void loadClients()
   }
 }
 
 async function comeBackTo(card: Card): Promise<void> {
-  if (await isStillListed(card)) readAnew(card)
+  if (await isStillListed(card)) refreshSections(card)
 }
 
 function knowCoach(coach: Tables['coaches']['row']): void {

@@ -200,8 +200,8 @@ async function fill(
     const rows = missing.map((row) => ({ ...row, owner_email: panel.coachEmail }))
     const { error } = await sb.from('studio_slots').insert(rows)
     if (error && isTemporary(error)) return { data: null, error }
-    const anew = await slotsOf(sunday)
-    if (anew.error || !isThereAlready(error) || tries === 3) return anew
-    slots = anew.data
+    const reloaded = await slotsOf(sunday)
+    if (reloaded.error || !isThereAlready(error) || tries === 3) return reloaded
+    slots = reloaded.data
   }
 }

@@ -4,7 +4,7 @@ import { sb } from '../../../backend.ts'
 import { refusal, succeeded } from '../../../rows/answers.ts'
 import { storeRow } from '../../../rows/latest.ts'
 import { isTemporary } from '../../../rows/once.ts'
-import { made, reading, together } from '../../../rows/reading.ts'
+import { mapAnswer, reading, together } from '../../../rows/reading.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -45,7 +45,7 @@ export const freshClass = reading(async ({ id }: Opened): Promise<Answer<StudioC
   const slot = await sb.from('studio_slots').select().eq('id', id).neq('status', 'cancelled').maybeOne()
   const { data } = slot
   if (!data) return slot as Answer<null>
-  return made(await together(askPeople([data])), (people) => withPeople(data, people))
+  return mapAnswer(await together(askPeople([data])), (people) => withPeople(data, people))
 })
 
 /**
@@ -54,7 +54,7 @@ export const freshClass = reading(async ({ id }: Opened): Promise<Answer<StudioC
  */
 export const proposals = reading(async ({ start }: Opened) => {
   const p_to = new Date(Date.parse(start) + 1000).toISOString()
-  return made(
+  return mapAnswer(
     await sb.rpc('studio_week_workouts', { p_from: start, p_to }),
     (rows) =>
       new Map(rows.map(({ booking_id, seq, label }) => [booking_id, label && `אימון ${seq}: ${label}`])),

@@ -2,7 +2,7 @@
 import { isTooShort } from '../../../../domain/password.ts'
 import { hoursTaught, monthSpan } from '../../../../domain/studio/teaching.ts'
 import { sb } from '../../../backend.ts'
-import { made, reading, together } from '../../../rows/reading.ts'
+import { mapAnswer, reading, together } from '../../../rows/reading.ts'
 import { studioCoachCall } from '../../../session/session.ts'
 import { ask, askText } from '../../../ui/ask.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -26,7 +26,7 @@ export const work = reading(async (of: typeof studio) => {
       .neq('status', 'cancelled')
       .in('coach_email', emails),
   })
-  return made(read, ({ rows, classes }) => ({
+  return mapAnswer(read, ({ rows, classes }) => ({
     names: new Map(rows.map(({ email, name }) => [email, name])),
     hours: hoursTaught(classes),
   }))

@@ -11,7 +11,7 @@ import { press } from '../../../ui/button.ts'
 import { dayMonth, time } from '../../../ui/dates.ts'
 import { fold } from '../../../ui/fold.ts'
 import { menuButton } from '../../../ui/menu.ts'
-import { readAnew, type Section } from '../../../ui/sections.ts'
+import { refreshSections, type Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit, requireEdit } from '../../edit-rights.ts'
@@ -37,7 +37,7 @@ export const chatSection: Section<Card> = {
   },
   // The trainee's app also posts here what the trainee submits, such as a check-in. The card's other sections show that
   // data too, so they reload.
-  load: (card) => openThread(card.email, () => readAnew(card)),
+  load: (card) => openThread(card.email, () => refreshSections(card)),
 }
 
 const BOTH = 'מוחק אצל שני הצדדים'

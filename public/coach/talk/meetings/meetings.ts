@@ -67,8 +67,8 @@ async function setStatus(
     return stored
   }
   const rows = await meetings.load(card)
-  const standing = !answer.error && rows?.find((row) => row.id === id && row.status === status)
-  if (standing) return standing
+  const alreadySet = !answer.error && rows?.find((row) => row.id === id && row.status === status)
+  if (alreadySet) return alreadySet
   toast(`${failed}: ${why}`, 'err')
   return null
 }

@@ -75,7 +75,7 @@ function row(picker: Picker, trainee: Trainee): TemplateResult {
   const isBehind = isOn && percent && next && next.deputy_email !== deputy
   return html`
     <li class="item deputy-trainee">
-      ${checkField({ label: nameOf(trainee), value: isOn, change: (on) => sees.choose(key, on).then(() => readAnew(picker, trainee)) })}
+      ${checkField({ label: nameOf(trainee), value: isOn, change: (on) => sees.choose(key, on).then(() => reload(picker, trainee)) })}
       <span title="אחוז מההכנסה שמגיע לסגן על המתאמן הזה">${numberInput({
         label: `אחוז מההכנסה שמגיע לסגן על ${nameOf(trainee)}`,
         value: percent || null,
@@ -92,11 +92,11 @@ function setPercent(picker: Picker, trainee: Trainee, percent: number): unknown 
   if (!isShare) toast('אחוז חייב להיות בין 0 ל-100', 'err')
   if (!isShare || !requireEdit()) return changed()
   const chosen = shares.choose(`${picker.deputy_email} ${trainee.email}`, { picker, percent })
-  return chosen.then(() => readAnew(picker, trainee))
+  return chosen.then(() => reload(picker, trainee))
 }
 
 /** Reloads the shares, and which of them applies to the next receipt, here and on the trainee's open card. */
-const readAnew = (picker: Picker, { email }: Trainee) =>
+const reload = (picker: Picker, { email }: Trainee) =>
   Promise.all([percents.load(picker), nextSplits.load(picker), readSharesOf(email)])
 
 /** Shows a trainee to the deputy, or hides them. Hiding also ends the deputy's share in the database. */
@@ -121,7 +121,7 @@ const shares = lastChoice(async function saveShare(key, { picker, percent }: Sha
   const { deputy_email } = picker
   const client_email = key.split(' ')[1]!
   const share = { senior_email: panel.coachEmail, deputy_pct: percent, active: percent > 0 }
-  const answer = await storeRow('coaching_splits', { client_email, deputy_email }, share, { first: {} })
+  const answer = await storeRow('coaching_splits', { client_email, deputy_email }, share, { ifNew: {} })
   if (!succeeded(answer)) return
   percents.change(picker, (known) => new Map(known).set(client_email, percent))
   toast(percent ? `נקבע ${percent}% לסגן` : 'החלוקה בוטלה למתאמן הזה')

@@ -19,7 +19,7 @@ export const decisions = (
   <button class=${`button ${isMain ? 'main' : ''}`} @click=${press(() => decideChange(proposal, true).then(decided))}>✓ אשר והחל</button>`
 
 /** Loads the current plan or menu, which the proposal would replace. */
-export const standingPlan = ({ kind, client_email }: Proposal) =>
+export const currentPlan = ({ kind, client_email }: Proposal) =>
   sb
     .from(kind === 'training_plan' ? 'training_plans' : 'nutrition_plans')
     .select('plan,updated_at')
@@ -35,13 +35,13 @@ async function decideChange(proposal: Proposal, approve: boolean): Promise<void>
   let seen: string | null = null
   if (approve) {
     const { data, error } = await together({
-      standing: standingPlan(proposal),
+      current: currentPlan(proposal),
       open: sb.from('pending_changes').select('id').eq('id', id).eq('status', 'pending').maybeOne(),
     })
     if (error) return toast('שגיאה בארכוב התוכנית הקודמת — ההצעה לא הוחלה', 'err')
     // Ask only if the proposal is still open. If it isn't, the coach is told so below.
-    if (data.open && isOvertaken(proposal, data.standing) && !(await isSureOfOlder())) return
-    seen = data.standing?.updated_at ?? null
+    if (data.open && isOvertaken(proposal, data.current) && !(await isSureOfOlder())) return
+    seen = data.current?.updated_at ?? null
   }
   const answer = await sb.rpc('decide_proposal', { p_id: id, p_approve: approve, p_seen: seen })
   const why = refusal(answer)

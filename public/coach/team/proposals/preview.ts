@@ -5,12 +5,12 @@ import { sb } from '../../../backend.ts'
 import { reading, together } from '../../../rows/reading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import type { Proposal } from '../../state.ts'
-import { decisions, isOvertaken, standingPlan } from './decide.ts'
+import { currentPlan, decisions, isOvertaken } from './decide.ts'
 
 const compared = reading((proposal: Proposal) =>
   together({
     proposed: sb.from('pending_changes').select('payload').eq('id', proposal.id).one(),
-    standing: standingPlan(proposal),
+    current: currentPlan(proposal),
   }),
 )
 
@@ -18,11 +18,11 @@ export function previewChange(proposal: Proposal): void {
   const of = { ...proposal } // a copy, so that each opening loads again: the plan may have changed
   void compared.load(of)
   const sheet = openSheet({ title: '👁 תצוגה מקדימה', note: proposal.summary, layout: 'side' }, () => [
-    compared.view(of, 'ההצעה לא נטענה', ({ proposed, standing }) => [
-      isOvertaken(proposal, standing)
+    compared.view(of, 'ההצעה לא נטענה', ({ proposed, current }) => [
+      isOvertaken(proposal, current)
         ? html`<p class="tone warn">⚠️ התוכנית השתנתה מאז שההצעה נשלחה.</p>`
         : nothing,
-      partsView(proposedParts(proposal.kind, proposed.payload, standing?.plan)),
+      partsView(proposedParts(proposal.kind, proposed.payload, current?.plan)),
     ]),
     html`
       <footer class="buttons">

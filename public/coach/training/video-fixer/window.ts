@@ -126,7 +126,7 @@ async function applyVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): P
   if (!rows.length) return toast('לא נבחר דבר', 'err')
   const { email: open } = fix.card
   const touchesOpen = rows.some(({ email }) => email === open)
-  if (touchesOpen && !(await mayOpenAnew())) return
+  if (touchesOpen && !(await mayReloadCard())) return
 
   let count = 0
   let hasLine = true
@@ -147,7 +147,7 @@ async function applyVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): P
 }
 
 /** Asks before the open card reloads. It has to: its editor would later save the old links again. */
-async function mayOpenAnew(): Promise<boolean> {
+async function mayReloadCard(): Promise<boolean> {
   const question = 'יש עריכה שטרם נשמרה בכרטיס הפתוח\nהכרטיס ייפתח מחדש עם הסרטונים המתוקנים, והעריכה תאבד.'
   const isSure =
     !waitsForItsButton() || (await ask(question, { yes: 'תקן בלי לשמור', no: 'חזור לעריכה', danger: true }))

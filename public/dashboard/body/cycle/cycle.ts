@@ -5,7 +5,7 @@
 import type { Tables } from '../../../../backend/client/client.ts'
 import { namedCompounds } from '../../../../domain/cycle.ts'
 import { sb } from '../../../backend.ts'
-import { made, reading } from '../../../rows/reading.ts'
+import { mapAnswer, reading } from '../../../rows/reading.ts'
 import { type App, app, asTrainee } from '../../state.ts'
 
 export type PastCycle = Pick<
@@ -24,7 +24,7 @@ export const cycle = reading((_: App) =>
 
 /** Past cycles, sorted by their end, newest first. */
 export const pastCycles = reading(async (_: App) =>
-  made(
+  mapAnswer(
     await asTrainee((email) => {
       const own = sb.from('cycle_history').select('status,goal,details,start_date,end_date,compounds')
       return own.eq('client_email', email).order('end_date', 'desc').limit(NEWEST)

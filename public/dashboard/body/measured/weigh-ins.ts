@@ -9,7 +9,7 @@ import { numbersIn } from '../../../../domain/json.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { storeRow } from '../../../rows/latest.ts'
-import { made, reading } from '../../../rows/reading.ts'
+import { mapAnswer, reading } from '../../../rows/reading.ts'
 import { type App, app, asTrainee, changeOwnTrainee } from '../../state.ts'
 
 /** Centimetres, by the keys in `girths.ts`. */
@@ -27,7 +27,7 @@ const NEWEST = 90
 
 /** The trainee's newest weigh-ins, newest first. */
 export const progress = reading(async (_: App) =>
-  made(
+  mapAnswer(
     await asTrainee((email) => {
       const own = sb.from('progress_entries').select(COLUMNS).eq('client_email', email)
       return own.order('date', 'desc').limit(NEWEST)
@@ -70,11 +70,11 @@ async function store(change: Partial<WeighIn>, date: string): Promise<Answer<Wei
   const key = { client_email: app.currentEmail, date }
   const answer = (await storeRow('progress_entries', key, change, {
     follows: weighIns().find((weighedIn) => weighedIn.date === date),
-    first: { coach_email: app.clientData?.coach_email ?? '' },
-    newer: (now) => hold(now as WeighIn),
+    ifNew: { coach_email: app.clientData?.coach_email ?? '' },
+    newer: (now) => putWeighIn(now as WeighIn),
   })) as Answer<WeighIn[]>
-  if (answer.data?.[0]) hold(answer.data[0])
+  if (answer.data?.[0]) putWeighIn(answer.data[0])
   return answer
 }
 
-const hold = (weighedIn: WeighIn): void => progress.change(app, (known) => withDay(known, weighedIn))
+const putWeighIn = (weighedIn: WeighIn): void => progress.change(app, (known) => withDay(known, weighedIn))

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { daysBetween } from '../../../../domain/calendar.ts'
 import { recordIn, textOf } from '../../../../domain/json.ts'
 import { sb } from '../../../backend.ts'
-import { made, reading } from '../../../rows/reading.ts'
+import { mapAnswer, reading } from '../../../rows/reading.ts'
 import { weekdayDate } from '../../../ui/dates.ts'
 import { fold } from '../../../ui/fold.ts'
 import { where } from '../../go.ts'
@@ -22,7 +22,7 @@ interface PeakWeek {
 }
 
 const peakWeek = reading(async (_: Today) =>
-  made(
+  mapAnswer(
     await asTrainee((email) =>
       sb
         .from('peak_week_plans')

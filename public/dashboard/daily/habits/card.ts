@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { addDays } from '../../../../domain/calendar.ts'
 import { adherence, adherenceTone, type HabitDay } from '../../../../domain/habits.ts'
 import { sb } from '../../../backend.ts'
-import { made } from '../../../rows/reading.ts'
+import { mapAnswer } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { toast } from '../../../ui/toast.ts'
 import { dayRow } from '../../day-row.ts'
@@ -54,7 +54,7 @@ const habits = dayRow<Week>({
       .eq('client_email', client_email)
       .gte('date', addDays(date, -6))
       .lte('date', date)
-    return made(answer, (days): Week => {
+    return mapAnswer(answer, (days): Week => {
       const today = days.find((day) => day.date === date)
       store.saw(key, today)
       return { today: today ? ticksOf(today) : null, before: days.filter((day) => day !== today) }

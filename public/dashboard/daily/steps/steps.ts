@@ -1,6 +1,6 @@
 /** Today's steps: the stored number plus what walking mode has counted since. */
 import { sb } from '../../../backend.ts'
-import { made } from '../../../rows/reading.ts'
+import { mapAnswer } from '../../../rows/reading.ts'
 import { dayRow, type Outcome } from '../../day-row.ts'
 import { dayStore } from '../../day-store.ts'
 
@@ -21,7 +21,7 @@ const row = dayRow<Steps>({
   empty: { steps: 0, source: 'sensor' },
   async read(key) {
     const own = sb.from('daily_steps').select('steps,updated_at').eq('client_email', key.client_email)
-    return made(await own.eq('date', key.date).maybeOne(), (row): Steps => {
+    return mapAnswer(await own.eq('date', key.date).maybeOne(), (row): Steps => {
       store.saw(key, row)
       return { steps: row?.steps ?? 0, source: 'sensor' }
     })

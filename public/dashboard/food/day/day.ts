@@ -8,12 +8,12 @@ import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { app, asTrainee, type Reading, type Today } from '../../state.ts'
-import { type FoodRow, foodRows, heldRows, hold, isSameRow, keptRows, storedRow } from './rows.ts'
+import { allRows, type FoodRow, foodRows, isSameRow, keptRows, setRows, storedRow } from './rows.ts'
 import { sendUnsaved } from './save.ts'
 
 const day = reading(async ({ date }: Today) => {
   restore()
-  const before = heldRows().filter(({ state }) => state === 'stored')
+  const before = allRows().filter(({ state }) => state === 'stored')
   const answer = await asTrainee((email) =>
     sb
       .from('food_logs')
@@ -41,7 +41,7 @@ function restore(): void {
   isRestored = true
   const rows = keptRows()
   if (!rows.length) return
-  hold([...rows, ...heldRows()])
+  setRows([...rows, ...allRows()])
   void sendUnsaved()
 }
 
@@ -51,15 +51,15 @@ function restore(): void {
  */
 function take(date: string, before: readonly FoodRow[], rows: readonly Tables['food_logs']['row'][]): void {
   const stored = rows.map(storedRow).map((row) => {
-    const known = heldRows().find((one) => isSameRow(one, row))
+    const known = allRows().find((one) => isSameRow(one, row))
     return known?.isGone ? known : row
   })
-  const others = heldRows().filter(
+  const others = allRows().filter(
     (row) =>
       !stored.some((one) => isSameRow(one, row)) &&
       (row.log_date !== date || !before.some((one) => isSameRow(one, row))),
   )
-  hold([...stored, ...others])
+  setRows([...stored, ...others])
 }
 
 /** Returns the day's foods, without water. */

@@ -3,7 +3,7 @@ import type { Tables } from '../../../../backend/client/client.ts'
 import { foodFrom } from '../../../../domain/nutrition/food-names.ts'
 import { type Food, type Foods, fileFoods, rowFood } from '../../../../domain/nutrition/foods.ts'
 import { sb } from '../../../backend.ts'
-import { made, reading } from '../../../rows/reading.ts'
+import { mapAnswer, reading } from '../../../rows/reading.ts'
 import { readFoodFile } from '../../../shared/libraries/files.ts'
 import { type App, app } from '../../state.ts'
 
@@ -13,7 +13,7 @@ const foodsOf = (rows: Parameters<typeof rowFood>[0][]): Foods => rows.map(rowFo
 
 /** The platform's foods, staples first. */
 export const foodItems = reading(async (_: App) =>
-  made(await sb.from('food_items').select('id,name,calories,protein,carbs,fat').order('id'), foodsOf),
+  mapAnswer(await sb.from('food_items').select('id,name,calories,protein,carbs,fat').order('id'), foodsOf),
 )
 
 export const recipes = reading((_: App) => sb.from('recipes').select().order('type'))
@@ -21,7 +21,7 @@ export const recipes = reading((_: App) => sb.from('recipes').select().order('ty
 // Only needed to find alternatives: the coach's foods, then those of the food file.
 
 const coachFoods = reading(async ({ clientData }: App) =>
-  made(
+  mapAnswer(
     await sb
       .from('coach_foods')
       .select()
@@ -30,7 +30,7 @@ const coachFoods = reading(async ({ clientData }: App) =>
   ),
 )
 
-const fileOfFoods = reading(async (_: App) => made(await readFoodFile(), fileFoods))
+const fileOfFoods = reading(async (_: App) => mapAnswer(await readFoodFile(), fileFoods))
 
 const lists = [foodItems, coachFoods, fileOfFoods]
 

@@ -30,27 +30,27 @@ export interface FoodRow extends Omit<NewFood, 'entry'> {
   isGone?: boolean
 }
 
-let held: readonly FoodRow[] = []
+let known: readonly FoodRow[] = []
 
 /** Returns the rows of one day, oldest first. */
 export const foodRows = (date: string): FoodRow[] =>
-  held.filter(({ log_date, isGone }) => log_date === date && !isGone)
+  known.filter(({ log_date, isGone }) => log_date === date && !isGone)
 
-export const heldRows = (): readonly FoodRow[] => held
+export const allRows = (): readonly FoodRow[] => known
 
 export const isSameRow = (a: FoodRow, b: Pick<FoodRow, 'entry' | 'id'>): boolean =>
   a.entry ? a.entry === b.entry : a.id === b.id
 
 /** Replaces the list, and keeps its unstored rows on the device. */
-export function hold(rows: readonly FoodRow[]): void {
-  const before = held
-  held = rows
+export function setRows(rows: readonly FoodRow[]): void {
+  const before = known
+  known = rows
   if ([...before, ...rows].some(isWaiting)) keep(before)
   changed()
 }
 
 export const changeRows = (rows: readonly FoodRow[], change: (row: FoodRow) => FoodRow): void =>
-  hold(held.map((row) => (rows.some((one) => isSameRow(row, one)) ? change(row) : row)))
+  setRows(known.map((row) => (rows.some((one) => isSameRow(row, one)) ? change(row) : row)))
 
 const isWaiting = ({ state, isGone }: FoodRow): boolean => state !== 'stored' && !isGone
 
@@ -72,8 +72,8 @@ const unsavedKey = (): string => `zv_food_unsaved_${app.currentEmail}`
 
 /** Keeps the unstored rows on the device. Another tab may have kept its own under the same name: those stay. */
 function keep(before: readonly FoodRow[]): void {
-  const own = new Set([...before, ...held].map(({ entry }) => entry))
-  const waiting = [...keptRows().filter(({ entry }) => !own.has(entry)), ...held.filter(isWaiting)]
+  const own = new Set([...before, ...known].map(({ entry }) => entry))
+  const waiting = [...keptRows().filter(({ entry }) => !own.has(entry)), ...known.filter(isWaiting)]
   remember(unsavedKey(), waiting.length ? JSON.stringify(waiting) : null)
 }
 

@@ -1,6 +1,6 @@
 /** Saving logged foods over a connection that loses requests and answers. */
 import { beforeEach, expect, test, vi } from 'vitest'
-import { foodRows, hold, type NewFood } from './rows.ts'
+import { foodRows, type NewFood, setRows } from './rows.ts'
 import { addFood, sendUnsaved, takeBack } from './save.ts'
 
 type Line = 'works' | 'loses the answer' | 'is dead' | 'refuses' | 'is slow'
@@ -66,7 +66,7 @@ const egg: NewFood = {
 const states = () => foodRows(date).map(({ state }) => state)
 
 beforeEach(() => {
-  hold([])
+  setRows([])
   stored.clear()
   told.length = 0
   line = 'works'

@@ -10,7 +10,7 @@ import { refusal } from '../../../rows/answers.ts'
 import { newRequestKey } from '../../../rows/once.ts'
 import { toast } from '../../../ui/toast.ts'
 import { asTrainee } from '../../state.ts'
-import { changeRows, type FoodRow, heldRows, hold, isSameRow, type NewFood, storedRow } from './rows.ts'
+import { allRows, changeRows, type FoodRow, isSameRow, type NewFood, setRows, storedRow } from './rows.ts'
 
 /**
  * `later`: there was no answer, and the page keeps trying. `refused`: the row was removed, and the trainee was told
@@ -22,8 +22,8 @@ type Outcome = 'stored' | 'later' | 'refused'
 export function addFood(foods: readonly NewFood[]): Promise<Outcome> {
   const rows = foods.map((food): FoodRow => ({ entry: newRequestKey(), ...food, state: 'sending' }))
   // A menu meal that is unmarked and marked again has the same keys.
-  const others = heldRows().filter((row) => !rows.some((one) => isSameRow(row, one)))
-  hold([...others, ...rows])
+  const others = allRows().filter((row) => !rows.some((one) => isSameRow(row, one)))
+  setRows([...others, ...rows])
   return send(rows)
 }
 
@@ -69,11 +69,11 @@ function settle(rows: readonly FoodRow[], answer: Answer<Stored[]>): Outcome {
     // Another device may have marked the meal first, with other choices. Its stored rows count.
     const stored = new Map(answer.data?.map((row) => [row.entry, storedRow(row)]))
     changeRows(rows, (row) => ({ ...row, ...stored.get(row.entry) }))
-    const takenBack = heldRows().filter((row) => row.isGone && stored.has(row.entry))
+    const takenBack = allRows().filter((row) => row.isGone && stored.has(row.entry))
     if (takenBack.length) void remove(takenBack)
     return 'stored'
   }
-  hold(heldRows().filter((row) => row.state === 'stored' || !rows.some((sent) => isSameRow(row, sent))))
+  setRows(allRows().filter((row) => row.state === 'stored' || !rows.some((sent) => isSameRow(row, sent))))
   toast(`שגיאה: ${why}`, 'err', { seconds: 4 })
   return 'refused'
 }
@@ -93,7 +93,7 @@ function waitForLine(rows: readonly FoodRow[]): Outcome {
 /** Sends each meal separately, so that a refused one doesn't affect the others. */
 export function sendUnsaved(): Promise<unknown> {
   const meals = new Map<string, FoodRow[]>()
-  for (const row of heldRows()) {
+  for (const row of allRows()) {
     if (row.state !== 'unsaved' || row.isGone) continue
     const meal = `${row.log_date} ${row.meal_type}`
     meals.set(meal, [...(meals.get(meal) ?? []), row])
@@ -113,7 +113,7 @@ export async function takeBack(rows: readonly FoodRow[], meal?: Meal): Promise<b
   const { error } = await (meal ? removeMeal(meal) : remove(rows))
   if (!error) return true
   changeRows(rows, (row) => ({ ...row, isGone: false }))
-  if (heldRows().some(({ state }) => state !== 'stored')) waitForLine(rows)
+  if (allRows().some(({ state }) => state !== 'stored')) waitForLine(rows)
   toast(`לא נמחק: ${error.message}`, 'err', { seconds: 4 })
   return false
 }

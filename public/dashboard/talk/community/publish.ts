@@ -26,10 +26,10 @@ export function openDraft(): void {
 
 export async function attachFeedPhoto(): Promise<void> {
   const [file] = await chooseFiles({ accept: 'image/*' })
-  if (file) holdPhoto({ file, url: null })
+  if (file) setPhoto({ file, url: null })
 }
 
-export function holdPhoto(photo: Photo | null): void {
+export function setPhoto(photo: Photo | null): void {
   draft.photo = photo
   changed()
 }

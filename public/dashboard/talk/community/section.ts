@@ -19,7 +19,7 @@ import { app } from '../../state.ts'
 import './community.css'
 import { deletePost, feed, loadFeed, toggleLike } from './feed.ts'
 import { blockUser, reportPost } from './protect.ts'
-import { attachFeedPhoto, draft, holdPhoto, openDraft, submitPost } from './publish.ts'
+import { attachFeedPhoto, draft, openDraft, setPhoto, submitPost } from './publish.ts'
 
 const TITLE = 'קהילת המתאמנים'
 const HINT = 'שתף עדכון, ניצחון או שאלה עם הקהילה...'
@@ -83,7 +83,7 @@ const writing = () => html`
       </button>
       ${
         draft.photo
-          ? html`<button type="button" class="button bare icon" aria-label="הסר את התמונה" @click=${() => holdPhoto(null)}>${closeIcon}</button>`
+          ? html`<button type="button" class="button bare icon" aria-label="הסר את התמונה" @click=${() => setPhoto(null)}>${closeIcon}</button>`
           : nothing
       }
       <button class="button main">פרסם</button>

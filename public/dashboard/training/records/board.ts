@@ -16,7 +16,7 @@ import {
   namesOf,
 } from '../../../../domain/training/record-boards.ts'
 import { sb } from '../../../backend.ts'
-import { type Incomplete, made, parts, reading } from '../../../rows/reading.ts'
+import { type Incomplete, mapAnswer, parts, reading } from '../../../rows/reading.ts'
 import { type Chosen, exerciseChoice, firstExercise, modeTabs } from '../../../shared/records/choose.ts'
 import { setText, strengthPodium } from '../../../shared/records/podium.ts'
 import { type StepsBoard, stepsView, type Walker } from '../../../shared/records/steps.ts'
@@ -63,7 +63,7 @@ const boards = reading(async (_: Opening) => {
 })
 
 const steps = reading(async ({ day }: Opening) =>
-  made(
+  mapAnswer(
     (await sb.rpc('team_steps', { p_day: day })) as Answer<Walker[]>,
     (walkers): StepsBoard => ({ day, me, ranks: 3, walkers }),
   ),

@@ -11,7 +11,7 @@ import { toast } from './toast.ts'
 let unread: { input: HTMLInputElement; why: string } | null = null
 
 /** Tells the user why the field shows its former value again. The press that leaves the field doesn't send its form. */
-export function holdForm(input: HTMLInputElement, why: string): void {
+export function rejectInput(input: HTMLInputElement, why: string): void {
   unread = { input, why }
   toast(why, 'err')
 }
