@@ -83,7 +83,7 @@ export function exerciseBoard<Row extends HeldSet>(
   nameOf: NameRule,
 ): Row[] {
   const best = new Map<number, Row>()
-  for (const row of under(exercise, rows, nameOf)) {
+  for (const row of loggedAs(exercise, rows, nameOf)) {
     const known = best.get(row.holder)
     if (!known || byStrength(row, known) < 0) best.set(row.holder, row)
   }
@@ -92,16 +92,17 @@ export function exerciseBoard<Row extends HeldSet>(
 
 /** Returns the best set in an exercise. `rows` must belong to one person. */
 export const bestIn = (rows: readonly BestSet[], exercise: string, nameOf: NameRule): BestSet | undefined =>
-  under(exercise, rows, nameOf).sort(byStrength)[0]
+  loggedAs(exercise, rows, nameOf).sort(byStrength)[0]
 
 /** Returns all names under which the exercise was logged. */
 export const namesOf = (
   rows: readonly Pick<BestSet, 'exercise'>[],
   exercise: string,
   nameOf: NameRule,
-): string[] => [...new Set(under(exercise, rows, nameOf).map((row) => row.exercise))]
+): string[] => [...new Set(loggedAs(exercise, rows, nameOf).map((row) => row.exercise))]
 
-const under = <Row extends Pick<BestSet, 'exercise'>>(
+/** Returns the rows that count as this exercise, under whatever name they were logged. */
+const loggedAs = <Row extends Pick<BestSet, 'exercise'>>(
   exercise: string,
   rows: readonly Row[],
   nameOf: NameRule,

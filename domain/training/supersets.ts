@@ -39,8 +39,8 @@ export function withMoved<E extends Linked>(exercises: E[], index: number, by: -
   if (!exercises[index] || !exercises[to]) return exercises
   const moved = exercises.with(index, exercises[to]).with(to, exercises[index])
   const first = Math.min(index, to)
-  for (const seam of [first + 1, first, first - 1])
-    if (joinsNext(moved, seam) && !mayLink(moved, seam)) moved[seam] = { ...moved[seam]!, linked_next: false }
+  for (const link of [first + 1, first, first - 1])
+    if (joinsNext(moved, link) && !mayLink(moved, link)) moved[link] = { ...moved[link]!, linked_next: false }
   return moved
 }
 

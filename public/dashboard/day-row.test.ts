@@ -33,7 +33,7 @@ const makeRow = () =>
       stored.set(date, steps)
       return { data: [{ date }], error: null }
     },
-    end({ steps }) {
+    atDayEnd({ steps }) {
       const all = steps + counted
       counted = 0
       return { steps: all }

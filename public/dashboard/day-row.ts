@@ -32,7 +32,7 @@ interface Kind<Values> {
   read(key: Key): PromiseLike<Answer<Values>>
   write(key: Key, values: Values, pressed: number): PromiseLike<Answer<readonly unknown[]>>
   /** Called when the day has ended. Adds what the page has counted but not saved yet. */
-  end?(values: Values): Values
+  atDayEnd?(values: Values): Values
 }
 
 interface Day<Values> {
@@ -55,7 +55,7 @@ export function dayRow<Values extends object>({
   empty,
   read,
   write,
-  end = (values) => values,
+  atDayEnd = (values) => values,
 }: Kind<Values>) {
   const begin = (date: string): Day<Values> => ({ date, tapped: null, pressed: 0, saving: null })
   let day = begin('')
@@ -91,7 +91,7 @@ export function dayRow<Values extends object>({
   async function turn(): Promise<void> {
     const last = day
     const before = shown(last)
-    const ended = end(before)
+    const ended = atDayEnd(before)
     if (ended !== before) last.pressed = Date.now()
     day = begin(currentDay())
     if (!stored.of(last) || ended === before) return void (await last.saving)

@@ -14,7 +14,7 @@ export function dayStore<T extends Table>(table: T) {
   const nameOf = ({ client_email, date }: Key) => `${client_email} ${date}`
 
   /** Call with each row that was loaded, or null when there is none yet. */
-  const saw = (key: Key, row: Written | null | undefined): unknown => seen.set(nameOf(key), row)
+  const noteVersion = (key: Key, row: Written | null | undefined): unknown => seen.set(nameOf(key), row)
 
   async function write(
     { client_email, date }: Key,
@@ -28,9 +28,9 @@ export function dayStore<T extends Table>(table: T) {
       ifNew: {},
       pressed,
     })
-    if (answer.data?.[0]) saw(key, answer.data[0])
+    if (answer.data?.[0]) noteVersion(key, answer.data[0])
     return answer
   }
 
-  return { saw, write }
+  return { noteVersion, write }
 }

@@ -10,7 +10,7 @@ import {
 import { safeVideoAddress } from '../../domain/training/video-address.ts'
 import { mapAnswer, reading } from '../rows/reading.ts'
 import { readExerciseFile } from '../shared/libraries/files.ts'
-import { IN_SIGHT, openLibrary, packaged } from '../shared/library-page/page.ts'
+import { openLibrary, packaged, SHOWN_FIRST } from '../shared/library-page/page.ts'
 import { changed } from '../ui/draw.ts'
 import { searchField } from '../ui/field.ts'
 import { playIcon } from '../ui/icons.ts'
@@ -47,7 +47,7 @@ function content(): unknown {
     <p class="quiet" role="status">מוצגים <b>${found.length}</b> מתוך ${exercises.length} תרגילים</p>
     ${
       found.length
-        ? html`<ul class="found">${inTwoSteps((isWhole) => repeat(isWhole ? found : found.slice(0, IN_SIGHT), ({ id }) => id, card))}</ul>`
+        ? html`<ul class="found">${inTwoSteps((isWhole) => repeat(isWhole ? found : found.slice(0, SHOWN_FIRST), ({ id }) => id, card))}</ul>`
         : empty({ icon: '🔍', text: 'לא נמצאו תרגילים' })
     }`
 }

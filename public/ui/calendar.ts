@@ -28,8 +28,8 @@ export const slot = ({ time, name, color, note, end, look, chosen, open }: Slot)
     <b class="num time">${time}</b><b class="name">${name}</b>
     ${note ? html`<small>${note}</small>` : nothing}<span class="end">${end ?? nothing}</span>`
   return open
-    ? html`<button type="button" class=${kind} style=${`--of: ${color}`} aria-current=${!!chosen} @click=${open}>${content}</button>`
-    : html`<div class=${kind} style=${`--of: ${color}`}>${content}</div>`
+    ? html`<button type="button" class=${kind} style=${`--class-color: ${color}`} aria-current=${!!chosen} @click=${open}>${content}</button>`
+    : html`<div class=${kind} style=${`--class-color: ${color}`}>${content}</div>`
 }
 
 /** Renders a column for each day, with the content that `column` returns. */

@@ -56,7 +56,7 @@ export async function approvePendingCoach(coach: Coach): Promise<boolean> {
   return true
 }
 
-const NAMES_IN_SIGHT = 6
+const NAMES_SHOWN = 6
 
 /**
  * Returns the lines that tell what ends with a coach, or null if that is unknown. Loads it for each question, because
@@ -84,8 +84,8 @@ async function leftBehind({ email }: Coach): Promise<string | null> {
   const { people, meetings, studio } = data
   const traineeCount = people.filter(({ coach_email }) => coach_email === email).length
   const members = people.filter(({ studio_owner_email }) => studio_owner_email === email).map(shownName)
-  const others = members.length - NAMES_IN_SIGHT
-  const named = members.slice(0, NAMES_IN_SIGHT).join(', ') + (others > 0 ? ` ועוד ${others}` : '')
+  const others = members.length - NAMES_SHOWN
+  const named = members.slice(0, NAMES_SHOWN).join(', ') + (others > 0 ? ` ועוד ${others}` : '')
   return [
     traineeCount && `${counted(traineeCount, 'מתאמן אחד יישאר', 'מתאמנים יישארו')} בלי מאמן.`,
     meetings.length && `${counted(meetings.length, 'פגישה אחת תבוטל', 'פגישות יבוטלו')}.`,

@@ -52,7 +52,7 @@ watchUnsaved({
   },
 })
 
-const IN_SIGHT = 20
+const SHOWN_FIRST = 20
 
 export function films(opening: object): TemplateResult {
   boxOf(opening)
@@ -118,7 +118,7 @@ function form(opening: object): TemplateResult {
 
 function filmList(opening: object, rows: readonly Film[]): TemplateResult {
   if (!rows.length) return html`<p class="quiet">עדיין לא הוספת תרגילים למאגר הסרטונים.</p>`
-  const { shown, more } = firstFew(boxOf(opening), rows, IN_SIGHT, (left) => `עוד ${left}`)
+  const { shown, more } = firstFew(boxOf(opening), rows, SHOWN_FIRST, (left) => `עוד ${left}`)
   return html`
     <section>
       <h4>תרגילים שהוספת (${rows.length}):</h4>

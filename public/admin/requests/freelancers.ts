@@ -16,14 +16,14 @@ import { toast } from '../../ui/toast.ts'
 import { wholePage } from '../people.ts'
 import { type Freelancer, freelancers } from './waiting.ts'
 
-const IN_SIGHT = 20
+const SHOWN_FIRST = 20
 
 export const freelancerCards = (): unknown =>
   freelancers.view(wholePage, 'לא נטען', (rows) => {
     if (!rows.length) return html`<p class="quiet">אין מתאמנים עצמאיים עדיין</p>`
     // Those who are waiting come first.
     const sorted = [...rows].sort((one, other) => Number(isPending(other)) - Number(isPending(one)))
-    const { shown, more } = firstFew(rows, sorted, IN_SIGHT, (left) => `עוד ${left}`)
+    const { shown, more } = firstFew(rows, sorted, SHOWN_FIRST, (left) => `עוד ${left}`)
     const next = sorted.find(isPending)
     return html`
       <ul class="list">${shown.map((row) => card(row, row === next))}</ul>${more}

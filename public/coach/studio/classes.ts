@@ -86,4 +86,4 @@ export const typeOf = (
 
 /** Renders the coloured mark before a class's name. */
 export const colorMark = (color: string): TemplateResult =>
-  html`<i class="studio-color" style=${`--of: ${color}`}></i>`
+  html`<i class="studio-color" style=${`--class-color: ${color}`}></i>`

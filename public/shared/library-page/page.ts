@@ -18,7 +18,7 @@ import { TIMED_OUT } from '../libraries/files.ts'
 import './page.css'
 
 /** Number of rows that fill the largest screen. */
-export const IN_SIGHT = 40
+export const SHOWN_FIRST = 40
 
 interface LibraryPage {
   /** Second word of the heading. */

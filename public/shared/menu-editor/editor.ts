@@ -38,7 +38,7 @@ export const menuEditor = (menu: EditedMenu): unknown =>
   storedMenus.view(menu, 'התפריט לא נטען', () => inTwoSteps((isWhole) => meals(menu, isWhole)), 4)
 
 /** Number of meals that fill a phone's screen. The others are rendered in a second step. */
-const IN_SIGHT = 4
+const SHOWN_FIRST = 4
 
 function meals(menu: EditedMenu, isWhole: boolean): unknown {
   const { plan } = menu.now
@@ -49,7 +49,7 @@ function meals(menu: EditedMenu, isWhole: boolean): unknown {
     menuSums(menu),
     mayEdit ? mergeBar(menu) : nothing,
     dayTargetsBar(menu),
-    repeat(isWhole ? plan : plan.slice(0, IN_SIGHT), keyOf, (meal) => mealLine(menu, meal)),
+    repeat(isWhole ? plan : plan.slice(0, SHOWN_FIRST), keyOf, (meal) => mealLine(menu, meal)),
     isWhole && mayEdit ? end(menu) : nothing,
     isWhole ? menuArchive(menu) : nothing,
     mayEdit && asksForSaving(menu) ? saveBar(menu) : nothing,

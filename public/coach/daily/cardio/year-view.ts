@@ -12,7 +12,7 @@ const WEEKDAYS = [...'אבגדהוש']
 /** Tab reaches one day, and the arrow keys move from there, by this many days. Time runs from right to left. */
 const steps: Record<string, number> = { ArrowLeft: 1, ArrowRight: -1, ArrowDown: 7, ArrowUp: -7 }
 
-const IN_SIGHT = 3
+const SHOWN_FIRST = 3
 
 interface Shown {
   day: string | null
@@ -24,8 +24,8 @@ export function yearView(log: YearLog, shown: Shown): TemplateResult {
   const today = currentDay()
   // Show the months up to the current one. In other years, show the last ones.
   const now = log.months.findIndex(({ days }) => days[0]!.date.slice(0, 7) === today.slice(0, 7))
-  const last = Math.max(now < 0 ? log.months.length : now + 1, IN_SIGHT)
-  const months = showsYear ? log.months : log.months.slice(last - IN_SIGHT, last)
+  const last = Math.max(now < 0 ? log.months.length : now + 1, SHOWN_FIRST)
+  const months = showsYear ? log.months : log.months.slice(last - SHOWN_FIRST, last)
   const days = months.flatMap((month) => month.days)
   const choose = (date: string) => {
     shown.day = date

@@ -14,7 +14,7 @@ import './pain.css'
 
 const DAYS = 21
 /** How many notes are shown at first. If only one more is left, it is shown too, instead of a button. */
-const IN_SIGHT = 2
+const SHOWN_FIRST = 2
 
 type Pain = Tables['exercise_notes']['row']
 
@@ -37,7 +37,7 @@ export const painSection: Section<object> = {
 }
 
 function view(notes: readonly Pain[]): TemplateResult {
-  const rest = showsAll || notes.length <= IN_SIGHT + 1 ? 0 : notes.length - IN_SIGHT
+  const rest = showsAll || notes.length <= SHOWN_FIRST + 1 ? 0 : notes.length - SHOWN_FIRST
   return html`
     <section id="pain">
       <h2>🩹 התראות כאב/פציעה מהיומן (${notes.length})</h2>

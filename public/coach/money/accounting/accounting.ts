@@ -183,7 +183,7 @@ function result({ period }: Sheet, { income, expenses, stretches }: Accounts): u
   ]
 }
 
-const IN_SIGHT = 30
+const SHOWN_FIRST = 30
 const listsOf = recordOf((_sheet: Sheet): Record<List, object> => ({ income: {}, expense: {} }))
 
 function list(sheet: Sheet, { income, expenses }: Accounts): unknown {
@@ -197,7 +197,7 @@ function list(sheet: Sheet, { income, expenses }: Accounts): unknown {
     return html`<p class="quiet">${
       chosen.list === 'income' ? 'אין קבלות בתקופה זו' : 'אין הוצאות בתקופה זו — הוסף הוצאה למעלה'
     }</p>`
-  const { shown, more } = firstFew(listsOf(sheet)[chosen.list], lines, IN_SIGHT, (left) => `עוד ${left}`)
+  const { shown, more } = firstFew(listsOf(sheet)[chosen.list], lines, SHOWN_FIRST, (left) => `עוד ${left}`)
   return html`<ul class="list">${shown.map((line) => line())}</ul>${more}`
 }
 

@@ -18,7 +18,7 @@ import { knowsTrainees, panel } from '../../state.ts'
 import { shekels } from '../accounting/shown.ts'
 import './business.css'
 import { openDebts, openOwedPackages, openReceipts } from './rows.ts'
-import { tile, tileWords } from './tile.ts'
+import { tile, tileContent } from './tile.ts'
 
 /** The data behind the figures. A part is null if it failed to load. Figures that don't need it are still shown. */
 const sources = reading(async (_opening: object) => {
@@ -98,4 +98,4 @@ const known = (count: number): unknown => (knowsTrainees() ? number(count) : 'â€
 
 /** Renders a figure that opens the list of rows behind it. */
 const rowsTile = (label: string, value: unknown, open: () => void, tone?: string): TemplateResult => html`
-  <button class="tile to-rows" @click=${open}>${tileWords(html`${label} ${onIcon}`, value, tone)}</button>`
+  <button class="tile to-rows" @click=${open}>${tileContent(html`${label} ${onIcon}`, value, tone)}</button>`

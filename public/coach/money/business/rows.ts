@@ -33,7 +33,7 @@ const receipts = reading(({ since }: Opening) => {
   return since ? all.gte('receipt_date', since) : all
 })
 
-const IN_SIGHT = 30
+const SHOWN_FIRST = 30
 
 export function openReceipts(title: string, since?: string): void {
   const opening: Opening = { since }
@@ -44,7 +44,7 @@ export function openReceipts(title: string, since?: string): void {
       const { shown, more } = firstFew(
         opening,
         rows,
-        IN_SIGHT,
+        SHOWN_FIRST,
         (left) => `עוד ${counted(left, 'קבלה אחת', 'קבלות')}`,
       )
       return html`<ul class="list">${shown.map(({ client_name, receipt_date, receipt_number, amount }) =>
@@ -81,7 +81,7 @@ function openTrainees(
       </button></li>`
   }
   const sheet = openSheet({ title }, () => {
-    const { shown, more } = firstFew(rows, rows, IN_SIGHT, (left) => `עוד ${left}`)
+    const { shown, more } = firstFew(rows, rows, SHOWN_FIRST, (left) => `עוד ${left}`)
     return html`
       ${rows.length ? html`<ul class="list">${shown.map(row)}</ul>${more}` : html`<p class="quiet">אין</p>`}
       ${below?.() ?? nothing}`

@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 
 export const tile = (label: string, value: unknown, tone?: string): TemplateResult =>
-  html`<div class="tile">${tileWords(label, value, tone)}</div>`
+  html`<div class="tile">${tileContent(label, value, tone)}</div>`
 
-export const tileWords = (label: unknown, value: unknown, tone?: string): TemplateResult =>
+export const tileContent = (label: unknown, value: unknown, tone?: string): TemplateResult =>
   html`<b class=${`num ${tone ? `tone ${tone}` : ''}`}>${value}</b><span>${label}</span>`

@@ -22,7 +22,7 @@ export function openDebtBreakdown(card: Card): void {
   )
 }
 
-const IN_SIGHT = 30
+const SHOWN_FIRST = 30
 
 function renderDebtBreakdownBody(card: Card, { ledger }: Money, opening: object): TemplateResult {
   if (!ledger.length) return empty({ icon: '📋', text: 'אין תנועות חוב עדיין' })
@@ -30,7 +30,7 @@ function renderDebtBreakdownBody(card: Card, { ledger }: Money, opening: object)
   const { shown, more } = firstFew(
     opening,
     ledger,
-    IN_SIGHT,
+    SHOWN_FIRST,
     (left) => `עוד ${counted(left, 'תנועה אחת', 'תנועות')}`,
   )
   return html`

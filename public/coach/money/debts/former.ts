@@ -61,7 +61,7 @@ export function openFormerAccount(former: Former): void {
   )
 }
 
-const IN_SIGHT = 10
+const SHOWN_FIRST = 10
 
 function account(former: Former, rows: readonly DebtTransaction[]): TemplateResult {
   const { balance } = getDebtInfo(rows)
@@ -69,7 +69,7 @@ function account(former: Former, rows: readonly DebtTransaction[]): TemplateResu
   const { shown, more } = firstFew(
     former,
     rows,
-    IN_SIGHT,
+    SHOWN_FIRST,
     (left) => `עוד ${counted(left, 'תנועה אחת', 'תנועות')}`,
   )
   return html`

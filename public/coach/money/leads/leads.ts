@@ -32,13 +32,13 @@ export const loadLeads = sales.load
 export const sumOfSales = (rows: readonly Sale[]): number =>
   rows.reduce((sum, { plan_price }) => sum + (plan_price ?? 0), 0)
 
-const IN_SIGHT = 30
+const SHOWN_FIRST = 30
 
 export const leadsTab = (opening: object): unknown =>
   sales.view(opening, 'הלידים לא נטענו', (rows) => {
     if (!rows.length) return html`<p class="quiet">אין לידים עדיין — כשלקוח יבחר מסלול הוא יופיע כאן</p>`
     const paid = rows.filter(({ status }) => status === 'paid')
-    const { shown, more } = firstFew(opening, rows, IN_SIGHT, (left) => `עוד ${left}`)
+    const { shown, more } = firstFew(opening, rows, SHOWN_FIRST, (left) => `עוד ${left}`)
     return html`
       ${keyFigures({ value: money(sumOfSales(paid)), label: 'הכנסות ממסלולים' }, [
         { value: rows.length, label: 'סה"כ לידים' },

@@ -29,7 +29,7 @@ const plans = reading((_opening: object) => {
 export const loadStats = (opening: object): Promise<unknown> =>
   Promise.all([loadLeads(opening), plans.load(opening)])
 
-const IN_SIGHT = 30
+const SHOWN_FIRST = 30
 const incomeOf = recordOf((_opening: object) => ({}))
 
 export const statsTab = (opening: object, toLeads: () => void): unknown =>
@@ -37,7 +37,7 @@ export const statsTab = (opening: object, toLeads: () => void): unknown =>
     const income = rows.filter(({ status }) => status === 'paid' || status === 'manual')
     const waiting = rows.filter(({ status }) => status === 'lead').length
     const known = knowsTrainees() ? plans.of(opening) : undefined
-    const { shown, more } = firstFew(incomeOf(opening), income, IN_SIGHT, (left) => `עוד ${left}`)
+    const { shown, more } = firstFew(incomeOf(opening), income, SHOWN_FIRST, (left) => `עוד ${left}`)
     return html`
       ${keyFigures({ value: money(sumOfSales(income)), label: 'הכנסות' }, [
         { value: knowsTrainees() ? number(panel.clients.length) : '—', label: 'מתאמנים' },

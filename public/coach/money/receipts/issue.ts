@@ -124,7 +124,7 @@ const withoutReceipt = (card: Card, { amount }: Draft, status: string): DebtTran
       row.type === 'payment' && row.status === status && row.amount === amount && row.receipt_id === null,
   )
 
-const IN_SIGHT = 4
+const SHOWN_FIRST = 4
 
 /** Asks whether the receipt is for a recorded payment. If it is, the receipt must not reduce the debt again. */
 function recordedAlready(card: Card, draft: Draft, type: (change: Partial<Draft>) => void): unknown {
@@ -137,7 +137,7 @@ function recordedAlready(card: Card, draft: Draft, type: (change: Partial<Draft>
   const { shown, more } = firstFew(
     draft,
     payments,
-    IN_SIGHT,
+    SHOWN_FIRST,
     (left) => `עוד ${counted(left, 'תשלום אחד', 'תשלומים')}`,
   )
   return html`

@@ -13,7 +13,7 @@ import { cancelReceipt } from './cancel.ts'
 import { openReceiptModal } from './issue.ts'
 import { amountOn, printReceipt } from './print.ts'
 
-const IN_SIGHT = 6
+const SHOWN_FIRST = 6
 
 export const receiptsSection: Section<Card> = {
   id: 'receipts',
@@ -32,7 +32,7 @@ export const receiptsSection: Section<Card> = {
             const { shown, more } = firstFew(
               card,
               receipts,
-              IN_SIGHT,
+              SHOWN_FIRST,
               (left) => `עוד ${counted(left, 'קבלה אחת', 'קבלות')}`,
             )
             return html`<ul class="list">${shown.map((receipt) => line(card, receipt))}</ul>${more}`

@@ -10,7 +10,7 @@ import { quickNav } from './quick-nav.ts'
 import { leftNote } from './still-listed.ts'
 
 /** The number of groups that fill a phone's screen. */
-const IN_SIGHT = 2
+const SHOWN_FIRST = 2
 
 export function cardView(card: Card): TemplateResult {
   const head = shownSections(marks, card)
@@ -18,7 +18,7 @@ export function cardView(card: Card): TemplateResult {
   const below = () => html`
     ${quickNav(card, quickButtons, groups.flat())}
     ${leftNote(card)}
-    ${inTwoSteps((isWhole) => inColumns(settled(isWhole ? groups : groups.slice(0, IN_SIGHT), card)))}`
+    ${inTwoSteps((isWhole) => inColumns(settled(isWhole ? groups : groups.slice(0, SHOWN_FIRST), card)))}`
   return html`
     ${cardHead(card, viewsOf(head))}
     ${areSettled(head, card) ? below() : nothing}

@@ -109,7 +109,7 @@ function addForm(of: Opening, coaches: readonly { coach_email: string }[]): Temp
       <div class="colors whole" role="radiogroup" aria-label="צבע">${CLASS_COLORS.map(
         ([value, name]) => html`
         <button
-          type="button" role="radio" aria-label=${name} aria-checked=${value === color} style=${`--of: ${value}`}
+          type="button" role="radio" aria-label=${name} aria-checked=${value === color} style=${`--class-color: ${value}`}
           @click=${() => {
             color = value
             changed()

@@ -34,7 +34,7 @@ const kinds = (Object.keys(NOTE_KINDS) as Kind[]).map(
 const kindOf = ({ kind }: Note) => NOTE_KINDS[kind as Kind] ?? NOTE_KINDS.note
 
 /** How many notes are shown at first. If only one more is left, it is shown too, instead of a button. */
-const IN_SIGHT = 4
+const SHOWN_FIRST = 4
 
 const notes = reading((card: Card) =>
   sb
@@ -100,7 +100,7 @@ function noteList(card: Card, rows: readonly Note[]): TemplateResult {
   const { shown, more } = firstFew(
     draftOf(card),
     rows,
-    IN_SIGHT,
+    SHOWN_FIRST,
     (left) => `עוד ${counted(left, 'הערה אחת', 'הערות')}`,
   )
   return html`

@@ -27,7 +27,10 @@ const distinct = (names: readonly (string | null)[]): string[] => [
 export const loggedDays = (logs: Logs): string[] => distinct(logs.map(({ day_name }) => day_name))
 
 /** Returns the compound exercises of a training day, or all of its exercises if none is compound. */
-export function exercisesToFollow(logs: Logs, day: string): { names: string[]; leavesOut: boolean } {
+export function exercisesToFollow(
+  logs: Logs,
+  day: string,
+): { names: string[] /** True if the day has other exercises too. */; leavesOut: boolean } {
   const ofDay = logs.filter(({ day_name }) => day_name === day)
   const all = distinct(ofDay.flatMap(({ exercises }) => readExercises(exercises).map(({ name }) => name)))
   const compound = all.filter(isCompound)
@@ -40,6 +43,7 @@ export interface StrengthWeek {
   /** The estimated one-rep maximum, to one decimal. */
   kilos: number
   best: LoggedSet
+  /** True if the estimate is lower than in the last week with this exercise. */
   fell: boolean
 }
 

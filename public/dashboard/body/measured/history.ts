@@ -23,7 +23,7 @@ export const measuredDays: AppSection = {
     </section>`,
 }
 
-const IN_SIGHT = 10
+const SHOWN_FIRST = 10
 /** The date of the open day. */
 let openDay: string | null = null
 
@@ -36,7 +36,7 @@ function list(weighIns: readonly WeighIn[]): unknown {
   const { shown, more } = firstFew(
     measuredDays,
     days,
-    IN_SIGHT,
+    SHOWN_FIRST,
     (left) => `עוד ${counted(left, 'יום אחד', 'ימים')}`,
   )
   return [html`<div class="surface">${shown.map(day)}</div>`, more]

@@ -45,7 +45,8 @@ async function read({ client_email, date }: Key): Promise<Answer<Run>> {
     .gte('date', addDays(date, -LOOKS_BACK))
     .order('date', 'desc')
   if (error) return { data: null, error }
-  for (const day of [{ date, updated_at: null }, ...data]) store.saw({ client_email, date: day.date }, day)
+  for (const day of [{ date, updated_at: null }, ...data])
+    store.noteVersion({ client_email, date: day.date }, day)
   // Closes clocks that nobody stopped on earlier days. If that fails, the next start of the app tries again.
   for (const day of data)
     if (day.date < date && day.running_since) {

@@ -56,7 +56,7 @@ const habits = dayRow<Week>({
       .lte('date', date)
     return mapAnswer(answer, (days): Week => {
       const today = days.find((day) => day.date === date)
-      store.saw(key, today)
+      store.noteVersion(key, today)
       return { today: today ? ticksOf(today) : null, before: days.filter((day) => day !== today) }
     })
   },

@@ -22,12 +22,12 @@ const row = dayRow<Steps>({
   async read(key) {
     const own = sb.from('daily_steps').select('steps,updated_at').eq('client_email', key.client_email)
     return mapAnswer(await own.eq('date', key.date).maybeOne(), (row): Steps => {
-      store.saw(key, row)
+      store.noteVersion(key, row)
       return { steps: row?.steps ?? 0, source: 'sensor' }
     })
   },
   write: store.write,
-  end: (stored) => (live ? withLive(stored) : stored),
+  atDayEnd: (stored) => (live ? withLive(stored) : stored),
 })
 
 export const loadStepsToday = row.load

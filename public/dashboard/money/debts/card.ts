@@ -45,7 +45,7 @@ const waiting = (rows: Rows): number =>
 const paidButton = (look = ''): TemplateResult =>
   html`<button type="button" class=${`button ${look}`} @click=${openPaidModal}>💰 שילמתי</button>`
 
-const IN_SIGHT = 5
+const SHOWN_FIRST = 5
 
 /** Renders the details, without rejected payment reports: they don't count towards the balance. */
 function account(rows: Rows, balance: number): TemplateResult {
@@ -53,7 +53,7 @@ function account(rows: Rows, balance: number): TemplateResult {
   const { shown, more } = firstFew(
     cell,
     told,
-    IN_SIGHT,
+    SHOWN_FIRST,
     (left) => `עוד ${counted(left, 'תנועה אחת', 'תנועות')}`,
   )
   const sum = waiting(rows)

@@ -18,7 +18,7 @@ import { strengthChart } from './strength.ts'
 
 export const historySection: AppSection = { id: 'history-section', view }
 
-const IN_SIGHT = 10
+const SHOWN_FIRST = 10
 /** The ids of the workouts that are open in the list. */
 const open = new Set<number>()
 
@@ -39,7 +39,7 @@ function journal(workouts: readonly WorkoutLog[]): unknown {
   const { shown, more } = firstFew(
     historySection,
     workouts,
-    IN_SIGHT,
+    SHOWN_FIRST,
     (left) => `עוד ${counted(left, 'אימון אחד', 'אימונים')}`,
   )
   return [html`<div class="surface workout-journal">${repeat(shown, ({ id }) => id, workout)}</div>`, more]

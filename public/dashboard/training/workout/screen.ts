@@ -26,7 +26,7 @@ import './screen.css'
 import { isSelfServe, whoAnswers } from '../../app/coaching/coach.ts'
 
 /** The number of exercises that fill a screen. They render first, the others right after. */
-const IN_SIGHT = 2
+const SHOWN_FIRST = 2
 
 export function sessionView(): TemplateResult | typeof nothing {
   const { workout } = live
@@ -44,7 +44,7 @@ export function sessionView(): TemplateResult | typeof nothing {
       ${session.exercises.length ? nothing : empty({ icon: '🏋️', text: 'אין תרגילים ביום הזה', more: isSelfServe() ? 'אפשר להוסיף אותם בעורך' : 'המאמן שלך עוד לא הוסיף אותם' })}
       ${inTwoSteps((isWhole) =>
         supersetGroups(session.exercises)
-          .slice(0, isWhole ? undefined : IN_SIGHT)
+          .slice(0, isWhole ? undefined : SHOWN_FIRST)
           .map(({ start, exercises }) => group(exercises, start, turns)),
       )}
     </div>
