@@ -15,7 +15,10 @@ export interface Fold {
   /** An emoji. */
   icon?: string
   title: unknown
-  /** The content in a few words. Hidden while the line is open. */
+  /**
+   * The content in a few words. Hidden while the line is open. Empty if there is nothing to tell: the line then steps
+   * back. Leave it out for a line that never has any, such as a form for something new.
+   */
   summary?: unknown
   /** A small chart beside the summary: `trend(…)`. */
   trend?: unknown
@@ -69,7 +72,7 @@ class FoldedLine extends AsyncDirective {
     const isOpen = this.#isOpen!
     const shownTools = (isOpen && tools) || nothing
     return html`
-      <section id=${id} class=${`fold ${isOpen ? 'open' : ''} ${editor ? 'editor' : ''}`} @reveal=${this.#reveal}>
+      <section id=${id} class=${`fold ${isOpen ? 'open' : ''} ${editor ? 'editor' : ''} ${'summary' in this.#fold ? '' : 'leads'}`} @reveal=${this.#reveal}>
         <header>
           <h2 aria-level=${level ?? nothing}>
             <button type="button" aria-expanded=${isOpen} @click=${this.#press}>

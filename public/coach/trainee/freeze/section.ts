@@ -25,6 +25,7 @@ export const freezeSection: Section<Card> = {
       id: 'freeze',
       icon: '❄️',
       title: frozen ? html`<b class="tone cold">המנוי מוקפא עד ${date(frozen_until!)}</b>` : 'הקפאת מנוי',
+      summary: '',
       startsOpen: frozen,
       body: () =>
         frozen
