@@ -67,9 +67,9 @@ export async function weighIns(sql: Sql) {
       .filter((day) => day === first || day === last || weighed(day))
       .map((day, index) => {
         // Most of the change happens in the first months.
-        const way = first < last ? 1 - ((last - day) / (last - first)) ** 1.5 : 1
+        const progress = first < last ? 1 - ((last - day) / (last - first)) ** 1.5 : 1
         const atEitherEnd = day === first || day === last
-        const kilograms = then + (now - then) * way + (atEitherEnd ? 0 : wobble[index % wobble.length]!)
+        const kilograms = then + (now - then) * progress + (atEitherEnd ? 0 : wobble[index % wobble.length]!)
         return {
           client_email: email,
           coach_email: coach,
@@ -82,7 +82,7 @@ export async function weighIns(sql: Sql) {
       })
   })
   await addRows(sql, 'progress_entries', rows)
-  await ownGirths(sql)
+  await addMeasurements(sql)
 
   const goals = Object.entries(bodies).map(([trainee, { goal, kg, kcal, activity }]) => ({
     email: address(trainee),
@@ -101,13 +101,14 @@ export async function weighIns(sql: Sql) {
     join lateral (
       select weight from progress_entries where client_email = body.email order by date desc limit 1) last on true
     where clients.email = body.email`
+  // Menstrual periods, which these two track in the app.
   await sql`update clients set period_active = true, period_updated_at = ${hoursAgo(40)}
     where email in ${sql(['adi', 'hila'].map(address))}`
 }
 
 /** Measurements that trainees took at home, on a day on which they also weighed themselves. */
 // biome-ignore format: a table reads best with a day on each line
-const taken: [trainee: Trainee, day: number, ...centimetres: number[]][] = [
+const measurementsAtHome: [trainee: Trainee, day: number, ...centimetres: number[]][] = [
   ['uri', -118, 34.5, 37.5, 34, 37, 58, 57.5, 55.5, 55, 119, 85],
   ['uri', -64, 36, 39, 35.5, 38.5, 59.5, 59, 57, 56.5, 121.5, 86],
   ['uri', -20, 36.5, 40, 36, 39.5, 60.5, 60, 57.5, 57.5, 123, 85],
@@ -118,8 +119,8 @@ const taken: [trainee: Trainee, day: number, ...centimetres: number[]][] = [
 // biome-ignore format: one line, in the order of the trainee's form
 const girths = ['right_arm_relax', 'right_arm_flex', 'left_arm_relax', 'left_arm_flex', 'right_quad', 'left_quad', 'right_ham', 'left_ham', 'shoulders', 'waist']
 
-async function ownGirths(sql: Sql) {
-  for (const [trainee, day, ...centimetres] of taken) {
+async function addMeasurements(sql: Sql) {
+  for (const [trainee, day, ...centimetres] of measurementsAtHome) {
     const measurements = Object.fromEntries(girths.map((girth, index) => [girth, centimetres[index]!]))
     await sql`update progress_entries set measurements = ${sql.json(measurements)} where id = (
       select id from progress_entries where client_email = ${address(trainee)} and date <= ${calendarDay(day)}

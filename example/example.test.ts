@@ -43,14 +43,14 @@ test('the senior coach’s lobby shows a trainee in every state', async () => {
   expect(statuses.map(({ status }) => status).sort()).toEqual(['active', 'expired', 'expiring', 'pending'])
 })
 
-test('nothing is dated in the future, and every chat is with the trainee’s present coach', async () => {
-  const happened = await db.sql<{ place: string }[]>`
-    select table_name as place from information_schema.columns
+test('nothing is dated in the future, and every chat is with the trainee’s current coach', async () => {
+  const happened = await db.sql<{ table: string }[]>`
+    select table_name as table from information_schema.columns
     where table_schema = 'public' and column_name = 'created_at'
       and table_name in (select table_name from information_schema.tables where table_type = 'BASE TABLE')`
-  for (const { place } of happened) {
-    const [row] = await db.sql`select count(*)::int as early from ${db.sql(place)} where created_at > now()`
-    expect(row, place).toEqual({ early: 0 })
+  for (const { table } of happened) {
+    const [row] = await db.sql`select count(*)::int as early from ${db.sql(table)} where created_at > now()`
+    expect(row, table).toEqual({ early: 0 })
   }
   expect(
     await db.sql`select client_email from messages m join clients c on c.email = client_email
@@ -58,7 +58,7 @@ test('nothing is dated in the future, and every chat is with the trainee’s pre
   ).toEqual([])
 })
 
-test('when a trial copy is started for real use, nobody of its example can sign in, but real people can', async () => {
+test('when a trial copy is started for real use, its example accounts can’t sign in any more, but real people can', async () => {
   const settings = readSettings({ DATA_DIR: dataDir, NODE_ENV: 'production' })
   const backend = { settings, sql: db.sql }
   const enter = ({ email, password }: Pick<ExampleAccount, 'email' | 'password'>) =>
@@ -70,7 +70,7 @@ test('when a trial copy is started for real use, nobody of its example can sign 
   const owner = { ...accounts[0]!, email: 'owner@coaching.example' }
   await db.sql`update identity.accounts set email = ${owner.email} where email = ${accounts[0]!.email}`
   writeFileSync(join(dataDir, 'accounts.json'), JSON.stringify([owner, ...accounts.slice(1)]))
-  const real = { email: 'coach@coaching.example', password: 'his own' }
+  const real = { email: 'coach@coaching.example', password: 'a real one' }
   await createAccount(db.sql, real.email, real.password)
   expect([await enter(owner), await enter(accounts[1]!), await enter(real)]).toEqual([true, true, true])
 

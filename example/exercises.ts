@@ -1,6 +1,6 @@
 /**
- * Adds exercises with the coach's own videos, and the trainees' notes about theirs. The videos are drawings, like the
- * trainees' photos.
+ * Adds exercises with the coach's own videos, and the notes that trainees wrote about exercises. The videos are
+ * drawings, like the trainees' photos.
  */
 import { readFile } from 'node:fs/promises'
 import type { ISql as Sql } from 'postgres'

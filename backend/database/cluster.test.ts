@@ -45,7 +45,7 @@ test('a renamed data folder keeps its database, and a copied folder gets a separ
 test('a long log is cut down to its end, and a short one stays whole', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'log-'))
   const log = join(folder, 'server.log')
-  await writeFile(join(folder, 'postgres.json'), JSON.stringify({ folder }))
+  await writeFile(join(folder, 'postgres.json'), JSON.stringify({ folder })) // tells where the log is
   await writeFile(log, `${'x'.repeat(11 * 2 ** 20)}the end`)
   await trimLog(folder)
   const kept = await readFile(log, 'utf8')

@@ -13,14 +13,14 @@ const coming = new Map<AppSection, ReturnType<typeof comingCode<AppSection>>>()
  */
 export function soon(id: string, bring: () => Promise<AppSection>): AppSection {
   const code = comingCode(bring)
-  const stand: AppSection = {
+  const placeholder: AppSection = {
     id,
     view: (): View => html`<section id=${id} class="card">${code.waiting()}</section>`,
     load: code.fetch,
     waitsForData: true,
   }
-  coming.set(stand, code)
-  return stand
+  coming.set(placeholder, code)
+  return placeholder
 }
 
 /** How long a press waits for code, in seconds. */
@@ -39,12 +39,12 @@ export const opens =
   }
 
 /** Replaces each placeholder by its section, if the section's code has loaded. */
-export const arrived = (sections: readonly AppSection[]): AppSection[] =>
+export const withLoaded = (sections: readonly AppSection[]): AppSection[] =>
   sections.map((section) => coming.get(section)?.found() ?? section)
 
 /** Loads the section with this id before the others. */
 export async function bring(id: string): Promise<void> {
-  for (const [stand, code] of coming) if (stand.id === id) await code.fetch()
+  for (const [placeholder, code] of coming) if (placeholder.id === id) await code.fetch()
 }
 
 /**

@@ -12,7 +12,7 @@ interface Action {
   label: string
   run(): void
   /** Returns false when the action's target has left the screen. The toast then disappears too. */
-  stands?(): boolean
+  stillApplies?(): boolean
 }
 
 interface ToastOptions {
@@ -40,10 +40,10 @@ export function toast(text: string, kind: ToastKind = 'ok', options: ToastOption
   setTimeout(() => leave(next), seconds * 1000)
 }
 
-const stands = ({ action }: Toast): boolean => action?.stands?.() !== false
+const stillApplies = ({ action }: Toast): boolean => action?.stillApplies?.() !== false
 
 drawnWithPage(() => {
-  for (const toast of toasts) if (!stands(toast)) leave(toast)
+  for (const toast of toasts) if (!stillApplies(toast)) leave(toast)
 })
 
 function leave(toast: Toast): void {
@@ -64,7 +64,7 @@ function show(): void {
           toast.action
             ? html`<button class="button small" @click=${() => {
                 leave(toast)
-                if (stands(toast)) toast.action!.run()
+                if (stillApplies(toast)) toast.action!.run()
               }}>${toast.action.label}</button>`
             : nothing
         }

@@ -51,10 +51,10 @@ const activity = reading(async (_opening: object) => {
     flagged: [...alarms, ...warnings],
   }))
 })
-const begun = recordOf((opening: object) => void activity.load(opening))
+const loadOnce = recordOf((opening: object) => void activity.load(opening))
 
 export function activityView(opening: object): TemplateResult {
-  begun(opening)
+  loadOnce(opening)
   return html`
     <section class="card stack" id="activity">
       <header class="head"><h2>🛡️ הגנת מידע — פעילות מאמנים</h2>${reloadButton(() => activity.load(opening))}</header>

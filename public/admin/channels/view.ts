@@ -14,12 +14,12 @@ import './channels.css'
 import { channelName, coachChannel } from './coach-channel.ts'
 
 const trainees = reading((_opening: object) => sb.from('clients').select('acq_source'))
-const begun = recordOf(
+const loadOnce = recordOf(
   (opening: object) => void Promise.all([trainees.load(opening), brought.load(wholePage)]),
 )
 
 export function channelsView(opening: object): TemplateResult {
-  begun(opening)
+  loadOnce(opening)
   return html`
     <div class="stack" id="channels">
       <section class="card">

@@ -60,10 +60,12 @@ const notices = reading(({ email }: Opening) =>
     .limit(MOST_NOTICES),
 )
 
-const begun = recordOf((opening: Opening) => void Promise.all([stats.load(opening), notices.load(opening)]))
+const loadOnce = recordOf(
+  (opening: Opening) => void Promise.all([stats.load(opening), notices.load(opening)]),
+)
 
 export function coachCard(coach: Coach, opening: Opening): TemplateResult {
-  begun(opening)
+  loadOnce(opening)
   const listed = traineesOf(coach.email)
   const count = countOf(coach.email)
   return html`

@@ -38,13 +38,13 @@ export function showCoach(email: string): void {
   open = { email }
 }
 
-const begun = recordOf((_opening: object) => {
+const loadOnce = recordOf((_opening: object) => {
   search('')
   void Promise.all([wallets.load(wholePage), tokenRequests.load(wholePage), freelancers.load(wholePage)])
 })
 
 export function coachesView(opening: object): TemplateResult {
-  begun(opening)
+  loadOnce(opening)
   const requests = requestCount()
   const hasPending = coachList().some(({ role }) => role === 'pending')
   return html`

@@ -34,11 +34,11 @@ export const menuSection: Section<Card> = {
 }
 
 /** Loads the foods with the first menu that is opened. */
-const begun = recordOf((_: typeof wholePage) => void foodRows.load(wholePage))
+const loadOnce = recordOf((_: typeof wholePage) => void foodRows.load(wholePage))
 
 /** Says that the foods are loading or failed to load. Until then, no food is suggested and no values are calculated. */
 function foods(): unknown {
-  if (!foodRows.of(wholePage)) begun(wholePage)
+  if (!foodRows.of(wholePage)) loadOnce(wholePage)
   const failure = foodRows.failure(wholePage)
   if (failure) return loadFailed(() => foodRows.load(wholePage), 'מאגר המזון לא נטען', errorLine(failure))
   return foodRows.of(wholePage) ? nothing : status('מאגר המזון נטען...', 'busy')

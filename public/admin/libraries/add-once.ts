@@ -17,10 +17,10 @@ export function addOnce<Row extends object>(table: Table, read: () => Promise<re
   return async (wanted: object): Promise<Answer<Row[]>> => {
     const all = unsure ? await read() : []
     if (!all) return { data: null, error: unsure! }
-    const stands = all.find((row) =>
+    const stored = all.find((row) =>
       Object.entries(wanted).every(([column, value]) => isSame(value, row[column as keyof Row])),
     )
-    if (stands) return { data: [stands], error: null }
+    if (stored) return { data: [stored], error: null }
     const answer = await sb
       .from(table)
       .insert(wanted as NewRow<Table>)

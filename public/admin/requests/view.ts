@@ -7,12 +7,12 @@ import { freelancerCards } from './freelancers.ts'
 import { requestCount, tokenRequestRows } from './tokens.ts'
 import { freelancers, tokenRequests, waitingFreelancers } from './waiting.ts'
 
-const begun = recordOf(
+const loadOnce = recordOf(
   (_opening: object) => void Promise.all([freelancers.load(wholePage), tokenRequests.load(wholePage)]),
 )
 
 export function requestsView(opening: object): TemplateResult {
-  begun(opening)
+  loadOnce(opening)
   const hasFreelancers = waitingFreelancers().length > 0
   return html`
   <div class="stack" id="requests">

@@ -11,13 +11,13 @@ import { editProduct, productList, products, productsGist } from './products.ts'
 import './shop.css'
 
 /** Each opening reloads the lists. */
-const begun = recordOf(
+const loadOnce = recordOf(
   (_opening: object) =>
     void Promise.all([openOrders, presenters, commissions, products].map((list) => list.load(wholePage))),
 )
 
 export function shopView(opening: object): TemplateResult {
-  begun(opening)
+  loadOnce(opening)
   return html`
     <div class="stack" id="shop">
       ${openOrdersCard(opening)}

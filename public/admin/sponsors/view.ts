@@ -21,13 +21,13 @@ import { brought, isDone, type Payment, type Person, payments } from './sponsors
 import './sponsors.css'
 import { draftOf, forgetTyped } from './typed.ts'
 
-const begun = recordOf((_opening: object) => {
+const loadOnce = recordOf((_opening: object) => {
   forgetTyped()
   void Promise.all([brought.load(wholePage), payments.load(wholePage)])
 })
 
 export function sponsorsView(opening: object): TemplateResult {
-  begun(opening)
+  loadOnce(opening)
   const sponsors = coachList().filter(({ is_presenter }) => is_presenter)
   const others = coachList().filter(({ is_presenter, role }) => !is_presenter && role && role !== 'pending')
   const draft = addOn(opening)

@@ -7,7 +7,7 @@ import { answeredRecords } from '../../../domain/training/plan-answer.ts'
 import { buildExerciseList, buildPlanPrompt, templateSection } from '../../../domain/training/plan-prompt.ts'
 import { type Attachment, withFiles } from '../../shared/ai/attachments.ts'
 import { buildList } from '../ask-for-list.ts'
-import { begun, opened } from './stored-days.ts'
+import { newConsoleExercise, toEditorDays } from './stored-days.ts'
 
 interface Question {
   request: string
@@ -36,14 +36,14 @@ export async function buildPlan(
  * AI also reads attached photos, which could contain a malicious link.
  */
 export const daysOf = (answer: readonly unknown[], request: string): Day[] =>
-  opened(
+  toEditorDays(
     answeredRecords(answer).map(({ exercises, muscles, ...day }) => ({
       ...day,
       name: String(day.name || day.day || ''),
       muscles: Array.isArray(muscles) ? muscles.filter((muscle) => typeof muscle === 'string') : [],
       exercises: answeredRecords(exercises).map(
         ({ name, sets, sets_reps, description, notes, video_url, rest_time }) => ({
-          ...begun(),
+          ...newConsoleExercise(),
           name: String(name ?? ''),
           sets: [sets, sets_reps].find((text) => typeof text === 'string' && text) as string | undefined,
           description: String(description || notes || ''),

@@ -11,7 +11,13 @@ import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Card, openCard, traineeRow } from '../trainees/opening.ts'
 import { exerciseLibrary, exerciseNames, libraryFailed, loadExerciseLibrary } from './library.ts'
-import { begun, type MarkedExercise, opened, pasted, stored } from './stored-days.ts'
+import {
+  type ConsoleExercise,
+  newConsoleExercise,
+  pasteDays,
+  toEditorDays,
+  toStoredDays,
+} from './stored-days.ts'
 import './plan.css'
 
 export const planOf = recordOf((card: Card): EditedPlan => newPlan(pageOf(card)))
@@ -31,14 +37,14 @@ function pageOf(card: Card): PlanPage {
     libraryFailed: () => libraryFailed(card),
     readLibrary: () => loadExerciseLibrary(card),
     names: exerciseNames,
-    openDays: opened,
-    newExercise: begun,
-    pasted,
+    openDays: toEditorDays,
+    newExercise: newConsoleExercise,
+    pasteDays,
     fields,
     draftName: () => `zv_plan_draft_${email}_${settings.adminEmail}`,
     tools: (plan) => (plan.now.active.length ? [copyTool(plan)] : []),
     async save({ active, archive }, silent) {
-      const saved = await document.save({ plan: { active: stored(active), archive } })
+      const saved = await document.save({ plan: { active: toStoredDays(active), archive } })
       if (!silent && saved.how === 'saved') toast('תוכנית נשמרה ✓')
       if (!silent && saved.how === 'failed') toast('שגיאה בשמירה', 'err')
       return saved
@@ -56,7 +62,7 @@ const marks = [
 ] as const
 
 /** A typed link becomes the exercise's video, and replaces one chosen before. */
-const fields = (plan: EditedPlan, exercise: MarkedExercise) => html`
+const fields = (plan: EditedPlan, exercise: ConsoleExercise) => html`
   <div class="film-and-marks">
     ${textField({
       label: 'קישור לסרטון',

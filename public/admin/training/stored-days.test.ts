@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { type Day, dayTitle } from '../../../domain/training/plan.ts'
-import { opened, parseSetsToArray, pasted, stored } from './stored-days.ts'
+import { parseSetsToArray, pasteDays, toEditorDays, toStoredDays } from './stored-days.ts'
 
 const inShort = (spec: unknown) =>
   parseSetsToArray(spec)
     .map(({ reps_min, reps_max }) => `${reps_min}-${reps_max}`)
     .join(' ')
-const usual = '10-15 8-12 8-12 8-12'
+const defaultSets = '10-15 8-12 8-12 8-12'
 
 test.each([
   ['4×12-20', '12-20 12-20 12-20 12-20'],
@@ -20,20 +20,20 @@ test.each([
   ['0', ''],
   ['0x10', ''],
   ['4x8-12 RPE 8', '8-12 8-12 8-12 8-12'],
-  ['3 x 10', usual],
-  ['abc', usual],
-  ['', usual],
-  [undefined, usual],
+  ['3 x 10', defaultSets],
+  ['abc', defaultSets],
+  ['', defaultSets],
+  [undefined, defaultSets],
 ])('sets written as %s', (text, sets) => {
   expect(inShort(text)).toBe(sets)
   for (const set of parseSetsToArray(text)) expect(set).not.toHaveProperty('set_type')
 })
 
-test('a title typed here is stored as a name that comes before the coach’s own, and an unchanged one as it was', () => {
-  const days = opened([{ day: 'יום א׳' }, { day: 'ישן', name: 'חדש' }, { day: 'גב' }])
+test('a changed title is stored as `name`, which takes precedence over `day`, and an unchanged one stays as it was', () => {
+  const days = toEditorDays([{ day: 'יום א׳' }, { day: 'ישן', name: 'חדש' }, { day: 'גב' }])
   expect(days.map(({ day }) => day)).toEqual(['יום א׳', 'חדש', 'גב'])
   const written = JSON.parse(
-    JSON.stringify(stored([...days.slice(0, 2), { ...days[2]!, day: 'גב וכתפיים' }])),
+    JSON.stringify(toStoredDays([...days.slice(0, 2), { ...days[2]!, day: 'גב וכתפיים' }])),
   )
   expect(written).toMatchObject([
     { day: 'יום א׳' },
@@ -44,10 +44,10 @@ test('a title typed here is stored as a name that comes before the coach’s own
   expect(written.map(dayTitle)).toEqual(['יום א׳', 'חדש', 'גב וכתפיים'])
 })
 
-test('pasted days are marked as copies in both titles, and a new day has only a name', () => {
-  const [day] = opened([{ day: 'ישן', name: 'רגליים' }]) as [Day]
-  expect(stored(pasted([day]))).toMatchObject([{ day: 'רגליים (עותק)', name: 'רגליים (עותק)' }])
-  expect(stored([{ day: 'חזה', muscles: [], exercises: [] }])).toEqual([
+test('pasteDays days are marked as copies in both titles, and a new day has only a name', () => {
+  const [day] = toEditorDays([{ day: 'ישן', name: 'רגליים' }]) as [Day]
+  expect(toStoredDays(pasteDays([day]))).toMatchObject([{ day: 'רגליים (עותק)', name: 'רגליים (עותק)' }])
+  expect(toStoredDays([{ day: 'חזה', muscles: [], exercises: [] }])).toEqual([
     { name: 'חזה', muscles: [], exercises: [] },
   ])
 })

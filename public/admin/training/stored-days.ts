@@ -15,7 +15,7 @@ const MOST_SETS = 10
 /** Without a type, which means a working set. */
 const reps = (min: number, max: number): SetRecord => ({ reps_min: min, reps_max: max, recommended_kg: 0 })
 
-const usualSets = (): SetRecord[] => [reps(10, 15), reps(8, 12), reps(8, 12), reps(8, 12)]
+const defaultSets = (): SetRecord[] => [reps(10, 15), reps(8, 12), reps(8, 12), reps(8, 12)]
 
 /**
  * Reads stored sets. A list is returned as it is. Of a text, the beginning counts, as in "4x8-12 RPE 8". A single
@@ -25,7 +25,7 @@ export function parseSetsToArray(spec: unknown): SetRecord[] {
   if (Array.isArray(spec)) return spec
   const text = String(spec ?? '').trim()
   const [, count = /^\d+$/.exec(text)?.[0], min, max, listed] = COUNTED.exec(text) ?? []
-  if (count === undefined) return usualSets()
+  if (count === undefined) return defaultSets()
   const numbers = listed?.split('/').map((number) => Number(number) || 10)
   return Array.from({ length: Math.min(Number(count), MOST_SETS) }, (_, index) => {
     const same = numbers?.[index] ?? numbers?.at(-1)
@@ -37,14 +37,14 @@ export function parseSetsToArray(spec: unknown): SetRecord[] {
 const asStored = Symbol('stored title')
 type OpenDay = Day & { [asStored]?: Pick<StoredDay, 'day' | 'name'> }
 
-export const opened = (days: readonly StoredDay[]): Day[] =>
+export const toEditorDays = (days: readonly StoredDay[]): Day[] =>
   openDays(days, parseSetsToArray).map((day, index): OpenDay => {
     const { day: title, name } = days[index]!
     return { ...day, [asStored]: { day: title, name } }
   })
 
 /** Stores a title typed here as `name`, which takes precedence over `day`. */
-export const stored = (days: readonly Day[]): StoredDay[] =>
+export const toStoredDays = (days: readonly Day[]): StoredDay[] =>
   days.map(({ day: title, [asStored]: before = {}, ...day }: OpenDay) => ({
     ...day,
     ...before,
@@ -52,18 +52,18 @@ export const stored = (days: readonly Day[]): StoredDay[] =>
   }))
 
 /** Marks copied days as copies, in both columns. */
-export const pasted = (days: readonly Day[]): Day[] =>
+export const pasteDays = (days: readonly Day[]): Day[] =>
   structuredClone([...days]).map((day): OpenDay => {
     const title = `${day.day} (עותק)`
     return { ...day, day: title, [asStored]: { day: title, name: title } }
   })
 
-/** Switches that only the console shows. */
-export type MarkedExercise = Exercise & { rir_enabled?: boolean; progressive_overload?: boolean }
+/** An exercise with the switches that only the console shows. */
+export type ConsoleExercise = Exercise & { rir_enabled?: boolean; progressive_overload?: boolean }
 
-export const begun = (): MarkedExercise => ({
+export const newConsoleExercise = (): ConsoleExercise => ({
   ...newExercise(),
-  sets: usualSets(),
+  sets: defaultSets(),
   rir_enabled: false,
   progressive_overload: false,
 })

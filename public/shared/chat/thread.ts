@@ -42,7 +42,7 @@ export const messages = reading(async (thread: Thread): Promise<Answer<readonly 
 })
 
 /** Adds a message unless it is there already: the same row can come from sending, the live connection and a reload. */
-export const arrived = (thread: Thread, row: Message): void =>
+export const addMessage = (thread: Thread, row: Message): void =>
   messages.change(thread, (rows) => withMessage(rows, row))
 
 /** A recorded voice note that is not in the thread yet. */
@@ -167,6 +167,6 @@ export async function stored(
     return { row: null, failure: answer.error ?? { code: '42501', status: 403, message: why } }
   }
   const row = answer.data![0]!
-  arrived(thread, row)
+  addMessage(thread, row)
   return { row, failure: null }
 }

@@ -56,8 +56,8 @@ function tellAway(recording: Recording, isTold: boolean): boolean {
   const isAway = () => !isOnScreen(document.querySelector('.chat-composer .recording'))
   if (!isAway()) return false
   if (!isTold) {
-    const stands = () => voice.recording === recording && isAway()
-    const action = { label: '⏹ שלח', run: () => void recording.stop(), stands }
+    const stillApplies = () => voice.recording === recording && isAway()
+    const action = { label: '⏹ שלח', run: () => void recording.stop(), stillApplies }
     toast('🔴 ההקלטה נמשכת', 'info', { action, seconds: LONGEST })
   }
   return true

@@ -67,7 +67,7 @@ export function removeItem(menu: EditedMenu, meal: Meal, item: MealItem): void {
 }
 
 const offerUndo = ({ page }: EditedMenu, notice: string, undo: () => void): void =>
-  toast(notice, 'info', { action: { label: 'בטל', run: undo, stands: page.isOpen } })
+  toast(notice, 'info', { action: { label: 'בטל', run: undo, stillApplies: page.isOpen } })
 
 /** Focuses the first field of a new meal or food, and scrolls all of it into view. */
 function fillInAtOnce(record: Meal | MealItem): void {

@@ -243,5 +243,7 @@ function remove(menu: EditedMenu, meal: Meal, index: number): void {
   setOpen(menu, { option: 0 })
   const undo = () =>
     changeMeal(menu, meal, (now) => ({ ...now, variants: (now.variants ?? []).toSpliced(index, 0, option) }))
-  toast(`${option.label}: הוסרה`, 'info', { action: { label: 'בטל', run: undo, stands: menu.page.isOpen } })
+  toast(`${option.label}: הוסרה`, 'info', {
+    action: { label: 'בטל', run: undo, stillApplies: menu.page.isOpen },
+  })
 }

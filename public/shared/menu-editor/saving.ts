@@ -179,7 +179,7 @@ const offerBack = (menu: EditedMenu, mine: MenuDocument): void =>
     action: {
       label: 'החזר את הגרסה שלי',
       run: () => changeMenu(menu, ({ archive }) => ({ ...mine, archive })),
-      stands: menu.page.isOpen,
+      stillApplies: menu.page.isOpen,
     },
   })
 

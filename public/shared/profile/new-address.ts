@@ -8,9 +8,9 @@ const unsure = new Map<string, string>()
 /** Checks whether the new address is free. `moved`: an earlier press has made the change, but its answer got lost. */
 export async function newAddress(from: string, to: string): Promise<'free' | 'taken' | 'moved'> {
   const { data } = await sb.from('clients').select('email').in('email', [from, to])
-  const stands = new Set(data?.map(({ email }) => email))
-  if (!stands.has(to)) return 'free'
-  return unsure.get(from) === to && !stands.has(from) ? 'moved' : 'taken'
+  const existing = new Set(data?.map(({ email }) => email))
+  if (!existing.has(to)) return 'free'
+  return unsure.get(from) === to && !existing.has(from) ? 'moved' : 'taken'
 }
 
 export async function moveTo(from: string, to: string) {

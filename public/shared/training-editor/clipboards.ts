@@ -29,9 +29,9 @@ export function copyDay(plan: EditedPlan, day: Day): void {
 }
 
 function pasteDay(plan: EditedPlan): void {
-  const { pasted } = plan.page
-  appendDays(plan, pasted?.([dayClipboard!]) ?? [pastedDay(dayClipboard!)])
-  if (pasted) toast('יום הודבק ✓')
+  const { pasteDays } = plan.page
+  appendDays(plan, pasteDays?.([dayClipboard!]) ?? [pastedDay(dayClipboard!)])
+  if (pasteDays) toast('יום הודבק ✓')
 }
 
 /** The menu item that copies the whole plan, for pages where a coach works with several trainees. */
@@ -55,7 +55,7 @@ function copyPlan({ now }: EditedPlan): void {
 function pastePlan(plan: EditedPlan): void {
   const { active } = plan.now
   const days =
-    plan.page.pasted?.(trainingPlanClipboard) ??
+    plan.page.pasteDays?.(trainingPlanClipboard) ??
     pastedPlan(active, trainingPlanClipboard).slice(active.length)
   appendDays(plan, days)
   toast(`תוכנית הודבקה ✓ (${counted(trainingPlanClipboard.length, 'יום אחד', 'ימים')})`)

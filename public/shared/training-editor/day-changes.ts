@@ -129,7 +129,7 @@ export function removeExercise(plan: EditedPlan, day: Day, exercise: Exercise): 
 }
 
 const offerUndo = ({ page }: EditedPlan, what: string, undo: () => void): void =>
-  toast(`${what}: הוסר`, 'info', { action: { label: 'בטל', run: undo, stands: page.isOpen } })
+  toast(`${what}: הוסר`, 'info', { action: { label: 'בטל', run: undo, stillApplies: page.isOpen } })
 
 /** Focuses the first field of a new day or exercise, and scrolls all of it into view. */
 function fillInAtOnce(record: Day | Exercise): void {

@@ -77,7 +77,7 @@ function goOnWith(plan: EditedPlan, draft: Draft): void {
     changePlan(plan, () => before)
   }
   toast('נפתחה התוכנית שלא נשמרה', 'info', {
-    action: { label: 'בטל', run: undo, stands: plan.page.isOpen },
+    action: { label: 'בטל', run: undo, stillApplies: plan.page.isOpen },
   })
 }
 

@@ -40,7 +40,7 @@ export interface PlanPage {
   /** These three replace how coaches' pages read stored days, create exercises and paste days. */
   openDays?(stored: readonly StoredDay[]): Day[]
   newExercise?(): Exercise
-  pasted?(copied: readonly Day[]): Day[]
+  pasteDays?(copied: readonly Day[]): Day[]
   /** The trainee's own notes about an exercise. `toneOf` gives the colour of their dot: `bad` for pain, null for none. */
   notes?: { toneOf(name: string): 'bad' | 'warn' | null; open(name: string): void }
   /** Menu items for the whole plan. For an empty plan: ways to start one. */

@@ -32,7 +32,7 @@ function openTheirs(plan: EditedPlan, stored: unknown): void {
   changed()
   const back = () => changePlan(plan, () => mine)
   toast('נפתחה התוכנית השמורה', 'info', {
-    action: { label: 'החזר את הגרסה שלי', run: back, stands: plan.page.isOpen },
+    action: { label: 'החזר את הגרסה שלי', run: back, stillApplies: plan.page.isOpen },
   })
 }
 

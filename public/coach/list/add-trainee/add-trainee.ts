@@ -140,7 +140,7 @@ async function addClient(): Promise<void> {
       action: {
         label: 'פתח כרטיס',
         run: () => openTrainee(email),
-        stands: () => panel.activeEmail !== email,
+        stillApplies: () => panel.activeEmail !== email,
       },
     })
   else toast(`${name} נשמר אך אינו מופיע ברשימה — רענן את הדף`, 'err')

@@ -23,7 +23,7 @@ type Type = 'once' | 'recurring'
 const nothingTyped = { text: '', day: '', time: '', daily: '' }
 /** The form's values. They survive closing the sheet, until they are saved. */
 const draft = { ...nothingTyped, type: 'once' as Type }
-const once = sendOnce()
+const insertOnce = sendOnce()
 
 function type(change: Partial<typeof draft>): void {
   Object.assign(draft, change)
@@ -90,7 +90,7 @@ async function saveScheduledMessage(): Promise<void> {
   const when = recurring
     ? { time_of_day: daily }
     : { scheduled_time: new Date(`${day}T${time}`).toISOString() }
-  const answer = await once([message, recurring, when], (entry) =>
+  const answer = await insertOnce([message, recurring, when], (entry) =>
     sb
       .from('scheduled_messages')
       .insert({

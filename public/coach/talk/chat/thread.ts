@@ -2,7 +2,7 @@
 import { sb } from '../../../backend.ts'
 import type { Message } from '../../../shared/chat/message.ts'
 import { privateRows } from '../../../shared/chat/rows.ts'
-import { arrived, messages, type Thread } from '../../../shared/chat/thread.ts'
+import { addMessage, messages, type Thread } from '../../../shared/chat/thread.ts'
 import { coachWords } from '../../../shared/chat/words.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { NO_ACCESS, refreshTrainees } from '../../edit-rights.ts'
@@ -68,7 +68,7 @@ export function openThread(client: string, heard: () => void): void {
     { coach_email: thread.coach },
     (row) => {
       if (row.client_email !== client) return
-      arrived(thread, row)
+      addMessage(thread, row)
       if (row.sender_email === client) heard()
     },
     () => messages.load(thread),

@@ -1,7 +1,7 @@
 /** The messages of the coach's group chat, and the number of unread ones. */
 import { sb } from '../../../backend.ts'
 import { groupRows } from '../../../shared/chat/rows.ts'
-import { arrived, messages, type Thread } from '../../../shared/chat/thread.ts'
+import { addMessage, messages, type Thread } from '../../../shared/chat/thread.ts'
 import { unreadIn } from '../../../shared/chat/unread.ts'
 import { coachWords } from '../../../shared/chat/words.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -49,7 +49,7 @@ export function readGroup(): void {
     `coach-grp-${panel.coachEmail}`,
     'group_messages',
     { coach_email: groupCoach() },
-    (row) => arrived(thread, row),
+    (row) => addMessage(thread, row),
     read,
   )
 }

@@ -6,7 +6,7 @@ import { volumeOf } from '../../../../domain/training/volume.ts'
 import { sb } from '../../../backend.ts'
 import { requestKeyFor } from '../../../rows/once.ts'
 import { RECORDS_BOARD } from '../../../shared/chat/message.ts'
-import { arrived } from '../../../shared/chat/thread.ts'
+import { addMessage } from '../../../shared/chat/thread.ts'
 import { panel, type Trainee } from '../../state.ts'
 import { groupCoach, groupMembers } from './members.ts'
 import { groupThread } from './thread.ts'
@@ -53,7 +53,7 @@ export async function checkAndSendWeeklySummary(): Promise<void> {
       entry: requestKeyFor(`weekly summary ${coach} ${today}`),
     })
     .returning()
-  if (data?.[0]) arrived(groupThread(), data[0])
+  if (data?.[0]) addMessage(groupThread(), data[0])
 }
 
 function summaryOf(

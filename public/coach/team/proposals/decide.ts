@@ -10,7 +10,7 @@ import { selectClient } from '../../panel/card/select-client.ts'
 import { type Proposal, panel } from '../../state.ts'
 import { loadDeputyState } from '../deputies/deputies.ts'
 
-/** `isMain`: approving is the screen's main action. `decided` is called after either button. */
+/** `isMain`: approving is the screen's main action. `decided` is called after either button, also if the decision failed. */
 export const decisions = (
   proposal: Proposal,
   { isMain, decided }: { isMain: boolean; decided?: () => unknown },
@@ -26,7 +26,7 @@ export const currentPlan = ({ kind, client_email }: Proposal) =>
     .eq('client_email', client_email)
     .maybeOne()
 
-/** Whether the plan has changed since the proposal was sent. Approval would archive that newer version. */
+/** Whether the plan has changed since the proposal was sent. Approving it would replace the newer version. */
 export const isOvertaken = (proposal: Proposal, stored: { updated_at: string } | null): boolean =>
   !!stored && Date.parse(stored.updated_at) > Date.parse(proposal.created_at)
 
@@ -40,7 +40,7 @@ async function decideChange(proposal: Proposal, approve: boolean): Promise<void>
     })
     if (error) return toast('שגיאה בארכוב התוכנית הקודמת — ההצעה לא הוחלה', 'err')
     // Ask only if the proposal is still open. If it isn't, the coach is told so below.
-    if (data.open && isOvertaken(proposal, data.current) && !(await isSureOfOlder())) return
+    if (data.open && isOvertaken(proposal, data.current) && !(await mayReplaceNewer())) return
     seen = data.current?.updated_at ?? null
   }
   const answer = await sb.rpc('decide_proposal', { p_id: id, p_approve: approve, p_seen: seen })
@@ -53,7 +53,7 @@ async function decideChange(proposal: Proposal, approve: boolean): Promise<void>
   if (approve && panel.activeEmail === client_email) void selectClient(client_email)
 }
 
-const isSureOfOlder = (): Promise<boolean> =>
+const mayReplaceNewer = (): Promise<boolean> =>
   ask('התוכנית השתנתה מאז שההצעה נשלחה\nאישור יחליף אותה בהצעה. הגרסה הנוכחית תישמר בארכיון.', {
     yes: 'אשר והחל',
     no: 'חזרה',

@@ -1,4 +1,4 @@
-/** The measurements that are sent with the photos, in centimeters. */
+/** The measurements that the AI gets together with the photos, in centimetres. */
 export interface Girths {
   waist: number | null
   leg: number | null
@@ -10,9 +10,10 @@ export interface Girths {
 
 export const noGirths: Girths = { waist: null, leg: null, shoulders: null, arm: null, iliac: null }
 
+/** The smallest and largest measurement that the form accepts. */
 export const [LEAST, MOST] = [15, 250]
 
-const GIRTHS: readonly (readonly [name: keyof Girths, label: string, usual: number])[] = [
+const GIRTHS: readonly (readonly [name: keyof Girths, label: string, example: number])[] = [
   ['waist', 'מותן', 80],
   ['leg', 'היקף רגל (ירך)', 60],
   ['shoulders', 'כתפיים', 120],

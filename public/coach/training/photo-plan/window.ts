@@ -125,10 +125,10 @@ function girths({ card }: PhotoPlan): TemplateResult {
       <p class="quiet">מלא את ההיקפים לניתוח מדויק, או דלג לתוכנית ברירת מחדל (לפי התמונות בלבד).</p>
     </div>
     <div class="grid">
-      ${girthsOf(formOf(card).typed.gender === 'female').map(([name, label, usual]) =>
+      ${girthsOf(formOf(card).typed.gender === 'female').map(([name, label, example]) =>
         numberField({
           label,
-          placeholder: String(usual),
+          placeholder: String(example),
           value: filled.girths[name],
           input: (girth) => {
             filled.girths = { ...filled.girths, [name]: girth }

@@ -5,7 +5,7 @@ import { heldBack, type Shown, settled, shownSections, surfaces, viewsOf } from 
 import { goDetail, goHomeScreen, where } from '../../go.ts'
 import type { Tab } from '../../parts.ts'
 import { barButtons, headCells, heads, tabs, tabTops } from '../../places.ts'
-import { arrived } from '../../soon.ts'
+import { withLoaded } from '../../soon.ts'
 import type { Today } from '../../state.ts'
 import { underLock } from '../coaching/lock.ts'
 import { contentIsLocked } from '../coaching/period.ts'
@@ -17,7 +17,7 @@ export function detail(today: Today): TemplateResult {
   const sections = tab?.sections ?? []
   const inScope = workoutScope ? sections.filter(({ id }) => workoutScope.includes(id)) : sections
   const groups = [heads, headCells, [...tabTops, ...inScope]]
-  const shown = groups.map((group) => shownSections(arrived(group), today))
+  const shown = groups.map((group) => shownSections(withLoaded(group), today))
   const [above = [], cells = [], below = []] = settled(shown, today)
   return html`
     <main class="page" id="detail-view" tabindex="-1">

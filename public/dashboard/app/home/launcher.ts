@@ -9,7 +9,7 @@ import { tabs as tabBar } from '../../../ui/tabs.ts'
 import { goCommunity, goDetail, type TabName } from '../../go.ts'
 import type { AppSection, NavButton } from '../../parts.ts'
 import { accountButtons, homeCards, homeLines, homeSlots, shortcuts, tabs, tiles } from '../../places.ts'
-import { arrived } from '../../soon.ts'
+import { withLoaded } from '../../soon.ts'
 import { app, type Today } from '../../state.ts'
 import { chatTile } from '../../talk/chat/button.ts'
 import { coachFrozenReason, hasCoach } from '../coaching/coach.ts'
@@ -21,7 +21,7 @@ const HELD_BACK = ['hl-weigh', 'hl-debt']
 export function launcher(today: Today): TemplateResult {
   const isFrozen = !!coachFrozenReason()
   const shownOf = (sections: readonly AppSection[]) =>
-    shownSections(arrived(sections.filter(({ id }) => !isFrozen || !HELD_BACK.includes(id))), today)
+    shownSections(withLoaded(sections.filter(({ id }) => !isFrozen || !HELD_BACK.includes(id))), today)
   return html`
     <main class="page" id="home-launcher" tabindex="-1">
       <h1 class="unseen">בית</h1>

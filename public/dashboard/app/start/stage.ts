@@ -5,7 +5,7 @@ import { changed } from '../../../ui/draw.ts'
 import { shownSections, viewsOf } from '../../../ui/sections.ts'
 import { where } from '../../go.ts'
 import { offers } from '../../places.ts'
-import { arrived } from '../../soon.ts'
+import { withLoaded } from '../../soon.ts'
 import { app, ownName, type Today, type Trainee } from '../../state.ts'
 import { cover } from '../brand/cover.ts'
 import { detail } from '../home/detail.ts'
@@ -24,7 +24,7 @@ export const stage = {
 export const page = () => html`
   ${cover()}
   ${stage.now === 'starting' ? nothing : html`${topBar({ name: stage.request?.name || ownName(), screen: stage.now === 'app' ? where.screen : null })}${screen()}`}
-  ${app.currentEmail ? viewsOf(shownSections(arrived(offers), stage.today)) : nothing}`
+  ${app.currentEmail ? viewsOf(shownSections(withLoaded(offers), stage.today)) : nothing}`
 
 function screen(): unknown {
   if (stage.now === 'failed') return loadError(stage.error!)

@@ -3,7 +3,7 @@ import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import type { Message } from '../../../shared/chat/message.ts'
 import { groupRows, privateRows } from '../../../shared/chat/rows.ts'
-import { arrived, messages, type Thread } from '../../../shared/chat/thread.ts'
+import { addMessage, messages, type Thread } from '../../../shared/chat/thread.ts'
 import { unreadIn } from '../../../shared/chat/unread.ts'
 import { traineeWords } from '../../../shared/chat/words.ts'
 import { isMeetingMessage } from '../../../shared/meetings/notice.ts'
@@ -102,7 +102,7 @@ const senderOf = ({ sender_name, sender_email }: Message): string =>
 function heard(thread: Thread, row: Message, title: string, tab: ChatTab): void {
   const isKnown = messages.of(thread)?.some(({ id }) => id === row.id)
   const isLookedAt = !document.hidden && chatWindow.open?.isOpen
-  arrived(thread, row)
+  addMessage(thread, row)
   if (!isKnown && isMeetingMessage(row.content)) void initTrainee()
   if (isKnown || isLookedAt || row.sender_email === thread.me) return
   void notifyOfMessage(title, row.content || '📎 קובץ', tab)

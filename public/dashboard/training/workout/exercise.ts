@@ -21,10 +21,12 @@ export function exerciseView(
 ): TemplateResult {
   const { name, overloadTip: tip, technique, description, restTime, sets } = exercise
   const how = TECHNIQUES[technique ?? '']
+  // Without a coach, nobody reviews the video. Until the trainee's row has loaded, `hasCoach` is false for everybody.
+  const mayFilm = !app.clientData || hasCoach()
   return html`
     <article class="exercise">
       <header><small class="quiet">תרגיל ${exerciseIndex + 1}</small><h3 dir="auto">${name}</h3></header>
-      <div class="tools">${exerciseButtons.map((part) => part(exercise, exerciseIndex))}${app.clientData && !hasCoach() ? nothing : filmButton(exerciseIndex)}</div>
+      <div class="tools">${exerciseButtons.map((part) => part(exercise, exerciseIndex))}${mayFilm ? filmButton(exerciseIndex) : nothing}</div>
       ${exerciseTargets.map((part) => part(exercise, exerciseIndex))}
       ${tip ? html`<p class=${`tone ${tip.tone}`}>${tip.icon} עומס מתקדם: ${tip.text}</p>` : nothing}
       ${how ? html`<p>🎯 <b>${how.name}:</b> ${how.text}</p>` : nothing}

@@ -1,6 +1,6 @@
 /**
- * Sends workouts that were finished offline: at each start, and as soon as there is a connection. Until then, the home
- * screen lists them.
+ * Sends workouts that were finished offline. The app tries it at each start, and when the connection is back. Until
+ * they are sent, the home screen lists them.
  */
 import { html, type TemplateResult } from 'lit-html'
 import { whenLineIsBack } from '../../../device/line.ts'
@@ -18,7 +18,7 @@ function view(): TemplateResult | null {
   return homeLine({ id: 'hl-waiting', icon: '⏳', note })
 }
 
-/** Independent of the rest of the start, which may fail. */
+/** Needs only the trainee's email. So it works even if the rest of the app can't start. */
 export async function sendWaiting(): Promise<void> {
   if (!finishedWorkouts().length) return
   const code = await import('./finish.ts').catch(() => null)
