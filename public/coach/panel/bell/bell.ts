@@ -33,17 +33,15 @@ const notices = reading(({ coachEmail }: typeof panel) =>
 export const loadNotifications = () => notices.load(panel)
 
 /** Reloads the notices while the panel is open. If a new one is about the trainee on screen, reloads their card. */
-export async function reloadNotices(): Promise<void> {
+export async function hearNews(): Promise<void> {
   if (document.hidden) return
-  const known = new Set(notices.of(panel)?.map(({ id }) => id))
+  const before = notices.of(panel)
   const read = await loadNotifications()
-  if (!read || !known.size || !cardIsOpen()) return
+  if (!read || !before || !cardIsOpen()) return
   const card = openCard()
-  const news = read.filter(({ id, client_email }) => !known.has(id) && client_email === card.email)
-  if (!news.length) return
-  refreshSections(card)
-  if (news.some((notice) => dataOf(notice).kind === 'payment_claim'))
-    await (await import('../../money/money.ts')).money.load(card)
+  const known = new Set(before.map(({ id }) => id))
+  if (read.some(({ id, client_email }) => !known.has(id) && client_email === card.email))
+    refreshSections(card)
 }
 
 /** Notices that were new when the sheet opened. They keep their dot until they are pressed or the page closes. */

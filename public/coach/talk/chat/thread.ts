@@ -4,6 +4,7 @@ import type { Message } from '../../../shared/chat/message.ts'
 import { privateRows } from '../../../shared/chat/rows.ts'
 import { addMessage, messages, type Thread } from '../../../shared/chat/thread.ts'
 import { coachWords } from '../../../shared/chat/words.ts'
+import { isMeetingMessage } from '../../../shared/meetings/notice.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { NO_ACCESS, refreshTrainees } from '../../edit-rights.ts'
 import { isDeputyFor, nameFor, panel, traineeOf } from '../../state.ts'
@@ -57,7 +58,7 @@ export const inShort = (content: Message['content']): string =>
 
 let leave: (() => void) | null = null
 
-/** Loads a chat and receives its new messages until another chat is opened. `heard`: called when the trainee writes. */
+/** Loads a chat and receives its new messages until another chat is opened. `heard`: called when the trainee writes or a meeting changes. */
 export function openThread(client: string, heard: () => void): void {
   const thread = threadWith(client)
   const leaveFormer = leave
@@ -69,7 +70,8 @@ export function openThread(client: string, heard: () => void): void {
     (row) => {
       if (row.client_email !== client) return
       addMessage(thread, row)
-      if (row.sender_email === client) heard()
+      // Meetings may be set by a deputy, or on another device.
+      if (row.sender_email === client || isMeetingMessage(row.content)) heard()
     },
     () => messages.load(thread),
   )

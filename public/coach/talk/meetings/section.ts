@@ -29,6 +29,7 @@ export const meetingsSection: Section<Card> = {
     })
   },
   load: meetings.load,
+  follows: true,
 }
 
 function whyNotLoaded(card: Card): string {
