@@ -8,7 +8,7 @@ export { AuthError } from './tokens.ts'
 /**
  * Returns the caller. The server key and sign-in tokens come as bearer tokens, and the publishable key alone means a
  * guest. Throws an `AuthError` if the bearer token is empty, unknown or expired. Doesn't notice a token that was
- * revoked before it expired: `takeOn` checks that at the start of every transaction.
+ * revoked before it expired: `setCaller` checks that at the start of every transaction.
  */
 export async function callerOf({ settings }: Backend, request: Request): Promise<Caller> {
   const authorization = request.headers.get('authorization')

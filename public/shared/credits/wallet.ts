@@ -99,7 +99,7 @@ export function openTokenShop(): boolean {
   return !!shop.openTokenShop
 }
 
-/** Tells the user why nothing was charged. Pages replace these messages with `payWithWords`. */
+/** Tells the user why nothing was charged. Pages replace these messages with `setPaymentMessages`. */
 const says = {
   notCharged: (why: string): unknown => tell(`שגיאה בעדכון טוקנים: ${why}`),
   lacking: null as ((label: string, balance: number) => unknown) | null,
