@@ -83,7 +83,7 @@ function dayKinds(today: Today): TemplateResult {
           </button>`
       })}
     </div>
-    ${dayNotice(today) ? html`<p role="status">🔄 ${dayNotice(today)}</p>` : nothing}
+    ${dayNotice(today) ? html`<p class="explained notice" role="status"><small>🔄 ${dayNotice(today)}</small></p>` : nothing}
     <p class="quiet explained"><small>📋 התפריט מותאם לסוג היום שבחרת · המספר הוא קלוריות ליום</small></p>`
 }
 
