@@ -117,8 +117,8 @@ const screens: Screen[] = [
 
 preparePostgres()
 if (process.argv.includes('--keep')) {
-  const { leaveFullHouse } = await import('./full-house.ts')
-  process.exit((await leaveFullHouse()) ? 0 : 1)
+  const { keepFilledCopy } = await import('./full-house.ts')
+  process.exit((await keepFilledCopy()) ? 0 : 1)
 }
 const database = await temporaryDatabase('fill')
 let slow = 0

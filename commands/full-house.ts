@@ -22,7 +22,7 @@ const PERIOD = 88
 
 const settings = readSettings({ ...process.env, DATA_DIR: process.env.DATA_DIR || '.data-full' })
 
-export async function leaveFullHouse(): Promise<boolean> {
+export async function keepFilledCopy(): Promise<boolean> {
   const cluster = settings.databaseUrl ? null : await localCluster(settings.dataDir)
   const url = cluster?.url ?? settings.databaseUrl
   const plain = postgres(url, { max: 1, onnotice: () => {} })

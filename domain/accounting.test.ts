@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type AccountingPeriod, accountingPeriodStart, stretchesOf } from './accounting.ts'
+import { type AccountingPeriod, accountingPeriodStart, sumsByPeriod } from './accounting.ts'
 
 test.each<[AccountingPeriod, string, string]>([
   ['1m', '2026-12-25', '2026-11-25'],
@@ -18,13 +18,13 @@ test('a period is split into months, a single month into weeks, and entries date
     { day: '2027-01-03', amount: 5 },
   ]
   const expenses = [{ day: '2026-11-02', amount: 7 }]
-  expect(stretchesOf('3m', income, expenses, '2026-12-25')).toEqual([
+  expect(sumsByPeriod('3m', income, expenses, '2026-12-25')).toEqual([
     { from: '2026-09-25', income: 0, expenses: 0 },
     { from: '2026-10-01', income: 0.1, expenses: 0 },
     { from: '2026-11-01', income: 0, expenses: 7 },
     { from: '2026-12-01', income: 0.3, expenses: 0 },
     { from: '2027-01-01', income: 5, expenses: 0 },
   ])
-  const weeks = stretchesOf('1m', [], [], '2026-12-25').map(({ from }) => from)
+  const weeks = sumsByPeriod('1m', [], [], '2026-12-25').map(({ from }) => from)
   expect(weeks).toEqual(['2026-11-25', '2026-12-02', '2026-12-09', '2026-12-16', '2026-12-23'])
 })

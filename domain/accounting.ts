@@ -32,7 +32,7 @@ export const sumOf = (amounts: readonly { amount: number }[]): number =>
   amounts.reduce((sum, { amount }) => sum + Math.round(amount * 100), 0) / 100
 
 /** Sums income and expenses by calendar month, or by week for a period of one month. Includes rows dated ahead. */
-export function stretchesOf(
+export function sumsByPeriod(
   period: AccountingPeriod,
   income: readonly Movement[],
   expenses: readonly Movement[],

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findFood, foodFrom, isMeant, suggestedFoods } from './food-names.ts'
+import { findFood, foodFrom, isObviousMatch, suggestedFoods } from './food-names.ts'
 import { rowFood } from './foods.ts'
 
 const row = (id: number, name: string, calories = 100) =>
@@ -85,6 +85,6 @@ test('the same name comes first, then cooked foods, then names with the words in
 })
 
 test('a food that only contains the typed text is not meant', () => {
-  expect(isMeant('מים', row(1, 'טונה במים'))).toBe(false)
-  expect(isMeant('עו', row(1, 'חזה עוף צלוי'))).toBe(true)
+  expect(isObviousMatch('מים', row(1, 'טונה במים'))).toBe(false)
+  expect(isObviousMatch('עו', row(1, 'חזה עוף צלוי'))).toBe(true)
 })

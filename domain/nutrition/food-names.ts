@@ -208,7 +208,7 @@ export const suggestedFoods = (typed: string, foods: Foods): Food[] => searchFoo
 /**
  * Tells whether the food's name starts with the typed text, after any `KINDS`. If not, the user may mean another food.
  */
-export function isMeant(typed: string, food: Food): boolean {
+export function isObviousMatch(typed: string, food: Food): boolean {
   const [first] = wordsOf(typed)
   return !!first && fit(first, namedOf(food, 0).head) <= BEGUN
 }

@@ -8,7 +8,7 @@ interface ClassType {
 }
 
 /** Returns the class's name and colour. Its type may have been deleted. */
-export function lookOf(
+export function nameAndColor(
   types: readonly ClassType[],
   { class_type_id, title }: { class_type_id: number | null; title: string | null },
 ): { name: string; color: string } {

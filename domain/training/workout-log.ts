@@ -158,11 +158,11 @@ export function recordNote({ exercise, orm }: PersonalRecord, exercises: readonl
 
 /** Returns the text with which trainees share their records, highest first. */
 export const recordsToShare = (records: readonly PersonalRecord[]): string => {
-  const lines = greatestFirst(records).map(
+  const lines = strongestFirst(records).map(
     ({ exercise, orm }) => `${exercise} — ${Math.round(orm)} ק״ג (1RM משוער)`,
   )
   return `💥 שיא אישי חדש! ${lines.join(' · ')} 💪 #Zorvane`
 }
 
-export const greatestFirst = (records: readonly PersonalRecord[]): PersonalRecord[] =>
+export const strongestFirst = (records: readonly PersonalRecord[]): PersonalRecord[] =>
   records.toSorted((a, b) => b.orm - a.orm)

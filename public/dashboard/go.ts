@@ -1,6 +1,6 @@
 /** The current screen of the trainee's app, and the functions that move between screens. */
 import { onBack } from '../ui/back.ts'
-import { redraw } from '../ui/draw.ts'
+import { painted, redraw } from '../ui/draw.ts'
 import { jumpTo } from '../ui/fold.ts'
 import { keepInView } from '../ui/keep-in-view.ts'
 import { toast } from '../ui/toast.ts'
@@ -82,7 +82,7 @@ export function switchTab(name: TabName, scope: readonly string[] | null = null)
   where.tab = name
   where.workoutScope = scope
   arrive()
-  void tabOpened(name)
+  void painted().then(() => tabOpened(name))
   return true
 }
 
@@ -92,9 +92,16 @@ export function goHome(): void {
   scrollTo({ top: 0 })
 }
 
-/** Scrolls to the top of a new screen and moves the focus there, so that screen readers start there too. */
+/**
+ * Renders a new screen from its top, and moves the focus there, so that screen readers start there too. Scrolling comes
+ * first and focusing after the paint, because both would otherwise force a layout that the render makes out of date.
+ */
 function arrive(): void {
-  redraw()
   scrollTo({ top: 0, behavior: 'instant' })
-  document.querySelector<HTMLElement>('main')?.focus({ preventScroll: true })
+  redraw()
+  const focused = document.activeElement
+  void painted().then(() => {
+    if (document.activeElement === focused)
+      document.querySelector<HTMLElement>('main')?.focus({ preventScroll: true })
+  })
 }

@@ -7,12 +7,12 @@
  *   or a tab's `sections`. Other features scroll to it by its id. Its `view` returns null while there is nothing to
  *   show, and its `load` runs when it is first shown. Its data is a `recordOf((today: Today) => …)`, so each new day
  *   starts with a new record.
- * - Data that the home screen or another feature needs at once goes into `loads`, not into a section's `load`.
+ * - Data that the home screen or another feature needs at once goes into `startLoads`, not into a section's `load`.
  * - The first section of a tab adds the tab to `tabs`, and the first button that leads there adds its tile, chip or
  *   shortcut.
  * - Wrap everything outside the home screen in `soon`, as below. Its code loads right after the home screen, so it
  *   doesn't delay the start, and works offline afterwards. Import a sheet when it is first opened.
- * - What must happen when the trainee returns to the app goes into `returns`. On a new day, everything has already
+ * - What must happen when the trainee returns to the app goes into `onReturn`. On a new day, everything has already
  *   started to load again by then.
  * - Moves between screens are in `go.ts`. Features may import each other, but never this file.
  */
@@ -250,7 +250,7 @@ export const earlyLoads: readonly Load[] = [
  * Run after plan, menu, logs and package, three at a time in this order: debt, peak week, note marks, cycle, past
  * cycles, weigh-ins, branding, messages, cardio.
  */
-export const loads: readonly Load[] = [
+export const startLoads: readonly Load[] = [
   loadDebtCard,
   loadPeakWeekClient,
   async () => (await import('./training/exercise-notes/marks.ts')).loadExerciseNotes(),
@@ -263,7 +263,7 @@ export const loads: readonly Load[] = [
 ]
 
 /** Run when the trainee returns to the app. */
-export const returns: readonly Return[] = [
+export const onReturn: readonly Return[] = [
   (today, isNewDay) => isNewDay || loadFoodDay(today),
   (_today, isNewDay) => isNewDay || readRowsAgain(),
   refreshChatMessages,
@@ -276,7 +276,7 @@ export const returns: readonly Return[] = [
  * What a pressed notification opens, by name, as in `/dashboard/?go=checkin`. Runs once the app has started, or at once
  * if it is open.
  */
-export const wishes: Readonly<Record<string, () => unknown>> = {
+export const notificationTargets: Readonly<Record<string, () => unknown>> = {
   checkin: goCheckin,
   private: openChat,
   group: openGroup,

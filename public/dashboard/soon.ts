@@ -11,8 +11,8 @@ const coming = new Map<AppSection, ReturnType<typeof comingCode<AppSection>>>()
 /**
  * Returns a placeholder for the lists of `places.ts`. It renders a loading state until the section's code has loaded.
  */
-export function soon(id: string, bring: () => Promise<AppSection>): AppSection {
-  const code = comingCode(bring)
+export function soon(id: string, load: () => Promise<AppSection>): AppSection {
+  const code = comingCode(load)
   const placeholder: AppSection = {
     id,
     view: (): View => html`<section id=${id} class="card">${code.waiting()}</section>`,
@@ -31,9 +31,9 @@ const TIMEOUT = 30
  * toast.
  */
 export const opens =
-  (bring: () => Promise<() => unknown>, missing = 'אין חיבור לשרת') =>
+  (load: () => Promise<() => unknown>, missing = 'אין חיבור לשרת') =>
   async (): Promise<void> => {
-    const open = await within(TIMEOUT, bring()).catch(() => null)
+    const open = await within(TIMEOUT, load()).catch(() => null)
     if (open) open()
     else toast(missing, 'err', { seconds: 4 })
   }
@@ -43,7 +43,7 @@ export const withLoaded = (sections: readonly AppSection[]): AppSection[] =>
   sections.map((section) => coming.get(section)?.found() ?? section)
 
 /** Loads the section with this id before the others. */
-export async function bring(id: string): Promise<void> {
+export async function loadSection(id: string): Promise<void> {
   for (const [placeholder, code] of coming) if (placeholder.id === id) await code.fetch()
 }
 
@@ -51,6 +51,6 @@ export async function bring(id: string): Promise<void> {
  * Loads all sections one after another, which leaves bandwidth for what the trainee does. An attempt that hangs ends
  * after a timeout, so it doesn't block the others.
  */
-export async function bringAll(): Promise<void> {
+export async function loadAllSections(): Promise<void> {
   for (const code of coming.values()) await code.fetch()
 }

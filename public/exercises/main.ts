@@ -10,7 +10,7 @@ import {
 import { safeVideoAddress } from '../../domain/training/video-address.ts'
 import { mapAnswer, reading } from '../rows/reading.ts'
 import { readExerciseFile } from '../shared/libraries/files.ts'
-import { openLibrary, packaged, SHOWN_FIRST } from '../shared/library-page/page.ts'
+import { openLibrary, orReloadPage, SHOWN_FIRST } from '../shared/library-page/page.ts'
 import { changed } from '../ui/draw.ts'
 import { searchField } from '../ui/field.ts'
 import { playIcon } from '../ui/icons.ts'
@@ -23,7 +23,7 @@ import './exercises.css'
 const browsing = { group: null as string | null, muscle: null as string | null, search: '' }
 
 const library = reading(async (_: typeof browsing) =>
-  mapAnswer(await packaged(readExerciseFile()), shownExercises),
+  mapAnswer(await orReloadPage(readExerciseFile()), shownExercises),
 )
 
 function content(): unknown {

@@ -10,7 +10,7 @@ import {
 } from '../../domain/nutrition/food-shelves.ts'
 import { mapAnswer, reading } from '../rows/reading.ts'
 import { readFoodFile } from '../shared/libraries/files.ts'
-import { openLibrary, packaged } from '../shared/library-page/page.ts'
+import { openLibrary, orReloadPage } from '../shared/library-page/page.ts'
 import { changed } from '../ui/draw.ts'
 import { searchField } from '../ui/field.ts'
 import { empty, loadFailed, skeleton } from '../ui/loading.ts'
@@ -21,7 +21,9 @@ import './food.css'
 
 const browsing = { shelf: null as Shelf | null, search: '' }
 
-const library = reading(async (_: typeof browsing) => mapAnswer(await packaged(readFoodFile()), libraryFoods))
+const library = reading(async (_: typeof browsing) =>
+  mapAnswer(await orReloadPage(readFoodFile()), libraryFoods),
+)
 
 /** Foods shown at most. A longer search text finds the others. */
 const MOST = 200

@@ -3,7 +3,7 @@ import type { TemplateResult } from 'lit-html'
 import type { Meal } from '../../domain/nutrition/menu.ts'
 import type { Day } from '../../domain/training/plan.ts'
 import { PDF_OR_IMAGES } from '../shared/ai/plan-files.ts'
-import { isUnsent, tellIn } from '../shared/ai/request-box.ts'
+import { isUnsent, showMessageIn } from '../shared/ai/request-box.ts'
 import type { Charge } from '../shared/credits/wallet.ts'
 import { exerciseLibrary } from '../shared/libraries/exercises.ts'
 import { foodLibrary } from '../shared/libraries/foods.ts'
@@ -54,7 +54,7 @@ export const planBuilderOf = (self: Self): TemplateResult =>
           return exerciseLibrary(self.me)
         },
         deliver: (days, charge) => takeDays(self, days, charge),
-        tell: (text, kind) => tellIn(planRequestOf(self), text, kind),
+        tell: (text, kind) => showMessageIn(planRequestOf(self), text, kind),
       }),
   })
 
@@ -90,7 +90,7 @@ export const buildMenu = (self: Self): unknown =>
       return foodLibrary(self.me).foods
     },
     deliver: (plan, charge) => takeMenu(self, plan, charge),
-    tell: (text, kind) => tellIn(menuRequestOf(self), text, kind),
+    tell: (text, kind) => showMessageIn(menuRequestOf(self), text, kind),
   })
 
 async function takeMenu({ menu, unpaid }: Self, plan: Meal[], charge?: Charge): Promise<Delivered> {

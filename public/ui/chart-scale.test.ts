@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { curve, type Point, runsOf, scaleBeside, scaleOf } from './chart-scale.ts'
+import { curve, type Point, runsOf, scaleOf, secondScale } from './chart-scale.ts'
 
 test.each([
   [
@@ -33,8 +33,8 @@ test('a series without values gets a scale without steps', () => {
 
 test('the leading line keeps its scale, and a line outside that scale keeps the same steepness', () => {
   const lead = scaleOf([66.2, 69.4])
-  expect(scaleBeside(lead, [67, null, 68])).toBe(lead)
-  const lean = scaleBeside(lead, [49.1, 49.6])
+  expect(secondScale(lead, [67, null, 68])).toBe(lead)
+  const lean = secondScale(lead, [49.1, 49.6])
   expect(lean.low).toBeLessThan(49.1)
   expect(lean.high).toBeGreaterThan(49.6)
   expect((lean.high - lean.low) / (lead.high - lead.low)).toBeCloseTo(1, 0)

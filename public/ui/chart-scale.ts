@@ -26,7 +26,7 @@ export function scaleOf(values: readonly (number | null)[]): Scale {
  * Returns the scale for a further line in the same unit as the leading one. If its values don't fit on the leading
  * scale, the line moves to the bottom of the chart, but keeps the same height for each kilo.
  */
-export function scaleBeside(lead: Scale, values: readonly (number | null)[]): Scale {
+export function secondScale(lead: Scale, values: readonly (number | null)[]): Scale {
   const known = values.filter((value) => value !== null)
   const least = Math.min(...known)
   const most = Math.max(...known)

@@ -5,7 +5,7 @@
 import { html, nothing, svg, type TemplateResult } from 'lit-html'
 import { directive } from 'lit-html/async-directive.js'
 import { number } from '../../domain/numbers.ts'
-import { curve, runsOf, type Scale, scaleBeside, scaleOf, xOf } from './chart-scale.ts'
+import { curve, runsOf, type Scale, scaleOf, secondScale, xOf } from './chart-scale.ts'
 import { PointedChart } from './pointed-chart.ts'
 
 interface Series {
@@ -46,7 +46,7 @@ class LineChart extends PointedChart<Chart> {
     // The first series on each scale determines its range. The others adapt to it.
     const leading = [false, true].map((second) => series.find((one) => !!one.second === second))
     const scales = leading.map((one) => scaleOf(one?.values ?? []))
-    const scaleFor = (one: Series) => scaleBeside(scales[one.second ? 1 : 0]!, one.values)
+    const scaleFor = (one: Series) => secondScale(scales[one.second ? 1 : 0]!, one.values)
     const said = series.map((one) => `${one.name} ${valueText(one, chosen)}`).join(', ')
     return html`
       <figure class="chart">

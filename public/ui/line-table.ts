@@ -5,7 +5,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { orFailed } from './loading.ts'
-import { underThumb } from './under-thumb.ts'
+import { keepUnderThumb } from './under-thumb.ts'
 
 interface Column<Row> {
   name: string
@@ -54,7 +54,7 @@ export function lineTable<Row, Key>({
     return html`
       ${group ? html`<h3>${group}</h3>` : nothing}
       <section class=${isOpen ? 'open' : ''}>
-        <button type="button" class="cells" aria-expanded=${isOpen} @click=${underThumb(() => open(isOpen ? null : key))}>
+        <button type="button" class="cells" aria-expanded=${isOpen} @click=${keepUnderThumb(() => open(isOpen ? null : key))}>
           ${columns.map((column) => html`<span class=${kind(column)}>${column.cell(row)}</span>`)}
         </button>
         ${tools ? html`<div class="tools only-desk">${tools(row)}</div>` : nothing}

@@ -17,7 +17,10 @@ export interface Section<Of extends object> {
    * or null if the section doesn't belong on this screen; then it loads nothing either.
    */
   view(of: Of): View | null
-  /** Called once, when the section is first shown. It must handle its own failure, because nothing awaits it. */
+  /**
+   * Called once, when the section is first shown. It must handle its own failure, because nothing awaits it. Returns
+   * nothing if the data is already known: a section that waits for it then shows at once.
+   */
   load?(of: Of): unknown
   /** Other people may change its data while the screen is open, so it reloads when the user returns to the screen. */
   follows?: true
@@ -73,8 +76,11 @@ async function begin<Of extends object>(section: Section<Of>, of: Of): Promise<v
   }
   begunOf(of).set(section, begun)
   if (!begun.isWaiting) return void painted().then(begun.load)
+  const loading = section.load?.(of)
+  begun.isWaiting = !!loading
+  if (!loading) return
   try {
-    await Promise.race([begun.load(), new Promise((late) => setTimeout(late, TIMEOUT))])
+    await Promise.race([loading, new Promise((late) => setTimeout(late, TIMEOUT))])
   } finally {
     begun.isWaiting = false
     changed()

@@ -2,7 +2,7 @@
 import { painted, redraw } from './draw.ts'
 
 /** Runs `change`, renders the page, and scrolls so that `what` (an element or its selector) stays where it was. */
-export function inPlace(what: Element | string, change?: () => unknown): void {
+export function keepPosition(what: Element | string, change?: () => unknown): void {
   const element = () => (typeof what === 'string' ? document.querySelector(what) : what)
   const top = () => element()?.getBoundingClientRect().top ?? 0
   const before = top()
@@ -31,9 +31,9 @@ export async function showOpened(find: () => Element | null | undefined): Promis
 /**
  * Returns a click listener for a button that moves its own row. The button stays in place, so it can be pressed again.
  */
-export const underThumb = (work: () => void) => (event: Event) => {
+export const keepUnderThumb = (work: () => void) => (event: Event) => {
   const button = event.currentTarget as HTMLElement
-  inPlace(button, work)
+  keepPosition(button, work)
   // Moving an element takes its focus away. At the end of the list the button is disabled, so the opposite one gets it.
   const { previousElementSibling, nextElementSibling } = button
   const next = [button, previousElementSibling, nextElementSibling].find((other) =>

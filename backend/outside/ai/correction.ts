@@ -1,5 +1,5 @@
 /** Returns the same menu in other amounts, so that the day meets its targets. */
-import { fitted, type Item, itemOf, portionOf } from './foods.ts'
+import { fitToTargets, type Item, itemOf, portionOf } from './foods.ts'
 import { targetsIn } from './menu.ts'
 import type { Kind } from './request.ts'
 
@@ -12,7 +12,7 @@ export const correction: Kind = {
   begins: 'התפריט הבא חורג מיעדי המאקרו',
   answer({ text }) {
     const meals: Meal[] = JSON.parse(text.slice(text.indexOf('\n[')))
-    const portions = fitted(
+    const portions = fitToTargets(
       meals.flatMap(({ items }) => items.map(portionOf)),
       targetsIn(text),
     )

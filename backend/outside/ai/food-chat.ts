@@ -1,6 +1,6 @@
 /** Suggests what a trainee can still eat today: a meal of the foods in the request, within the remaining targets. */
 import { foodKosherType } from '../../../domain/nutrition/kosher.ts'
-import { type Food, fitted, type Portion, sumOf, type Values } from './foods.ts'
+import { type Food, fitToTargets, type Portion, sumOf, type Values } from './foods.ts'
 import type { Kind } from './request.ts'
 
 /** "קלוריות: 640 קק"ל | חלבון: 45g | פחמימה: 60g | שומן: 18g" */
@@ -62,7 +62,7 @@ function mealOf(foods: readonly Food[], asked: Asked, left: readonly number[], e
   })
   if (!chosen.length) return []
   const part = Math.min(1, MOST / left[0]!)
-  const meal = fitted(chosen, left.map((value) => Math.max(0, value * part)) as unknown as Values)
+  const meal = fitToTargets(chosen, left.map((value) => Math.max(0, value * part)) as unknown as Values)
   // If the meal can't meet all of the remaining targets, it exceeds none of them.
   const share = Math.min(1, ...sumOf(meal).map((value, i) => (value ? Math.max(0, left[i]!) / value : 1)))
   return meal

@@ -77,7 +77,7 @@ const distance = (sum: Values, targets: Targets) =>
  * Changes the amounts of the same foods until they meet the targets, step by step, always by the change that helps
  * most. At the end, an amount close to a number of spoons or pieces is rounded to it, if the totals allow that.
  */
-export function fitted(portions: readonly Portion[], targets: Targets): Portion[] {
+export function fitToTargets(portions: readonly Portion[], targets: Targets): Portion[] {
   const size = targets[0] ? targets[0] / sumOf(portions)[0] : 1
   const usual = portions.map(({ food, grams }) => ({ food, grams: rounded(food, grams * size) }))
   const isUsual = (grams: number, index: number) =>

@@ -1,7 +1,7 @@
 /**
  * Builds a menu that meets the targets from the foods in the request. For a menu written there, only adds the values.
  */
-import { type Food, fitted, foodsIn, itemOf, type Portion, sumOf, type Targets } from './foods.ts'
+import { type Food, fitToTargets, foodsIn, itemOf, type Portion, sumOf, type Targets } from './foods.ts'
 import type { AiRequest, Kind } from './request.ts'
 import { writtenMenu } from './written-menu.ts'
 
@@ -126,13 +126,13 @@ export const withOtherTargets = (request: AiRequest): AiRequest => ({
 function newMenu(text: string, withOptions = false): object[] {
   const foods = foodsIn(text)
   const day = courses.map(({ dishes }) => served(foods, dishes))
-  const portions = fitted(day.flat(), targetsIn(text))
+  const portions = fitToTargets(day.flat(), targetsIn(text))
   return courses.map(({ meal, day_type, instead, others }, index) => {
     const first = day.slice(0, index).flat().length
     const own = portions.slice(first, first + day[index]!.length)
     const [protein_options, carbs_options, fat_options] = others.map((wanted) => namesOf(foods, wanted))
     const [calories, protein] = sumOf(own)
-    const option = () => fitted(served(foods, instead), [calories, protein, 0, 0]).map(itemOf)
+    const option = () => fitToTargets(served(foods, instead), [calories, protein, 0, 0]).map(itemOf)
     return {
       meal,
       day_type,

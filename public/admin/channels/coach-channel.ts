@@ -10,9 +10,9 @@ import { selectField } from '../../ui/field.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Coach, changeCoach, coachList } from '../people.ts'
-import { broughtOnce } from '../sponsors/sponsors.ts'
+import { loadReferredOnce } from '../sponsors/sponsors.ts'
 
-export const coachChannel = (coach: Coach) => channelOf(coach, coachList(), broughtOnce())
+export const coachChannel = (coach: Coach) => channelOf(coach, coachList(), loadReferredOnce())
 
 export const channelName = (source: string | null): string =>
   COACH_CHANNELS[source as keyof typeof COACH_CHANNELS] ?? UNKNOWN_CHANNEL

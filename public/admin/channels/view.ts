@@ -9,13 +9,13 @@ import { changed } from '../../ui/draw.ts'
 import { bar } from '../../ui/progress.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { type Coach, coaches, coachList, wholePage } from '../people.ts'
-import { brought } from '../sponsors/sponsors.ts'
+import { referred } from '../sponsors/sponsors.ts'
 import './channels.css'
 import { channelName, coachChannel } from './coach-channel.ts'
 
 const trainees = reading((_opening: object) => sb.from('clients').select('acq_source'))
 const loadOnce = recordOf(
-  (opening: object) => void Promise.all([trainees.load(opening), brought.load(wholePage)]),
+  (opening: object) => void Promise.all([trainees.load(opening), referred.load(wholePage)]),
 )
 
 export function channelsView(opening: object): TemplateResult {
@@ -24,7 +24,7 @@ export function channelsView(opening: object): TemplateResult {
     <div class="stack" id="channels">
       <section class="card">
         <h2>📊 דרכי הגעה — מאמנים</h2>
-        ${coaches.view(wholePage, 'המאמנים לא נטענו', () => brought.view(wholePage, 'ההפניות לא נטענו', ofCoaches))}
+        ${coaches.view(wholePage, 'המאמנים לא נטענו', () => referred.view(wholePage, 'ההפניות לא נטענו', ofCoaches))}
       </section>
       <section class="card">
         <h2>📊 דרכי הגעה — מתאמנים</h2>

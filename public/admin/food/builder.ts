@@ -5,7 +5,7 @@ import type { TemplateResult } from 'lit-html'
 import { counted } from '../../../domain/numbers.ts'
 import type { Meal } from '../../../domain/nutrition/menu.ts'
 import type { Build } from '../../shared/ai/builds.ts'
-import { buildFrom, emptyBox, isUnsent, tellIn } from '../../shared/ai/request-box.ts'
+import { buildFrom, emptyBox, isUnsent, showMessageIn } from '../../shared/ai/request-box.ts'
 import { menuBuilder } from '../../shared/menu-builder/box.ts'
 import { goalForBuild } from '../../shared/menu-editor/goal.ts'
 import { placeBuiltMenu } from '../../shared/menu-editor/menu.ts'
@@ -56,7 +56,7 @@ export const menuBuilderOn = (card: Card): TemplateResult =>
 async function generateNutritionWithAI(card: Card): Promise<void> {
   const box = requestOf(card)
   const request = box.text.trim()
-  if (!request) return tellIn(box, 'יש לתאר את המטרה קודם', 'err')
+  if (!request) return showMessageIn(box, 'יש לתאר את המטרה קודם', 'err')
   const menu = menuOf(card)
   const { goal, ...targets } = menu.page.targets()
   const question = {

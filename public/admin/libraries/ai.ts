@@ -4,7 +4,13 @@ import { number } from '../../../domain/numbers.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../rows/answers.ts'
 import { withFiles } from '../../shared/ai/attachments.ts'
-import { type AiRequestBox, buildFrom, emptyBox, requestBox, tellIn } from '../../shared/ai/request-box.ts'
+import {
+  type AiRequestBox,
+  buildFrom,
+  emptyBox,
+  requestBox,
+  showMessageIn,
+} from '../../shared/ai/request-box.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { recordOf } from '../../ui/sections.ts'
@@ -42,7 +48,7 @@ async function addWithAi(library: AnyLibrary, ai: Asked, opening: object): Promi
   const { table, rows, many } = library
   const box = boxOf(opening)
   const request = box.text.trim()
-  if (!request) return tellIn(box, 'יש לתאר מה להוסיף', 'err')
+  if (!request) return showMessageIn(box, 'יש לתאר מה להוסיף', 'err')
   const built = await buildFrom(box, buildOf(library), async (say) => {
     say('Claude בונה רשימה...')
     const content = withFiles(ai.prompt(request), box.files)
@@ -58,20 +64,20 @@ async function addWithAi(library: AnyLibrary, ai: Asked, opening: object): Promi
   if (!built) return
   const told: [string, 'ok' | 'err'] =
     built.error === null ? [`✓ ${built.result} ${many} נוספו`, 'ok'] : [`שגיאה: ${built.error}`, 'err']
-  tellIn(box, ...told)
+  showMessageIn(box, ...told)
   if (shown.opening !== opening) toast(...told)
 }
 
 /** Asks with the current number of rows. Rows that are added elsewhere in the meantime stay. */
 async function reset({ table, rows, many }: AnyLibrary, ai: Asked, box: AiRequestBox): Promise<void> {
   const all = await rows.load(wholePage)
-  if (!all) return tellIn(box, 'שגיאה: המאגר לא נטען', 'err')
+  if (!all) return showMessageIn(box, 'שגיאה: המאגר לא נטען', 'err')
   const question = `לרוקן את המאגר?\n\n${number(all.length)} ${many} יימחקו, ואי אפשר להחזיר אותם.\n${ai.readers}`
   if (!(await ask(question, { yes: 'מחק הכל', no: 'השאר', danger: true }))) return
-  tellIn(box, `מוחק את כל ה${many}...`, 'busy')
+  showMessageIn(box, `מוחק את כל ה${many}...`, 'busy')
   const newest = all.reduce((most, { id }) => Math.max(most, id), 0)
   const { error } = await sb.from(table).delete().lte('id', newest)
   await rows.load(wholePage)
-  if (error) tellIn(box, `שגיאה: ${error.message}`, 'err')
-  else tellIn(box, '✓ המאגר אופס בהצלחה', 'ok')
+  if (error) showMessageIn(box, `שגיאה: ${error.message}`, 'err')
+  else showMessageIn(box, '✓ המאגר אופס בהצלחה', 'ok')
 }

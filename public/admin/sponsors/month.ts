@@ -4,7 +4,7 @@ import { wholePage } from '../people.ts'
 import { type Payment, payments } from './sponsors.ts'
 
 /** "2026-12". Stays the same until the page is closed. */
-export const reckoned = { month: currentDay().slice(0, 7) }
+export const chosenMonth = { month: currentDay().slice(0, 7) }
 
 const BACK = 24
 
@@ -21,4 +21,4 @@ export const months = (): string[] => {
 /** "03.26" */
 export const monthText = (day: string): string => `${day.slice(5, 7)}.${day.slice(2, 4)}`
 
-export const inMonth = ({ pay_month }: Payment): boolean => pay_month.startsWith(reckoned.month)
+export const inMonth = ({ pay_month }: Payment): boolean => pay_month.startsWith(chosenMonth.month)

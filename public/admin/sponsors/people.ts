@@ -15,8 +15,8 @@ import { listRow } from '../../ui/list-row.ts'
 import { money } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Coach, wholePage } from '../people.ts'
-import { inMonth, months, monthText, reckoned } from './month.ts'
-import { brought, isDone, type Payment, type Person, payments } from './sponsors.ts'
+import { chosenMonth, inMonth, months, monthText } from './month.ts'
+import { isDone, type Payment, type Person, payments, referred } from './sponsors.ts'
 import { draftOf } from './typed.ts'
 
 export const peopleList = (sponsor: Coach, people: readonly Person[], paid: readonly Payment[]): unknown => [
@@ -71,7 +71,7 @@ function newPayment(sponsor: Coach, person: Person): TemplateResult {
       })}
       ${selectField({
         label: 'חודש',
-        value: draft.month ?? reckoned.month,
+        value: draft.month ?? chosenMonth.month,
         choices: months().map((one) => [one, monthText(`${one}-01`)] as const),
         change(chosen) {
           draft.month = chosen
@@ -110,7 +110,7 @@ async function addPresenterPayment(sponsor: Coach, person: Person): Promise<void
     referred_email: person.referred_email,
     amount,
     kind,
-    pay_month: `${draft.month ?? reckoned.month}-01`,
+    pay_month: `${draft.month ?? chosenMonth.month}-01`,
   }
   const stored = once(row, (entry) =>
     sb
@@ -139,7 +139,7 @@ async function deletePresenterReferral({ id }: Person): Promise<void> {
   const { data, error } = await sb.rpc('remove_presenter_referral', { p_id: id })
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   if (data === null) toast('איש הקשר כבר הוסר', 'info')
-  await Promise.all([brought.load(wholePage), payments.load(wholePage)])
+  await Promise.all([referred.load(wholePage), payments.load(wholePage)])
 }
 
 const personDraft = ({ id }: Coach) =>
@@ -187,5 +187,5 @@ async function addPresenterReferral(sponsor: Coach): Promise<void> {
   )
   if (!(await isDone(stored))) return
   Object.assign(draft, { name: '', email: '' })
-  await brought.load(wholePage)
+  await referred.load(wholePage)
 }

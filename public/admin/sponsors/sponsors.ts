@@ -9,7 +9,7 @@ export type Person = Tables['presenter_referrals']['row']
 export type Payment = Tables['presenter_payments']['row']
 
 /** Oldest first. */
-export const brought = reading((_: typeof wholePage) =>
+export const referred = reading((_: typeof wholePage) =>
   sb.from('presenter_referrals').select().order('created_at'),
 )
 
@@ -19,15 +19,15 @@ export const payments = reading((_: typeof wholePage) =>
 )
 
 /** Loads the people once for the page, and returns those known so far. */
-export const broughtOnce = (): readonly Person[] => {
-  brought.begin(wholePage)
-  return brought.of(wholePage) ?? []
+export const loadReferredOnce = (): readonly Person[] => {
+  referred.begin(wholePage)
+  return referred.of(wholePage) ?? []
 }
 
 /** Returns whether it worked, and shows the reason if not. A row deleted on another page disappears here too. */
 export async function isDone(asked: PromiseLike<Answer<unknown>>): Promise<boolean> {
   const answer = await asked
   if (succeeded(answer, 'הרשומה כבר לא קיימת')) return true
-  if (!answer.error) void Promise.all([coaches, brought, payments].map((list) => list.load(wholePage)))
+  if (!answer.error) void Promise.all([coaches, referred, payments].map((list) => list.load(wholePage)))
   return false
 }

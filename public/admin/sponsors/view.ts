@@ -15,15 +15,15 @@ import { listRow } from '../../ui/list-row.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Coach, changeCoach, coaches, coachList, wholePage } from '../people.ts'
-import { inMonth, months, monthText, reckoned } from './month.ts'
+import { chosenMonth, inMonth, months, monthText } from './month.ts'
 import { peopleList } from './people.ts'
-import { brought, isDone, type Payment, type Person, payments } from './sponsors.ts'
+import { isDone, type Payment, type Person, payments, referred } from './sponsors.ts'
 import './sponsors.css'
 import { draftOf, forgetTyped } from './typed.ts'
 
 const loadOnce = recordOf((_opening: object) => {
   forgetTyped()
-  void Promise.all([brought.load(wholePage), payments.load(wholePage)])
+  void Promise.all([referred.load(wholePage), payments.load(wholePage)])
 })
 
 export function sponsorsView(opening: object): TemplateResult {
@@ -38,10 +38,10 @@ export function sponsorsView(opening: object): TemplateResult {
         <div class="grid">
           ${selectField({
             label: 'חודש חישוב:',
-            value: reckoned.month,
+            value: chosenMonth.month,
             choices: months().map((one) => [one, monthText(`${one}-01`)] as const),
             change(chosen) {
-              reckoned.month = chosen
+              chosenMonth.month = chosen
               changed()
             },
           })}
@@ -65,7 +65,7 @@ export function sponsorsView(opening: object): TemplateResult {
           ? coaches.view(wholePage, 'המאמנים לא נטענו', () => nothing)
           : sponsors.length
             ? payments.view(wholePage, 'התשלומים לא נטענו', (paid) =>
-                brought.view(wholePage, 'האנשים לא נטענו', (people) =>
+                referred.view(wholePage, 'האנשים לא נטענו', (people) =>
                   sponsors.map((sponsor) =>
                     sponsorCard(
                       sponsor,
@@ -110,7 +110,7 @@ function sponsorCard(sponsor: Coach, people: readonly Person[], paid: readonly P
         <div><h2>🎤 <bdi>${nameOf(sponsor)}</bdi></h2><small class="quiet"><bdi dir="ltr">${sponsor.email}</bdi>${sponsor.referral_code ? html` · קוד: <bdi dir="ltr">${sponsor.referral_code}</bdi>` : nothing}</small></div>
         <button class="button bare small" @click=${press(() => removePresenter(sponsor))}>בטל פרזנטור</button>
       </header>
-      ${keyFigures({ value: html`${number(cash)} ₪`, label: `💰 מגיע לפרזנטור ב-${monthText(`${reckoned.month}-01`)}` }, tokens ? [{ value: number(tokens), label: 'טוקנים' }] : [])}
+      ${keyFigures({ value: html`${number(cash)} ₪`, label: `💰 מגיע לפרזנטור ב-${monthText(`${chosenMonth.month}-01`)}` }, tokens ? [{ value: number(tokens), label: 'טוקנים' }] : [])}
       <p class="quiet">תגמול: ${number(first)}% על חבילה ראשונה, ${number(later)}% על כל חודש המשך (${inTokens ? 'בטוקנים' : 'במזומן'}).</p>
       ${monthLines(sponsor, people, paid.filter(inMonth))}
       <div class="surface">

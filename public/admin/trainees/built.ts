@@ -1,6 +1,6 @@
 /** Puts what the AI has built into the trainee's card, even if the card was left in the meantime. */
 import { nameOf } from '../../../domain/address.ts'
-import { type AiRequestBox, type Told, tellIn } from '../../shared/ai/request-box.ts'
+import { type AiRequestBox, showMessageIn, type Told } from '../../shared/ai/request-box.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Card, openCard, traineeRow } from './opening.ts'
 
@@ -25,7 +25,7 @@ export function deliveries<Result>({ isReady, put, boxOf }: Delivery<Result>) {
   function tell(card: Card, text: string, kind: Told['kind']): void {
     const open = openCardOf(card)
     if (open) {
-      tellIn(boxOf(open), text, kind)
+      showMessageIn(boxOf(open), text, kind)
       return
     }
     const who = traineeRow.of(card)
@@ -41,7 +41,7 @@ export function deliveries<Result>({ isReady, put, boxOf }: Delivery<Result>) {
     if (!found || !card.isOpen() || !isReady(card)) return
     waiting.delete(card.email)
     put(card, found.result)
-    tellIn(boxOf(card), found.told, 'ok')
+    showMessageIn(boxOf(card), found.told, 'ok')
   }
 
   return {

@@ -6,7 +6,7 @@ import { counted } from '../../../domain/numbers.ts'
 import type { Day } from '../../../domain/training/plan.ts'
 import { hasCustomStructure, planPickerLine } from '../../../domain/training/plan-request.ts'
 import type { Build } from '../../shared/ai/builds.ts'
-import { buildFrom, isUnsent, tellIn } from '../../shared/ai/request-box.ts'
+import { buildFrom, isUnsent, showMessageIn } from '../../shared/ai/request-box.ts'
 import { planBuilder } from '../../shared/plan-builder/box.ts'
 import { newPlanRequest } from '../../shared/plan-builder/build.ts'
 import { defaultTemplate, isTemplateUnsaved, templateBox } from '../../shared/plan-builder/template.ts'
@@ -57,7 +57,7 @@ async function generatePlanWithAI(card: Card): Promise<void> {
   const box = requestOf(card)
   const { text, files, workouts, focus } = box
   const request = text.trim()
-  if (!request) return tellIn(box, 'יש לתאר את התוכנית קודם', 'err')
+  if (!request) return showMessageIn(box, 'יש לתאר את התוכנית קודם', 'err')
   const question = {
     request,
     files,

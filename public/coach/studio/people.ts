@@ -16,11 +16,11 @@ const people = new Map<string, Person>()
 /** Loads the studio's members. If that fails, known data stays, and unknown members are shown by email address. */
 export async function loadStudioPeople(): Promise<void> {
   const { data, error } = await sb.rpc('studio_people')
-  if (data) knowPeople(data)
+  if (data) updatePeople(data)
   else if (error && isTemporary(error)) whenLineIsBack(loadStudioPeople)
 }
 
-export function knowPeople(rows: readonly Person[]): void {
+export function updatePeople(rows: readonly Person[]): void {
   for (const row of rows) if (row.email) people.set(row.email, row)
   changed()
 }

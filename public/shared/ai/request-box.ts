@@ -43,7 +43,7 @@ export async function buildFrom<Result>(
   return built
 }
 
-export function tellIn(box: AiRequestBox, text: string, kind: Told['kind']): void {
+export function showMessageIn(box: AiRequestBox, text: string, kind: Told['kind']): void {
   box.told = { text, kind }
   changed()
 }

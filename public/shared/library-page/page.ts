@@ -70,7 +70,7 @@ const back = new URLSearchParams(location.search).getAll('from').includes('coach
   : html`<a class="button bare" href="/dashboard/">← אזור אישי</a>`
 
 /** If a data file can't be read, a stuck service worker may be the cause. Then this reloads the page, but only once. */
-export async function packaged<Data>(reading: Promise<Answer<Data>>): Promise<Answer<Data>> {
+export async function orReloadPage<Data>(reading: Promise<Answer<Data>>): Promise<Answer<Data>> {
   const answer = await reading
   if (answer.error && answer.error.code !== TIMED_OUT && (await selfHealSW())) return new Promise(() => {})
   return answer

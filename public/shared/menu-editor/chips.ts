@@ -10,7 +10,7 @@ import { ROLE_LABEL } from '../../../domain/nutrition/roles.ts'
 import { chipAmount } from '../../../domain/nutrition/units.ts'
 import { keyOf } from '../../ui/records.ts'
 import { toast } from '../../ui/toast.ts'
-import { inPlace } from '../../ui/under-thumb.ts'
+import { keepPosition } from '../../ui/under-thumb.ts'
 import { changeItem, type EditedMenu, setOpen } from './menu.ts'
 
 interface Chip {
@@ -66,7 +66,7 @@ const addAltFromChip =
     const item = meal.items[dominantItemIndex(meal, role)]!
     const changed = addAlt(item, food)
     if (changed) {
-      inPlace(event.currentTarget as Element, () => {
+      keepPosition(event.currentTarget as Element, () => {
         changeItem(menu, meal, item, () => changed)
         setOpen(menu, { fields: keyOf(item) })
       })

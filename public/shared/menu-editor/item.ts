@@ -10,7 +10,7 @@ import {
   unitOf,
   withFood,
 } from '../../../domain/nutrition/amounts.ts'
-import { isMeant, suggestedFoods } from '../../../domain/nutrition/food-names.ts'
+import { isObviousMatch, suggestedFoods } from '../../../domain/nutrition/food-names.ts'
 import { type Meal, type MealItem, VALUES, type Values } from '../../../domain/nutrition/menu.ts'
 import { GRAM, getUnitsForFood, gramsNamed, typedAmount, type Unit } from '../../../domain/nutrition/units.ts'
 import { press } from '../../ui/button.ts'
@@ -98,7 +98,7 @@ function foodField(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult
     suggest(
       field,
       suggestedFoods(field.value, menu.page.library().foods).map((food, index) => ({
-        isMeant: !index && isMeant(field.value, food),
+        isMeant: !index && isObviousMatch(field.value, food),
         text: html`
           ${food.name}<br>
           <small class="quiet"><bdi>${food.calories}קק"ל</bdi> | <bdi dir="ltr">P${food.protein}g C${food.carbs}g F${food.fat}g</bdi></small>`,

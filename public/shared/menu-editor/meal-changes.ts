@@ -3,18 +3,18 @@ import { type Meal, type MealItem, newItem, newMeal } from '../../../domain/nutr
 import { redraw } from '../../ui/draw.ts'
 import { indexOf, keyOf } from '../../ui/records.ts'
 import { toast } from '../../ui/toast.ts'
-import { inPlace, showOpened } from '../../ui/under-thumb.ts'
+import { keepPosition, showOpened } from '../../ui/under-thumb.ts'
 import { changeMeal, changePlan, type EditedMenu, elementOf, idOf, isOpen, latest, setOpen } from './menu.ts'
 
 /** Opens or closes a meal. Opening one closes the others. */
 export const toggleMealCollapse = (menu: EditedMenu, meal: Meal): void =>
-  inPlace(`#${idOf(meal)}`, () =>
+  keepPosition(`#${idOf(meal)}`, () =>
     setOpen(menu, { meal: isOpen(menu, meal) ? 0 : keyOf(meal), fields: 0, option: 0, role: null }),
   )
 
 /** Opens the fields of a food, or those of the meal itself. */
 export function toggleFields(menu: EditedMenu, record: Meal | MealItem): void {
-  inPlace(`#${idOf(record)}`, () =>
+  keepPosition(`#${idOf(record)}`, () =>
     setOpen(menu, { fields: menu.open.fields === keyOf(record) ? 0 : keyOf(record) }),
   )
   if (menu.open.fields) void showOpened(() => elementOf(record))

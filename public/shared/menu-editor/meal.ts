@@ -18,7 +18,7 @@ import { fold, inPieces } from '../../ui/fold.ts'
 import { editIcon } from '../../ui/icons.ts'
 import { type MenuItem, menuButton } from '../../ui/menu.ts'
 import { keyOf } from '../../ui/records.ts'
-import { inPlace } from '../../ui/under-thumb.ts'
+import { keepPosition } from '../../ui/under-thumb.ts'
 import { walkFields } from '../../ui/walk-fields.ts'
 import { chipRows } from './chips.ts'
 import { copyMeal } from './clipboards.ts'
@@ -190,7 +190,7 @@ const about = (menu: EditedMenu, meal: Meal) => html`
         choices: dayKinds,
         // This can show or hide the day targets above, so keep the meal's position on the screen.
         change: (kind) =>
-          inPlace(`#${idOf(meal)}`, () => changeMeal(menu, meal, (now) => ({ ...now, day_type: kind }))),
+          keepPosition(`#${idOf(meal)}`, () => changeMeal(menu, meal, (now) => ({ ...now, day_type: kind }))),
       })}
     </div>
   </div>`

@@ -3,7 +3,7 @@ import { currentDay } from '../../../domain/calendar.ts'
 import { planEnd, planMonths } from '../../../domain/prices.ts'
 import { changed, redraw } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
-import { changes, mistakes, type Profile, profileOf, repainted } from './values.ts'
+import { changes, mistakes, type Profile, profileOf, withUnsavedInput } from './values.ts'
 
 export interface ProfileForm {
   painted: Profile
@@ -19,7 +19,7 @@ export function newForm(row: Profile): ProfileForm {
 
 /** Updates the form after the trainee's row has changed. Keeps what the user has typed. */
 export function followRow(form: ProfileForm, row: Profile): void {
-  form.typed = repainted(form.painted, form.typed, row)
+  form.typed = withUnsavedInput(form.painted, form.typed, row)
   form.painted = profileOf(row)
 }
 

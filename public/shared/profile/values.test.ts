@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { changes, mistakes, type Profile, profileOf, repainted } from './values.ts'
+import { changes, mistakes, type Profile, profileOf, withUnsavedInput } from './values.ts'
 
 const row: Profile = {
   name: 'דנה לוי',
@@ -54,7 +54,7 @@ test.each<[string, Partial<Profile>, Partial<Profile>]>([
 
 test('when the trainee’s row changes, the form shows that and keeps unsaved input', () => {
   const typed = { ...painted, name: 'דנה כהן' }
-  const now = repainted(painted, typed, { ...row, coaching_end: '2026-07-14', name: 'דנה ל.' })
+  const now = withUnsavedInput(painted, typed, { ...row, coaching_end: '2026-07-14', name: 'דנה ל.' })
   expect(now).toMatchObject({ name: 'דנה כהן', coaching_end: '2026-07-14' })
 })
 

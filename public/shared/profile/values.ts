@@ -67,7 +67,7 @@ export function changes(painted: Profile, typed: Profile): Partial<Profile> {
 }
 
 /** Returns the form's values after the trainee's row has changed: unsaved input stays, the rest follows the row. */
-export function repainted(painted: Profile, typed: Profile, row: Profile): Profile {
+export function withUnsavedInput(painted: Profile, typed: Profile, row: Profile): Profile {
   const kept = Object.keys(changes(painted, typed)) as (keyof Profile)[]
   return { ...profileOf(row), ...Object.fromEntries(kept.map((field) => [field, typed[field]])) }
 }

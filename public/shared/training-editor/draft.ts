@@ -23,18 +23,18 @@ let timer: ReturnType<typeof setTimeout> | undefined
  * Stores the result of `current` after a short pause. If it returns null, the stored draft is deleted. If `name` returns
  * null, nothing is stored or deleted.
  */
-export function keepSoon(name: () => string | null, current: () => Draft | null): void {
+export function saveDraftSoon(name: () => string | null, current: () => Draft | null): void {
   write = () => {
     const draft = current()
     const key = name()
     if (key) remember(key, draft && JSON.stringify(draft))
   }
   clearTimeout(timer)
-  timer = setTimeout(keepNow, PAUSE)
+  timer = setTimeout(saveDraftNow, PAUSE)
 }
 
 /** Stores a pending draft now. Call it when the page goes to the background, where a phone may end it. */
-export function keepNow(): void {
+export function saveDraftNow(): void {
   clearTimeout(timer)
   write?.()
   write = null

@@ -9,7 +9,7 @@ import { TECHNIQUES, techniqueOf } from '../../../domain/training/techniques.ts'
 import { REST_CHOICES, restText } from '../../../domain/training/times.ts'
 import { selectField, textAreaInput } from '../../ui/field.ts'
 import { downIcon } from '../../ui/icons.ts'
-import { underThumb } from '../../ui/under-thumb.ts'
+import { keepUnderThumb } from '../../ui/under-thumb.ts'
 import { previewExerciseMedia } from './demo.ts'
 import { matchedWith, mediaTile } from './film.ts'
 import { suggestExercises } from './names.ts'
@@ -36,7 +36,7 @@ export const exerciseEditor = (
     ${isOpen ? [name(plan, exercise), exerciseTools(plan, day, exercise, position)] : nothing}
     <button
       class="line" aria-expanded=${isOpen} aria-label=${isOpen ? 'סגור את התרגיל' : nothing}
-      @click=${underThumb(() => toggleOpened(plan, exercise))}
+      @click=${keepUnderThumb(() => toggleOpened(plan, exercise))}
     >${isOpen ? nothing : inShort(plan, exercise)}${downIcon}</button>
     ${isOpen ? editable(plan, [setsTable(plan, exercise), manner(plan, exercise), plan.page.fields?.(plan, exercise)]) : nothing}
   </article>`

@@ -12,7 +12,7 @@ import type { MenuItem } from '../../ui/menu.ts'
 import { type Change, indexOf, keyOf, replaced } from '../../ui/records.ts'
 import { showOpened } from '../../ui/under-thumb.ts'
 import type { Saved, StoredPlan } from '../plans/stored.ts'
-import { type Draft, keepSoon, keptDraft } from './draft.ts'
+import { type Draft, keptDraft, saveDraftSoon } from './draft.ts'
 
 export interface PlanPage {
   /** Reads and saves the trainee's row. */
@@ -82,7 +82,7 @@ export const newPlan = (page: PlanPage): EditedPlan => ({
 export const storedPlans = reading(async (plan: EditedPlan) => {
   const answer = await plan.page.document.read()
   if (!answer.error && !plan.isRead) {
-    takeStored(plan, answer.data?.plan)
+    showStoredPlan(plan, answer.data?.plan)
     if (plan.page.mayEdit()) plan.draft = keptDraft(plan.page.draftName(), plan.page.document.seen())
   }
   return answer
@@ -92,7 +92,7 @@ export const readTraining = async (plan: EditedPlan): Promise<unknown> =>
   plan.isRead ? undefined : storedPlans.load(plan)
 
 /** Puts the stored plan into the editor. `stored` is undefined if the trainee has none. */
-export function takeStored(plan: EditedPlan, stored: unknown): void {
+export function showStoredPlan(plan: EditedPlan, stored: unknown): void {
   const { active, archive } = readPlan(stored)
   const now = { active: (plan.page.openDays ?? openDays)(active), archive }
   Object.assign(plan, { isRead: true, now, stored: now, draft: null, open: 0 })
@@ -117,7 +117,7 @@ export function changePlan(plan: EditedPlan, change: Change<OpenPlan>, how: How 
 
 /** Keeps unsaved changes on this device. If there are none, keeps the draft that the user hasn't decided on yet. */
 export const keepDraft = (plan: EditedPlan): void =>
-  keepSoon(plan.page.draftName, () =>
+  saveDraftSoon(plan.page.draftName, () =>
     isUnsaved(plan)
       ? { days: plan.now.active, follows: plan.page.document.seen(), at: Date.now() }
       : plan.draft,

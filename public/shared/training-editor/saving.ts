@@ -2,8 +2,8 @@
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
-import { keepNow } from './draft.ts'
-import { changePlan, type EditedPlan, isUnsaved, keepDraft, takeStored } from './plan.ts'
+import { saveDraftNow } from './draft.ts'
+import { changePlan, type EditedPlan, isUnsaved, keepDraft, showStoredPlan } from './plan.ts'
 
 /**
  * Returns true if the plan was stored or proposed. Returns null if another version was stored in the meantime and not
@@ -27,7 +27,7 @@ export async function saveTraining(plan: EditedPlan, silent = false): Promise<bo
 /** Replaces the user's version with the stored one, and offers to undo that. */
 function openTheirs(plan: EditedPlan, stored: unknown): void {
   const mine = plan.now
-  takeStored(plan, stored)
+  showStoredPlan(plan, stored)
   keepDraft(plan)
   changed()
   const back = () => changePlan(plan, () => mine)
@@ -44,5 +44,5 @@ export function watchPlan(shown: () => EditedPlan | null): void {
       return !!plan && isUnsaved(plan)
     },
   })
-  document.addEventListener('visibilitychange', () => document.hidden && keepNow())
+  document.addEventListener('visibilitychange', () => document.hidden && saveDraftNow())
 }

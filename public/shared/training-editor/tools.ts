@@ -4,7 +4,7 @@ import type { Day, Exercise } from '../../../domain/training/plan.ts'
 import { press } from '../../ui/button.ts'
 import { closeIcon, moveDownIcon, moveUpIcon, plusIcon } from '../../ui/icons.ts'
 import { type MenuItem, menuButton } from '../../ui/menu.ts'
-import { underThumb } from '../../ui/under-thumb.ts'
+import { keepUnderThumb } from '../../ui/under-thumb.ts'
 import { moveExercise, removeExercise, toggleLinkNext } from './day-changes.ts'
 import { filming } from './film.ts'
 import type { EditedPlan } from './plan.ts'
@@ -51,7 +51,7 @@ const dotOf = (tone: string | null | undefined) => (tone ? html`<i class=${`dot 
 const button = ({ icon, label, title = label, sign, inWords, dot, isOn, moves, disabled, run }: Tool) => html`
   <button
     class=${`button bare ${inWords ? '' : 'icon'} ${isOn ? 'chosen' : ''}`} title=${title}
-    aria-label=${inWords ? nothing : label} aria-pressed=${inWords ? nothing : (isOn ?? nothing)} ?disabled=${disabled} @click=${moves ? underThumb(run) : press(run)}
+    aria-label=${inWords ? nothing : label} aria-pressed=${inWords ? nothing : (isOn ?? nothing)} ?disabled=${disabled} @click=${moves ? keepUnderThumb(run) : press(run)}
   >${sign ?? icon}${inWords ? ` ${label}` : nothing}${dotOf(dot)}</button>`
 
 function filmTools(plan: EditedPlan, day: Day, exercise: Exercise): Tool[] {

@@ -21,7 +21,7 @@ import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { payWhenStored } from '../../ai-paid.ts'
-import { tellAbout } from '../../ai-told.ts'
+import { showBuildMessage } from '../../ai-told.ts'
 import { type Card, cardIsOpen, openCard, openCardOf } from '../../card.ts'
 import { mayEdit, requireEdit } from '../../edit-rights.ts'
 import { me } from '../../state.ts'
@@ -58,7 +58,7 @@ export async function buildMenuFor(card: Card): Promise<MenuEnded> {
       return foodLibrary(me).foods
     },
     deliver: (plan, charge) => handOver(card, plan, charge),
-    tell: (text, kind) => tellAbout(card, menuRequestOf, text, kind),
+    tell: (text, kind) => showBuildMessage(card, menuRequestOf, text, kind),
   })
 }
 

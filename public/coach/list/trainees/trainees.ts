@@ -26,7 +26,7 @@ export async function loadClients(early?: ReturnType<typeof ownTrainees.load>): 
 }
 
 /** For actions that need all trainees: waits until the coach's own and those shown to them as a deputy have loaded. */
-export const everybody = (): Promise<Answer<unknown>> =>
+export const loadAllTrainees = (): Promise<Answer<unknown>> =>
   together({ own: ownTrainees.answer(panel), shown: team.answer(panel) })
 
 /** How long the list counts as current, in ms. */

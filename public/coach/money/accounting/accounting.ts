@@ -5,8 +5,8 @@ import {
   ACCOUNTING_PERIODS,
   type AccountingPeriod,
   accountingPeriodStart,
-  stretchesOf,
   sumOf,
+  sumsByPeriod,
 } from '../../../../domain/accounting.ts'
 import { sb } from '../../../backend.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
@@ -51,7 +51,7 @@ interface Sum<Row> {
 interface Accounts {
   income: Sum<Income> | null
   expenses: Sum<Expense> | null
-  stretches: ReturnType<typeof stretchesOf> | null
+  stretches: ReturnType<typeof sumsByPeriod> | null
 }
 
 /**
@@ -91,7 +91,7 @@ const accounts = reading(async (sheet: Sheet): Promise<Answer<Accounts> | Incomp
     stretches:
       income &&
       expenses &&
-      stretchesOf(
+      sumsByPeriod(
         period,
         income.map(({ receipt_date, amount }) => ({ day: receipt_date, amount })),
         expenses.map(({ expense_date, amount }) => ({ day: expense_date, amount })),

@@ -8,7 +8,7 @@ import { parts, reading } from '../../../rows/reading.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
 import { bar } from '../../../ui/progress.ts'
 import { openSheet } from '../../../ui/sheet.ts'
-import { everybody } from '../../list/trainees/trainees.ts'
+import { loadAllTrainees } from '../../list/trainees/trainees.ts'
 import { panel } from '../../state.ts'
 import { wholeShekels } from '../accounting/shown.ts'
 import './business.css'
@@ -21,7 +21,7 @@ import { tile } from './tile.ts'
 const revenues = reading(async (_opening: object) => {
   const { part, gathered } = parts()
   const [trainees, sold, ordered] = await Promise.all([
-    everybody(),
+    loadAllTrainees(),
     sb
       .from('coach_sales')
       .select('client_email,plan_price')

@@ -42,7 +42,7 @@ export async function togglePayment(card: Card, { id }: Payment, mark: boolean):
 export type Other = { p_payment: number } | { p_receipt: number }
 
 /** Records that a payment or receipt isn't for this month, so that it no longer shows as a possible duplicate. */
-export async function tellApart(card: Card, { id }: Payment, other: Other): Promise<void> {
+export async function markAsDifferent(card: Card, { id }: Payment, other: Other): Promise<void> {
   if (!requireEdit()) return
   const { data: isNoted, error } = await sb.rpc('tell_apart', { p_month: id, ...other })
   if (error || !isNoted) return toast(`שגיאה: ${error?.message ?? NO_ACCESS}`, 'err')

@@ -14,7 +14,7 @@ import { mayEdit } from '../../edit-rights.ts'
 import { deleteDebtTransaction, rejectDebtClaim } from '../debts/decide.ts'
 import { duplicatesOf, type Money, money, moneyLine, type Payment } from '../money.ts'
 import { cancelReceipt } from '../receipts/cancel.ts'
-import { type Other, tellApart, togglePayment } from './mark.ts'
+import { markAsDifferent, type Other, togglePayment } from './mark.ts'
 import './payments.css'
 
 export const paymentsSection: Section<Card> = {
@@ -110,7 +110,7 @@ function twice(card: Card, read: Money, month: Payment): unknown {
       note,
       actions: mayEdit()
         ? html`
-          <button class="button small" @click=${press(() => tellApart(card, month, other))}>זה בסדר</button>
+          <button class="button small" @click=${press(() => markAsDifferent(card, month, other))}>זה בסדר</button>
           <button class="button small" @click=${press(remove)}>${label}</button>`
         : nothing,
     })

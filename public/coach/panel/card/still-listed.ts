@@ -28,7 +28,7 @@ export async function isStillListed(card: Card): Promise<boolean> {
   return false
 }
 
-export function leftNote(card: Card): TemplateResult | typeof nothing {
+export function notListedWarning(card: Card): TemplateResult | typeof nothing {
   const { isGone, now } = leftOn(card)
   if (!isGone) return nothing
   return html`

@@ -7,7 +7,7 @@ import { marks, quickButtons, sections } from '../../sections.ts'
 import './card.css'
 import { cardHead } from './head.ts'
 import { quickNav } from './quick-nav.ts'
-import { leftNote } from './still-listed.ts'
+import { notListedWarning } from './still-listed.ts'
 
 /** The number of groups that fill a phone's screen. */
 const SHOWN_FIRST = 2
@@ -17,7 +17,7 @@ export function cardView(card: Card): TemplateResult {
   const groups = sections.map((group) => shownSections(group, card))
   const below = () => html`
     ${quickNav(card, quickButtons, groups.flat())}
-    ${leftNote(card)}
+    ${notListedWarning(card)}
     ${inTwoSteps((isWhole) => inColumns(settled(isWhole ? groups : groups.slice(0, SHOWN_FIRST), card)))}`
   return html`
     ${cardHead(card, viewsOf(head))}

@@ -25,12 +25,12 @@ import { loadTokens } from '../../money/credits/credits.ts'
 import { me, ownTrainees, panel, team, traineeOf } from '../../state.ts'
 import { checkStudioMembership, myStudioOwner } from '../../studio/coaches/membership.ts'
 import { loadStudio } from '../../studio/studio.ts'
-import { knowAutopilot } from '../../talk/automatic-reply/hours.ts'
+import { updateAutopilot } from '../../talk/automatic-reply/hours.ts'
 import { watchScheduled } from '../../talk/broadcast/scheduled.ts'
 import { loadDeputyState } from '../../team/deputies/deputies.ts'
 import { trackActivity } from '../activity/activity.ts'
 import { watchForCopying } from '../activity/guards.ts'
-import { hearNews, loadNotifications } from '../bell/bell.ts'
+import { loadNotifications, reloadNotices } from '../bell/bell.ts'
 import { showTrainee } from '../card/select-client.ts'
 import { isStillListed } from '../card/still-listed.ts'
 import {
@@ -106,7 +106,7 @@ export async function init(): Promise<void> {
   trackActivity('tracker_start', { clients: panel.clients.length })
   watchForCopying()
   setInterval(() => trackActivity('heartbeat'), HEARTBEAT)
-  setInterval(hearNews, NEWS)
+  setInterval(reloadNotices, NEWS)
 }
 
 /**
@@ -138,7 +138,7 @@ function knowCoach(coach: Tables['coaches']['row']): void {
   panel.canEdit = ['senior', 'admin', 'studio_owner'].includes(panel.coachRole)
   panel.coachPlanPrices = readPrices(coach.plan_prices)
   panel.coachBizNumber = coach.biz_number ?? ''
-  knowAutopilot(coach)
+  updateAutopilot(coach)
 }
 
 /**

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { localPart } from '../../../../domain/address.ts'
 import { atNoon } from '../../../../domain/calendar.ts'
-import { lookOf } from '../../../../domain/studio/look.ts'
+import { nameAndColor } from '../../../../domain/studio/look.ts'
 import { daysOfWeek, studioDay, studioTime } from '../../../../domain/studio/week.ts'
 import { dayStrip, slot, weekGrid } from '../../../ui/calendar.ts'
 import { dayAndMonth, weekdays } from '../../../ui/dates.ts'
@@ -162,7 +162,7 @@ function nextClass(): StudioClass | null {
 }
 
 function studioSlotCard(one: StudioClass): TemplateResult {
-  const { name, color } = lookOf(week.of(shownWeek())?.types ?? [], one)
+  const { name, color } = nameAndColor(week.of(shownWeek())?.types ?? [], one)
   const { bookings, waiting, requests, max_trainees, visible, isBare } = one
   const isDone = one.status === 'done'
   /** The class's own coach, or else the one whose request to teach it was approved. Trainees see the same name. */

@@ -17,7 +17,7 @@ import { toast } from '../../../ui/toast.ts'
 import { selectClient } from '../../panel/card/select-client.ts'
 import { changeTrainee, panel } from '../../state.ts'
 import { openAssignPackage } from '../packages/assign.ts'
-import { isMember, isMine, knowPeople, personOf, studioPersonName } from '../people.ts'
+import { isMember, isMine, personOf, studioPersonName, updatePeople } from '../people.ts'
 import { whatsAppNumber } from './person.ts'
 
 export interface Contact {
@@ -148,7 +148,7 @@ async function correct(email: string, holds: number): Promise<void> {
     sb.rpc('change_sessions', { p_client: email, p_by: wanted - holds, p_entry }),
   )
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  knowPeople([{ ...personOf(email), email, sessions_remaining: data }])
+  updatePeople([{ ...personOf(email), email, sessions_remaining: data }])
   changeTrainee(email, { sessions_remaining: data })
   toast(`הכרטיסייה עודכנה: ${counted(data ?? 0, 'נשאר אימון אחד', 'אימונים נשארו')}`)
 }

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { localPart } from '../../../../domain/address.ts'
 import { hasBegun } from '../../../../domain/studio/attendance.ts'
-import { lookOf } from '../../../../domain/studio/look.ts'
+import { nameAndColor } from '../../../../domain/studio/look.ts'
 import { studioWhen } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
 import { changedFields } from '../../../shared/profile/changed-fields.ts'
@@ -41,7 +41,7 @@ const TICK = 20_000
 
 export function openSlotEditor(of: Week, one: StudioClass): void {
   const here = newOpened(of, one)
-  const { name, color } = lookOf(week.of(of)?.types ?? [], one)
+  const { name, color } = nameAndColor(week.of(of)?.types ?? [], one)
   opened = here
   const sheet = openSheet(
     {

@@ -5,7 +5,7 @@ import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { hasBegun } from '../../../../domain/studio/attendance.ts'
-import { lookOf } from '../../../../domain/studio/look.ts'
+import { nameAndColor } from '../../../../domain/studio/look.ts'
 import { daysAhead, studioDay, studioMoment, studioTime } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
 import { isThereAlready } from '../../../rows/answers.ts'
@@ -25,7 +25,7 @@ import { panel } from '../../state.ts'
 import { openStudioContact } from '../class/contact.ts'
 import { personButton } from '../class/person.ts'
 import type { ClassType, Slot } from '../classes.ts'
-import { knowPeople } from '../people.ts'
+import { updatePeople } from '../people.ts'
 import { myStudioOwner } from './membership.ts'
 import '../class/class.css'
 import './schedule.css'
@@ -107,7 +107,7 @@ async function askSchedule(owner: string): Promise<Answer<Read> | Incomplete<Rea
   const bookings = part('מי רשום', booked)
   if (bookings?.length) {
     const p_emails = [...new Set(bookings.map(({ client_email }) => client_email))]
-    knowPeople(part('שמות המתאמנים', await sb.rpc('people_in_classes', { p_emails })) ?? [])
+    updatePeople(part('שמות המתאמנים', await sb.rpc('people_in_classes', { p_emails })) ?? [])
   }
   return gathered({ slots: slots.data, types, bookings, requests: requests.data })
 }
@@ -174,7 +174,7 @@ function one(read: Read, slot: Slot): TemplateResult {
     <article>
       ${row({
         time: studioTime(slot.slot_start),
-        ...lookOf(read.types, slot),
+        ...nameAndColor(read.types, slot),
         note: html`
           ${asked ? STATES[asked.status] : nothing}${people ? counted(people.length, 'משובץ אחד', 'משובצים') : '— משובצים'}
           · ${slot.coach_email ? html`👤 <bdi>${localPart(slot.coach_email)}</bdi>` : 'אין מאמן'}`,

@@ -17,7 +17,7 @@ import { requireEdit } from '../../edit-rights.ts'
 import { loadClients } from '../../list/trainees/trainees.ts'
 import { panel } from '../../state.ts'
 import { storedElsewhere } from '../../trainee/profile/form.ts'
-import { isMine, knowPeople, loadStudioPeople, personOf, studioPersonName } from '../people.ts'
+import { isMine, loadStudioPeople, personOf, studioPersonName, updatePeople } from '../people.ts'
 import type { Package } from './packages.ts'
 
 export async function openAssignPackage(email: string): Promise<void> {
@@ -57,7 +57,7 @@ async function assignPackage(sheet: Dialog, email: string, { id, name }: Package
   const now = data?.[0]
   if (!now) return toast(`שגיאה: ${error?.message ?? 'החבילה לא הוחלה'}`, 'err', { seconds: 4 })
   await sheet.close()
-  knowPeople([{ ...personOf(email), email, sessions_remaining: now.sessions_remaining }])
+  updatePeople([{ ...personOf(email), email, sessions_remaining: now.sessions_remaining }])
   if (cardIsOpen() && openCard().email === email)
     storedElsewhere(openCard(), {
       sessions_remaining: now.sessions_remaining,

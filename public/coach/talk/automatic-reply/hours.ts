@@ -8,7 +8,7 @@ export const autopilot = {
   until: null as string | null,
 }
 
-export function knowAutopilot({
+export function updateAutopilot({
   autopilot_active,
   autopilot_until,
 }: Pick<Tables['coaches']['row'], 'autopilot_active' | 'autopilot_until'>): void {

@@ -18,7 +18,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
-import { autopilotHoursLeft, forHours, hoursLeftText, knowAutopilot } from './hours.ts'
+import { autopilotHoursLeft, forHours, hoursLeftText, updateAutopilot } from './hours.ts'
 import './automatic-reply.css'
 
 interface Opening {
@@ -105,7 +105,7 @@ async function buyAutopilotHours(opening: Opening): Promise<void> {
   const { ok, balance, until } = data as Bought
   setBalance(balance)
   if (!ok) return offerCredits(opening, hours)
-  knowAutopilot({ autopilot_active: true, autopilot_until: until })
+  updateAutopilot({ autopilot_active: true, autopilot_until: until })
   await opening.close()
   toast(`🤖 מאמן אוטומטי הופעל ${forHours(hours)} — יענה ללקוחות תוך כמה דקות`)
 }

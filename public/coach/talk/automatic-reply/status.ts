@@ -7,7 +7,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
-import { autopilot, hoursLeftText, knowAutopilot } from './hours.ts'
+import { autopilot, hoursLeftText, updateAutopilot } from './hours.ts'
 import { openAutopilotLog } from './log.ts'
 import { openAutopilotShop } from './shop.ts'
 
@@ -48,7 +48,7 @@ async function deactivateAutopilot(): Promise<void> {
     .eq('email', panel.coachEmail)
     .returning('autopilot_until')
   if (!succeeded(stored)) return
-  knowAutopilot({
+  updateAutopilot({
     autopilot_active: false,
     autopilot_until: stored.data[0]?.autopilot_until ?? autopilot.until,
   })

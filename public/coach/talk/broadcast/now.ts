@@ -9,7 +9,7 @@ import { status } from '../../../ui/loading.ts'
 import { toast } from '../../../ui/toast.ts'
 import { groupMembers, pushToAll } from '../group/members.ts'
 import { groupThread } from '../group/thread.ts'
-import { knowsEverybody, senderTitle } from './scheduled.ts'
+import { canReachAllTrainees, senderTitle } from './scheduled.ts'
 
 /** The message being written. It survives closing the sheet, until it is sent. */
 const draft = { text: '', isSending: false, isSent: false, once: sendOnce() }
@@ -41,7 +41,8 @@ async function sendBroadcastPush(): Promise<void> {
   if (!text.trim()) return
   show({ isSending: true, isSent: false })
   try {
-    if (!(await knowsEverybody())) return toast('ההודעה לא נשלחה: רשימת המתאמנים לא נטענה. נסה שוב.', 'err')
+    if (!(await canReachAllTrainees()))
+      return toast('ההודעה לא נשלחה: רשימת המתאמנים לא נטענה. נסה שוב.', 'err')
     if (!groupMembers().length) return toast('אין מתאמנים', 'err')
     const line = { content: text.trim(), file_url: null, file_name: null }
     const { row, failure } = await stored(groupThread(), line, draft.once)

@@ -7,7 +7,7 @@ import { dueDay } from '../../../../domain/scheduled-message.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { settings } from '../../../settings.ts'
-import { everybody } from '../../list/trainees/trainees.ts'
+import { loadAllTrainees } from '../../list/trainees/trainees.ts'
 import { panel } from '../../state.ts'
 import { pushToAll } from '../group/members.ts'
 
@@ -48,7 +48,7 @@ async function sendDue(messages: readonly Scheduled[]): Promise<void> {
     const day = dueDay(message)
     return day ? [{ message, day }] : []
   })
-  if (!due.length || !(await knowsEverybody())) return
+  if (!due.length || !(await canReachAllTrainees())) return
   for (const { message, day } of due) {
     const { data } = await claim(message, day)
     if (!data?.length) {
@@ -65,7 +65,7 @@ async function sendDue(messages: readonly Scheduled[]): Promise<void> {
  * Waits for the full list of trainees, including those shown by a senior coach. Returns false if it can't be loaded.
  * Don't send then: the message would count as sent, but reach nobody.
  */
-export const knowsEverybody = async (): Promise<boolean> => !(await everybody()).error
+export const canReachAllTrainees = async (): Promise<boolean> => !(await loadAllTrainees()).error
 
 /**
  * Marks a message as sent before it is sent. If several panels try, only one gets the row back, and may send it. `day`:

@@ -21,7 +21,7 @@ import { toast } from '../../../ui/toast.ts'
 import { requireEdit, succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { composeIcon, FRAME, pictureOf } from './icon.ts'
-import { isPersonTouched, personalDetails } from './personal.ts'
+import { hasPersonalChanges, personalDetails } from './personal.ts'
 import { chooser, type Pictures, upload, uploadIcon } from './pictures.ts'
 import './branding.css'
 
@@ -116,7 +116,7 @@ export function openBranding(): void {
   void stored.load(opening)
   const isUnsaved = () => {
     const { draft } = formOf(opening)
-    return (!!draft && isTyped(draft)) || isPersonTouched(stored.of(opening))
+    return (!!draft && isTyped(draft)) || hasPersonalChanges(stored.of(opening))
   }
   const mayClose = async () => !isUnsaved() || mayDrop('המיתוג לא נשמר')
   openSheet({ title: '🎨 מיתוג אישי', layout: 'side', mayClose }, () =>

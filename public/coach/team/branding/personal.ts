@@ -26,7 +26,7 @@ const typedIn = recordOf((person: Person) => ({
 }))
 
 /** Whether the form has unsaved changes. */
-export function isPersonTouched(person?: Person): boolean {
+export function hasPersonalChanges(person?: Person): boolean {
   if (!person) return false
   const { name, phone, email } = typedIn(person)
   return name !== (person.name ?? '') || phone !== (person.phone ?? '') || email !== panel.coachEmail

@@ -17,7 +17,7 @@ import { press } from '../../../ui/button.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { payWhenStored } from '../../ai-paid.ts'
-import { tellAbout } from '../../ai-told.ts'
+import { showBuildMessage } from '../../ai-told.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { me } from '../../state.ts'
@@ -66,6 +66,6 @@ export async function buildPlanFor(card: Card): Promise<boolean> {
       if (!open) throw new Error('התוכנית נבנתה אחרי שיצאת מהכרטיס, ולא נשמרה')
       payWhenStored(open, 'plan', charge)
     },
-    tell: (text, kind) => tellAbout(card, planRequestOf, text, kind),
+    tell: (text, kind) => showBuildMessage(card, planRequestOf, text, kind),
   })
 }

@@ -19,7 +19,7 @@ import { openLeague } from '../../../shared/league/league.ts'
 import { exerciseLibrary } from '../../../shared/libraries/exercises.ts'
 import { type Boards, recordsSheet } from '../../../shared/records/sheet.ts'
 import type { StepsBoard } from '../../../shared/records/steps.ts'
-import { everybody } from '../../list/trainees/trainees.ts'
+import { loadAllTrainees } from '../../list/trainees/trainees.ts'
 import { me, panel } from '../../state.ts'
 
 const nameOf = namesBy(COACH_EXERCISES)
@@ -34,7 +34,7 @@ export const openRecords = recordsSheet({
 
 async function readBoards(day: string): Promise<Answer<Boards> | Incomplete<Boards>> {
   const { part, gathered } = parts()
-  const { error: unknown } = await everybody()
+  const { error: unknown } = await loadAllTrainees()
   if (unknown) return { data: null, error: unknown }
   const names = new Map(panel.clients.map(({ email, name }) => [email, name?.trim()]))
   const shown = (email: string) => names.get(email) || localPart(email)

@@ -6,7 +6,7 @@ import { renewLink } from './renew-card.ts'
 import './lock.css'
 
 /** The covered content is `inert`: it takes neither presses nor keyboard focus. */
-export const underLock = (content: View): View =>
+export const withLock = (content: View): View =>
   contentIsLocked() ? html`<div class="locked-plan"><div inert>${content}</div>${cover()}</div>` : content
 
 const cover = (): TemplateResult => html`

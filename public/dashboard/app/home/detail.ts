@@ -7,7 +7,7 @@ import type { Tab } from '../../parts.ts'
 import { barButtons, headCells, heads, tabs, tabTops } from '../../places.ts'
 import { withLoaded } from '../../soon.ts'
 import type { Today } from '../../state.ts'
-import { underLock } from '../coaching/lock.ts'
+import { withLock } from '../coaching/lock.ts'
 import { contentIsLocked } from '../coaching/period.ts'
 
 export function detail(today: Today): TemplateResult {
@@ -33,7 +33,7 @@ export function detail(today: Today): TemplateResult {
 }
 
 const locked = (shown: Shown<Today>): Shown<Today> =>
-  shown.section.id === 'plan-training-section' ? { ...shown, view: underLock(shown.view) } : shown
+  shown.section.id === 'plan-training-section' ? { ...shown, view: withLock(shown.view) } : shown
 
 function tabItem({ name, icon, label }: Tab, current: boolean): BarItem {
   const locked = name === 'nutrition' && contentIsLocked()

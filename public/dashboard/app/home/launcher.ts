@@ -43,7 +43,7 @@ export function launcher(today: Today): TemplateResult {
 const ROOM_KEY = 'zv_home_room'
 let room = Number(remembered(ROOM_KEY)) || 0
 
-export function settleRoom(): void {
+export function rememberHeight(): void {
   room = 0
   redraw()
   const height = document.querySelector<HTMLElement>('#home-launcher > .now')?.offsetHeight

@@ -7,7 +7,7 @@ import { sb } from '../../../backend.ts'
 import { within } from '../../../device/line.ts'
 import { queueLoad } from '../../../rows/load-queue.ts'
 import { changed } from '../../../ui/draw.ts'
-import { earlyLoads, firstLoads, loads, returns } from '../../places.ts'
+import { earlyLoads, firstLoads, onReturn, startLoads } from '../../places.ts'
 import { readPlans } from '../../read.ts'
 import { app, beginsDay, ownTrainee } from '../../state.ts'
 import { checkCoachApproval } from '../coaching/coach.ts'
@@ -36,7 +36,7 @@ const TIMEOUT = 3
 /** Loads everything that comes after the plans. Waits for the plans first, but only for a few seconds. */
 export async function loadRest(plans: Promise<unknown>): Promise<void> {
   await within(TIMEOUT, plans)
-  const loading = loads.map((load) => queueLoad(() => guarded(() => load(stage.today))))
+  const loading = startLoads.map((load) => queueLoad(() => guarded(() => load(stage.today))))
   await within(TIMEOUT, Promise.all(loading))
 }
 
@@ -63,7 +63,7 @@ async function comeBack(): Promise<void> {
   const isNewDay = currentDay() !== stage.today.date
   if (isNewDay) beginDay()
   else void Promise.all([ownTrainee.load(app), readPlans()])
-  for (const hear of returns) void guarded(() => hear(stage.today, isNewDay))
+  for (const hear of onReturn) void guarded(() => hear(stage.today, isNewDay))
 }
 
 /** Starts the new day's records at once, so that taps count for the new day. Its rows load afterwards. */

@@ -17,13 +17,13 @@ export async function findSession(): Promise<Session | null> {
   sb.auth.onChange((event, session) => {
     // This session comes from the device, before its expired token is renewed. Without a connection the renewal never
     // ends.
-    if (event === 'initial') return session && know(session.email)
+    if (event === 'initial') return session && setEmailOnPage(session.email)
     comes(session)
   })
   return (await sb.auth.session()) ?? within(TIMEOUT, coming)
 }
 
-export function know(email: string): void {
+export function setEmailOnPage(email: string): void {
   app.currentEmail = email
   changed()
 }

@@ -10,16 +10,16 @@ import { painted, redraw } from '../../../ui/draw.ts'
 import { hideLoader } from '../../../ui/loading.ts'
 import { ownRow } from '../../first.ts'
 import { where } from '../../go.ts'
-import { wishes } from '../../places.ts'
+import { notificationTargets } from '../../places.ts'
 import { readPlans } from '../../read.ts'
-import { bring, bringAll } from '../../soon.ts'
+import { loadAllSections, loadSection } from '../../soon.ts'
 import { app, asTrainee, ownTrainee, type Trainee } from '../../state.ts'
 import { loadInvitation } from '../../team/deputy/invitation.ts'
 import { sendWaiting } from '../../training/workout/waiting.ts'
 import { isOpenRequest, ownCoachRow } from '../coaching/coach.ts'
-import { settleRoom } from '../home/launcher.ts'
+import { rememberHeight } from '../home/launcher.ts'
 import { beginEarly, beginHome, loadRest, readDay, watchDays } from './day.ts'
-import { findSession, know } from './session.ts'
+import { findSession, setEmailOnPage } from './session.ts'
 import { stage } from './stage.ts'
 
 export async function init(): Promise<void> {
@@ -28,7 +28,7 @@ export async function init(): Promise<void> {
   followAddress()
   const session = await findSession()
   if (!session) return location.replace('/login/')
-  know(session.email)
+  setEmailOnPage(session.email)
   watchSession(() => app.currentEmail)
   void sendWaiting()
 
@@ -44,13 +44,13 @@ export async function init(): Promise<void> {
   beginEarly()
   // Gyms often have no reception. Load the workout's code first, so that a workout soon works offline from the first
   // set to the last.
-  void bring('plan-training-section')
+  void loadSection('plan-training-section')
 
   await loadRest(isLate ? readPlans() : ahead.plans)
-  settleRoom()
+  rememberHeight()
   // The trainee may have opened another screen by now.
   if (where.screen === 'home') wish?.()
-  await bringAll()
+  await loadAllSections()
 }
 
 function show(): void {
@@ -100,14 +100,14 @@ const looksAgain = (): Promise<void> =>
  */
 const followAddress = (): unknown =>
   whenAddressChanges((email) => {
-    know(email)
+    setEmailOnPage(email)
     if (stage.now === 'app') void readDay()
   })
 
 /** Follows a notification that is pressed while the app is open. */
 function hearWishes(): void {
   navigator.serviceWorker?.addEventListener('message', ({ data }) => {
-    if (stage.now === 'app') wishes[data?.go]?.()
+    if (stage.now === 'app') notificationTargets[data?.go]?.()
   })
 }
 
@@ -117,7 +117,7 @@ function hearWishes(): void {
  */
 function takeWish(): (() => unknown) | undefined {
   const address = new URL(location.href)
-  const wish = wishes[address.searchParams.get('go') ?? '']
+  const wish = notificationTargets[address.searchParams.get('go') ?? '']
   address.searchParams.delete('go')
   history.replaceState(history.state, '', address)
   return wish

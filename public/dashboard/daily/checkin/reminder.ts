@@ -5,7 +5,7 @@ import { hasCoach, whoAnswers } from '../../app/coaching/coach.ts'
 import { goWeeklyUpdate } from '../../go.ts'
 import { homeLine } from '../../home-line.ts'
 import type { AppSection } from '../../parts.ts'
-import { bring } from '../../soon.ts'
+import { loadSection } from '../../soon.ts'
 import { checkinIsDue } from './week.ts'
 
 export const checkinReminder: AppSection = {
@@ -28,6 +28,6 @@ const SETTLED = 80
 export async function goCheckin(): Promise<void> {
   if (!hasCoach()) return
   goWeeklyUpdate()
-  await bring('checkin-section')
+  await loadSection('checkin-section')
   setTimeout(jumpTo, SETTLED, 'checkin-section')
 }

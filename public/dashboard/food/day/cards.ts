@@ -13,7 +13,7 @@ import { myCoach } from '../../app/coaching/coach.ts'
 import type { Today } from '../../state.ts'
 import './cards.css'
 import type { FoodRow } from './rows.ts'
-import { takeBack } from './save.ts'
+import { removeFoods } from './save.ts'
 import { unsavedLine } from './unsaved.ts'
 import { cardColours, macroPercentages, shortNumber } from './values.ts'
 
@@ -123,7 +123,7 @@ const deleteButton = (row: FoodRow): TemplateResult => html`
     type="button" class="button bare small icon" aria-label="מחק" title="מחק" @click=${press(() => deleteFoodLog(row))}
   >${closeIcon}</button>`
 
-const deleteFoodLog = (row: FoodRow): unknown => takeBack([row])
+const deleteFoodLog = (row: FoodRow): unknown => removeFoods([row])
 
 let brokenLogo = ''
 

@@ -50,7 +50,7 @@ export const alternativeFood = (name: string): Food | null =>
   foodFrom(name, ...lists.map((list) => list.of(app) ?? []))
 
 /** Loads the lists one after another until all these foods are found. */
-export async function lookFor(names: readonly string[]): Promise<void> {
+export async function loadUntilFound(names: readonly string[]): Promise<void> {
   for (const list of lists) {
     if (names.every((name) => alternativeFood(name))) return
     await needed(list)

@@ -8,9 +8,9 @@ import { nutritionPlanLocal } from '../../read.ts'
 import { dayOfPress, type Today } from '../../state.ts'
 import { foodReading } from './day.ts'
 import { dayKind, hasDayKinds, isOfDay } from './day-kind.ts'
-import { lookFor } from './libraries.ts'
+import { loadUntilFound } from './libraries.ts'
 import { foodRows } from './rows.ts'
-import { addFood, takeBack } from './save.ts'
+import { addFood, removeFoods } from './save.ts'
 import { mealTitle, rowsOfMeal, type Swap, swapFor, swapKey, type Tile, tileOf } from './tiles.ts'
 
 interface Chosen {
@@ -49,7 +49,7 @@ export function toggleAltPanel(today: Today, { index, items }: Tile, item: numbe
   const key = swapKey(index, item)
   chosen.openAlternatives = chosen.openAlternatives === key ? null : key
   changed()
-  void lookFor(items[item]!.item.alternatives?.map(({ name }) => name) ?? [])
+  void loadUntilFound(items[item]!.item.alternatives?.map(({ name }) => name) ?? [])
 }
 
 export function selectAlt(today: Today, { index, items }: Tile, item: number, food: Food): void {
@@ -76,7 +76,7 @@ export async function logMeal(today: Today, tile: Tile): Promise<void> {
 /** Unmarks a meal, whichever option was logged, and on whichever device. */
 export async function unlogMeal({ date }: Today, { meal }: Tile): Promise<void> {
   const meal_type = PLAN_PREFIX + meal.meal
-  await takeBack(
+  await removeFoods(
     foodRows(date).filter((row) => row.meal_type === meal_type),
     { log_date: date, meal_type },
   )

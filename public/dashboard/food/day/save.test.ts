@@ -1,7 +1,7 @@
 /** Saving logged foods over a connection that loses requests and answers. */
 import { beforeEach, expect, test, vi } from 'vitest'
 import { foodRows, type NewFood, setRows } from './rows.ts'
-import { addFood, sendUnsaved, takeBack } from './save.ts'
+import { addFood, removeFoods, sendUnsaved } from './save.ts'
 
 type Line = 'works' | 'loses the answer' | 'is dead' | 'refuses' | 'is slow'
 let line: Line = 'works'
@@ -93,10 +93,10 @@ test('a row that may have been stored is deleted on the server too, and reappear
   line = 'loses the answer'
   await addFood([egg])
   line = 'is dead'
-  expect(await takeBack(foodRows(date))).toBe(false)
+  expect(await removeFoods(foodRows(date))).toBe(false)
   expect([states(), told.length]).toEqual([['unsaved'], 1])
   line = 'works'
-  expect(await takeBack(foodRows(date))).toBe(true)
+  expect(await removeFoods(foodRows(date))).toBe(true)
   expect([states(), stored.size]).toEqual([[], 0])
 })
 
@@ -106,7 +106,7 @@ test('a row deleted while its insert was under way is removed from the server af
   const adding = addFood([egg])
   const arriveLate = arrive
   line = 'works'
-  await takeBack(foodRows(date).slice(1))
+  await removeFoods(foodRows(date).slice(1))
   arriveLate()
   await adding
   await vi.waitFor(() => expect(stored.size).toBe(1))
@@ -119,7 +119,7 @@ test('a meal that is quickly marked, unmarked and marked again ends up stored', 
   const marked = addFood([lunch])
   const first = arrive
   line = 'works'
-  const back = takeBack(foodRows(date), lunch)
+  const back = removeFoods(foodRows(date), lunch)
   const again = addFood([lunch])
   first()
   await Promise.all([marked, back, again])

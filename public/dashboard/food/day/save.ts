@@ -108,7 +108,7 @@ export function sendUnsaved(): Promise<unknown> {
  * server too, because they may have been stored. With `meal`, everything stored for that meal is deleted, even rows
  * that this page doesn't know.
  */
-export async function takeBack(rows: readonly FoodRow[], meal?: Meal): Promise<boolean> {
+export async function removeFoods(rows: readonly FoodRow[], meal?: Meal): Promise<boolean> {
   changeRows(rows, (row) => ({ ...row, isGone: true }))
   const { error } = await (meal ? removeMeal(meal) : remove(rows))
   if (!error) return true

@@ -1,7 +1,7 @@
 /** The form for adding a food from the library, by name and grams. */
 import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
-import { isMeant, suggestedFoods } from '../../../../domain/nutrition/food-names.ts'
+import { isObviousMatch, suggestedFoods } from '../../../../domain/nutrition/food-names.ts'
 import type { Food } from '../../../../domain/nutrition/foods.ts'
 import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
 import { getUnitsForFood, typedAmount } from '../../../../domain/nutrition/units.ts'
@@ -60,7 +60,7 @@ function listFoods({ currentTarget }: Event): void {
   suggest(
     field,
     found.map((food, index) => ({
-      isMeant: !index && isMeant(name, food),
+      isMeant: !index && isObviousMatch(name, food),
       text: html`<b>${food.name}</b><br><small class="quiet">ל-<bdi>100g</bdi>: ${food.calories}קק"ל · ${macros(food, String)}</small>`,
       pick: () => pickFood(food),
     })),

@@ -8,7 +8,7 @@ import { app, dayOfPress, type Today } from '../../state.ts'
 import { foodReading } from './day.ts'
 import './water.css'
 import { type FoodRow, foodRows } from './rows.ts'
-import { addFood, takeBack } from './save.ts'
+import { addFood, removeFoods } from './save.ts'
 import { unreadLine, unsavedLine } from './unsaved.ts'
 
 export const waterCard: AppSection = { id: 'water-card', view }
@@ -72,5 +72,5 @@ const addWater = (today: Today, grams: number): unknown =>
 
 function undoLastWater(today: Today): unknown {
   const last = drunk(today).at(-1)
-  return last && takeBack([last])
+  return last && removeFoods([last])
 }

@@ -54,8 +54,8 @@ function tellApproved(rows: readonly Row[]): void {
 }
 
 export const debts = {
-  /** Resolves when the account has loaded or failed to load. */
-  known: () => read.answer(app),
+  /** Resolves when the account has loaded or failed to load. Returns nothing if it is known. */
+  known: () => (read.of(app) ? undefined : read.answer(app)),
   rows: () => read.of(app),
   failure: () => read.failure(app),
   /** Renders the loading state, or the error with a retry, while there is no data. */

@@ -8,7 +8,7 @@ import { isByRules, isThereAlready } from '../../../rows/answers.ts'
 import { isTemporary } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
-import { inPlace } from '../../../ui/under-thumb.ts'
+import { keepPosition } from '../../../ui/under-thumb.ts'
 import { app, type Today } from '../../state.ts'
 import { syncCalendar } from '../../talk/meetings/sync.ts'
 import { type Booking, classes, hasFreeWorkout, type Slot } from './classes.ts'
@@ -118,5 +118,5 @@ const words = (error: Failure, known: string, other: string): string =>
  */
 async function show(today: Today): Promise<void> {
   await classes.load(today)
-  if (scrollY > 0) inPlace('#studio-section .day-strip')
+  if (scrollY > 0) keepPosition('#studio-section .day-strip')
 }

@@ -6,7 +6,7 @@ import { isFrozen } from '../../../../domain/calendar.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { hasBegun } from '../../../../domain/studio/attendance.ts'
 import { freeCancelDeadline } from '../../../../domain/studio/cancelling.ts'
-import { lookOf } from '../../../../domain/studio/look.ts'
+import { nameAndColor } from '../../../../domain/studio/look.ts'
 import { daysAhead, studioDay, studioTime } from '../../../../domain/studio/week.ts'
 import { press } from '../../../ui/button.ts'
 import { dayStrip, slot as row } from '../../../ui/calendar.ts'
@@ -99,7 +99,7 @@ const mine = (today: Today, read: Classes): unknown => {
 
 function bookingRow(today: Today, read: Classes, booking: Booking): TemplateResult {
   const { slot, workout } = booking
-  const { name, color } = lookOf(read.types, slot)
+  const { name, color } = nameAndColor(read.types, slot)
   const isLate = Date.now() >= freeCancelDeadline(slot.slot_start).getTime()
   return row({
     time: studioTime(slot.slot_start),
@@ -186,7 +186,7 @@ function openClass(today: Today, read: Classes, slot: Slot): TemplateResult {
   const waitsInVain = isFull && read.waiting.includes(slot.id) && !hasFreeWorkout(read)
   return row({
     time: studioTime(slot.slot_start),
-    ...lookOf(read.types, slot),
+    ...nameAndColor(read.types, slot),
     note: html`${coach(read, slot)} · 👥 <b class=${`num tone ${isFull ? 'bad' : 'good'}`}><bdi>${taken}/${seats}</bdi></b>${waitsInVain ? html`<br><span class="tone warn">חסר אימון פנוי בכרטיסייה</span>` : nothing}`,
     end: hasBegun(slot.slot_start) ? html`<small>התחיל/הסתיים</small>` : wayIn(today, read, slot, isFull),
     look: hasBegun(slot.slot_start) ? 'faded' : undefined,

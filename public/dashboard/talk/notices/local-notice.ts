@@ -6,7 +6,7 @@ import { isTurnedOff } from './switch.ts'
 
 const LONGEST = 80
 
-/** `go`: what a press on the notification opens, by its name in `wishes`. */
+/** `go`: what a press on the notification opens, by its name in `notificationTargets`. */
 export async function notifyOfMessage(title: string, body: string, go: string): Promise<void> {
   if (globalThis.Notification?.permission !== 'granted' || isTurnedOff()) return
   const worker = (await navigator.serviceWorker?.getRegistration())?.active

@@ -1,5 +1,5 @@
 /** What a self-serve trainee asks the AI for, and the last message about it. */
-import { type Told, tellIn } from '../../../shared/ai/request-box.ts'
+import { showMessageIn, type Told } from '../../../shared/ai/request-box.ts'
 import { newPlanRequest, type PlanRequest } from '../../../shared/plan-builder/build.ts'
 import { app } from '../../state.ts'
 
@@ -27,5 +27,5 @@ export function newBench(): Bench {
 
 export function tell(bench: Bench, text: string, kind: Told['kind']): void {
   bench.hasPlan = false
-  tellIn(bench.request, text, kind)
+  showMessageIn(bench.request, text, kind)
 }

@@ -2,9 +2,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { chatLink } from '../../../../domain/phone.ts'
 import {
-  greatestFirst,
   type PersonalRecord,
   recordsToShare,
+  strongestFirst,
 } from '../../../../domain/training/workout-log.ts'
 import { press } from '../../../ui/button.ts'
 import { openDialog } from '../../../ui/dialog.ts'
@@ -25,7 +25,7 @@ const card = (records: readonly PersonalRecord[], close: () => unknown): Templat
   <section class=${records.length > 1 ? 'several' : ''}>
     <span class="emoji" aria-hidden="true">🏆</span>
     <h2>שיא אישי חדש!</h2>
-    <ul>${greatestFirst(records).map(
+    <ul>${strongestFirst(records).map(
       ({ exercise, orm }) => html`
         <li><b dir="auto">${exercise}</b><span><b class="num">${Math.round(orm)}</b> ק״ג · 1RM משוער</span></li>`,
     )}</ul>

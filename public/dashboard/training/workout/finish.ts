@@ -15,7 +15,7 @@ import { uploadSetVideos } from './films.ts'
 import { finishedWorkouts, forget, keep, keptOf, WAITS } from './kept.ts'
 import { changeSession, live, persistWorkout, type Workout, workoutOf } from './live.ts'
 import { type LoggedWorkout, type NotSaved, notSaved, saveWorkout } from './save.ts'
-import { tellOthers } from './tell.ts'
+import { announceWorkout } from './tell.ts'
 
 export async function finishWorkout(): Promise<void> {
   const { workout } = live
@@ -104,7 +104,7 @@ async function store(workout: Workout): Promise<LoggedWorkout | NotSaved> {
 async function showSent(workout: Workout, outcome: LoggedWorkout): Promise<void> {
   const wasOpen = live.workout === workout
   const { session, films } = workout
-  tellOthers(outcome)
+  announceWorkout(outcome)
   void readLogs()
   await uploadSetVideos(
     [...films].map(([exerciseIndex, file]) => ({

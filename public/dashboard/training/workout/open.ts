@@ -2,7 +2,7 @@
 import { filledSets, startSession, type WorkoutSession } from '../../../../domain/training/workout-session.ts'
 import { ask } from '../../../ui/ask.ts'
 import { openDialog } from '../../../ui/dialog.ts'
-import { changed } from '../../../ui/draw.ts'
+import { changed, painted } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { coachFreezeBlocked } from '../../app/coaching/coach.ts'
 import { trainingPlanLocal } from '../../read.ts'
@@ -54,7 +54,7 @@ function show(session: WorkoutSession): void {
     live.workout = live.screen = null
     changed()
   })
-  changed()
+  void painted().then(changed) // the page below is hidden, and would delay the workout's first paint
 }
 
 /**

@@ -20,7 +20,7 @@ import { whoTrains } from './who-trains.ts'
  * Runs in the background and shows no errors, because the log is already stored. The rows' keys are derived from the
  * workout: if two tabs report the same one, its rows are stored only once.
  */
-export function tellOthers(workout: LoggedWorkout): void {
+export function announceWorkout(workout: LoggedWorkout): void {
   void tellCoach(workout)
   if (workout.records.length) void writeJournal(workout)
   for (const hear of afterLog) void Promise.resolve(workout).then(hear).catch(console.error)
