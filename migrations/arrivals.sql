@@ -241,13 +241,16 @@ end $$;
 create or replace trigger trg_check_receiving_coach before insert or update of coach_email, studio_owner_email on clients
   for each row when (current_user = 'signed_in' and is_admin()) execute function private.check_receiving_coach();
 
-/* A senior shows a trainee to a deputy. */
+/* A senior shows a trainee to a deputy, or switches the deputy on again. */
 create or replace function private.check_receiving_deputy() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as
 $$ begin perform private.must_be_proved(new.deputy_email); return new; end $$;
 
 create or replace trigger trg_check_receiving_deputy before insert on client_deputies
   for each row when (current_setting('role') = 'signed_in') execute function private.check_receiving_deputy();
+create or replace trigger trg_check_returning_deputy before update of active on coach_deputies
+  for each row when (current_setting('role') = 'signed_in' and new.active and not old.active)
+  execute function private.check_receiving_deputy();
 
 /* The owner gives a senior coach more rights. Whoever had none before loses the moved keys instead (above). */
 create or replace function private.check_promoted_coach() returns trigger

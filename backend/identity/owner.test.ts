@@ -204,11 +204,16 @@ describe('a senior coach who renames themselves to another coach’s address', (
     await db.sql`insert into coach_deputies ${db.sql({ senior_email: coach, deputy_email: her })}`
     const show = () => db.as(coach, (sql) => sql`select show_to_deputy(${trainee}, ${her}, true)`)
     await expect(show()).rejects.toMatchObject(wait)
+    await db.sql`update coach_deputies set active = false where deputy_email = ${her}`
+    const switchOn = () =>
+      db.as(coach, (sql) => sql`update coach_deputies set active = true where deputy_email = ${her}`)
+    await expect(switchOn()).rejects.toMatchObject(wait)
     // Their own work goes on.
     await add(her, 'new@example.test')
     expect(await impostor.isSignedIn()).toBe(true)
 
     await byMail(her)
+    await switchOn()
     await show()
     await give(her)
     expect([await impostor.isSignedIn(), await byPassword(her)]).toEqual([false, null])
