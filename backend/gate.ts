@@ -1,13 +1,13 @@
 /** Limits how much work runs at once. The rest waits in a queue, first come, first served. */
 export class Gate {
-  private readonly turns: { size: number; enter(): void }[] = []
+  private readonly queue: { size: number; enter(): void }[] = []
   private taken = 0
 
   /** `room` is the capacity: a number of jobs, or of bytes if each job passes its `size` in bytes. */
   constructor(private readonly room: number) {}
 
   get waiting(): number {
-    return this.turns.length
+    return this.queue.length
   }
 
   get isEmpty(): boolean {
@@ -17,7 +17,7 @@ export class Gate {
   /** Runs the work once there is room for it. `isFirst` puts it at the front of the queue. */
   async pass<T>(work: () => Promise<T>, { isFirst = false, size = 1 } = {}): Promise<T> {
     await new Promise<void>((enter) => {
-      this.turns[isFirst ? 'unshift' : 'push']({ size, enter })
+      this.queue[isFirst ? 'unshift' : 'push']({ size, enter })
       this.letIn()
     })
     try {
@@ -29,8 +29,8 @@ export class Gate {
   }
 
   private letIn() {
-    for (let next = this.turns[0]; next && this.taken + next.size <= this.room; next = this.turns[0]) {
-      this.turns.shift()
+    for (let next = this.queue[0]; next && this.taken + next.size <= this.room; next = this.queue[0]) {
+      this.queue.shift()
       this.taken += next.size
       next.enter()
     }

@@ -1,4 +1,4 @@
-/** Adds the senior coach's meetings: past, today's and coming ones. */
+/** Adds the senior coach's meetings: past ones, today's, and upcoming ones. */
 import type { ISql as Sql } from 'postgres'
 import { roni } from './coaches.ts'
 import { at, hoursAgo } from './days.ts'

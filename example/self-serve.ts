@@ -1,4 +1,4 @@
-/** Adds people who train without a coach: one builds his plans with AI credits, another has applied. */
+/** Adds people who train without a coach: Alon builds his plans with AI credits, and Lital waits for approval. */
 import type { ISql as Sql } from 'postgres'
 import type { Settings } from '../backend/settings.ts'
 import { hoursAgo } from './days.ts'

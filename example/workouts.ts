@@ -47,7 +47,7 @@ const today: Partial<Record<Trainee, [hours: number, planDay: number]>> = {
   amir: [0.9, 2],
 }
 
-/** Trainees who are getting weaker: for this many weeks, one repetition less each week. */
+/** Trainees who are getting weaker: for this many weeks, they do one repetition fewer each week. */
 const tired: Partial<Record<Trainee, number>> = { adi: 4 }
 
 /** Heavy attempts after the planned sets. */
@@ -68,9 +68,9 @@ export async function workouts(sql: Sql) {
     const last = frozen ? frozen.left - frozen.days : daysTo(seen)
     const sessions = sessionsOf(trainee, Math.max(daysTo(joined), -182), Math.min(last, 0))
     const [, planDay = 0] = today[trainee] ?? []
-    return sessions.map(({ day, finished }, back) => {
+    return sessions.map(({ day, finished }, sessionsAgo) => {
       const { days, weeksLeft } = planOn(plan, day)
-      const planned = days[(((planDay - back) % days.length) + days.length) % days.length]!
+      const planned = days[(((planDay - sessionsAgo) % days.length) + days.length) % days.length]!
       return {
         client_email,
         log_date: calendarDay(day),
@@ -114,6 +114,7 @@ function planOn({ active, archive }: TrainingPlan, day: number) {
 
 /**
  * Returns the log of a workout. Weights reach the planned ones by the plan's end, and the last sets have fewer reps.
+ * `missing`: how many more reps a tired trainee leaves out in each set.
  */
 function logged(
   { day: day_name, exercises, est_min = 45 }: Day,

@@ -13,19 +13,19 @@ const files = (page: string, ending: string) =>
     .map((path) => ({ path, text: readFileSync(join(import.meta.dirname, path), 'utf8') }))
 
 /** Returns the classes that a module's templates use. */
-const given = (module: string): string[] =>
+const usedClasses = (module: string): string[] =>
   [...module.matchAll(/\bclass=(?:"([^"]*)"|\$\{`([^`]*)`\})/g)].flatMap(([, plain, built]) =>
     (plain ?? built!).replace(/\$\{.*?\}/g, ' ').split(/\s+/),
   )
 
 /** Returns the id or class that each top-level rule begins with. Nested rules are indented. */
-const begun = (sheet: string): string[] =>
+const firstSelectors = (sheet: string): string[] =>
   [...sheet.matchAll(/^[^\s@}/*].*[{,]$/gm)].map(([rule]) => rule.match(/[.#][\w-]+/)?.[0] ?? rule)
 
 test.each(['coach', 'dashboard', 'admin'])('no feature of %s styles what another feature renders', (page) => {
   const modules = [...files(page, '.ts'), ...files('ui', '.ts')].map(({ path, text }) => ({
     feature: dirname(path),
-    classes: given(text),
+    classes: usedClasses(text),
   }))
   const isOwn = (name: string, feature: string) =>
     name.startsWith('#') ||
@@ -34,7 +34,7 @@ test.each(['coach', 'dashboard', 'admin'])('no feature of %s styles what another
   const foreign = files(page, '.css')
     .filter(({ path }) => !path.endsWith('paper.css')) // a printed document is a page of its own
     .flatMap(({ path, text }) =>
-      begun(text)
+      firstSelectors(text)
         .filter((name) => !isOwn(name, dirname(path)))
         .map((name) => `${path}: ${name}`),
     )

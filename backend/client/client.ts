@@ -5,7 +5,7 @@
  * with the server key.
  */
 import { Listening } from './listen.ts'
-import { type Answer, type Connection, type PlainRequest, type Question, send } from './request.ts'
+import { type Answer, type Connection, type PlainRequest, type RequestOptions, send } from './request.ts'
 import type { Procedures, Tables } from './schema.ts'
 import { type AddressListener, type SessionListener, Sessions, type Store } from './session.ts'
 import { Bucket, withLinksTo } from './storage.ts'
@@ -43,7 +43,7 @@ export function connect({
   fetch: carry,
   mayReplace = async () => false,
 }: ConnectOptions) {
-  const ask = <T>(path: string, question: Question) => send<T>(url + path, question, { by: carry })
+  const ask = <T>(path: string, options: RequestOptions) => send<T>(url + path, options, { fetcher: carry })
   const sessions = new Sessions(ask, store ?? memory(), mayReplace)
   const isPage = store !== undefined || 'document' in globalThis
 
@@ -67,11 +67,11 @@ export function connect({
   const connection: Connection = {
     url,
     fetch: fetchWithToken,
-    ask: (path, question = {}) =>
-      send(path, question, {
-        by: fetchWithToken,
-        away: () => sessions.away,
-        reading: (text) => withLinksTo(url, text),
+    ask: (path, options = {}) =>
+      send(path, options, {
+        fetcher: fetchWithToken,
+        signingIn: () => sessions.away,
+        transform: (text) => withLinksTo(url, text),
       }),
   }
   const listening = new Listening(connection)

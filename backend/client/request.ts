@@ -10,7 +10,7 @@ export interface Failure {
 
 export type Answer<T> = { data: T; error: null } | { data: null; error: Failure }
 
-export interface Question {
+export interface RequestOptions {
   method?: string
   /** Sent as JSON, unless it is a file. */
   body?: unknown
@@ -33,7 +33,7 @@ export interface Connection {
   url: string
   /** Sends a request as the signed-in person. Renews an invalid token once. */
   fetch(path: string, request?: PlainRequest): Promise<Response>
-  ask<T>(path: string, question?: Question): Promise<Answer<T>>
+  ask<T>(path: string, options?: RequestOptions): Promise<Answer<T>>
 }
 
 /** Replaces the browser's own message, which differs between browsers. Pages recognise this case by `status: 0`. */
@@ -69,18 +69,19 @@ export const failure = (code: string, message: string, status = 0): { data: null
   error: { code, message, status },
 })
 
-interface Way {
-  by?: (address: string, request: PlainRequest) => Promise<Response>
+interface SendOptions {
+  /** Replaces `fetch`. */
+  fetcher?: (address: string, request: PlainRequest) => Promise<Response>
   /** While this returns a promise, the person has to sign in again, and the request doesn't time out. */
-  away?: () => Promise<void> | null
+  signingIn?: () => Promise<void> | null
   /** Transforms the response text before it is parsed. */
-  reading?: (text: string) => string
+  transform?: (text: string) => string
 }
 
 export async function send<T>(
   address: string,
-  question: Question,
-  { by = fetch, away = () => null, reading = (text) => text }: Way = {},
+  options: RequestOptions,
+  { fetcher = fetch, signingIn = () => null, transform = (text) => text }: SendOptions = {},
 ): Promise<Answer<T>> {
   const {
     body,
@@ -88,28 +89,28 @@ export async function send<T>(
     headers,
     keepalive,
     seconds = LONGEST,
-  } = question
+  } = options
   const isFile = body instanceof Blob || body instanceof ArrayBuffer || ArrayBuffer.isView(body)
-  const patience = new AbortController()
-  const run = async () => {
-    const back = away()
-    if (!back) return patience.abort()
-    await back
-    timer = setTimeout(run, seconds * 1000)
+  const timeout = new AbortController()
+  const timeIsUp = async () => {
+    const signedIn = signingIn()
+    if (!signedIn) return timeout.abort()
+    await signedIn
+    timer = setTimeout(timeIsUp, seconds * 1000)
   }
-  let timer = setTimeout(run, seconds * 1000)
-  const end = new Promise<never>((_, fail) => patience.signal.addEventListener('abort', fail))
+  let timer = setTimeout(timeIsUp, seconds * 1000)
+  const timedOut = new Promise<never>((_, fail) => timeout.signal.addEventListener('abort', fail))
   try {
-    const answering = by(address, {
+    const answering = fetcher(address, {
       method,
       keepalive,
-      signal: patience.signal,
+      signal: timeout.signal,
       headers: body === undefined || isFile ? headers : { 'content-type': 'application/json', ...headers },
       body: isFile ? (body as BodyInit) : JSON.stringify(body),
     })
-    const response = await Promise.race([answering, end])
-    const text = await Promise.race([response.text(), end])
-    const content = parsed(reading(text))
+    const response = await Promise.race([answering, timedOut])
+    const text = await Promise.race([response.text(), timedOut])
+    const content = parsed(transform(text))
     if (response.ok) return { data: (content ?? null) as T, error: null }
     const { code, message, error } = (content ?? {}) as { code?: string; message?: string; error?: string }
     const told = message ?? error

@@ -2,7 +2,7 @@
  * Manages the session of the person signed in on this device. It is kept in local storage, which all tabs and pages
  * share. An expiring token is renewed the next time it is needed.
  */
-import type { Answer, Failure, Question } from './request.ts'
+import type { Answer, Failure, RequestOptions } from './request.ts'
 
 export interface Session {
   access_token: string
@@ -56,7 +56,7 @@ export class Sessions {
   private wasBrief = false
 
   constructor(
-    private readonly ask: <T>(path: string, question: Question) => Promise<Answer<T>>,
+    private readonly ask: <T>(path: string, options: RequestOptions) => Promise<Answer<T>>,
     private readonly store: Store,
     /** Asks whether a link may replace the signed-in person with somebody else. */
     private readonly mayReplace: (here: string, coming: string) => Promise<boolean>,

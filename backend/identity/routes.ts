@@ -35,7 +35,7 @@ import { AuthError } from './tokens.ts'
 const LINKS_PER_HOUR = 20
 
 /** Reads a small body. These requests need no sign-in, and none of them needs a long body. */
-const small = (request: Request) => recordIn(request, 16 * KB)
+const smallBody = (request: Request) => recordIn(request, 16 * KB)
 
 export function identityRoutes(backend: Backend): Hono {
   const { sql, settings } = backend
@@ -44,32 +44,32 @@ export function identityRoutes(backend: Backend): Hono {
   app.onError((error, c) => failed(error, c.req.raw))
 
   app.post('/auth/v1/sign-in', async (c) => {
-    const { email, password, device_notes } = await small(c.req.raw)
+    const { email, password, device_notes } = await smallBody(c.req.raw)
     const deviceOf = (email: string) => knownDevice(settings, email, c.req.raw, device_notes)
-    return entered(c, await signIn(backend, email, password, deviceOf))
+    return signInResponse(c, await signIn(backend, email, password, deviceOf))
   })
   app.post('/auth/v1/link', async (c) => {
-    const { email, return_to } = await small(c.req.raw)
+    const { email, return_to } = await smallBody(c.req.raw)
     await sendLink(backend, email, return_to, isTooOften(settings, c.req.raw, 'link', LINKS_PER_HOUR))
     return c.json(null)
   })
   app.post('/auth/v1/arrive', async (c) => {
-    const { token } = await small(c.req.raw)
-    return entered(c, await signInByLink(backend, token))
+    const { token } = await smallBody(c.req.raw)
+    return signInResponse(c, await signInByLink(backend, token))
   })
   app.post('/auth/v1/renew', async (c) => {
-    const { renewal_token } = await small(c.req.raw)
+    const { renewal_token } = await smallBody(c.req.raw)
     return c.json(await renewSession(backend, renewal_token))
   })
   app.post('/auth/v1/sign-out', async (c) => {
-    const { renewal_token, everywhere } = await small(c.req.raw)
+    const { renewal_token, everywhere } = await smallBody(c.req.raw)
     await endSession(backend, renewal_token, everywhere === true)
     return c.json(null)
   })
 
   app.post('/auth/v1/password', async (c) => {
     const { session } = await signedIn(c.req.raw)
-    const { password } = await small(c.req.raw)
+    const { password } = await smallBody(c.req.raw)
     await setOwnPassword(sql, session, password)
     return c.json(null)
   })
@@ -81,7 +81,7 @@ export function identityRoutes(backend: Backend): Hono {
   app.post('/auth/v1/accounts/:action', async (c) => {
     const { role } = await callerOf(backend, c.req.raw)
     if (role !== 'server') throw new Refusal(403, '42501', 'permission denied for accounts')
-    const { email, password, new_email } = (await small(c.req.raw)) as Record<string, string>
+    const { email, password, new_email } = (await smallBody(c.req.raw)) as Record<string, string>
     switch (c.req.param('action')) {
       case 'find':
         return c.json(await findAccount(sql, email!))
@@ -98,7 +98,7 @@ export function identityRoutes(backend: Backend): Hono {
     }
   })
 
-  function entered(c: Context, session: DeviceSession): Response {
+  function signInResponse(c: Context, session: DeviceSession): Response {
     const device_note = noteOfDevice(settings, session.email)
     c.header('set-cookie', cookieWith(device_note, settings, session.email))
     return c.json({ ...session, device_note })

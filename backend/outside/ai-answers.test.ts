@@ -45,7 +45,7 @@ const asked = { request: 'חיטוב, 4 ארוחות', hasFile: false, wantVaria
 const file = { type: 'document', source: { type: 'base64', media_type: 'application/pdf', data: 'JVBERi0=' } }
 
 /** The largest deviation from a target, in percent. */
-const far = (got: Values, wanted: Values) =>
+const largestDeviation = (got: Values, wanted: Values) =>
   Math.max(
     ...(['calories', 'protein', 'carbs', 'fat'] as const).map(
       (value) => Math.abs(got[value] / wanted[value] - 1) * 100,
@@ -59,7 +59,7 @@ test.each([
 ])('a menu meets its targets with listed foods, in their usual measures: %o', async (wanted) => {
   const { plan } = dropNonMeals(JSON.parse(await ask(buildMenuPrompt({ ...asked, targets: wanted }))))
   const items = plan.flatMap((meal) => meal.items)
-  expect(far(macroSum(items), wanted)).toBeLessThan(5)
+  expect(largestDeviation(macroSum(items), wanted)).toBeLessThan(5)
   expect(items.filter(({ food }) => findFood(food, foods)?.name !== food)).toEqual([])
   const measured = items.filter(({ quantity }) =>
     /^[\d.]+ (כפות|כפיות|כוסות|יחידות|יחידה|מנה|כף|כוס) \(/.test(quantity),
@@ -139,7 +139,7 @@ test('a photo plan has the requested days, each with exercises for its muscles',
   expect(days[0].exercises[0].sets[0]).toMatchObject({ reps_min: 6, reps_max: 12, set_type: 'warm_up' })
 })
 
-test('spoilt answers are read as far as possible', async () => {
+test('damaged answers are read as far as possible', async () => {
   const meals = async (spoil: Spoil) => {
     try {
       return dropNonMeals(parseAiJson(await ask(buildMenuPrompt(asked), '', spoil), 'תפריט')).plan.length

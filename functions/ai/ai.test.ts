@@ -89,7 +89,7 @@ test('forwards only what pages send: their model, length, texts and files', asyn
   expect(ai.sent.at(-1)!.body).toEqual({ ...request, max_tokens: 8192 })
 })
 
-test('without an AI key, people read whom to ask, not what is missing', async () => {
+test('without an AI key, the error says whom to ask, not what is missing', async () => {
   const production = runnerOf({ ...server.backend, settings: { ...server.settings, development: false } })
   const headers = { authorization: `Bearer ${await server.tokenOf(coach)}` }
   const call = new Request('http://x', { method: 'POST', headers, body: JSON.stringify(request) })

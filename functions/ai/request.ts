@@ -19,7 +19,7 @@ export function pagesRequest({ model, max_tokens, system, messages }: Record<str
   if (!Array.isArray(messages) || !messages.length) throw notOurs('messages')
   let letters = 0
   let blocks = 0
-  const words = (text: unknown): string => {
+  const checkedText = (text: unknown): string => {
     if (typeof text !== 'string') throw notOurs('text')
     letters += text.length
     if (letters > MOST_LETTERS) throw new FunctionError(413, 'הבקשה ל-AI ארוכה מדי')
@@ -27,7 +27,7 @@ export function pagesRequest({ model, max_tokens, system, messages }: Record<str
   }
   const block = (given: Record<string, unknown> | null): object => {
     if (++blocks > MOST_BLOCKS) throw notOurs('content')
-    if (given?.type === 'text') return { type: 'text', text: words(given.text) }
+    if (given?.type === 'text') return { type: 'text', text: checkedText(given.text) }
     const { type, media_type, data } = (given?.source ?? {}) as Record<string, unknown>
     const isFile = (given?.type === 'image' || given?.type === 'document') && type === 'base64'
     if (!isFile || typeof media_type !== 'string' || typeof data !== 'string') throw notOurs('content')
@@ -36,11 +36,11 @@ export function pagesRequest({ model, max_tokens, system, messages }: Record<str
   return {
     model,
     max_tokens,
-    ...(system !== undefined && { system: words(system) }),
+    ...(system !== undefined && { system: checkedText(system) }),
     messages: messages.map((message) => {
       const { role, content } = (message ?? {}) as Record<string, unknown>
       if (role !== 'user' && role !== 'assistant') throw notOurs('role')
-      return { role, content: Array.isArray(content) ? content.map(block) : words(content) }
+      return { role, content: Array.isArray(content) ? content.map(block) : checkedText(content) }
     }),
   }
 }

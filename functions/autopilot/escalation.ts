@@ -1,4 +1,4 @@
-/** Detects what the AI must not answer: pain, emergencies, money, distress, and whether a human is writing. */
+/** Detects what the AI must not answer: pain, emergencies, money, distress, and questions about who is writing. */
 
 /** Sent in place of an AI answer. The wording is fixed. */
 export const ESCALATION_REPLY =

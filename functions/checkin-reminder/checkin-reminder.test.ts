@@ -18,12 +18,12 @@ beforeEach(async () => {
   await db.sql`delete from messages`
 })
 
-const button = async (who: string, client_email: unknown = trainee) => {
+const remind = async (who: string, client_email: unknown = trainee) => {
   const { status, body } = await server.post(who, '/functions/v1/checkin-reminder', { client_email })
   return [status, body]
 }
 
-const timetable = async (query = '') => {
+const runTimetable = async (query = '') => {
   const answer = await fetch(`${server.url}/functions/v1/checkin-reminder${query}`, {
     method: 'POST',
     headers: { authorization: `Bearer ${server.settings.serverKey}` },
@@ -31,7 +31,7 @@ const timetable = async (query = '') => {
   return [answer.status, await answer.text()] as const
 }
 
-const marked = async () =>
+const remindedToday = async () =>
   (await db.sql`select email from clients where checkin_push_at = ${ymd} order by email`).map(
     ({ email }) => email,
   )
@@ -41,12 +41,12 @@ const already = [200, { ok: false, reason: 'already_today' }]
 test('a coach, their deputy and the owner can remind a trainee at once, and nobody else can', async () => {
   for (const who of [coach, deputy, owner]) {
     await db.sql`update clients set checkin_push_at = ${addDays(ymd, -1)}`
-    expect([who, await button(who)]).toEqual([who, [200, { ok: true, via: 'chat' }]])
-    expect(await button(who)).toEqual(already)
+    expect([who, await remind(who)]).toEqual([who, [200, { ok: true, via: 'chat' }]])
+    expect(await remind(who)).toEqual(already)
   }
-  expect(await button(otherCoach)).toEqual([403, { error: 'אין הרשאה למתאמן הזה' }])
-  expect(await button('guest')).toEqual([401, { error: 'לא מזוהה' }])
-  expect(await button(coach, ' ')).toEqual([400, { error: 'חסר מתאמן' }])
+  expect(await remind(otherCoach)).toEqual([403, { error: 'אין הרשאה למתאמן הזה' }])
+  expect(await remind('guest')).toEqual([401, { error: 'לא מזוהה' }])
+  expect(await remind(coach, ' ')).toEqual([400, { error: 'חסר מתאמן' }])
   const written = await db.sql`select sender_email, content from messages`
   expect(written).toHaveLength(3)
   expect(written[0]).toEqual({
@@ -59,11 +59,11 @@ test('a coach, their deputy and the owner can remind a trainee at once, and nobo
 test('simultaneous presses and the timetable send one reminder', async () => {
   await db.sql`update clients set checkin_day = ${dow} where email = ${trainee}`
   await db.sql`insert into push_tokens (user_email, onesignal_player_id) values (${trainee}, 'phone')`
-  await Promise.all([button(coach), button(deputy), timetable(), button(coach)])
+  await Promise.all([remind(coach), remind(deputy), runTimetable(), remind(coach)])
   expect(push.sent).toHaveLength(1)
   expect(push.sent[0]!.body).toMatchObject({ web_url: expect.stringMatching(/\/dashboard\/\?go=checkin$/) })
   expect(await db.sql`select from messages`).toHaveLength(0)
-  expect(await button(coach)).toEqual(already)
+  expect(await remind(coach)).toEqual(already)
   await db.sql`delete from push_tokens`
 })
 
@@ -92,8 +92,8 @@ test('the timetable reminds trainees on their day, unless they are frozen, finis
   ])}`
   const reminded = ['no-type', 'sent-last-week', 'thawed', 'today'].map(address)
 
-  const [status, dry] = await timetable('?dry=1')
-  expect([status, await marked()]).toEqual([200, [address('told')]])
+  const [status, dry] = await runTimetable('?dry=1')
+  expect([status, await remindedToday()]).toEqual([200, [address('told')]])
   const { plan, summary, today } = JSON.parse(dry)
   expect([today, summary]).toEqual([ymd, expect.stringContaining(`ok — dow ${dow}, due 9, sent 0`)])
   expect(plan.sort((a: { email: string }, b: { email: string }) => a.email.localeCompare(b.email))).toEqual(
@@ -103,18 +103,18 @@ test('the timetable reminds trainees on their day, unless they are frozen, finis
     ].sort((a, b) => a.email.localeCompare(b.email)),
   )
 
-  expect(await timetable()).toEqual([200, expect.stringContaining(`ok — dow ${dow}, due 9, sent 4`)])
-  expect(await marked()).toEqual([...reminded, address('told')].sort())
-  expect(await timetable()).toEqual([200, expect.stringContaining('sent 0')])
+  expect(await runTimetable()).toEqual([200, expect.stringContaining(`ok — dow ${dow}, due 9, sent 4`)])
+  expect(await remindedToday()).toEqual([...reminded, address('told')].sort())
+  expect(await runTimetable()).toEqual([200, expect.stringContaining('sent 0')])
   await db.sql`delete from clients where email = any(${Object.keys(cases).map(address)})`
 })
 
 test('a trainee who can’t be reached is reported, stays due, and holds up nobody else', async () => {
   await db.sql`update clients set checkin_day = ${dow}`
   await db.sql`update clients set coach_email = null where email = ${otherTrainee}`
-  const [status, text] = await timetable()
+  const [status, text] = await runTimetable()
   expect([status, text]).toEqual([500, expect.stringContaining(otherTrainee)])
-  expect(await marked()).toEqual([trainee])
-  expect(await button(owner, otherTrainee)).toEqual([500, { error: expect.stringContaining('אין לו מאמן') }])
-  expect(await marked()).toEqual([trainee])
+  expect(await remindedToday()).toEqual([trainee])
+  expect(await remind(owner, otherTrainee)).toEqual([500, { error: expect.stringContaining('אין לו מאמן') }])
+  expect(await remindedToday()).toEqual([trainee])
 })

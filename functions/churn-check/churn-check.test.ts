@@ -34,7 +34,7 @@ const log = (table: 'workout_logs' | 'food_logs', days: number) =>
 const write = (sender: string, days: number) =>
   db.sql`insert into messages ${db.sql({ coach_email: coach, client_email: trainee, sender_email: sender, content: 'היי', created_at: daysAgo(days) })}`
 
-test('reports a trainee who drifts away to their coach once, with the real days and a message to win them back', async () => {
+test('tells the coach once that a trainee is drifting away, with the real days and a message to win them back', async () => {
   await db.sql`update clients set last_seen = ${daysAgo(8)} where email = ${trainee}`
   await log('workout_logs', 35)
   await log('food_logs', 2)
@@ -75,7 +75,7 @@ test('an unanswered message from the coach counts for two weeks, and not after a
   expect(await run()).toContain(`[${trainee}:70]`)
 })
 
-test('skips frozen trainees, writes a plain message without the AI, and takes no failed read for silence', async () => {
+test('skips frozen trainees, writes a plain message without the AI, and doesn’t mistake a failed read for silence', async () => {
   await db.sql`update clients set last_seen = null, frozen_until = current_date + 3 where email = ${trainee}`
   expect(await run()).toBe('200 no active clients')
   await db.sql`update clients set frozen_until = null`

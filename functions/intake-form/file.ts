@@ -18,10 +18,10 @@ const PICTURES: readonly (readonly [begin: RegExp, ending: string, type: string]
 ]
 
 /** Returns the picture in a data URL, or null. */
-export function pictureIn(address: string): SentFile | null {
-  const [head] = /^data:image\/[a-z+]+;base64,/.exec(address) ?? []
-  const bytes = head && address.length > SHORTEST ? decoded(address.slice(head.length)) : null
-  const known = bytes && PICTURES.find(([begin]) => begin.test(beginOf(bytes)))
+export function pictureIn(dataUrl: string): SentFile | null {
+  const [head] = /^data:image\/[a-z+]+;base64,/.exec(dataUrl) ?? []
+  const bytes = head && dataUrl.length > SHORTEST ? decoded(dataUrl.slice(head.length)) : null
+  const known = bytes && PICTURES.find(([begin]) => begin.test(firstBytes(bytes)))
   return known ? { bytes, ending: known[1], type: known[2] } : null
 }
 
@@ -29,13 +29,13 @@ export function pictureIn(address: string): SentFile | null {
 export function pdfIn(text: string): SentFile | null {
   if (text.length <= SHORTEST) return null
   const bytes = decoded(text.replace(/^data:application\/pdf;base64,/, ''))
-  if (!beginOf(bytes).startsWith('%PDF-')) throw new Error('הקובץ אינו PDF')
+  if (!firstBytes(bytes).startsWith('%PDF-')) throw new Error('הקובץ אינו PDF')
   return { bytes, ending: 'pdf', type: 'application/pdf' }
 }
 
-/** In characters. Anything shorter is no file. */
+/** In characters. A shorter text can't be a file. */
 const SHORTEST = 100
 
 const decoded = (text: string) => new Uint8Array(Buffer.from(text, 'base64'))
 
-const beginOf = (bytes: Uint8Array): string => Buffer.from(bytes.subarray(0, 16)).toString('latin1')
+const firstBytes = (bytes: Uint8Array): string => Buffer.from(bytes.subarray(0, 16)).toString('latin1')

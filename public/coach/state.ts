@@ -98,7 +98,7 @@ export const panel = {
 
   /** Why the list failed to load or to reload. */
   get clientsLoadError() {
-    return ownTrainees.trouble(panel)
+    return ownTrainees.lastFailure(panel)
   },
   /** The emails of the trainees whom senior coaches show to this coach. */
   get myAssignedClients(): readonly string[] {

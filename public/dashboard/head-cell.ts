@@ -17,11 +17,11 @@ interface HeadCell {
 }
 
 /** The id of the open cell. Empty after a press that closed it, undefined before the first press. */
-let pressed: string | undefined
+let openId: string | undefined
 
 export function headCell({ id, icon, title, value, asks, details }: HeadCell): TemplateResult {
-  const isOpen = pressed === id
-  const asked = pressed === undefined && asks
+  const isOpen = openId === id
+  const asked = openId === undefined && asks
   return html`
     <div id=${id} class="head-cell">
       <button type="button" aria-expanded=${isOpen} @click=${() => openHeadCell(isOpen ? '' : id)}>
@@ -33,6 +33,6 @@ export function headCell({ id, icon, title, value, asks, details }: HeadCell): T
 
 /** Opens a cell. If it isn't on the screen yet, it is open when it appears. */
 export function openHeadCell(id: string): void {
-  pressed = id
+  openId = id
   changed()
 }

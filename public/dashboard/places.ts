@@ -273,8 +273,8 @@ export const onReturn: readonly Return[] = [
 ]
 
 /**
- * What a pressed notification opens, by name, as in `/dashboard/?go=checkin`. Runs once the app has started, or at once
- * if it is open.
+ * What a pressed notification opens, by the name in its link: `/dashboard/?go=checkin`. Runs when the app has started,
+ * or at once if it is open.
  */
 export const notificationTargets: Readonly<Record<string, () => unknown>> = {
   checkin: goCheckin,

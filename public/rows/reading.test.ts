@@ -114,11 +114,11 @@ test('data with a missing part is shown, and loaded again when the connection is
   })
   const card = {}
   await notes.load(card)
-  expect([notes.of(card), notes.failure(card), notes.unread(card)]).toEqual([['here'], null, ['השאר']])
+  expect([notes.of(card), notes.failure(card), notes.missing(card)]).toEqual([['here'], null, ['השאר']])
   for (const run of back) run()
   notes.of(card)
   await settled()
-  expect([notes.of(card), notes.trouble(card), notes.unread(card)]).toEqual([['here', 'more'], null, []])
+  expect([notes.of(card), notes.lastFailure(card), notes.missing(card)]).toEqual([['here', 'more'], null, []])
 })
 
 test('`answer` shares a request that is on its way, and sends a new one after a failure', async () => {

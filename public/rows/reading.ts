@@ -33,11 +33,11 @@ interface Read<Data> {
   /** Why the last request failed, or came without some parts. */
   failure: Failure | null
   /** The names of the parts that `data` lacks. */
-  unread: readonly string[]
+  missing: readonly string[]
   /** The number of the newest request. Answers to older ones are dropped. */
-  question: number
+  requestNumber: number
   /** The newest request, until it is answered. */
-  asked: Promise<unknown> | null
+  pending: Promise<unknown> | null
   /** Counts local changes. An answer to a request sent before the last one is stale. */
   changes: number
   /** The connection is back: reload as soon as a view reads this. */
@@ -48,18 +48,18 @@ interface Read<Data> {
 export interface Incomplete<Data> {
   data: Data
   error: null
-  lacks: { names: string[]; failure: Failure } | null
+  missing: { names: string[]; failure: Failure } | null
 }
 
 /** Collects answers of which some may fail. `part` returns an answer's data, or the last known data (`before`). */
 export function parts() {
-  let lacks: Incomplete<unknown>['lacks'] = null
+  let missing: Incomplete<unknown>['missing'] = null
   return {
     part<Data>(name: string, { data, error }: Answer<Data>, before: Data | null = null): Data | null {
-      if (error) lacks = { names: [...(lacks?.names ?? []), name], failure: lacks?.failure ?? error }
+      if (error) missing = { names: [...(missing?.names ?? []), name], failure: missing?.failure ?? error }
       return data ?? before
     },
-    gathered: <Data>(data: Data): Incomplete<Data> => ({ data, error: null, lacks }),
+    gathered: <Data>(data: Data): Incomplete<Data> => ({ data, error: null, missing }),
   }
 }
 
@@ -71,16 +71,16 @@ export function reading<Of extends object, Data>(
       readAt: 0,
       isOld: false,
       failure: null,
-      unread: [],
-      question: 0,
-      asked: null,
+      missing: [],
+      requestNumber: 0,
+      pending: null,
       changes: 0,
       isDue: false,
     }),
   )
 
   /** Returns the record for a view, and starts a reload if one is due. */
-  function looked(of: Of): Read<Data> {
+  function recordFor(of: Of): Read<Data> {
     const read = readOf(of)
     if (read.isDue) {
       read.isDue = false
@@ -95,23 +95,23 @@ export function reading<Of extends object, Data>(
    */
   function load(of: Of): Promise<Data | undefined> {
     const read = readOf(of)
-    const asked = answered(of, read, ++read.question)
-    read.asked = asked
-    return asked
+    const pending = answered(of, read, ++read.requestNumber)
+    read.pending = pending
+    return pending
   }
 
-  async function answered(of: Of, read: Read<Data>, question: number): Promise<Data | undefined> {
+  async function answered(of: Of, read: Read<Data>, requestNumber: number): Promise<Data | undefined> {
     const { changes } = read
     const answer = await ask(of)
     const { data, error } = answer
-    if (question !== read.question) return undefined
-    read.asked = null
+    if (requestNumber !== read.requestNumber) return undefined
+    read.pending = null
     if (changes !== read.changes) return load(of)
-    const lacks = 'lacks' in answer ? answer.lacks : null
-    read.failure = lacks?.failure ?? error
-    if (!error) Object.assign(read, { data, unread: lacks?.names ?? [], readAt: Date.now() })
+    const missing = 'missing' in answer ? answer.missing : null
+    read.failure = missing?.failure ?? error
+    if (!error) Object.assign(read, { data, missing: missing?.names ?? [], readAt: Date.now() })
     read.isOld = !!error && read.data !== undefined
-    if (read.failure && isTemporary(read.failure)) whenLineIsBack(() => askLater(read))
+    if (read.failure && isTemporary(read.failure)) whenLineIsBack(() => scheduleReload(read))
     changed()
     return data ?? undefined
   }
@@ -121,31 +121,32 @@ export function reading<Of extends object, Data>(
 
     /** Starts the first load, for a view that isn't loaded beforehand. Safe to call on every render. */
     begin(of: Of): void {
-      const { data, asked, failure } = readOf(of)
-      if (data === undefined && !asked && !failure) void load(of)
+      const { data, pending, failure } = readOf(of)
+      if (data === undefined && !pending && !failure) void load(of)
     },
 
     /** The data, or undefined until the first successful load. */
-    of: (of: Of): Data | undefined => looked(of).data,
+    of: (of: Of): Data | undefined => recordFor(of).data,
 
     /** Why there is no data. Null when there is some, or when the first request isn't answered yet. */
     failure: (of: Of): Failure | null => {
-      const { data, failure } = looked(of)
+      const { data, failure } = recordFor(of)
       return data === undefined ? failure : null
     },
 
     /** The names of the parts that the data lacks. */
-    unread: (of: Of): readonly string[] => looked(of).unread,
+    missing: (of: Of): readonly string[] => recordFor(of).missing,
 
     /** Why the newest request failed or came incomplete, even while older data is shown. */
-    trouble: (of: Of): Failure | null => looked(of).failure,
+    lastFailure: (of: Of): Failure | null => recordFor(of).failure,
 
     /** For an action that needs the data: returns what is known, or loads it first. */
     async answer(of: Of): Promise<Answer<Data>> {
       const read = readOf(of)
       while (read.data === undefined) {
-        await (read.asked ?? load(of))
-        if (read.data === undefined && !read.asked && read.failure) return { data: null, error: read.failure }
+        await (read.pending ?? load(of))
+        if (read.data === undefined && !read.pending && read.failure)
+          return { data: null, error: read.failure }
       }
       return { data: read.data, error: null }
     },
@@ -154,9 +155,9 @@ export function reading<Of extends object, Data>(
     async whenKnown(of: Of): Promise<Data | undefined> {
       for (;;) {
         const read = readOf(of)
-        await (read.asked ?? (read.data === undefined && load(of)))
-        const { asked, data, failure } = read
-        if (asked) continue
+        await (read.pending ?? (read.data === undefined && load(of)))
+        const { pending, data, failure } = read
+        if (pending) continue
         if (data !== undefined) return data
         if (failure && !isTemporary(failure)) return undefined
         if (failure) await lineIsBack()
@@ -175,29 +176,29 @@ export function reading<Of extends object, Data>(
     /** Takes data that came with the answer to another request. It counts as just loaded. */
     know(of: Of, data: Data): void {
       const read = readOf(of)
-      const news = { data, failure: null, unread: [], readAt: Date.now(), isOld: false, isDue: false }
+      const news = { data, failure: null, missing: [], readAt: Date.now(), isOld: false, isDue: false }
       Object.assign(read, news, { changes: read.changes + 1 })
       changed()
     },
 
     /** For the summary of a closed section: what `show` returns, or a note that loading failed. */
     gist(of: Of, show: (data: Data) => unknown): unknown {
-      const { data, failure } = looked(of)
+      const { data, failure } = recordFor(of)
       if (data !== undefined) return show(data)
       return failure ? 'לא נטען' : undefined
     },
 
     /** Renders one of three states: loading, failed (with a retry), or what `show` returns. */
     view(of: Of, failed: string, show: (data: Data) => unknown, lines = 2): TemplateResult | unknown {
-      const { data, failure, unread } = looked(of)
+      const { data, failure, missing } = recordFor(of)
       if (data !== undefined)
-        return unread.length ? [partFailed(() => load(of), unread), show(data)] : show(data)
+        return missing.length ? [partFailed(() => load(of), missing), show(data)] : show(data)
       return failure ? loadFailed(() => load(of), failed) : skeleton(lines)
     },
   }
 }
 
-function askLater(read: Read<unknown>): void {
+function scheduleReload(read: Read<unknown>): void {
   read.isDue = true
   changed()
 }

@@ -27,7 +27,7 @@ export function traineeCard(email: string, opening: object, open: Card['open']):
   const record = cardOf(opening)
   record.card ??= takeCard(email, opening, open)
   const { card } = record
-  if (traineeRow.trouble(card)?.code === NO_ROW) return gone(card)
+  if (traineeRow.lastFailure(card)?.code === NO_ROW) return gone(card)
   return traineeRow.view(card, 'הכרטיס לא נטען', (row) => view(card, row), 6)
 }
 

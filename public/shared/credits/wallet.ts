@@ -46,7 +46,7 @@ interface Booked {
 export async function loadBalance(coachEmail: string): Promise<boolean> {
   wallet.coachEmail = coachEmail
   await balances.load(wallet)
-  return !balances.trouble(wallet)
+  return !balances.lastFailure(wallet)
 }
 
 /** Sets the balance that this page shows, for example a trainee's, which comes with the trainee's own row. */

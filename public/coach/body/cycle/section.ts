@@ -176,7 +176,7 @@ async function saveCycleForClient(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
   // Reload first: another device may have changed fields that are untouched here.
   await cycles.load(card)
-  const trouble = cycles.trouble(card)
+  const trouble = cycles.lastFailure(card)
   if (trouble) return toast(`שגיאה: ${trouble.message}`, 'err')
   const form = formOf(card, cycles.of(card) ?? null)
   const sent = form.typed

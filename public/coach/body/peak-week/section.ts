@@ -163,7 +163,7 @@ async function savePeakWeekPlan(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
   // Reload first: another device may have changed days that are untouched here.
   await plans.load(card)
-  const trouble = plans.trouble(card)
+  const trouble = plans.lastFailure(card)
   if (trouble) return toast(`שגיאה בשמירת פייק וויק: ${trouble.message}`, 'err')
   const follows = plans.of(card)
   const draft = draftOn(card, follows)!

@@ -184,7 +184,7 @@ async function saveBusinessDetails(
   if (!draft.typed.biz_number.trim()) return fail('מספר עוסק הוא שדה חובה על הקבלה')
   // Another device may have changed what wasn't edited here.
   const follows = await stored.load(form)
-  if (!follows) return fail(`שגיאה: ${stored.trouble(form)?.message}`)
+  if (!follows) return fail(`שגיאה: ${stored.lastFailure(form)?.message}`)
   const sent = draft.typed
   const text = (value: string) => value.trim() || null
   const answer = await changePerson(

@@ -173,7 +173,7 @@ const line = (
 async function savePlans(opening: object, draft: Draft<SalePlans>): Promise<void> {
   // Another device may have changed what wasn't edited here.
   const follows = await stored.load(opening)
-  if (!follows) return toast(`שגיאה בשמירה: ${stored.trouble(opening)?.message}`, 'err')
+  if (!follows) return toast(`שגיאה בשמירה: ${stored.lastFailure(opening)?.message}`, 'err')
   const sent = JSON.stringify(draft.typed)
   const plans = storedSalePlans(draft.typed)
   if (!succeeded(await changePerson('coaches', panel.coachEmail, { plans }, follows), 'שגיאה בשמירה')) return

@@ -71,9 +71,9 @@ function weekHead(days: readonly string[]): TemplateResult {
 /** Renders notes above the calendar: what failed to load, what is missing, and if next week isn't open for booking. */
 function notes(): unknown {
   const read = week.of(shownWeek())
-  const unread = week.unread(shownWeek())
+  const missing = week.missing(shownWeek())
   return [
-    unread.length ? partFailed(openWeek, unread) : nothing,
+    missing.length ? partFailed(openWeek, missing) : nothing,
     read?.types && !read.classes.length && !read.coming
       ? html`
         <p class="note">

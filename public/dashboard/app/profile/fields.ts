@@ -33,9 +33,9 @@ const stored = (profile: Profile): Profile =>
     ]),
   ) as Profile
 
-/** Returns only the changed fields: the coach may have set new targets since the form opened. */
-export const changes = (painted: Profile, typed: Profile): Partial<Profile> =>
-  changedFields(FIELDS, stored(painted), stored(typed))
+/** Returns only the fields that the trainee has changed, because the coach may have set new targets since the form opened. */
+export const changes = (opened: Profile, typed: Profile): Partial<Profile> =>
+  changedFields(FIELDS, stored(opened), stored(typed))
 
 export const GENDERS: Choices = [
   ['male', 'גבר'],

@@ -23,8 +23,8 @@ import { findSession, setEmailOnPage } from './session.ts'
 import { stage } from './stage.ts'
 
 export async function init(): Promise<void> {
-  const wish = takeWish()
-  hearWishes()
+  const target = takeNotificationTarget()
+  followNotifications()
   followAddress()
   const session = await findSession()
   if (!session) return location.replace('/login/')
@@ -49,7 +49,7 @@ export async function init(): Promise<void> {
   await loadRest(isLate ? readPlans() : ahead.plans)
   rememberHeight()
   // The trainee may have opened another screen by now.
-  if (where.screen === 'home') wish?.()
+  if (where.screen === 'home') target?.()
   await loadAllSections()
 }
 
@@ -76,14 +76,14 @@ async function findTrainee(): Promise<Trainee> {
     stage.error = error && { failure: error, token: await describeToken() }
     stage.now = error ? 'failed' : stage.request ? 'asked' : data ? 'unproved' : 'waiting'
     show()
-    await (error && isTemporary(error) ? lineIsBack() : looksAgain())
+    await (error && isTemporary(error) ? lineIsBack() : nextCheck())
   }
 }
 
 /** In ms. */
 const INTERVAL = 30_000
 
-const looksAgain = (): Promise<void> =>
+const nextCheck = (): Promise<void> =>
   new Promise((done) => {
     const look = () => {
       if (document.hidden) return
@@ -105,7 +105,7 @@ const followAddress = (): unknown =>
   })
 
 /** Follows a notification that is pressed while the app is open. */
-function hearWishes(): void {
+function followNotifications(): void {
   navigator.serviceWorker?.addEventListener('message', ({ data }) => {
     if (stage.now === 'app') notificationTargets[data?.go]?.()
   })
@@ -115,10 +115,10 @@ function hearWishes(): void {
  * Returns what a pressed notification wants to open. Removes it from the address at once, so that a reload doesn't open
  * it again.
  */
-function takeWish(): (() => unknown) | undefined {
+function takeNotificationTarget(): (() => unknown) | undefined {
   const address = new URL(location.href)
-  const wish = notificationTargets[address.searchParams.get('go') ?? '']
+  const target = notificationTargets[address.searchParams.get('go') ?? '']
   address.searchParams.delete('go')
   history.replaceState(history.state, '', address)
-  return wish
+  return target
 }

@@ -79,7 +79,7 @@ const view = (paper: Paper, dialog: () => Dialog): TemplateResult => html`
         <span class="label grow" id="hd-sign">חתימה (צייר באצבע/עכבר) *</span>
         <button type="button" class="button small" @click=${() => paper.signature.clear()}>🗑 נקה חתימה</button>
       </div>
-      <canvas aria-labelledby="hd-sign" ${ref((canvas) => canvas && paper.signature.arm(canvas as HTMLCanvasElement))}></canvas>
+      <canvas aria-labelledby="hd-sign" ${ref((canvas) => canvas && paper.signature.attach(canvas as HTMLCanvasElement))}></canvas>
     </div>
     <p class="quiet">
       אני מצהיר/ה כי כל התשובות שמסרתי נכונות, כי אני כשיר/ה לפעילות גופנית, וכי אעדכן את ${whoAnswers().the} על כל שינוי במצבי הבריאותי. חתימתי מהווה הסכמה ל<a href="/coaching-terms/" target="_blank">תקנון הליווי</a>.

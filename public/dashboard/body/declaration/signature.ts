@@ -1,4 +1,4 @@
-/** A white field for signing with a finger, a pen or a mouse. */
+/** A white field for signing with a finger, a pen or a mouse. Sizes are in pixels of the stored picture. */
 const WIDTH = 420
 const HEIGHT = 130
 /** Paper and ink, not the app's colours: the signature is used outside the app. */
@@ -11,7 +11,7 @@ export class Signature {
   #canvas: HTMLCanvasElement | null = null
 
   /** Prepares a canvas for signing. Safe to call on every render. */
-  arm(canvas: HTMLCanvasElement): void {
+  attach(canvas: HTMLCanvasElement): void {
     if (canvas === this.#canvas) return
     this.#canvas = canvas
     canvas.width = WIDTH

@@ -44,7 +44,7 @@ function view(today: Today): View {
   if (!rows)
     return html`<section id="week-summary-card" class="card">${logged.view(today, 'הסיכום השבועי לא נטען', () => nothing, 4)}</section>`
   const measures = compareWeeks({ ...rows, workouts: workoutLogs() }, today.date)
-  return measures.length || logged.unread(today).length ? card(measures, today) : nothing
+  return measures.length || logged.missing(today).length ? card(measures, today) : nothing
 }
 
 const card = (measures: readonly Measure[], today: Today): TemplateResult => html`

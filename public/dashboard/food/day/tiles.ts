@@ -92,12 +92,13 @@ const leadingNumber = (quantity: string): number =>
   Number.parseFloat(/^\s*(\d+(\.\d+)?)/.exec(quantity)?.[1] ?? '0')
 
 /** Returns the weight given in a quantity, as in "2 כוסות (240 גרם)", or 0. A bare number may count pieces. */
-const saidWeight = (quantity: string): number => (/\d\s*$/.test(quantity) ? 0 : (gramsNamed(quantity) ?? 0))
+const writtenWeight = (quantity: string): number =>
+  /\d\s*$/.test(quantity) ? 0 : (gramsNamed(quantity) ?? 0)
 
 /** Returns the weight for a food that replaces the item. A small number counts pieces, so the weight is then 100 g. */
 export function altGrams({ quantity }: MealItem): number {
   const number = leadingNumber(quantity)
-  return saidWeight(quantity) || (number >= 20 ? number : 100)
+  return writtenWeight(quantity) || (number >= 20 ? number : 100)
 }
 
 export function swapFor(item: MealItem, food: Food): Swap {
@@ -120,7 +121,7 @@ export const rowsOfMeal = ({ meal, items }: Tile, log_date: string): NewFood[] =
         log_date,
         meal_type: PLAN_PREFIX + meal.meal,
         food_name: swap?.name ?? item.food,
-        grams: swap?.grams ?? (saidWeight(item.quantity) || leadingNumber(item.quantity) || 100),
+        grams: swap?.grams ?? (writtenWeight(item.quantity) || leadingNumber(item.quantity) || 100),
         calories: Math.round(calories),
         protein: tenths(protein),
         carbs: tenths(carbs),

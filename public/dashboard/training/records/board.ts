@@ -165,7 +165,7 @@ const readEverybody = (): unknown =>
   records.scope === 'all' && !everybody.of(opening) && everybody.load(opening)
 
 export async function openRecords({ date }: Today): Promise<void> {
-  if (opening.day === date && !boards.trouble(opening) && !steps.failure(opening)) return
+  if (opening.day === date && !boards.lastFailure(opening) && !steps.failure(opening)) return
   if (opening.day !== date) opening = { day: date }
   changed()
   readEverybody()
