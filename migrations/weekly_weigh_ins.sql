@@ -30,7 +30,8 @@ begin
       string_agg(to_char(date, 'FMDD/FMMM') || ' יום ' || weekdays[extract(dow from date) + 1]
         || ' — ' || private.kilograms(weight), E'\n' order by date),
       '━━━━━━━━━━',
-      'ממוצע שבועי: ' || private.kilograms(avg(weight)) || ' (' || count(*) || ' שקילות)') as content
+      'ממוצע שבועי: ' || private.kilograms(avg(weight)) || ' ('
+        || case count(*) when 1 then 'שקילה אחת' else count(*) || ' שקילות' end || ')') as content
     from clients c
     join progress_entries on client_email = c.email and weight > 0 and date between sunday and thursday
     where c.coaching_end >= sunday and not c.is_asked and private.is_coach(c.coach_email)
