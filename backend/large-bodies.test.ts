@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import { MB, refuseManyValues } from './body.ts'
-import { Room } from './large-bodies.ts'
+import { MemoryLimit } from './large-bodies.ts'
 
-test('large bodies wait for room, in total and per person, and small bodies never wait', async () => {
-  const room = new Room(10 * MB, 4 * MB)
+test('large bodies wait for memory, in total and per person, and small bodies never wait', async () => {
+  const limit = new MemoryLimit(10 * MB, 4 * MB)
   const atWork: string[] = []
   const finish: (() => void)[] = []
   const send = (person: string, megabytes: number) =>
-    room.take(megabytes * MB, person, async () => {
+    limit.run(megabytes * MB, person, async () => {
       atWork.push(`${person} ${megabytes}`)
       await new Promise<void>((done) => finish.push(done))
     })

@@ -3,11 +3,11 @@
  * Visitors have no account, so they are told apart by IP address, which only the proxy in front of the server knows.
  */
 import { isIPv6 } from 'node:net'
-import { Often } from '../domain/often.ts'
+import { EventCounter } from '../domain/event-counter.ts'
 import type { Settings } from './settings.ts'
 
 const HOUR = 3_600_000
-const asked = new Often(HOUR)
+const asked = new EventCounter(HOUR)
 
 /** Counts this request. Returns whether its network has now made more than `most` requests of this kind in an hour. */
 export function isTooOften(

@@ -9,7 +9,7 @@ import { extname, join, relative } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
 import { Hono } from 'hono'
-import { escaped } from '../domain/escaped.ts'
+import { escapeHtml } from '../domain/escape-html.ts'
 import type { PageSettings } from '../public/settings.ts'
 import { sharedAsset } from './assets.ts'
 import { publicHalf } from './outside/web-push.ts'
@@ -157,7 +157,7 @@ export function withSettings(html: string, settings: PageSettings, links: Settin
   const linked = html.replace(/<a\b[^>]*\{\{(\w+)\}\}[^>]*>[\s\S]*?<\/a>/g, (link, name) =>
     valued(name) ? link : '',
   )
-  const named = linked.replace(/\{\{(\w+)\}\}/g, (_mark, name) => escaped(valued(name)))
+  const named = linked.replace(/\{\{(\w+)\}\}/g, (_mark, name) => escapeHtml(valued(name)))
   return inHead(named, `<script type="application/json" id="settings">${record}</script>`)
 }
 

@@ -1,7 +1,7 @@
 /**
  * `npm run fill`: measures how fast the main screens load their data with 100,000 trainees and 3 million workouts. Fills
  * a temporary database, runs each screen's queries as coach, deputy, trainee and owner, and prints the times. Fails if a
- * list or a card takes too long. With `--keep`, it creates a large example installation instead (`full-house.ts`).
+ * list or a card takes too long. With `--keep`, it creates a large example installation instead (`filled-copy.ts`).
  */
 import postgres, { type PendingQuery, type Row, type Sql, type TransactionSql } from 'postgres'
 import { migrate } from '../backend/database/migrate.ts'
@@ -117,7 +117,7 @@ const screens: Screen[] = [
 
 preparePostgres()
 if (process.argv.includes('--keep')) {
-  const { keepFilledCopy } = await import('./full-house.ts')
+  const { keepFilledCopy } = await import('./filled-copy.ts')
   process.exit((await keepFilledCopy()) ? 0 : 1)
 }
 const database = await temporaryDatabase('fill')

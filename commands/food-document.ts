@@ -1,6 +1,6 @@
 /** Renders the table of common foods as a document, to print or to save as a PDF. */
 import { readFileSync } from 'node:fs'
-import { escaped } from '../domain/escaped.ts'
+import { escapeHtml } from '../domain/escape-html.ts'
 import { type CommonFood, commonFoods } from '../domain/nutrition/common-foods.ts'
 
 /** Foods that the autopilot tends to get wrong. */
@@ -65,7 +65,7 @@ export function foodDocument(now: Date): string {
   <div class="box caution">הערכים הם ממוצעים מייצגים. אופן הבישול, שמן ותוספות משנים את הקלוריות מאוד — כשיש ספק, שוקלים.</div>
   <h3>תוכן העניינים</h3>
   <ol class="contents">
-${commonFoods.map(({ title, foods }) => `    <li><span>${escaped(title)}</span><i></i><b>${foods.length}</b></li>`).join('\n')}
+${commonFoods.map(({ title, foods }) => `    <li><span>${escapeHtml(title)}</span><i></i><b>${foods.length}</b></li>`).join('\n')}
     <li class="sum"><span>סה״כ</span><i></i><b>${total} מאכלים</b></li>
   </ol>
 </section>
@@ -76,7 +76,7 @@ ${commonFoods.map(({ title, foods }) => `    <li><span>${escaped(title)}</span><
   <table class="calibration">
     <thead><tr><th>פריט</th><th>מה שהמאמן אמר</th><th>הערך המאומת</th><th>הערה</th></tr></thead>
     <tbody>
-${CALIBRATION.map((row) => `      <tr>${row.map((text) => `<td>${escaped(text)}</td>`).join('')}</tr>`).join('\n')}
+${CALIBRATION.map((row) => `      <tr>${row.map((text) => `<td>${escapeHtml(text)}</td>`).join('')}</tr>`).join('\n')}
     </tbody>
   </table>
   <div class="box caution"><b>כלל אצבע:</b> מקורות הטעות העיקריים הם מאכלים עתירי שומן (שמנים 884, אגוזים 550–720, חמאה 717 קלוריות ל-100 גרם), מאפים ואוכל רחוב. תמיד מחשבים: משקל המנה בפועל × הערך ל-100 גרם.</div>
@@ -98,7 +98,7 @@ ${commonFoods.map(category).join('\n')}
 }
 
 const category = ({ title, foods }: (typeof commonFoods)[number]) => `
-  <h3>${escaped(title)} <small>${foods.length} מאכלים</small></h3>
+  <h3>${escapeHtml(title)} <small>${foods.length} מאכלים</small></h3>
   <table>
     <thead><tr><th>מאכל</th><th>מנה נפוצה</th><th>קק״ל</th><th>חלבון</th><th>פחמ׳</th><th>שומן</th></tr></thead>
     <tbody>
@@ -107,7 +107,7 @@ ${foods.map(foodRow).join('\n')}
   </table>`
 
 const foodRow = ({ name, portion, kcal, protein, carbs, fat }: CommonFood) =>
-  `      <tr>${[name, portion || '—', kcal, protein, carbs, fat].map((text) => `<td>${escaped(text)}</td>`).join('')}</tr>`
+  `      <tr>${[name, portion || '—', kcal, protein, carbs, fat].map((text) => `<td>${escapeHtml(text)}</td>`).join('')}</tr>`
 
 /** Embeds the font, so that the document looks the same wherever it is opened and printed. */
 const font = (part: string) => {

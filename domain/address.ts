@@ -1,9 +1,11 @@
 /** E-mail addresses. The whole system identifies a person by their e-mail address in lower case. */
-import { withoutMarks } from './pasted.ts'
+import { withoutDirectionMarks } from './direction-marks.ts'
 
 /** Returns the address as it is stored. The database cleans addresses in the same way: change both together. */
 export const storedAddress = (typed: string): string =>
-  withoutMarks(typed.replace(/[\u00ad\u061c\u180e\u200b-\u200d\u2060-\u2065\ufeff]/g, '')).toLowerCase()
+  withoutDirectionMarks(
+    typed.replace(/[\u00ad\u061c\u180e\u200b-\u200d\u2060-\u2065\ufeff]/g, ''),
+  ).toLowerCase()
 
 export const isAddress = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/.test(text)
 

@@ -4,7 +4,7 @@
  */
 import type { ServerResponse } from 'node:http'
 import { MB } from '../body.ts'
-import { PersonalGates } from '../gate.ts'
+import { PersonalLimiters } from '../limiter.ts'
 import { Refusal } from '../refusal.ts'
 import type { Statement } from './statement.ts'
 
@@ -29,13 +29,13 @@ const MINUTE = 60_000
 
 /** When each person last got a large answer, by email address. */
 const lastLargeAnswer = new Map<string, number>()
-const people = new PersonalGates(4)
+const people = new PersonalLimiters(4)
 
 /** For a minute after a large answer, runs only a few of that person's queries at a time. Nobody else waits. */
 export function slowDownAfterLargeAnswer<T>(person: string | null, work: () => Promise<T>): Promise<T> {
   const last = person === null ? undefined : lastLargeAnswer.get(person)
   if (last === undefined) return work()
-  if (Date.now() - last < MINUTE) return people.pass(person!, work)
+  if (Date.now() - last < MINUTE) return people.run(person!, work)
   lastLargeAnswer.delete(person!)
   return work()
 }

@@ -13,13 +13,13 @@ import type { ServerResponse } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Backend, Caller } from '../backend.ts'
 import { KB, recordIn } from '../body.ts'
+import { compressed } from '../compression.ts'
 import type { Answerer } from '../cors.ts'
 import { errorHandler } from '../error-handler.ts'
 import { callerOf } from '../identity/caller.ts'
-import { rowsRoom } from '../large-bodies.ts'
+import { rowsLimit } from '../large-bodies.ts'
 import { logOf } from '../log.ts'
 import { isTooOften, TOO_OFTEN } from '../network.ts'
-import { packed } from '../packed.ts'
 import { isOutage, nothingHere, Refusal } from '../refusal.ts'
 import { Catalogue } from './catalogue.ts'
 import { slowDownAfterLargeAnswer, tooLong, trackUnread, withLengthLimit } from './large-answers.ts'
@@ -56,7 +56,7 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
   function resultsFor(caller: Caller, request: Request): Promise<Buffer[] | null> {
     if (caller.role === 'guest') return queueVisitor(() => resultsAs(caller, request))
     const length = Number(request.headers.get('content-length'))
-    return rowsRoom.take(length, caller.email ?? 'server', () => resultsAs(caller, request))
+    return rowsLimit.run(length, caller.email ?? 'server', () => resultsAs(caller, request))
   }
 
   /** Returns one JSON text per statement, or null if the caller asked for no rows back. */
@@ -119,9 +119,9 @@ const sizeOf = (results: readonly Buffer[]) => results.reduce((sum, { length }) 
 /** Joins the lists that several statements returned into one. */
 function answer(request: Request, results: Buffer[]): Promise<Response> {
   const [only] = results
-  if (results.length === 1) return packed(request, only!, json)
+  if (results.length === 1) return compressed(request, only!, json)
   const inner = results.map((list) => list.toString().slice(1, -1)).filter((list) => list.trim())
-  return packed(request, Buffer.from(`[${inner.join()}]`), json)
+  return compressed(request, Buffer.from(`[${inner.join()}]`), json)
 }
 
 const json = { headers: { 'content-type': 'application/json' } }

@@ -1,7 +1,7 @@
 /** Decides whether a caller may use a server function. Returns the caller, or the response that refuses them. */
 import type { ServerFunction } from '../../functions/function.ts'
 import type { Client } from '../client/client.ts'
-import { isKey } from '../identity/same.ts'
+import { isKey } from '../identity/compare-secrets.ts'
 import type { Settings } from '../settings.ts'
 import { json } from './answers.ts'
 

@@ -3,8 +3,8 @@ import { existsSync } from 'node:fs'
 import { Hono } from 'hono'
 import type { ServerFunction } from '../../functions/function.ts'
 import type { Backend } from '../backend.ts'
+import { compressedAnswer } from '../compression.ts'
 import { isTooOften, TOO_OFTEN } from '../network.ts'
-import { packedAnswer } from '../packed.ts'
 import { json } from './answers.ts'
 import { runnerOf } from './run.ts'
 
@@ -17,7 +17,7 @@ export function functionRoutes(backend: Backend): Hono {
     if (wanted.perHour && isTooOften(backend.settings, c.req.raw, name, wanted.perHour)) {
       return json({ error: TOO_OFTEN }, 429)
     }
-    return packedAnswer(c.req.raw, await run(wanted, c.req.raw))
+    return compressedAnswer(c.req.raw, await run(wanted, c.req.raw))
   })
 }
 

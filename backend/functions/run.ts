@@ -2,7 +2,7 @@
 import { type Call, dataOf, type ServerFunction } from '../../functions/function.ts'
 import type { Backend } from '../backend.ts'
 import { MB, MOST_VALUES_OF_VISITORS, refusalIfCutOff, withTimeout } from '../body.ts'
-import { photosRoom, visitorsRoom } from '../large-bodies.ts'
+import { photosLimit, visitorsLimit } from '../large-bodies.ts'
 import { logOf } from '../log.ts'
 import { outsideOf } from '../outside/outside.ts'
 import { admit } from './admission.ts'
@@ -28,8 +28,8 @@ export function runnerOf(backend: Backend): Runner {
       const longest = ((isMember || !caller ? wanted.megabytes : null) ?? 1) * MB
       const length = Number(request.headers.get('content-length') ?? longest)
       if (length > longest) return tooLarge()
-      const [room, person] = caller ? [photosRoom, caller] : [visitorsRoom, 'visitor']
-      return await room.take(length, person, () => answer(wanted, request, { caller, isMember, longest }))
+      const [limit, person] = caller ? [photosLimit, caller] : [visitorsLimit, 'visitor']
+      return await limit.run(length, person, () => answer(wanted, request, { caller, isMember, longest }))
     } catch (error) {
       const answer = failureOf(error, wanted.admits === 'scheduler')
       if (answer.status === 500) log(request, error)

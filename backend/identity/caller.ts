@@ -1,6 +1,6 @@
 /** Identifies the caller of a request, by its headers only. */
 import type { Backend, Caller } from '../backend.ts'
-import { isKey } from './same.ts'
+import { isKey } from './compare-secrets.ts'
 import { AuthError, readToken } from './tokens.ts'
 
 export { AuthError } from './tokens.ts'

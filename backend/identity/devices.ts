@@ -6,7 +6,7 @@
  */
 import { createHash, createHmac, randomUUID } from 'node:crypto'
 import type { Settings } from '../settings.ts'
-import { isKey } from './same.ts'
+import { isKey } from './compare-secrets.ts'
 
 const YEAR = 365 * 24 * 60 * 60
 /** How many notes of a request are checked. Clients keep no more than this. */

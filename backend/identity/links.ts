@@ -2,7 +2,7 @@
  * One-time sign-in links. The secret comes after the `#`, which browsers don't send to the server. Only the page's own
  * request uses it up, so a mail program that previews the link doesn't.
  */
-import { escaped } from '../../domain/escaped.ts'
+import { escapeHtml } from '../../domain/escape-html.ts'
 import type { Backend } from '../backend.ts'
 import { logOf } from '../log.ts'
 import { outsideOf } from '../outside/outside.ts'
@@ -110,7 +110,7 @@ const letter = (link: string) => `<!doctype html>
 <div style="max-width:420px;margin:auto;padding:32px 24px;background:#fff;border-radius:16px;text-align:center">
 <h1 style="margin:0 0 12px;font-size:22px">שלום 👋</h1>
 <p style="margin:0 0 24px;font-size:16px;line-height:1.6">לחיצה אחת ונכנסים, בלי סיסמה.</p>
-<a href="${escaped(link)}" style="display:inline-block;padding:14px 32px;background:#ff6b00;color:#111;font-size:17px;font-weight:bold;text-decoration:none;border-radius:12px">כניסה לאזור האישי</a>
+<a href="${escapeHtml(link)}" style="display:inline-block;padding:14px 32px;background:#ff6b00;color:#111;font-size:17px;font-weight:bold;text-decoration:none;border-radius:12px">כניסה לאזור האישי</a>
 <p style="margin:24px 0 0;font-size:13px;line-height:1.6;color:#71717a">הקישור תקף ל-${MINUTES} דקות ועובד פעם אחת.<br>לא ביקשת להיכנס? אפשר להתעלם מהמייל הזה.</p>
 </div>
 </body>

@@ -1,7 +1,7 @@
 /** Hashes and checks passwords, with a slow hash and a separate salt for each. */
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
-import { Gate } from '../gate.ts'
+import { Limiter } from '../limiter.ts'
 
 /** Makes each attempt cost about 0.2 s and 16 MB. */
 const COST = { N: 2 ** 14, r: 8, p: 5 }
@@ -31,15 +31,15 @@ export async function isPassword(
 const nobodys = ['', COST.N, COST.r, COST.p, '', Buffer.alloc(LENGTH).toString('base64')].join('$')
 
 /** Node's thread pool has four threads, which also read files. Passwords use only half of them. */
-const gate = new Gate(2)
+const limiter = new Limiter(2)
 /** Means about ten seconds of waiting. */
 const MOST_WAITING = 100
 
 /** Whether the queue is so long that new sign-ins should be refused. */
-export const isCrowded = (): boolean => gate.waiting >= MOST_WAITING
+export const isCrowded = (): boolean => limiter.waiting >= MOST_WAITING
 
 const derive = (password: string, salt: Buffer, cost: typeof COST, isFirst = false): Promise<Buffer> =>
-  gate.pass(
+  limiter.run(
     () => promisify<string, Buffer, number, typeof COST, Buffer>(scrypt)(password, salt, LENGTH, cost),
     { isFirst },
   )

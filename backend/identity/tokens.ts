@@ -7,7 +7,7 @@
  */
 import { createHash, createHmac } from 'node:crypto'
 import { HTTPException } from 'hono/http-exception'
-import { isSameSecret } from './same.ts'
+import { isSameSecret } from './compare-secrets.ts'
 
 export const TOKEN_SECONDS = 15 * 60
 

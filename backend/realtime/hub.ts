@@ -6,7 +6,7 @@ import type { Backend, Caller } from '../backend.ts'
 import { asCaller } from '../database/transaction.ts'
 import { logOf } from '../log.ts'
 import { isEndedToken } from '../refusal.ts'
-import type { Line } from './line.ts'
+import type { EventStream } from './event-stream.ts'
 
 /** The tables that announce new rows, with the columns that a page may filter by. */
 export const announcedTables: Record<string, string[]> = {
@@ -20,7 +20,7 @@ export interface Choice {
   value: string
 }
 
-export interface Listener extends Line {
+export interface Listener extends EventStream {
   caller: Caller & { role: 'signed_in' }
   choices: Choice[]
 }

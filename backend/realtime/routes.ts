@@ -18,8 +18,8 @@ import { setCaller } from '../database/transaction.ts'
 import { errorHandler } from '../error-handler.ts'
 import { AuthError, callerOf } from '../identity/caller.ts'
 import { malformed } from '../refusal.ts'
+import { openStream } from './event-stream.ts'
 import { announcedTables, type Choice, hubOf, type Listener } from './hub.ts'
-import { openLine } from './line.ts'
 
 /** Each open page has one stream, or two while it renews. If a person opens more than this, the oldest are closed. */
 const LINES_PER_PERSON = 20
@@ -43,10 +43,10 @@ export function realtimeRoutes(backend: Backend) {
 
     const { outgoing } = c.env
     if (outgoing.destroyed) return RESPONSE_ALREADY_SENT // the page has left
-    const line = openLine(outgoing, expiryOf(c.req.header('authorization')!), () =>
+    const stream = openStream(outgoing, expiryOf(c.req.header('authorization')!), () =>
       listeners.delete(listener),
     )
-    const listener: Listener = { caller, choices, ...line }
+    const listener: Listener = { caller, choices, ...stream }
     listeners.add(listener)
     const own = [...listeners].filter(({ caller: { email } }) => email === caller.email)
     for (const { end } of own.slice(0, -LINES_PER_PERSON)) end()

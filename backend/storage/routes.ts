@@ -21,9 +21,9 @@ import { malformed } from '../refusal.ts'
 import { answerWith, type StoredFile } from './answer.ts'
 import { buckets, isPath, plainType } from './buckets.ts'
 import { discard, keep, receive, TooLarge } from './disk.ts'
+import { Quota } from './quota.ts'
 import { badName, notFound, notHere, refusedRow, serverOnly, tooLarge } from './refusals.ts'
 import { clearRemoved } from './removed.ts'
-import { Room } from './room.ts'
 import { readTicket, ticketFor } from './tickets.ts'
 
 interface NewFile extends StoredFile {
@@ -42,7 +42,7 @@ export function storageRoutes(backend: Backend): Hono {
   const { sql, settings } = backend
   const app = new Hono()
   const failed = errorHandler(backend)
-  const room = new Room(backend)
+  const quota = new Quota(backend)
   app.onError((error, c) => failed(error, c.req.raw))
 
   app.post('/storage/v1/files/:bucket/*', async (c) => {
@@ -62,7 +62,7 @@ export function storageRoutes(backend: Backend): Hono {
       owner_email: caller.email,
     }
     const overwrite = c.req.query('overwrite') !== undefined
-    const leave = await room.enter(caller.email, file.size)
+    const release = await quota.reserve(caller.email, file.size)
     try {
       await rehearse(backend, caller, file, overwrite)
       const size = await receive(settings.dataDir, file.id, c.req.raw.body, limit).catch((error) => {
@@ -70,7 +70,7 @@ export function storageRoutes(backend: Backend): Hono {
       })
       await store(backend, caller, { ...file, size }, overwrite)
     } finally {
-      leave()
+      release()
     }
     return c.json({ path })
   })

@@ -3,7 +3,7 @@
  * whose file it is, and stays the same when the owner's email address changes.
  */
 import { createHmac } from 'node:crypto'
-import { isSameSecret } from '../identity/same.ts'
+import { isSameSecret } from '../identity/compare-secrets.ts'
 
 export function ticketFor(secret: string, id: string, seconds: number): string {
   const content = `${id}.${Math.floor(Date.now() / 1000) + seconds}`

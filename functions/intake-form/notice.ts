@@ -1,7 +1,7 @@
 /**
  * Writes the mail to the owner about a questionnaire: as HTML, and as plain text for the service that sends no HTML.
  */
-import { escaped } from '../../domain/escaped.ts'
+import { escapeHtml } from '../../domain/escape-html.ts'
 
 export interface Questionnaire {
   name: string
@@ -53,7 +53,7 @@ export function drawnNotice(form: Questionnaire): string {
   <div style="padding-top:6px;font-size:15px;color:#d0d0d0">שאלון קליטה חדש</div>
 </td></tr>
 <tr><td style="padding:24px 24px 8px">
-  <div style="font-size:26px;font-weight:bold">${escaped(name)}</div>
+  <div style="font-size:26px;font-weight:bold">${escapeHtml(name)}</div>
   ${chips([
     ['טלפון', phone],
     ['אימייל', email],
@@ -65,7 +65,7 @@ export function drawnNotice(form: Questionnaire): string {
 </td></tr>
 <tr><td style="padding:8px 24px"><table role="presentation" width="100%" cellpadding="0" cellspacing="0"><tr><td style="padding:16px;background:#fff3e8;border-right:4px solid #FF6B00;font-size:15px;line-height:1.6">
   <b>⏳ ממתין לאימות תשלום</b><br>
-  ${proof ? `אישור התשלום צורף — <a href="${escaped(proof)}" style="color:#b34700">פתח את הצילום</a>` : NO_PROOF}<br>
+  ${proof ? `אישור התשלום צורף — <a href="${escapeHtml(proof)}" style="color:#b34700">פתח את הצילום</a>` : NO_PROOF}<br>
   לאשר בפאנל לפני תחילת העבודה.
 </td></tr></table></td></tr>
 <tr><td style="padding:16px 24px">
@@ -76,7 +76,7 @@ export function drawnNotice(form: Questionnaire): string {
 <tr><td style="padding:8px 24px 24px;font-size:14px">
   ${
     pdf
-      ? `<a href="${escaped(pdf)}" style="display:inline-block;padding:14px 24px;background:#FF6B00;color:#111111;font-size:16px;font-weight:bold;text-decoration:none">📄 השאלון כ-PDF</a>`
+      ? `<a href="${escapeHtml(pdf)}" style="display:inline-block;padding:14px 24px;background:#FF6B00;color:#111111;font-size:16px;font-weight:bold;text-decoration:none">📄 השאלון כ-PDF</a>`
       : 'לא צורף PDF — אפשר להפיק אותו מהפאנל בכפתור &quot;הצג והדפס&quot;.'
   }
 </td></tr>
@@ -92,13 +92,13 @@ function chips(facts: readonly (readonly [name: string, value: string])[]): stri
   if (!known.length) return ''
   const cells = known.map(
     ([name, value]) =>
-      `<td style="padding:8px 12px;background:#f3f1ee;border-left:8px solid #ffffff;font-size:14px"><span style="color:#6b6b6b">${name}</span><br><b><bdi>${escaped(value)}</bdi></b></td>`,
+      `<td style="padding:8px 12px;background:#f3f1ee;border-left:8px solid #ffffff;font-size:14px"><span style="color:#6b6b6b">${name}</span><br><b><bdi>${escapeHtml(value)}</bdi></b></td>`,
   )
   return `<table role="presentation" cellpadding="0" cellspacing="0" style="margin-top:10px"><tr>${cells.join('')}</tr></table>`
 }
 
 const row = ([question, answer]: readonly [string, string], index: number): string => `
   <tr>
-    <td width="42%" valign="top" style="width:42%;padding:10px 0 10px 12px;border-top:1px solid #e5e2de;font-size:14px;color:#6b6b6b">${index + 1}. ${escaped(question)}</td>
-    <td valign="top" style="padding:10px 0;border-top:1px solid #e5e2de;font-size:15px;font-weight:bold;white-space:pre-line">${escaped(answer) || '—'}</td>
+    <td width="42%" valign="top" style="width:42%;padding:10px 0 10px 12px;border-top:1px solid #e5e2de;font-size:14px;color:#6b6b6b">${index + 1}. ${escapeHtml(question)}</td>
+    <td valign="top" style="padding:10px 0;border-top:1px solid #e5e2de;font-size:15px;font-weight:bold;white-space:pre-line">${escapeHtml(answer) || '—'}</td>
   </tr>`

@@ -3,14 +3,14 @@
  * a trainee to their coach. If one recipient isn't allowed, nobody is notified.
  */
 import { storedAddress } from '../../domain/address.ts'
-import { Often } from '../../domain/often.ts'
+import { EventCounter } from '../../domain/event-counter.ts'
 import { type Call, FunctionError, type ServerFunction, text } from '../function.ts'
 import { pushNotice } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
 
 /** From one person to another. Beyond that the phone stays quiet: the recipient finds everything in the chat. */
 const PER_MINUTE = 10
-const notices = new Often(60_000)
+const notices = new EventCounter(60_000)
 
 export default {
   admits: 'signed-in',

@@ -1,6 +1,6 @@
 /** All texts of the bot. They are sent as HTML, so what people wrote is escaped. Button labels are plain text. */
 import type { Tables } from '../../backend/client/client.ts'
-import { escaped } from '../../domain/escaped.ts'
+import { escapeHtml } from '../../domain/escape-html.ts'
 import { sumText } from '../../domain/sums.ts'
 
 export type Order = Tables['shop_orders']['row']
@@ -81,4 +81,4 @@ function summary(order: Order): string {
 
 const sum = (amount: number | null): string => `${sumText(amount ?? 0)} ₪`
 
-const esc = (text: string | null): string => escaped(text ?? '')
+const esc = (text: string | null): string => escapeHtml(text ?? '')

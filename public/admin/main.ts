@@ -1,6 +1,6 @@
 /** The platform owner's page, the console. Sends anybody else to the sign-in page. */
 import { sb } from '../backend.ts'
-import { within } from '../device/line.ts'
+import { within } from '../device/connection.ts'
 import { registerServiceWorker } from '../device/service-worker.ts'
 import { watchSession } from '../session/watch.ts'
 import { settings } from '../settings.ts'

@@ -5,7 +5,7 @@ import { dayRow, type Key } from './day-row.ts'
 vi.mock('../backend.ts', () => ({ sb: {} }))
 vi.mock('../ui/draw.ts', () => ({ changed() {} }))
 vi.mock('../ui/toast.ts', () => ({ toast() {} }))
-vi.mock('../device/line.ts', () => ({
+vi.mock('../device/connection.ts', () => ({
   whenLineIsBack: (run: () => unknown) => back.push(run),
 }))
 

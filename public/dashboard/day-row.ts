@@ -9,7 +9,7 @@
 import type { TemplateResult } from 'lit-html'
 import type { Answer } from '../../backend/client/client.ts'
 import { currentDay } from '../../domain/calendar.ts'
-import { whenLineIsBack } from '../device/line.ts'
+import { whenOnline } from '../device/connection.ts'
 import { refusal } from '../rows/answers.ts'
 import { reading } from '../rows/reading.ts'
 import { changed } from '../ui/draw.ts'
@@ -100,7 +100,7 @@ export function dayRow<Values extends object>({
 
   async function finish(last: Day<Values>, ended: Values): Promise<void> {
     last.tapped = ended
-    if ((await save(last)) === 'unanswered') whenLineIsBack(() => finish(last, ended))
+    if ((await save(last)) === 'unanswered') whenOnline(() => finish(last, ended))
   }
 
   function save(held: Day<Values>): Promise<Outcome> {
@@ -119,7 +119,7 @@ export function dayRow<Values extends object>({
       if (outcome === 'stored') stored.change(held, () => sent)
       if (held.tapped !== sent) continue
       held.saving = held.tapped = null
-      if (outcome === 'unanswered') whenLineIsBack(load)
+      if (outcome === 'unanswered') whenOnline(load)
       if (outcome === 'refused') void load() // the stored row may be newer
       changed()
       return outcome

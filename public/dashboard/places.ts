@@ -10,7 +10,7 @@
  * - Data that the home screen or another feature needs at once goes into `startLoads`, not into a section's `load`.
  * - The first section of a tab adds the tab to `tabs`, and the first button that leads there adds its tile, chip or
  *   shortcut.
- * - Wrap everything outside the home screen in `soon`, as below. Its code loads right after the home screen, so it
+ * - Wrap everything outside the home screen in `loadsSoon`, as below. Its code loads right after the home screen, so it
  *   doesn't delay the start, and works offline afterwards. Import a sheet when it is first opened.
  * - What must happen when the trainee returns to the app goes into `onReturn`. On a new day, everything has already
  *   started to load again by then.
@@ -52,7 +52,7 @@ import { debts, loadDebtCard } from './money/debts/debts.ts'
 import { homeDebtCard } from './money/debts/home-card.ts'
 import { isReferring } from './money/referral/programme.ts'
 import type { AppSection, Load, NavButton, Return, Tab } from './parts.ts'
-import { opens, soon } from './soon.ts'
+import { loadAndOpen, loadsSoon } from './soon.ts'
 import type { Today } from './state.ts'
 import { inStudio } from './studio/member.ts'
 import { openChat, openGroup } from './talk/chat/button.ts'
@@ -76,8 +76,8 @@ export const heads: readonly AppSection[] = [countdown]
 
 /** Below that, in one row (`head-cell.ts`): package, payments, notifications. */
 export const headCells: readonly AppSection[] = [
-  soon('pkg-card', () => import('./money/packages/card.ts').then((m) => m.packageCard)),
-  soon('debt-card-client', () => import('./money/debts/card.ts').then((m) => m.debtCard)),
+  loadsSoon('pkg-card', () => import('./money/packages/card.ts').then((m) => m.packageCard)),
+  loadsSoon('debt-card-client', () => import('./money/debts/card.ts').then((m) => m.debtCard)),
   noticesSwitch,
 ]
 
@@ -122,7 +122,7 @@ export const shortcuts: readonly NavButton[] = [
   {
     icon: '📖',
     label: 'איך זה עובד',
-    go: opens(async () => (await import('./app/guide/guide.ts')).openGuide),
+    go: loadAndOpen(async () => (await import('./app/guide/guide.ts')).openGuide),
   },
   { icon: '🎫', label: 'שיעורי הסטודיו', go: goStudio, shown: inStudio },
   { icon: '📏', label: 'מדידות', go: () => goDetail('measurements') },
@@ -136,13 +136,13 @@ export const accountButtons: readonly NavButton[] = [
   {
     icon: '🚫',
     label: 'משתמשים חסומים',
-    go: opens(async () => (await import('./talk/community/protect.ts')).openBlockedList),
+    go: loadAndOpen(async () => (await import('./talk/community/protect.ts')).openBlockedList),
     shown: hasCoach,
   },
   {
     icon: '🗑',
     label: 'מחיקת החשבון שלי',
-    go: opens(async () => (await import('./app/profile/delete-account.ts')).openDeleteAccount),
+    go: loadAndOpen(async () => (await import('./app/profile/delete-account.ts')).openDeleteAccount),
   },
 ]
 
@@ -153,46 +153,50 @@ export const accountButtons: readonly NavButton[] = [
  * shows some of them alone.
  */
 const workoutSections: readonly AppSection[] = [
-  soon('deload-banner', () => import('./training/history/deload-banner.ts').then((m) => m.deloadBanner)),
-  soon('week-summary-card', () => import('./daily/today/week-summary.ts').then((m) => m.weekSummaryCard)),
-  soon('today-card', () => import('./daily/today/today-card.ts').then((m) => m.todayCard)),
+  loadsSoon('deload-banner', () => import('./training/history/deload-banner.ts').then((m) => m.deloadBanner)),
+  loadsSoon('week-summary-card', () =>
+    import('./daily/today/week-summary.ts').then((m) => m.weekSummaryCard),
+  ),
+  loadsSoon('today-card', () => import('./daily/today/today-card.ts').then((m) => m.todayCard)),
   declarationBanner,
-  soon('steps-card', () => import('./daily/steps/card.ts').then((m) => m.stepsCard)),
-  soon('cardio-card', () => import('./daily/cardio/card.ts').then((m) => m.cardioCard)),
-  soon('studio-section', () => import('./studio/classes/section.ts').then((m) => m.classesSection)),
-  soon('habits-card', () => import('./daily/habits/card.ts').then((m) => m.habitsCard)),
-  soon('community-card', () => import('./talk/community/section.ts').then((m) => m.communityCard)),
-  soon('referral-card', () => import('./money/referral/card.ts').then((m) => m.referralCard)),
-  soon('injury-ai-section', () => import('./body/injuries/section.ts').then((m) => m.injurySection)),
-  soon('progress-photos-section', () => import('./body/photos/section.ts').then((m) => m.photosSection)),
-  soon('cycle-section', () => import('./body/cycle/section.ts').then((m) => m.cycleSection)),
-  soon('cycle-history-section', () => import('./body/cycle/section.ts').then((m) => m.cycleHistorySection)),
-  soon('checkin-section', () => import('./daily/checkin/section.ts').then((m) => m.checkinSection)),
-  soon('renewal-section', () => import('./money/renewal/section.ts').then((m) => m.renewalSection)),
-  soon('plan-training-section', () => import('./training/plan/section.ts').then((m) => m.planSection)),
+  loadsSoon('steps-card', () => import('./daily/steps/card.ts').then((m) => m.stepsCard)),
+  loadsSoon('cardio-card', () => import('./daily/cardio/card.ts').then((m) => m.cardioCard)),
+  loadsSoon('studio-section', () => import('./studio/classes/section.ts').then((m) => m.classesSection)),
+  loadsSoon('habits-card', () => import('./daily/habits/card.ts').then((m) => m.habitsCard)),
+  loadsSoon('community-card', () => import('./talk/community/section.ts').then((m) => m.communityCard)),
+  loadsSoon('referral-card', () => import('./money/referral/card.ts').then((m) => m.referralCard)),
+  loadsSoon('injury-ai-section', () => import('./body/injuries/section.ts').then((m) => m.injurySection)),
+  loadsSoon('progress-photos-section', () => import('./body/photos/section.ts').then((m) => m.photosSection)),
+  loadsSoon('cycle-section', () => import('./body/cycle/section.ts').then((m) => m.cycleSection)),
+  loadsSoon('cycle-history-section', () =>
+    import('./body/cycle/section.ts').then((m) => m.cycleHistorySection),
+  ),
+  loadsSoon('checkin-section', () => import('./daily/checkin/section.ts').then((m) => m.checkinSection)),
+  loadsSoon('renewal-section', () => import('./money/renewal/section.ts').then((m) => m.renewalSection)),
+  loadsSoon('plan-training-section', () => import('./training/plan/section.ts').then((m) => m.planSection)),
   exerciseLibraryCard,
 ]
 
 const recordsSections: readonly AppSection[] = [
-  soon('rec-body', () => import('./training/records/board.ts').then((m) => m.recordsSection)),
+  loadsSoon('rec-body', () => import('./training/records/board.ts').then((m) => m.recordsSection)),
 ]
 
 const nutritionSections: readonly AppSection[] = [
-  soon('nutrition-section', () => import('./food/day/section.ts').then((m) => m.nutritionSection)),
+  loadsSoon('nutrition-section', () => import('./food/day/section.ts').then((m) => m.nutritionSection)),
   foodLibraryCard,
 ]
 
 /** The measurements tab: body measurements, then water. */
 const measurementSections: readonly AppSection[] = [
-  soon('progress-section', () => import('./body/measured/section.ts').then((m) => m.bodySection)),
-  soon('period-card', () => import('./body/measured/period.ts').then((m) => m.periodCard)),
-  soon('water-card', () => import('./food/day/water.ts').then((m) => m.waterCard)),
+  loadsSoon('progress-section', () => import('./body/measured/section.ts').then((m) => m.bodySection)),
+  loadsSoon('period-card', () => import('./body/measured/period.ts').then((m) => m.periodCard)),
+  loadsSoon('water-card', () => import('./food/day/water.ts').then((m) => m.waterCard)),
 ]
 
 /** The history tab: workouts, then the days with measurements. */
 const historySections: readonly AppSection[] = [
-  soon('history-section', () => import('./training/history/section.ts').then((m) => m.historySection)),
-  soon('measurements-history', () => import('./body/measured/history.ts').then((m) => m.measuredDays)),
+  loadsSoon('history-section', () => import('./training/history/section.ts').then((m) => m.historySection)),
+  loadsSoon('measurements-history', () => import('./body/measured/history.ts').then((m) => m.measuredDays)),
 ]
 
 export const tabs: readonly Tab[] = [

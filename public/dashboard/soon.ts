@@ -1,6 +1,6 @@
 /** Sections whose code loads right after the home screen, so that it doesn't delay the home screen. */
 import { html } from 'lit-html'
-import { within } from '../device/line.ts'
+import { within } from '../device/connection.ts'
 import { comingCode } from '../ui/later.ts'
 import type { View } from '../ui/sections.ts'
 import { toast } from '../ui/toast.ts'
@@ -11,7 +11,7 @@ const coming = new Map<AppSection, ReturnType<typeof comingCode<AppSection>>>()
 /**
  * Returns a placeholder for the lists of `places.ts`. It renders a loading state until the section's code has loaded.
  */
-export function soon(id: string, load: () => Promise<AppSection>): AppSection {
+export function loadsSoon(id: string, load: () => Promise<AppSection>): AppSection {
   const code = comingCode(load)
   const placeholder: AppSection = {
     id,
@@ -30,7 +30,7 @@ const TIMEOUT = 30
  * Returns a click handler that loads the code of a sheet or dialog and opens it. Without a connection the user sees a
  * toast.
  */
-export const opens =
+export const loadAndOpen =
   (load: () => Promise<() => unknown>, missing = 'אין חיבור לשרת') =>
   async (): Promise<void> => {
     const open = await within(TIMEOUT, load()).catch(() => null)

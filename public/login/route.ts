@@ -1,7 +1,7 @@
 /** Decides which page a person gets to after signing in. */
 import type { Answer } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
-import { within } from '../device/line.ts'
+import { within } from '../device/connection.ts'
 import { remember, remembered } from '../device/memory.ts'
 import { settings } from '../settings.ts'
 

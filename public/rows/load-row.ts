@@ -1,6 +1,6 @@
 /** Loads the signed-in user's own row, with retries: the first request may meet a slow clock or an expired token. */
 import type { Answer, Failure } from '../../backend/client/client.ts'
-import { within } from '../device/line.ts'
+import { within } from '../device/connection.ts'
 
 /** True when the token is bad. That never means that the row doesn't exist. */
 export const isTokenError = ({ code, status }: Failure): boolean =>

@@ -4,7 +4,7 @@ import { sendOnce } from './once.ts'
 import { parts, reading } from './reading.ts'
 
 const back: (() => unknown)[] = []
-vi.mock('../device/line.ts', () => ({
+vi.mock('../device/connection.ts', () => ({
   whenLineIsBack: (run: () => unknown) => back.push(run),
   lineIsBack: () => new Promise<void>((run) => back.push(run)),
 }))

@@ -16,7 +16,7 @@
  */
 import type { TemplateResult } from 'lit-html'
 import type { Answer, Failure } from '../../backend/client/client.ts'
-import { lineIsBack, whenLineIsBack } from '../device/line.ts'
+import { backOnline, whenOnline } from '../device/connection.ts'
 import { changed } from '../ui/draw.ts'
 import { loadFailed, partFailed, skeleton } from '../ui/loading.ts'
 import { registerOldData } from '../ui/old-data.ts'
@@ -111,7 +111,7 @@ export function reading<Of extends object, Data>(
     read.failure = missing?.failure ?? error
     if (!error) Object.assign(read, { data, missing: missing?.names ?? [], readAt: Date.now() })
     read.isOld = !!error && read.data !== undefined
-    if (read.failure && isTemporary(read.failure)) whenLineIsBack(() => scheduleReload(read))
+    if (read.failure && isTemporary(read.failure)) whenOnline(() => scheduleReload(read))
     changed()
     return data ?? undefined
   }
@@ -160,7 +160,7 @@ export function reading<Of extends object, Data>(
         if (pending) continue
         if (data !== undefined) return data
         if (failure && !isTemporary(failure)) return undefined
-        if (failure) await lineIsBack()
+        if (failure) await backOnline()
       }
     },
 

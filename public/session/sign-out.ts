@@ -1,6 +1,6 @@
 /** Signs the user out. Every page does it through this file. */
 import { sb } from '../backend.ts'
-import { within } from '../device/line.ts'
+import { within } from '../device/connection.ts'
 import { remember, remembered } from '../device/memory.ts'
 
 /** The storage key of the ID under which this device receives push notifications. */

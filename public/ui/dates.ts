@@ -3,8 +3,8 @@
  * noon: at midnight UTC it would be a different day in some time zones.
  */
 import { atNoon, currentDay, daysBetween } from '../../domain/calendar.ts'
+import { withoutDirectionMarks } from '../../domain/direction-marks.ts'
 import { onFirstUse } from '../../domain/on-first-use.ts'
-import { withoutMarks } from '../../domain/pasted.ts'
 
 type When = string | number | Date
 
@@ -51,7 +51,7 @@ export const weekdays = ['ראשון', 'שני', 'שלישי', 'רביעי', 'ח
  * `isFinished`. A finished "28.12" is the one closest to today, before or after it. Returns an empty string for an empty text, and null for an invalid or absurd date such as "1.1.0226".
  */
 export function readDate(text: string, isFinished = false, today = currentDay()): string | null {
-  const typed = withoutMarks(text).trim()
+  const typed = withoutDirectionMarks(text).trim()
   if (!typed) return ''
   const [, isoYear, isoMonth, isoDay] = typed.match(/^(\d{4})-(\d\d)-(\d\d)$/) ?? []
   const [, day = '', month = '', year = ''] =
@@ -78,7 +78,7 @@ function closestYear(dayInYear: string, today: string): number {
 
 /** Reads a typed time of day: "18:30", "8.30" and "1830", and if `isFinished` also "830" and "18". Null if invalid. */
 export function readTime(text: string, isFinished = false): string | null {
-  const typed = withoutMarks(text).trim()
+  const typed = withoutDirectionMarks(text).trim()
   if (!typed) return ''
   const [, hour, minute = '00'] =
     typed.match(/^(\d{1,2})[:.,](\d\d)(?::\d\d)?$/) ??

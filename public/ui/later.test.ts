@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { later } from './later.ts'
 
 const back = vi.hoisted((): (() => unknown)[] => [])
-vi.mock('../device/line.ts', () => ({
+vi.mock('../device/connection.ts', () => ({
   whenLineIsBack: (run: () => unknown) => back.push(run),
   within: (_seconds: number, work: unknown) => work,
 }))

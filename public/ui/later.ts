@@ -1,5 +1,5 @@
 /** Loads the code of a view on first use, for parts of a page that most visits don't need, or not at once. */
-import { isReachable, whenLineIsBack, within } from '../device/line.ts'
+import { isReachable, whenOnline, within } from '../device/connection.ts'
 import { changed, painted } from './draw.ts'
 import { loadFailed, loading } from './loading.ts'
 import { toast } from './toast.ts'
@@ -36,7 +36,7 @@ export function comingCode<Found>(load: () => Promise<Found>) {
       () => false,
     )
     hasFailed = !(await within(TIMEOUT, arriving)) // a request that hangs may still succeed
-    if (hasFailed) whenLineIsBack(again)
+    if (hasFailed) whenOnline(again)
     changed()
   }
 

@@ -1,5 +1,5 @@
 /** Formats sums, and reads typed numbers and sums, as people in Israel write them. */
-import { withoutMarks } from '../../domain/pasted.ts'
+import { withoutDirectionMarks } from '../../domain/direction-marks.ts'
 import { sumText } from '../../domain/sums.ts'
 
 /** 14850 → "14,850 ₪", 249.9 → "249.90 ₪". */
@@ -31,4 +31,5 @@ export function readMoney(text: string): number | null {
 }
 
 /** Removes what copied amounts may contain: spaces, the shekel sign and a typographic minus. */
-const plainOf = (text: string): string => withoutMarks(text).replace(/[\s₪]/g, '').replace(/[−–]/, '-')
+const plainOf = (text: string): string =>
+  withoutDirectionMarks(text).replace(/[\s₪]/g, '').replace(/[−–]/, '-')

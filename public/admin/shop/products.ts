@@ -8,7 +8,7 @@ import { storeRow } from '../../rows/latest.ts'
 import { newRequestKey } from '../../rows/once.ts'
 import { reading } from '../../rows/reading.ts'
 import { settings } from '../../settings.ts'
-import { smaller } from '../../shared/photos/smaller.ts'
+import { shrinkPhoto } from '../../shared/photos/shrink-photo.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { chooseFiles } from '../../ui/choose-file.ts'
@@ -194,7 +194,7 @@ export function editProduct(product?: Product): void {
 async function upload(photo: File) {
   const bucket = sb.storage('coach-assets')
   const path = `shop/${newRequestKey()}`
-  const file = (await smaller(photo, { longest: 1000 })) ?? photo
+  const file = (await shrinkPhoto(photo, { longest: 1000 })) ?? photo
   const { error } = await bucket.upload(path, file, { contentType: file.type })
   return error ? { data: null, error } : { data: bucket.publicLink(path), error: null }
 }

@@ -2,7 +2,7 @@
 import type { Procedures } from '../../../backend/client/client.ts'
 import { localPart } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
-import { whenLineIsBack } from '../../device/line.ts'
+import { whenOnline } from '../../device/connection.ts'
 import { isTemporary } from '../../rows/once.ts'
 import { changed } from '../../ui/draw.ts'
 import { panel, traineeOf } from '../state.ts'
@@ -17,7 +17,7 @@ const people = new Map<string, Person>()
 export async function loadStudioPeople(): Promise<void> {
   const { data, error } = await sb.rpc('studio_people')
   if (data) updatePeople(data)
-  else if (error && isTemporary(error)) whenLineIsBack(loadStudioPeople)
+  else if (error && isTemporary(error)) whenOnline(loadStudioPeople)
 }
 
 export function updatePeople(rows: readonly Person[]): void {

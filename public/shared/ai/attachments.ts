@@ -7,7 +7,7 @@ import { tell } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { chooseFiles } from '../../ui/choose-file.ts'
 import { closeIcon } from '../../ui/icons.ts'
-import { smaller } from '../photos/smaller.ts'
+import { shrinkPhoto } from '../photos/shrink-photo.ts'
 import './request-box.css'
 
 export interface Attachment {
@@ -73,7 +73,7 @@ const LONGEST = 2048
 
 async function attachmentOf(file: File): Promise<Attachment> {
   const isImage = file.type.startsWith('image/')
-  const content = (isImage && (await smaller(file, { longest: LONGEST }))) || file
+  const content = (isImage && (await shrinkPhoto(file, { longest: LONGEST }))) || file
   const source = { type: 'base64', media_type: file.type, data: await base64Of(content) }
   return { name: file.name, block: { type: isImage ? 'image' : 'document', source } }
 }

@@ -3,7 +3,7 @@
  * files, recordings and late server answers stay with the thread they began in, even if the user has opened another.
  */
 import type { Answer, Failure } from '../../../backend/client/client.ts'
-import { whenLineIsBack } from '../../device/line.ts'
+import { whenOnline } from '../../device/connection.ts'
 import { refusal } from '../../rows/answers.ts'
 import { isTemporary, sendOnce } from '../../rows/once.ts'
 import { reading } from '../../rows/reading.ts'
@@ -124,7 +124,7 @@ export async function send(thread: Thread, text = draftOf(thread).text): Promise
   }
   const fail = (problem: string, failure: Failure) => {
     say(problem)
-    if (isTemporary(failure)) whenLineIsBack(() => draft.problem === problem && say(LINE_IS_BACK))
+    if (isTemporary(failure)) whenOnline(() => draft.problem === problem && say(LINE_IS_BACK))
   }
   draft.isSending = true
   say(null)

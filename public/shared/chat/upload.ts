@@ -2,7 +2,7 @@
 import type { Answer } from '../../../backend/client/client.ts'
 import { fileStamp, storageWho } from '../../../domain/storage-folder.ts'
 import { sb } from '../../backend.ts'
-import { smaller } from '../photos/smaller.ts'
+import { shrinkPhoto } from '../photos/shrink-photo.ts'
 
 /** The largest file that the storage bucket accepts, in bytes. */
 export const FILE_CAP = 52_428_800
@@ -35,7 +35,7 @@ const LONGEST = 2048
 async function smallPhoto(file: Blob, name: string): Promise<{ file: Blob; name: string }> {
   const isForeign = /hei[cf]/.test(file.type)
   const type = isForeign ? 'image/jpeg' : file.type
-  const small = await smaller(file, { longest: LONGEST, type }).catch(() => null)
+  const small = await shrinkPhoto(file, { longest: LONGEST, type }).catch(() => null)
   if (!small) return { file, name }
   return { file: small, name: isForeign ? name.replace(/\.\w+$|$/, '.jpg') : name }
 }

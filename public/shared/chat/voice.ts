@@ -1,6 +1,6 @@
 /** Records and sends voice notes. A page has one microphone, so only one recording runs at a time. */
 import type { Failure } from '../../../backend/client/client.ts'
-import { whenLineIsBack } from '../../device/line.ts'
+import { whenOnline } from '../../device/connection.ts'
 import { isTemporary, sendOnce } from '../../rows/once.ts'
 import { ask } from '../../ui/ask.ts'
 import { changed } from '../../ui/draw.ts'
@@ -148,7 +148,7 @@ export async function sendNotes(thread: Thread): Promise<void> {
   }
   draft.sendingNotes = failure && (isTemporary(failure) ? 'waiting' : 'refused')
   if (draft.sendingNotes === 'refused') toast('שגיאה בשליחת ההקלטה', 'err')
-  if (draft.sendingNotes === 'waiting') whenLineIsBack(() => sendNotes(thread))
+  if (draft.sendingNotes === 'waiting') whenOnline(() => sendNotes(thread))
   changed()
 }
 

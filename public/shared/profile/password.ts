@@ -1,6 +1,7 @@
 /** Sets a trainee's password from the form's phone field: the digits of a phone number, or any other text as typed. */
+
+import { withoutDirectionMarks } from '../../../domain/direction-marks.ts'
 import { isTooShort } from '../../../domain/password.ts'
-import { withoutMarks } from '../../../domain/pasted.ts'
 import { isPhone, phoneDigits } from '../../../domain/phone.ts'
 import { adminCall } from '../../session/session.ts'
 import { toast } from '../../ui/toast.ts'
@@ -8,7 +9,7 @@ import { type ProfileForm, type } from './form.ts'
 
 /** `email` is the address with which the trainee signs in, not an unsaved one from the form. */
 export async function setClientPassword(form: ProfileForm, email: string): Promise<void> {
-  const text = withoutMarks(form.typed.phone ?? '')
+  const text = withoutDirectionMarks(form.typed.phone ?? '')
   if (!text) return toast('יש להזין טלפון או סיסמה בשדה', 'err')
   const password = isPhone(text) ? phoneDigits(text) : text
   if (isTooShort(password)) {

@@ -1,7 +1,7 @@
 /** Converts between a trainee's row and the values of the profile form, and validates changes. */
 import type { Tables } from '../../../backend/client/client.ts'
 import { isAddress, storedAddress } from '../../../domain/address.ts'
-import { withoutMarks } from '../../../domain/pasted.ts'
+import { withoutDirectionMarks } from '../../../domain/direction-marks.ts'
 import { isPhone } from '../../../domain/phone.ts'
 import { PLAN_MONTHS } from '../../../domain/prices.ts'
 import { changedFields } from './changed-fields.ts'
@@ -46,7 +46,7 @@ export const profileOf = (row: Profile): Profile => ({
 const stored = (typed: Profile): Profile => ({
   ...typed,
   name: typed.name?.trim() || null,
-  phone: withoutMarks(typed.phone ?? '') || null,
+  phone: withoutDirectionMarks(typed.phone ?? '') || null,
   email: storedAddress(typed.email),
   peak_week_start: typed.peak_week_start || null,
   stage_date: typed.stage_date || null,

@@ -1,7 +1,7 @@
 /** Registers this device for the signed-in user's push notifications. Only the device opened last receives them. */
 import { sb } from '../../backend.ts'
 import { type DevicePush, devicePush, inAppShell } from '../../device/app-shell.ts'
-import { within } from '../../device/line.ts'
+import { within } from '../../device/connection.ts'
 import { rememberPushDevice } from '../../session/sign-out.ts'
 import { settings } from '../../settings.ts'
 import { changed } from '../../ui/draw.ts'

@@ -7,11 +7,11 @@ import { type Charge, idsOf } from '../../../shared/credits/wallet.ts'
 import { beforeBuild, type MenuPage, type MenuSaved } from '../../../shared/menu-editor/menu.ts'
 import { type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
 import { toast } from '../../../ui/toast.ts'
-import { chargesOf, resultIsStored } from '../../ai-paid.ts'
 import type { Card } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { proposeChange } from '../../team/proposals/propose.ts'
+import { chargesOf, resultIsStored } from '../../unsaved-charges.ts'
 
 export const storedMenu = ({ email, trainee }: Card): StoredPlan<'nutrition_plans'> =>
   storedPlan('nutrition_plans', { email, name: nameOf(trainee) })

@@ -2,7 +2,7 @@
 import type { Tables } from '../../../../backend/client/client.ts'
 import { readPrices } from '../../../../domain/prices.ts'
 import { sb } from '../../../backend.ts'
-import { within } from '../../../device/line.ts'
+import { within } from '../../../device/connection.ts'
 import { queueLoad } from '../../../rows/load-queue.ts'
 import { loadRow } from '../../../rows/load-row.ts'
 import { whenAddressChanges } from '../../../session/address.ts'

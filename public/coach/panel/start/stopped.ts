@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Failure } from '../../../../backend/client/client.ts'
 import { gate } from '../../../brand/gate.ts'
-import { whenLineIsBack } from '../../../device/line.ts'
+import { whenOnline } from '../../../device/connection.ts'
 import { errorLine, isTokenError } from '../../../rows/load-row.ts'
 import { isTemporary } from '../../../rows/once.ts'
 import { sendProof } from '../../../session/proof.ts'
@@ -30,7 +30,7 @@ function stop(emblem: string, title: string, text: unknown, more?: unknown): voi
  * support. The page reloads by itself when the connection is back.
  */
 export async function showLoadError(error: Failure): Promise<void> {
-  if (isTemporary(error)) whenLineIsBack(() => location.reload())
+  if (isTemporary(error)) whenOnline(() => location.reload())
   const token = await describeToken()
   stop(
     '⚠️',

@@ -14,10 +14,10 @@ import type { Dialog } from '../../../ui/dialog.ts'
 import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
-import { resultIsStored } from '../../ai-paid.ts'
 import { type Card, openCard } from '../../card.ts'
 import { requireEdit, succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
+import { resultIsStored } from '../../unsaved-charges.ts'
 import './templates.css'
 
 /** What the plan editor and the menu editor provide, so that both can use templates. */

@@ -1,5 +1,5 @@
 /** Saves the profile form: the changed columns, and a new email address, which moves all of the trainee's data. */
-import { whenLineIsBack } from '../../../device/line.ts'
+import { whenOnline } from '../../../device/connection.ts'
 import { changePerson } from '../../../rows/latest.ts'
 import { isTemporary } from '../../../rows/once.ts'
 import { checkedChanges, type } from '../../../shared/profile/form.ts'
@@ -61,7 +61,7 @@ async function saveColumns(
       ? await changeSessions(email, sessions_remaining - (held ?? 0))
       : null
   if (sessions && !sessions.error) changeTrainee(email, { sessions_remaining: sessions.data })
-  if ([answer, sessions].some((one) => one?.error && isTemporary(one.error))) whenLineIsBack(loadClients)
+  if ([answer, sessions].some((one) => one?.error && isTemporary(one.error))) whenOnline(loadClients)
   else await loadClients()
   // Report errors last, or a message from the reloading list would replace them.
   return [answer, sessions].every((one) => !one || succeeded<unknown>(one, 'שגיאה בשמירה'))

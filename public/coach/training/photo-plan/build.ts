@@ -9,7 +9,7 @@ import { openDays, type StoredDay } from '../../../../domain/training/plan.ts'
 import { sb } from '../../../backend.ts'
 import { base64Of } from '../../../shared/ai/attachments.ts'
 import { chargeDelivered, loadBalance, openTokenShop, wallet } from '../../../shared/credits/wallet.ts'
-import { smaller } from '../../../shared/photos/smaller.ts'
+import { shrinkPhoto } from '../../../shared/photos/shrink-photo.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { loadBodyAlbum } from '../../body/album/section.ts'
@@ -67,7 +67,7 @@ export async function runPhotoPlan(card: Card, asked: Asked): Promise<Ended> {
     if (price === null || !isRead) return { why: 'לא הצלחנו לבדוק את המחיר והיתרה. לא חויבת, נסה שוב.' }
     if (wallet.balance! < price)
       return { why: `אין מספיק טוקנים (נדרש ${number(price)})`, lacksCredits: true }
-    const copies = await Promise.all(photos.map(async (photo) => (await smaller(photo, SIZE)) ?? photo))
+    const copies = await Promise.all(photos.map(async (photo) => (await shrinkPhoto(photo, SIZE)) ?? photo))
     const body = {
       client_email: card.email,
       gender: gender || 'male',

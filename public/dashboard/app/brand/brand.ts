@@ -10,7 +10,7 @@ import {
   webAddress,
 } from '../../../brand/brand.ts'
 import { applyPwaBranding } from '../../../brand/install.ts'
-import { within } from '../../../device/line.ts'
+import { within } from '../../../device/connection.ts'
 import { changed } from '../../../ui/draw.ts'
 import { app, type Coach } from '../../state.ts'
 import { coachRow } from '../coaching/coach.ts'

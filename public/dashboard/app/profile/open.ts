@@ -1,4 +1,4 @@
 /** Opens the trainee's own profile. */
-import { opens } from '../../soon.ts'
+import { loadAndOpen } from '../../soon.ts'
 
-export const openProfile = opens(async () => (await import('./profile.ts')).openProfile)
+export const openProfile = loadAndOpen(async () => (await import('./profile.ts')).openProfile)

@@ -1,5 +1,5 @@
 /** Reloads the app without its caches, for trainees whose device is stuck on an old version. */
-import { isReachable } from '../../../device/line.ts'
+import { isReachable } from '../../../device/connection.ts'
 import { toast } from '../../../ui/toast.ts'
 
 /** Checks the connection first: offline, the reload would leave an empty page. */

@@ -4,7 +4,7 @@
  */
 import { currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
-import { within } from '../../../device/line.ts'
+import { within } from '../../../device/connection.ts'
 import { queueLoad } from '../../../rows/load-queue.ts'
 import { changed } from '../../../ui/draw.ts'
 import { earlyLoads, firstLoads, onReturn, startLoads } from '../../places.ts'

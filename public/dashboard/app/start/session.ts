@@ -1,7 +1,7 @@
 /** Finds out who is signed in when the app opens, and keeps the email up to date. */
 import type { Session } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
-import { within } from '../../../device/line.ts'
+import { within } from '../../../device/connection.ts'
 import { changed } from '../../../ui/draw.ts'
 import { app } from '../../state.ts'
 

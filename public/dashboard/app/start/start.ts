@@ -1,6 +1,6 @@
 /** Starts the trainee's app. It ends on the home screen, or on a card that says why the app can't open. */
 import { sb } from '../../../backend.ts'
-import { lineIsBack } from '../../../device/line.ts'
+import { backOnline } from '../../../device/connection.ts'
 import { loadRow } from '../../../rows/load-row.ts'
 import { isTemporary } from '../../../rows/once.ts'
 import { whenAddressChanges } from '../../../session/address.ts'
@@ -76,7 +76,7 @@ async function findTrainee(): Promise<Trainee> {
     stage.error = error && { failure: error, token: await describeToken() }
     stage.now = error ? 'failed' : stage.request ? 'asked' : data ? 'unproved' : 'waiting'
     show()
-    await (error && isTemporary(error) ? lineIsBack() : nextCheck())
+    await (error && isTemporary(error) ? backOnline() : nextCheck())
   }
 }
 

@@ -2,7 +2,7 @@
 
 import { number } from '../../../../domain/numbers.ts'
 import { WORDS } from '../../../brand/wordmark.ts'
-import { within } from '../../../device/line.ts'
+import { within } from '../../../device/connection.ts'
 import { settings } from '../../../settings.ts'
 import { HEIGHT, MIDDLE, Pen, spread, WIDTH } from './pen.ts'
 

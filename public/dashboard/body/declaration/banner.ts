@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
 import { homeLine } from '../../home-line.ts'
 import type { AppSection } from '../../parts.ts'
-import { opens } from '../../soon.ts'
+import { loadAndOpen } from '../../soon.ts'
 import { app } from '../../state.ts'
 import './banner.css'
 import { declaration, declarationIsMissing } from './signed.ts'
@@ -40,4 +40,4 @@ const banner = (): TemplateResult => html`
     </div>
   </section>`
 
-const open = opens(async () => (await import('./sign.ts')).openHealthDeclaration)
+const open = loadAndOpen(async () => (await import('./sign.ts')).openHealthDeclaration)

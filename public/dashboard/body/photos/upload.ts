@@ -1,7 +1,7 @@
 /** Uploads body photos from the device to the trainee's album: single uploads and those of a check-in. */
 import { sb } from '../../../backend.ts'
-import { within } from '../../../device/line.ts'
-import { smaller } from '../../../shared/photos/smaller.ts'
+import { within } from '../../../device/connection.ts'
+import { shrinkPhoto } from '../../../shared/photos/shrink-photo.ts'
 import { app } from '../../state.ts'
 
 /** The maximum number of photos per upload. Further ones are ignored. */
@@ -31,7 +31,7 @@ export async function uploadPhotos(
   for (const [index, photo] of photos.slice(0, MOST_PHOTOS).entries()) {
     const name = `${began}_${source === 'checkin' ? 'ci' : ''}${index}`
     // Resize one at a time: a phone's memory can't hold six photos at once.
-    const small = (await smaller(photo, { longest: LONGEST }).catch(() => null)) ?? photo
+    const small = (await shrinkPhoto(photo, { longest: LONGEST }).catch(() => null)) ?? photo
     uploads.push(upload(small, `${name}.${endingOf(photo)}`))
   }
   const arrived = await Promise.all(uploads.map((one) => within(Math.max(0, end - Date.now()) / 1000, one)))

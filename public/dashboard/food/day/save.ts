@@ -5,7 +5,7 @@
 import type { Answer, Failure, Tables } from '../../../../backend/client/client.ts'
 import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
 import { sb } from '../../../backend.ts'
-import { whenLineIsBack, within } from '../../../device/line.ts'
+import { whenOnline, within } from '../../../device/connection.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { newRequestKey } from '../../../rows/once.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -86,7 +86,7 @@ let callOff: (() => void) | undefined
 function waitForLine(rows: readonly FoodRow[]): Outcome {
   changeRows(rows, (row) => (row.state === 'stored' ? row : { ...row, state: 'unsaved' }))
   callOff?.()
-  callOff = whenLineIsBack(sendUnsaved)
+  callOff = whenOnline(sendUnsaved)
   return 'later'
 }
 

@@ -9,7 +9,7 @@ import { changed } from '../../../ui/draw.ts'
 import { empty, loading } from '../../../ui/loading.ts'
 import { bar } from '../../../ui/progress.ts'
 import { choice } from '../../../ui/tabs.ts'
-import { opens } from '../../soon.ts'
+import { loadAndOpen } from '../../soon.ts'
 import type { Today } from '../../state.ts'
 import { dayCards } from './cards.ts'
 import { eatenFoods, foodReading, loadFoodDay, targetOf } from './day.ts'
@@ -82,4 +82,4 @@ async function openChat(today: Today): Promise<void> {
   await openAiChat()
 }
 
-const openAiChat = opens(async () => (await import('../food-chat/chat.ts')).openAiChat)
+const openAiChat = loadAndOpen(async () => (await import('../food-chat/chat.ts')).openAiChat)

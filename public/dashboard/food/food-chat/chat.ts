@@ -4,7 +4,7 @@ import { live } from 'lit-html/directives/live.js'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { type AiAnswer, type AiRequest, sendToAi, textOf } from '../../../shared/ai/ask-ai.ts'
 import { base64Of } from '../../../shared/ai/attachments.ts'
-import { smaller } from '../../../shared/photos/smaller.ts'
+import { shrinkPhoto } from '../../../shared/photos/shrink-photo.ts'
 import { press } from '../../../ui/button.ts'
 import { chooseFiles } from '../../../ui/choose-file.ts'
 import { redraw } from '../../../ui/draw.ts'
@@ -109,7 +109,7 @@ async function choosePhoto(): Promise<void> {
 async function analyzeFoodPhoto(photo: File): Promise<void> {
   say({ role: 'user', text: '📷 [תמונת ארוחה]' }, waiting)
   const failed = 'שגיאה בניתוח התמונה. נסה שוב.'
-  const small = await smaller(photo, { longest: 1024, type: 'image/jpeg', quality: 0.8 })
+  const small = await shrinkPhoto(photo, { longest: 1024, type: 'image/jpeg', quality: 0.8 })
   if (!small) return answer(failed)
   const source = { type: 'base64', media_type: 'image/jpeg', data: await base64Of(small) }
   const content = [

@@ -4,7 +4,7 @@ import type { NewRow } from '../../../../backend/client/client.ts'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { CLAIM_METHODS } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
-import { whenLineIsBack } from '../../../device/line.ts'
+import { whenOnline } from '../../../device/connection.ts'
 import { succeeded } from '../../../rows/answers.ts'
 import { isTemporary, newRequestKey, sendOnce } from '../../../rows/once.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
@@ -133,5 +133,5 @@ async function submitPaidClaim(claim: Claim): Promise<void> {
 /** Notifies the coach in the app. Runs in the background, and a refusal shows no error. */
 async function tellCoach(notice: NewRow<'coach_notifications'>): Promise<void> {
   const { error } = await sb.from('coach_notifications').insert(notice)
-  if (error && isTemporary(error)) whenLineIsBack(() => tellCoach(notice))
+  if (error && isTemporary(error)) whenOnline(() => tellCoach(notice))
 }

@@ -16,7 +16,7 @@ import { empty } from '../../../ui/loading.ts'
 import { menuButton } from '../../../ui/menu.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import type { AppSection } from '../../parts.ts'
-import { opens } from '../../soon.ts'
+import { loadAndOpen } from '../../soon.ts'
 import { app, type Today } from '../../state.ts'
 import { inStudio } from '../member.ts'
 import { openPackageCatalog } from '../packages/catalog.ts'
@@ -44,7 +44,7 @@ const view = (today: Today): TemplateResult => html`
     ${classes.view(today, 'השיעורים לא נטענו', (read) => [mine(today, read), timetable(today, read)], 6)}
   </section>`
 
-const reportInjury = opens(async () => {
+const reportInjury = loadAndOpen(async () => {
   const { reportInjury } = await import('../../body/injuries/report.ts')
   return () => void reportInjury()
 })

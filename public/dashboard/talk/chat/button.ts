@@ -3,12 +3,12 @@ import { html, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
 import { countMark } from '../../../ui/nav.ts'
 import { whoAnswers } from '../../app/coaching/coach.ts'
-import { opens } from '../../soon.ts'
+import { loadAndOpen } from '../../soon.ts'
 import { unreadMessages } from './threads.ts'
 
-export const openChat = opens(async () => (await import('./overlay.ts')).openChat)
+export const openChat = loadAndOpen(async () => (await import('./overlay.ts')).openChat)
 
-export const openGroup = opens(async () => {
+export const openGroup = loadAndOpen(async () => {
   const { openChat } = await import('./overlay.ts')
   return () => openChat('group')
 })

@@ -4,7 +4,7 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { deviceCalendar } from '../../../device/app-shell.ts'
-import { within } from '../../../device/line.ts'
+import { within } from '../../../device/connection.ts'
 import { isLink, kindOf, type Meeting, whenLabel } from '../../../shared/meetings/meeting.ts'
 import { press } from '../../../ui/button.ts'
 import type { View } from '../../../ui/sections.ts'

@@ -1,7 +1,7 @@
 /**
  * Shows which requirements for push notifications this browser meets, for a trainee who gets none and asks for support.
  */
-import { within } from '../../../device/line.ts'
+import { within } from '../../../device/connection.ts'
 import { browserPush } from '../../../shared/push/browser-push.ts'
 import { notices } from '../../../shared/push/register.ts'
 import { tell } from '../../../ui/ask.ts'

@@ -9,7 +9,7 @@ import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { headCell } from '../../head-cell.ts'
 import type { AppSection } from '../../parts.ts'
-import { opens } from '../../soon.ts'
+import { loadAndOpen } from '../../soon.ts'
 import { app } from '../../state.ts'
 import './switch.css'
 import { hasCoach, whoAnswers } from '../../app/coaching/coach.ts'
@@ -59,7 +59,7 @@ const turning = (on: boolean): TemplateResult => html`
     >ℹ️</button>
   </div>`
 
-const diagnose = opens(async () => (await import('./diagnostics.ts')).diagnoseNotices)
+const diagnose = loadAndOpen(async () => (await import('./diagnostics.ts')).diagnoseNotices)
 
 function isOn(): boolean {
   if (notices.push) return notices.isOn

@@ -3,7 +3,7 @@
 import { counted } from '../../../../domain/numbers.ts'
 import { baseLibrary } from '../../../../domain/training/exercise-library.ts'
 import type { Day } from '../../../../domain/training/plan.ts'
-import { lineIsBack } from '../../../device/line.ts'
+import { backOnline } from '../../../device/connection.ts'
 import { type Charge, closeCharge, idsOf } from '../../../shared/credits/wallet.ts'
 import { readExerciseFile } from '../../../shared/libraries/files.ts'
 import { orderPlan, planBuild } from '../../../shared/plan-builder/build.ts'
@@ -71,7 +71,7 @@ async function store(
   // without an answer, the retry finds that out.
   while (saved.how === 'failed' && saved.error?.status === 0) {
     tell(bench, 'התוכנית מוכנה, ואין חיבור — היא תישמר כשהחיבור יחזור. השאר את האפליקציה פתוחה', 'warn')
-    await lineIsBack()
+    await backOnline()
     saved = await save()
   }
   if (saved.how === 'failed') throw new Error(saved.error?.message ?? 'התוכנית לא נשמרה')

@@ -4,7 +4,7 @@
  * date and duration are those of the first press on "finish".
  */
 import { loggedExercises, previousVolume, workoutsBefore } from '../../../../domain/training/workout-log.ts'
-import { whenLineIsBack } from '../../../device/line.ts'
+import { whenOnline } from '../../../device/connection.ts'
 import { tell } from '../../../ui/ask.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -52,7 +52,7 @@ async function send(workout: Workout): Promise<string | null> {
   }
   if (outcome?.mayWorkLater) {
     workout.waits = true
-    whenLineIsBack(sendFinished)
+    whenOnline(sendFinished)
   }
   step(workout, 'open')
   return outcome?.why ?? null

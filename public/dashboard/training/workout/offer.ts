@@ -4,7 +4,7 @@ import { filledSets } from '../../../../domain/training/workout-session.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import type { AppSection } from '../../parts.ts'
-import { opens } from '../../soon.ts'
+import { loadAndOpen } from '../../soon.ts'
 import { mayCancel } from './cancel.ts'
 import { clearActiveWorkout, getSavedWorkout, whenOtherTabKeeps } from './kept.ts'
 import { live } from './live.ts'
@@ -29,7 +29,7 @@ function view(): TemplateResult | null {
 }
 
 /** The workout's code loads right after the home screen, so it may be missing while the page is still starting. */
-const resume = opens(
+const resume = loadAndOpen(
   async () => (await import('./open.ts')).resumeWorkout,
   'אין חיבור לשרת. האימון שמור במכשיר',
 )

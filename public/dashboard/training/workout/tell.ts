@@ -7,7 +7,7 @@ import { shownName } from '../../../../domain/address.ts'
 import { exerciseKey } from '../../../../domain/training/exercise-notes.ts'
 import { noticeData, pushTexts, recordNote } from '../../../../domain/training/workout-log.ts'
 import { sb } from '../../../backend.ts'
-import { lineIsBack, whenLineIsBack } from '../../../device/line.ts'
+import { backOnline, whenOnline } from '../../../device/connection.ts'
 import { isTemporary, requestKeyFor } from '../../../rows/once.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { app } from '../../state.ts'
@@ -28,7 +28,7 @@ export function announceWorkout(workout: LoggedWorkout): void {
 
 async function tellCoach(workout: LoggedWorkout): Promise<void> {
   const trainee = await whoTrains()
-  if (!trainee) return void whenLineIsBack(() => tellCoach(workout))
+  if (!trainee) return void whenOnline(() => tellCoach(workout))
   const { name, coach_email } = trainee
   if (!coach_email) return
   const { records } = workout
@@ -69,6 +69,6 @@ async function delivered(send: () => PromiseLike<Answer<unknown>>): Promise<bool
   for (;;) {
     const { error } = await send()
     if (!error || !isTemporary(error)) return !error
-    await lineIsBack()
+    await backOnline()
   }
 }

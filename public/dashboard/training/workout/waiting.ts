@@ -3,7 +3,7 @@
  * they are sent, the home screen lists them.
  */
 import { html, type TemplateResult } from 'lit-html'
-import { whenLineIsBack } from '../../../device/line.ts'
+import { whenOnline } from '../../../device/connection.ts'
 import { homeLine } from '../../home-line.ts'
 import type { AppSection } from '../../parts.ts'
 import { finishedWorkouts, WAITS } from './kept.ts'
@@ -23,5 +23,5 @@ export async function sendWaiting(): Promise<void> {
   if (!finishedWorkouts().length) return
   const code = await import('./finish.ts').catch(() => null)
   if (code) void code.sendFinished()
-  else whenLineIsBack(sendWaiting)
+  else whenOnline(sendWaiting)
 }

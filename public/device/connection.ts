@@ -23,7 +23,7 @@ let pause = SOON
 let lastAsked = 0
 
 /** Calls `run` once, when the server can be reached again. Returns a function that cancels it. */
-export function whenLineIsBack(run: () => unknown): () => void {
+export function whenOnline(run: () => unknown): () => void {
   if (!waiting.size) {
     if (Date.now() - lastAsked > 2 * LONGEST) pause = SOON
     addEventListener('online', ask)
@@ -38,7 +38,7 @@ export function whenLineIsBack(run: () => unknown): () => void {
 }
 
 /** Resolves when the server can be reached again. */
-export const lineIsBack = (): Promise<void> => new Promise((done) => void whenLineIsBack(done))
+export const backOnline = (): Promise<void> => new Promise((done) => void whenOnline(done))
 
 async function ask(): Promise<void> {
   pause = Math.min(2 * pause, LONGEST)

@@ -8,7 +8,11 @@ const packer = promisify(gzip)
 const SMALL = 1400
 
 /** Returns an answer with this text, compressed if it is long enough and the client accepts gzip. */
-export async function packed(request: Request, text: Uint8Array, answer: ResponseInit): Promise<Response> {
+export async function compressed(
+  request: Request,
+  text: Uint8Array,
+  answer: ResponseInit,
+): Promise<Response> {
   const isPlain = text.length < SMALL || !/\bgzip\b/.test(request.headers.get('accept-encoding') ?? '')
   if (isPlain) return new Response(text as Uint8Array<ArrayBuffer>, answer)
   const headers = new Headers(answer.headers)
@@ -18,9 +22,9 @@ export async function packed(request: Request, text: Uint8Array, answer: Respons
 }
 
 /** Compresses an existing answer, if it is text and not compressed yet. */
-export async function packedAnswer(request: Request, answer: Response): Promise<Response> {
+export async function compressedAnswer(request: Request, answer: Response): Promise<Response> {
   const { status, headers } = answer
   const isText = /^(text\/|application\/json)/.test(headers.get('content-type') ?? '')
   if (!isText || headers.has('content-encoding')) return answer
-  return packed(request, new Uint8Array(await answer.arrayBuffer()), { status, headers })
+  return compressed(request, new Uint8Array(await answer.arrayBuffer()), { status, headers })
 }

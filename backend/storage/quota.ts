@@ -2,7 +2,7 @@
 import type { Backend } from '../backend.ts'
 import { full } from './refusals.ts'
 
-export class Room {
+export class Quota {
   private readonly arriving = new Map<string, number>()
 
   constructor(private readonly backend: Backend) {}
@@ -11,7 +11,7 @@ export class Room {
    * Reserves space for an upload. Returns a function to call when the upload has ended, stored or not. The server
    * itself and the platform owner have no quota.
    */
-  async enter(email: string | null, size: number): Promise<() => void> {
+  async reserve(email: string | null, size: number): Promise<() => void> {
     const { adminEmail, storagePerAccount } = this.backend.settings
     if (!email || email === adminEmail) return () => {}
     const add = (bytes: number) => {
@@ -20,14 +20,14 @@ export class Room {
       else this.arriving.delete(email)
     }
     add(size)
-    const leave = () => add(-size)
+    const release = () => add(-size)
     try {
       const [row] = await this.backend.sql<{ stored: number }[]>`
         select coalesce(sum(size), 0)::float8 as stored from storage.files where owner_email = ${email}`
       if (row!.stored + this.arriving.get(email)! > storagePerAccount) throw full(storagePerAccount)
-      return leave
+      return release
     } catch (error) {
-      leave()
+      release()
       throw error
     }
   }

@@ -1,5 +1,5 @@
 /** Limits how much work runs at once. The rest waits in a queue, first come, first served. */
-export class Gate {
+export class Limiter {
   private readonly queue: { size: number; enter(): void }[] = []
   private taken = 0
 
@@ -15,7 +15,7 @@ export class Gate {
   }
 
   /** Runs the work once there is room for it. `isFirst` puts it at the front of the queue. */
-  async pass<T>(work: () => Promise<T>, { isFirst = false, size = 1 } = {}): Promise<T> {
+  async run<T>(work: () => Promise<T>, { isFirst = false, size = 1 } = {}): Promise<T> {
     await new Promise<void>((enter) => {
       this.queue[isFirst ? 'unshift' : 'push']({ size, enter })
       this.letIn()
@@ -37,24 +37,24 @@ export class Gate {
   }
 }
 
-/** One gate per person, so that nobody waits for somebody else's work. */
-export class PersonalGates {
-  private readonly gates = new Map<string, Gate>()
+/** One limiter per person, so that nobody waits for somebody else's work. */
+export class PersonalLimiters {
+  private readonly limiters = new Map<string, Limiter>()
 
   constructor(private readonly room: number) {}
 
   /** The number of this person's jobs in the queue. */
   waiting(person: string): number {
-    return this.gates.get(person)?.waiting ?? 0
+    return this.limiters.get(person)?.waiting ?? 0
   }
 
-  async pass<T>(person: string, work: () => Promise<T>, size = 1): Promise<T> {
-    const own = this.gates.get(person) ?? new Gate(this.room)
-    this.gates.set(person, own)
+  async run<T>(person: string, work: () => Promise<T>, size = 1): Promise<T> {
+    const own = this.limiters.get(person) ?? new Limiter(this.room)
+    this.limiters.set(person, own)
     try {
-      return await own.pass(work, { size })
+      return await own.run(work, { size })
     } finally {
-      if (own.isEmpty) this.gates.delete(person)
+      if (own.isEmpty) this.limiters.delete(person)
     }
   }
 }

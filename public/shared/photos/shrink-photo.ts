@@ -9,7 +9,7 @@ interface Size {
 }
 
 /** Returns null if the browser can't read the photo or write that type. Then upload the original. */
-export async function smaller(
+export async function shrinkPhoto(
   photo: Blob,
   { longest, type = photo.type, quality }: Size,
 ): Promise<Blob | null> {

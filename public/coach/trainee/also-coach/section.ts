@@ -3,7 +3,7 @@ import { html } from 'lit-html'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 
-export const askedSection: Section<Card> = {
+export const alsoCoachSection: Section<Card> = {
   id: 'asked',
   view: ({ trainee }) =>
     trainee.is_asked

@@ -10,13 +10,13 @@ const RENEW_BEFORE = 30_000
 /** How many unread bytes a page may have. The system's network buffers hold some megabytes more. */
 const MOST_WAITING = 256 * KB
 
-export interface Line {
+export interface EventStream {
   send(event: Buffer): void
   end(): void
 }
 
 /** Starts the response and keeps it open until `until`, in ms. Calls `onEnd` once it has ended, perhaps twice. */
-export function openLine(response: ServerResponse, until: number, onEnd: () => void): Line {
+export function openStream(response: ServerResponse, until: number, onEnd: () => void): EventStream {
   const now = Date.now()
   const timers = [setInterval(() => send(Buffer.from(':\n\n')), HEARTBEAT), setTimeout(end, until - now)]
   const renewal = until - RENEW_BEFORE - now

@@ -1,5 +1,5 @@
 /** Counts events in a fixed time window. Each server process keeps its own counts. */
-export class Often {
+export class EventCounter {
   private counts = new Map<string, number>()
   private since = 0
 
