@@ -116,7 +116,7 @@ function syncNewClientEnd(): void {
 }
 
 async function addClient(): Promise<void> {
-  if (panel.seniorCoaches.length && panel.clients.every(({ isSharedBySenior: _deputy }) => _deputy))
+  if (panel.seniorCoaches.length && panel.clients.every(({ isSharedBySenior }) => isSharedBySenior))
     return toast('במצב סגן אי אפשר להוסיף מתאמנים — פנה למאמן הבכיר', 'err')
   if (!requireEdit()) return
   const trainee = asStored(form)

@@ -43,7 +43,7 @@ function summary({ ledger }: Money): unknown {
 
 function debtCard(card: Card, read: Money): TemplateResult {
   const claims = claimsIn(read.ledger)
-  const { balance, lastChangeAt: lastTxnAt, overdue } = getDebtInfo(read.ledger)
+  const { balance, lastChangeAt, overdue } = getDebtInfo(read.ledger)
   const tone = debtStatusColor(balance)
   return html`
     ${
@@ -72,7 +72,7 @@ function debtCard(card: Card, read: Money): TemplateResult {
         tone,
       },
       [
-        { value: lastTxnAt ? ago(lastTxnAt) : '—', label: 'עודכן לאחרונה' },
+        { value: lastChangeAt ? ago(lastChangeAt) : '—', label: 'עודכן לאחרונה' },
         { value: overdue ? '⚠ בפיגור' : 'תקין', label: 'סטטוס תשלום', tone: overdue ? 'bad' : '' },
       ],
     )}

@@ -72,17 +72,11 @@ function coachings(packages: readonly Package[]): Attention[] {
       .map(({ client_email }) => client_email),
   )
   return panel.clients.flatMap((trainee) => {
-    const {
-      email,
-      coaching_end,
-      auto_renew,
-      plan_type,
-      frozen_until,
-      client_type,
-      isSharedBySenior: _deputy,
-    } = trainee
+    const { email, coaching_end, auto_renew, plan_type, frozen_until, client_type, isSharedBySenior } =
+      trainee
     const left = daysToEnd(trainee)
-    const isDueToRenew = !_deputy && client_type !== 'freelancer' && !(auto_renew && planMonths(plan_type))
+    const isDueToRenew =
+      !isSharedBySenior && client_type !== 'freelancer' && !(auto_renew && planMonths(plan_type))
     if (left === null || left > SOON || !isDueToRenew || isFrozen(frozen_until) || listed.has(email))
       return []
     return left < 0

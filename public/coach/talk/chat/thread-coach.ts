@@ -5,8 +5,8 @@ export const threadCoach = (email: string): string => traineeOf(email)?.coach_em
 
 /** The coaches whose chats are open to the signed-in coach: their own, and those of seniors who show them trainees. */
 export function myThreadCoaches(): string[] {
-  const seniors = panel.clients.flatMap(({ isSharedBySenior: _deputy, coach_email }) =>
-    _deputy && coach_email ? [coach_email] : [],
+  const seniors = panel.clients.flatMap(({ isSharedBySenior, coach_email }) =>
+    isSharedBySenior && coach_email ? [coach_email] : [],
   )
   return [...new Set([panel.coachEmail, ...seniors])]
 }

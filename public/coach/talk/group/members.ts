@@ -8,7 +8,7 @@ import { panel, type Trainee } from '../../state.ts'
  * their senior coach's group.
  */
 export const groupCoach = (): string =>
-  panel.canEdit || panel.clients.some(({ isSharedBySenior: _deputy }) => !_deputy)
+  panel.canEdit || panel.clients.some(({ isSharedBySenior }) => !isSharedBySenior)
     ? panel.coachEmail
     : (panel.seniorCoaches[0] ?? panel.coachEmail)
 

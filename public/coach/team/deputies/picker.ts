@@ -56,7 +56,7 @@ export async function openDeputyClients({ deputy_email }: Deputy, done: () => un
 
 function view(picker: Picker): TemplateResult {
   const mine = panel.clients.filter(
-    ({ isSharedBySenior: _deputy, coach_email }) => !_deputy && coach_email === panel.coachEmail,
+    ({ isSharedBySenior, coach_email }) => !isSharedBySenior && coach_email === panel.coachEmail,
   )
   return mine.length
     ? html`<ul class="list">${mine.map((trainee) => row(picker, trainee))}</ul>`

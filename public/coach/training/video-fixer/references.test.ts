@@ -48,7 +48,7 @@ describe('a plan with missing videos', () => {
   )
 
   test('only broken references are found, and exercises without a video are never suggested', () => {
-    expect(found.map(({ name, reason, match: m }) => [name, reason, m.level])).toEqual([
+    expect(found.map(({ name, reason, match }) => [name, reason, match.level])).toEqual([
       ['סקוואט', 'התרגיל הוסר מהמאגר', 'exact'],
       ['דדליפט', 'סרטון חיצוני ישן', 'exact'],
       ['מתח', 'התרגיל הוסר מהמאגר', 'low'],
