@@ -7,7 +7,7 @@ const alone = ['domain/**/*.test.ts', 'public/**/*.test.ts']
 export default defineConfig({
   test: {
     hookTimeout: 60_000,
-    testTimeout: 60_000, // only ends what hangs, because a busy machine may be slow
+    testTimeout: 60_000, // generous, because a busy machine may be slow
     silent: 'passed-only', // prints the output of failed tests only
     projects: [
       {

@@ -1,12 +1,12 @@
-// Runs commands/<name>.ts on a machine where nothing was installed yet: brings the packages first.
-// Plain JavaScript without packages, because it is what brings them.
+// Runs commands/<name>.ts, and first installs the packages if they are missing or outdated. So this file is plain
+// JavaScript and uses no package itself.
 import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
-const [name, ...words] = process.argv.slice(2)
+const [name, ...args] = process.argv.slice(2)
 
 const [major, minor] = process.versions.node.split('.').map(Number)
 if (major < 20 || (major === 20 && minor < 19)) {
@@ -20,7 +20,7 @@ const wanted = createHash('sha256')
 const marker = `${root}node_modules/.installed`
 if (!existsSync(marker) || readFileSync(marker, 'utf8') !== wanted) {
   console.log('Installing packages …')
-  // Build tools are among the development packages, and a production start builds the pages too.
+  // Includes development packages, because the build tools are among them, and production builds the pages too.
   const install = spawnSync('npm', ['ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'], {
     cwd: root,
     stdio: 'inherit',
@@ -29,13 +29,14 @@ if (!existsSync(marker) || readFileSync(marker, 'utf8') !== wanted) {
   writeFileSync(marker, wanted)
 }
 
-// What a request needs is gone when it is answered: with more room for the new, little of it is ever copied.
+// Most objects live no longer than a request. With more memory for new objects, fewer are copied before they can be
+// freed.
 const flags = ['--max-semi-space-size=64', '--import', 'tsx']
-const child = spawn(process.execPath, [...flags, `${root}commands/${name}.ts`, ...words], {
+const child = spawn(process.execPath, [...flags, `${root}commands/${name}.ts`, ...args], {
   cwd: root,
   stdio: 'inherit',
 })
-// The child ends in order, and this process with it. A signal to the whole group reaches it twice: by itself, and
-// from here. A command that has something to put away takes the second one as the first.
+// Passes signals on, and ends once the command has shut down. Ctrl-C signals the whole process group, so the command
+// gets it twice. A command that cleans up must therefore ignore the second signal.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal))
 child.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 1)))

@@ -22,7 +22,7 @@ interface Coach {
 
 export interface Channel {
   source: string | null
-  /** E-mail address of the person who referred the coach. */
+  /** Email address of the person who referred the coach. */
   ref: string | null
   /** True when the source was derived, and the owner hasn't confirmed it. */
   isDerived: boolean

@@ -1,4 +1,4 @@
-/** E-mail addresses. The whole system identifies a person by their e-mail address in lower case. */
+/** Email addresses. The whole system identifies a person by their email address in lower case. */
 import { withoutDirectionMarks } from './direction-marks.ts'
 
 /** Returns the address as it is stored. The database cleans addresses in the same way: change both together. */

@@ -30,7 +30,7 @@ export function balanceOf(approved: readonly Movement[]): number {
   return Math.round(sum) / 100 || 0 // turns -0 into 0
 }
 
-/** Returns the balance of each trainee by e-mail address, from the approved movements of several trainees. */
+/** Returns the balance of each trainee by email address, from the approved movements of several trainees. */
 export function debtBalances(
   approved: readonly (Movement & { client_email: string })[],
 ): Map<string, number> {

@@ -25,7 +25,7 @@ export interface LeagueSummary {
   /** "2026-12". */
   month: string
   rows: LeagueRow[]
-  /** The e-mail address of the user who asked for the league. */
+  /** The email address of the user who asked for the league. */
   me: string
   /** Absent when the league has no members. */
   coach?: string

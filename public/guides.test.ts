@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 
-/** Keeps only letters and digits, because icons and numbers stand between the words. */
+/** Keeps only letters and digits, because there are icons and numbers between the words. */
 const wordsOf = (text: string): string =>
   ` ${text
     .replace(/&\w+;/g, ' ')

@@ -199,7 +199,7 @@ test('a health declaration is signed by hand, and the AI checks injuries against
   const page = await pageOf('peak-week')
   await page.goto('/dashboard/')
   await page.getByRole('tab', { name: 'אימון' }).click()
-  // The section asks the AI once it is near. While the tab loads, a placeholder stands in its position.
+  // The section asks the AI once it is near. While the tab loads, a placeholder takes its position.
   await expect(async () => {
     await page.locator('#injury-ai-section').scrollIntoViewIfNeeded({ timeout: 1000 })
     await expect(page.locator('#injury-ai-section')).toContainText('סקוואט עם מוט על הגב', { timeout: 3000 })
@@ -212,7 +212,7 @@ test('a health declaration is signed by hand, and the AI checks injuries against
     .getByRole('radio', { name: 'כן' })
     .click()
   const canvas = sheet.locator('canvas')
-  await canvas.click() // a single press is no signature
+  await canvas.click() // a single press isn't a signature
   await sheet.getByRole('button', { name: '✍️ אשר וחתום' }).click()
   await notice(page, 'נא לחתום במסגרת הלבנה')
   const { x, y } = (await canvas.boundingBox())!

@@ -155,7 +155,7 @@ test('a workout is stored under the new address if the coach corrects it in the 
 
   await finish(page)
   await expect(report(page)).toBeVisible()
-  // The weight is no record, because the trainee's history has moved to the new address.
+  // The weight isn't a record, because the trainee's history has moved to the new address.
   const [log] = await sql`select client_email from workout_logs order by id desc limit 1`
   expect(log).toEqual({ client_email: 'uri.cohen@example.test' })
   await expect

@@ -1,7 +1,7 @@
 /**
  * Decides which queries are sent as prepared statements. PostgreSQL runs those in a fraction of the time, but each
- * takes about 80 KB of memory on every connection. The limit fits the queries of our own pages, and keeps a client that
- * sends ever new queries from filling the memory of the database server.
+ * takes about 80 KB of memory on every connection. The limit is high enough for the queries of our own pages. Without
+ * it, a client that keeps inventing queries could fill the memory of the database server.
  */
 import type { Caller } from '../backend.ts'
 

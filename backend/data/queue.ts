@@ -72,7 +72,7 @@ function newQueue(sql: Sql): Ask {
       clearTimeout(alarm)
       connection.release()
     } catch (error) {
-      // There was no connection to be had, so everything that waits for one fails.
+      // No connection could be opened, so all waiting queries fail.
       for (const { failed } of waiting.splice(0)) failed(error)
     }
     makeRoom()

@@ -74,7 +74,7 @@ test('three short lines get one answer, from the trainee’s menu and what is le
   expect(headings()).toEqual(['✈️ טייס אוטומטי — דנה מזרחי'])
 })
 
-test('pain, files, and whether a human is writing go to the coach: a fixed reply, no AI, an urgent notice', async () => {
+test('questions about pain, files and who is writing go to the coach: a fixed reply, no AI, an urgent notice', async () => {
   const clip = { file_url: 'https://files.example/set.mp4', file_name: 'set.mp4' }
   const cases: [string, object?][] = [['כואב חזק בכתף'], ['רגע, אתה בוט?'], ['🎥 תיעוד סט לבדיקה', clip]]
   for (const [text, more] of cases) {
@@ -188,7 +188,9 @@ test.each([
   ['כמה חמאת בוטנים?', false],
   ['עשיתי את המכונה של החזה', false],
   ['אפשר לעבוד עם מכונה במקום מוט?', false],
-])('asks whether a human is writing: %s → %s', (text, asks) => expect(asksWhoWrites(text)).toBe(asks))
+])('recognises the question whether a human is writing: %s → %s', (text, asks) =>
+  expect(asksWhoWrites(text)).toBe(asks),
+)
 
 test('holds back only replies that claim to be human', () => {
   expect(['אני בן אדם כמוך', 'אני לא רובוט'].map(claimsToBeHuman)).toEqual([true, true])

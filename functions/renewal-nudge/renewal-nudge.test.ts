@@ -96,7 +96,7 @@ test('tells trainees once that their period or card is running out or over, howe
   expect(await run()).toContain(counts(0, 0, 0, 0, 0, 0))
 })
 
-test('tells trainees of a new month if they owe its coach money, even while frozen', async () => {
+test('tells trainees that a new month was charged if they owe that coach money, even while frozen', async () => {
   const charge = { type: 'charge', status: 'approved', coach_email: coach, txn_date: ymd }
   const renewal = { ...charge, amount: 1250.5, created_by: 'חידוש אוטומטי' }
   const rows: Record<string, object[]> = {

@@ -145,7 +145,7 @@ test('a forged button changes nothing, and a presenter who is no longer offered 
   expect(await orders()).toMatchObject([{ step: 'details', presenter_id: null, commission_amount: null }])
 })
 
-test('asks again for what could not be stored, and thanks nobody for it', async () => {
+test('repeats a question whose answer could not be stored, and doesn’t thank the buyer too early', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   await write(`/start p${product}`)
   await press('ref:none')

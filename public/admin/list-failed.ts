@@ -8,7 +8,7 @@ import { press } from '../ui/button.ts'
 import { changed } from '../ui/draw.ts'
 import { recordOf } from '../ui/sections.ts'
 
-/** What this page's token says about itself, for whoever helps the owner. */
+/** Describes this page's token in one line, for the support that the owner asks for help. */
 const tokenLineOf = recordOf((_failure: Failure) => {
   const line = { text: '' }
   void describeToken().then((text) => {

@@ -47,7 +47,7 @@ function put(card: Card | null): void {
 }
 
 /**
- * Opens a trainee's card. Opening it again makes a new card, so that late answers to the old one are recognized. While
+ * Opens a trainee's card. Opening it again makes a new card, so that late answers to the old one are recognised. While
  * a card is open, the browser's Back button calls `back` instead of leaving the panel.
  */
 export function takeCard(trainee: Trainee, back: () => unknown): Card {

@@ -1,5 +1,5 @@
 /**
- * Returns the text colour for a background: near-black on a bright one, otherwise white. White if it is no hex colour.
+ * Returns the text colour for a background: near-black on a bright one, otherwise white. White for anything but a hex colour.
  */
 export function inkOn(colour: string): 'dark' | 'white' {
   const short = colour.replace(/^#/, '')

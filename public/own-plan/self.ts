@@ -93,7 +93,7 @@ function planPage(me: Person): PlanPage {
     chooseFilm: openDemoPicker,
     draftName: () => (self!.unpaid.plan.length ? null : `zv_plan_draft_${me.email}`),
     async save({ active }, silent) {
-      await ensureLibraries() // films and cues come with the plan
+      await ensureLibraries() // the plan is stored with the exercises' videos and cues
       const saved = await savePaid('plan', (charges) =>
         document.save({ plan: enrichPlanForSave(active, exerciseLibrary(me)), charges }),
       )

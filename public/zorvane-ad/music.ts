@@ -65,7 +65,7 @@ export function stopMusic(): void {
 /** Lowers the music while the voice speaks. Without a level, restores it. */
 export const duck = (level = FULL): void => void (studio && turnTo(level, 0.12))
 
-/** Starts from the present level. Otherwise a fade-in still under way would override any other level at its end. */
+/** Starts from the current level. Otherwise a fade-in still under way would override any other level at its end. */
 function turnTo(level: number, pace: number): number {
   const { audio, master } = studio!
   const now = audio.currentTime

@@ -44,7 +44,7 @@ test('a changed title is stored as `name`, which takes precedence over `day`, an
   expect(written.map(dayTitle)).toEqual(['יום א׳', 'חדש', 'גב וכתפיים'])
 })
 
-test('pasteDays days are marked as copies in both titles, and a new day has only a name', () => {
+test('pasted days are marked as copies in both titles, and a new day has only a name', () => {
   const [day] = toEditorDays([{ day: 'ישן', name: 'רגליים' }]) as [Day]
   expect(toStoredDays(pasteDays([day]))).toMatchObject([{ day: 'רגליים (עותק)', name: 'רגליים (עותק)' }])
   expect(toStoredDays([{ day: 'חזה', muscles: [], exercises: [] }])).toEqual([

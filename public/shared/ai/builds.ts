@@ -14,7 +14,7 @@ import {
 } from '../credits/wallet.ts'
 
 export interface Build {
-  /** E-mail address of the trainee whom the build is for. */
+  /** Email address of the trainee whom the build is for. */
   email: string
   /** Only one build of each kind runs per trainee. */
   kind: string

@@ -52,7 +52,7 @@ const meetingView = ({ title, day, when, details, place, more }: MeetingNotice):
   ${place ? html`<p class="place">${place.isLink ? link(place.value, place.label) : `${place.label}: ${place.value}`}</p>` : nothing}
   ${more ? html`<small class="quiet">${more}</small>` : nothing}`
 
-/** The sender's avatar and name, in the colour that belongs to their e-mail address. */
+/** The sender's avatar and name, in the colour that belongs to their email address. */
 export const sender = ({ sender_name, sender_email }: Message): TemplateResult => {
   const name = sender_name || localPart(sender_email)
   return html`

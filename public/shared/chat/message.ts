@@ -36,8 +36,8 @@ export function fileKind(url: string, name: string | null): FileKind {
 }
 
 /**
- * Returns the length of a voice note in seconds, or 0 if it is unknown. It stands in the address, because a chat loads
- * no recording before it is played.
+ * Returns the length of a voice note in seconds, or 0 if it is unknown. It is part of the file's address, because a chat
+ * loads no recording before it is played.
  */
 export const noteSeconds = (url: string): number => Number(/_(\d+)s_voice-note\.\w+$/.exec(url)?.[1] ?? 0)
 

@@ -1,6 +1,6 @@
 /**
  * Reads and stores chat messages: those between a trainee and a coach, and those in the coach's group. The trainee's and
- * the sender's e-mail address are functions because an address can be corrected while the page is open.
+ * the sender's email address are functions because an address can be corrected while the page is open.
  */
 import { sb } from '../../backend.ts'
 import type { Thread } from './thread.ts'

@@ -14,7 +14,7 @@ import { FILE_CAP, megabytes, upload } from './upload.ts'
 import type { Words } from './words.ts'
 
 export interface Thread {
-  /** E-mail address of the signed-in user. */
+  /** Email address of the signed-in user. */
   readonly me: string
   readonly words: Words
   /**

@@ -1,4 +1,4 @@
-/** Changes a trainee's e-mail address. The database moves the rows, files and sign-in account in one step. */
+/** Changes a trainee's email address. The database moves the rows, files and sign-in account in one step. */
 import { sb } from '../../backend.ts'
 import { isTemporary } from '../../rows/once.ts'
 

@@ -1,4 +1,4 @@
-/** Explains to the coach how a new trainee signs in. Trainees get no e-mail when added, so the coach must tell them. */
+/** Explains to the coach how a new trainee signs in. Trainees get no email when added, so the coach must tell them. */
 import { html } from 'lit-html'
 import { settings } from '../../settings.ts'
 

@@ -17,7 +17,7 @@ export interface Walker {
 
 export interface StepsBoard {
   readonly day: string
-  /** The signed-in user. A function, because their e-mail address can change while the page is open. */
+  /** The signed-in user. A function, because their email address can change while the page is open. */
   me(): { email: string; name: string }
   /** Number of ranks shown. */
   readonly ranks: number

@@ -46,7 +46,7 @@ export interface PlanPage {
   /** Menu items for the whole plan. For an empty plan: ways to start one. */
   tools?(plan: EditedPlan): MenuItem[]
   /**
-   * Key under which this device keeps the unsaved plan. It ends with the signed-in user's e-mail address. Null while the
+   * Key under which this device keeps the unsaved plan. It ends with the signed-in user's email address. Null while the
    * plan holds AI-built days whose charge is still open: if the page is closed, the credits are refunded, so the days
    * must not outlive it.
    */

@@ -1,4 +1,4 @@
-/** Summarizes a trainee's last sixty days for the AI: their best sets and a few numbers, not every row. */
+/** Summarises a trainee's last sixty days for the AI: their best sets and a few numbers, not every row. */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { nameOf } from '../../../../domain/address.ts'
 import { goalWord } from '../../../../domain/goal.ts'

@@ -1,4 +1,4 @@
-/** The options of a weight report: the coach chooses a period and a color, adds a note, and opens the document. */
+/** The options of a weight report: the coach chooses a period and a colour, adds a note, and opens the document. */
 import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
 import { addDays, currentDay } from '../../../../domain/calendar.ts'
@@ -37,7 +37,7 @@ interface Options {
   app: string
   logo: string
   brand: string
-  /** The color of all text, on a black background. */
+  /** The colour of all text, on a black background. */
   color: string
   /** The period in days. 0: all weigh-ins. */
   days: 0 | 30 | 90

@@ -1,4 +1,4 @@
-/** Summarizes a trainee's year: on which days they trained, and on which they did cardio. */
+/** Summarises a trainee's year: on which days they trained, and on which they did cardio. */
 import { dayOf } from '../../../../domain/calendar.ts'
 import { monthName } from '../../../ui/dates.ts'
 

@@ -159,7 +159,7 @@ function content(row: Row): TemplateResult {
     </small>`
 }
 
-/** Only badges that need attention have a color. The score comes last, so that all scores form a column. */
+/** Only badges that need attention have a colour. The score comes last, so that all scores form a column. */
 function badges({ trainee, alert, debt, unread }: Row): unknown[] {
   const { email, gender } = trainee
   return [

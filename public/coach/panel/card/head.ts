@@ -120,7 +120,7 @@ function reason(text: string, { email }: Trainee): TemplateResult {
   const [words, points] = text.split(/(\(−\d+\))/)
   if (!points) return html`<span>${words}</span>`
   const isGrave = Number(points.match(/\d+/)) >= GRAVE
-  // A debt has the same color here as in the list of trainees.
+  // A debt has the same colour here as in the list of trainees.
   const tone = text.startsWith('💸')
     ? debtStatusColor(accounts.of(panel)?.clientDebtMap.get(email))
     : isGrave

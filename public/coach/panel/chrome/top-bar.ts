@@ -32,7 +32,7 @@ const coachSwitch = () =>
     },
   })
 
-/** Buttons may appear late. They are keyed, so that a new one can't take the press that was meant for its neighbor. */
+/** Buttons may appear late. They are keyed, so that a new one can't take the press that was meant for its neighbour. */
 const button = ({ icon, label, hint, run, count, on }: ChromeItem) => html`
   <button class="button bare" title=${hint ?? nothing} @click=${press(run)}>
     <span><i>${icon}</i> ${label}</span> ${countMark(count?.())}${onMark(on?.())}

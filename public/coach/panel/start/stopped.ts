@@ -66,7 +66,7 @@ export const showDeputyNotActivated = (): void =>
   )
 
 /**
- * New deputies prove their identity by e-mail: the coach who set up their trainee account may know its password, and
+ * New deputies prove their identity by email: the coach who set up their trainee account may know its password, and
  * the panel shows other people's trainees.
  */
 export const showProofNeeded = (email: string): void =>

@@ -25,7 +25,7 @@ const marks = reading((card: Card) =>
 )
 export const loadNotedExercises = marks.load
 
-/** The color of the exercise's dot: red for pain. Null if there are no notes about it. */
+/** The colour of the exercise's dot: red for pain. Null if there are no notes about it. */
 export function noteTone(card: Card, name: string): 'bad' | 'warn' | null {
   const key = exerciseKey(name)
   const notes = marks.of(card)?.filter(({ exercise_key }) => exercise_key === key) ?? []

@@ -1,4 +1,4 @@
-/** Summarizes a training cycle: how much the trainee lifts each week, and whether they need a deload. */
+/** Summarises a training cycle: how much the trainee lifts each week, and whether they need a deload. */
 import { currentDay } from '../../../../domain/calendar.ts'
 import {
   type Cycle,
