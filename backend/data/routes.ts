@@ -86,7 +86,7 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     }
     // Server functions read the rows of many people, so their answers have no length limit.
     const isMeasured = caller.role !== 'server'
-    const results = await patiently(async () => {
+    const results = await retryDuringOutage(async () => {
       const lists = await statements()
       return run(caller, isMeasured ? lists.map(withLengthLimit) : lists)
     })
@@ -98,7 +98,7 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     return slowDownAfterLargeAnswer(caller.email, () => queue(caller, statements))
   }
 
-  async function patiently<T>(read: () => Promise<T>): Promise<T> {
+  async function retryDuringOutage<T>(read: () => Promise<T>): Promise<T> {
     const until = Date.now() + TIMEOUT
     while (true) {
       try {

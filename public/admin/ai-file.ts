@@ -1,7 +1,7 @@
 /** What the owner may attach to an AI request: one file. */
-import { areLight, areReadable, type Wanted } from '../shared/ai/attachments.ts'
+import { areReadable, areSmallEnough, type Wanted } from '../shared/ai/attachments.ts'
 
 export const ONE_FILE: Wanted = {
   accept: '.pdf,image/jpeg,image/png,image/webp,image/gif',
-  checks: [[areLight, 'הקובץ גדול מ-20MB — יש לדחוס לפני העלאה'], areReadable],
+  checks: [[areSmallEnough, 'הקובץ גדול מ-20MB — יש לדחוס לפני העלאה'], areReadable],
 }

@@ -14,10 +14,10 @@ export type Trainee = Pick<Tables['clients']['row'], 'email' | 'name' | 'phone' 
 export const wholePage = {}
 
 /** Loads with retries, because the page is useless without these lists. */
-const patiently = <Data>(ask: () => PromiseLike<Answer<Data>>) => loadRow(ask, sb.auth.renew)
+const withRetries = <Data>(ask: () => PromiseLike<Answer<Data>>) => loadRow(ask, sb.auth.renew)
 
 export const coaches = reading((_: typeof wholePage) =>
-  patiently(() => sb.from('coaches').select().order('name')),
+  withRetries(() => sb.from('coaches').select().order('name')),
 )
 
 /** Sorts by name as people read it. Trainees without a name come last. */
@@ -25,7 +25,7 @@ export const sorted = (people: readonly Trainee[]): Trainee[] => people.toSorted
 
 export const trainees = reading(async (_: typeof wholePage) =>
   mapAnswer(
-    await patiently(() => sb.from('clients').select('email,name,phone,coach_email').order('name')),
+    await withRetries(() => sb.from('clients').select('email,name,phone,coach_email').order('name')),
     sorted,
   ),
 )

@@ -136,7 +136,7 @@ export const traineeOf = (email: string): Trainee | undefined =>
   panel.clients.find((trainee) => trainee.email === email)
 
 /** How notices to a trainee name the coach. Self-serve trainees have none: the platform's owner writes to them. */
-export const nameFor = (email: string): string =>
+export const coachNameFor = (email: string): string =>
   traineeOf(email)?.client_type === 'freelancer' ? 'מנהל המערכת' : 'המאמן'
 
 /** Replaces the trainee's row instead of changing it, so that views of unchanged rows don't have to render again. */

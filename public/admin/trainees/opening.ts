@@ -6,7 +6,7 @@ import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { reading, together } from '../../rows/reading.ts'
 import { hasRunningBuilds } from '../../shared/ai/builds.ts'
-import { followRow, isChanged, newForm, type ProfileForm, type } from '../../shared/profile/form.ts'
+import { editForm, followRow, isChanged, newForm, type ProfileForm } from '../../shared/profile/form.ts'
 import type { Profile } from '../../shared/profile/values.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { type Editor, hasUnsaved, watchUnsaved } from '../../ui/unsaved.ts'
@@ -70,7 +70,7 @@ export function formOf(card: Card): ProfileForm {
 /** Shows values that another part of the card has stored. Otherwise the form's next save would undo them. */
 export function storedElsewhere(card: Card, change: Partial<Profile>): void {
   traineeRow.change(card, (row) => ({ ...row, ...change }))
-  if (card.isOpen()) type(formOf(card), change)
+  if (card.isOpen()) editForm(formOf(card), change)
 }
 
 export const profileEditor: Editor = {

@@ -34,7 +34,8 @@ export const areReadable: Wanted['checks'][number] = [
   'נתמכים: PDF, JPG, PNG, WEBP, GIF',
 ]
 
-export const areLight = (files: readonly File[]): boolean => files.every(({ size }) => size <= MOST_BYTES)
+export const areSmallEnough = (files: readonly File[]): boolean =>
+  files.every(({ size }) => size <= MOST_BYTES)
 
 interface Row {
   label: string

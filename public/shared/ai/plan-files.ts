@@ -1,5 +1,5 @@
 /** The files that a coach may attach when asking the AI for a plan or a menu: one PDF, or up to five images. */
-import { areLight, areReadable, READABLE, type Wanted } from './attachments.ts'
+import { areReadable, areSmallEnough, READABLE, type Wanted } from './attachments.ts'
 
 const MOST_IMAGES = 5
 
@@ -13,6 +13,6 @@ export const PDF_OR_IMAGES: Wanted = {
       'ניתן לצרף קובץ PDF אחד בלבד, או עד 5 תמונות',
     ],
     [(files) => files.length <= MOST_IMAGES, 'ניתן לצרף עד 5 תמונות, או קובץ PDF אחד'],
-    [areLight, 'כל קובץ חייב להיות קטן מ-20MB'],
+    [areSmallEnough, 'כל קובץ חייב להיות קטן מ-20MB'],
   ],
 }

@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { listPricePerMonth, PLAN_MONTHS } from '../../../domain/prices.ts'
 import { checkField, dateField, moneyField, numberField, selectField, textField } from '../../ui/field.ts'
-import { type ProfileForm, renewFromToday, syncClientEnd, type } from './form.ts'
+import { editForm, type ProfileForm, renewFromToday, syncClientEnd } from './form.ts'
 import type { Profile } from './values.ts'
 import './profile.css'
 
@@ -10,12 +10,12 @@ import './profile.css'
 export const field = <F extends keyof Profile>(form: ProfileForm, name: F) => ({
   value: form.typed[name],
   error: form.mistakes[name],
-  input: (value: Profile[F]) => type(form, { [name]: value }),
+  input: (value: Profile[F]) => editForm(form, { [name]: value }),
 })
 
 export const choice = <F extends keyof Profile>(form: ProfileForm, name: F) => ({
   value: form.typed[name],
-  change: (value: Profile[F]) => type(form, { [name]: value }),
+  change: (value: Profile[F]) => editForm(form, { [name]: value }),
 })
 
 export const identityFields = (form: ProfileForm, email = 'מייל'): TemplateResult => html`

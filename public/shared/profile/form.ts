@@ -26,7 +26,7 @@ export function followRow(form: ProfileForm, row: Profile): void {
 export const isChanged = ({ painted, typed }: ProfileForm): boolean =>
   Object.keys(changes(painted, typed)).length > 0
 
-export function type(form: ProfileForm, change: Partial<Profile>): void {
+export function editForm(form: ProfileForm, change: Partial<Profile>): void {
   form.typed = { ...form.typed, ...change }
   for (const field of Object.keys(change)) delete form.mistakes[field as keyof Profile]
   changed()
@@ -38,7 +38,7 @@ export function syncClientEnd(
   change: Pick<Partial<Profile>, 'coaching_start' | 'plan_type'>,
 ): void {
   const { coaching_start, plan_type, coaching_end } = { ...form.typed, ...change }
-  type(form, { ...change, coaching_end: planEnd(coaching_start, plan_type) ?? coaching_end })
+  editForm(form, { ...change, coaching_end: planEnd(coaching_start, plan_type) ?? coaching_end })
 }
 
 export function renewFromToday(form: ProfileForm): void {

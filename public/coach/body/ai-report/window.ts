@@ -18,7 +18,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { requireChange, succeeded } from '../../edit-rights.ts'
-import { nameFor, panel } from '../../state.ts'
+import { coachNameFor, panel } from '../../state.ts'
 import { writeToTrainee } from '../../talk/chat/write.ts'
 import { reportRequest, type Sixty } from './digest.ts'
 import { reportWasSent } from './last-report.ts'
@@ -116,12 +116,12 @@ async function approveSendReport(report: AiReport): Promise<void> {
   const { card, text, sheet } = report
   const { email } = card
   if (!requireChange(email)) return
-  const message = `📊 דוח התקדמות מ${nameFor(email)}:\n\n${text}`
+  const message = `📊 דוח התקדמות מ${coachNameFor(email)}:\n\n${text}`
   if (!succeeded(await writeToTrainee(email, message), 'הדוח לא נשלח')) return
   const row = { coach_email: panel.coachEmail, client_email: email, content: text }
   const { error } = await sb.from('client_ai_reports').insert(row)
   if (error) console.warn('The report was sent, but not recorded:', error.message)
-  void sendPush([email], '📊 דוח התקדמות חדש', `${nameFor(email)} שלח לך סיכום התקדמות`)
+  void sendPush([email], '📊 דוח התקדמות חדש', `${coachNameFor(email)} שלח לך סיכום התקדמות`)
   reportWasSent(card)
   await sheet!.close()
   toast('הדוח נשלח ללקוח ✓')

@@ -13,7 +13,7 @@ import { textArea } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit, succeeded } from '../../edit-rights.ts'
-import { type ChurnAlert, nameFor, panel, traineeOf } from '../../state.ts'
+import { type ChurnAlert, coachNameFor, panel, traineeOf } from '../../state.ts'
 import { writeToTrainee } from '../../talk/chat/write.ts'
 import { churn, churnAlertOf } from './alerts.ts'
 import './churn.css'
@@ -68,7 +68,7 @@ async function churnSendChat(alert: ChurnAlert, close: Close): Promise<void> {
   if (!succeeded(await writeToTrainee(alert.client_email, text))) return
   void sendPush(
     [alert.client_email],
-    `💬 הודעה חדשה מ${nameFor(alert.client_email)}`,
+    `💬 הודעה חדשה מ${coachNameFor(alert.client_email)}`,
     [...text].slice(0, 80).join(''),
   )
   void churnSetStatus(alert, 'sent')

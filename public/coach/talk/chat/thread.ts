@@ -7,7 +7,7 @@ import { coachWords } from '../../../shared/chat/words.ts'
 import { isMeetingMessage } from '../../../shared/meetings/notice.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { NO_ACCESS, refreshTrainees } from '../../edit-rights.ts'
-import { isDeputyFor, nameFor, panel, traineeOf } from '../../state.ts'
+import { coachNameFor, isDeputyFor, panel, traineeOf } from '../../state.ts'
 import { missingRight } from './missing-right.ts'
 import { threadCoach } from './thread-coach.ts'
 
@@ -39,7 +39,7 @@ const newThread = (client: string, coach: string): PrivateThread => ({
     () => panel.coachEmail,
     () => client,
   ),
-  sent: ({ content }) => sendPush([client], `💬 הודעה חדשה מ${nameFor(client)}`, inShort(content)),
+  sent: ({ content }) => sendPush([client], `💬 הודעה חדשה מ${coachNameFor(client)}`, inShort(content)),
   async refused({ code, message }, say) {
     if (code !== '42501' && !/policy|permission/i.test(message)) return
     if (isDeputyFor(client)) say('אין הרשאה לשלוח — בודק למה…')

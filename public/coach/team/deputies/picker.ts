@@ -68,14 +68,14 @@ const isShown = (email: string, deputy: string): boolean => deputiesOf(email).in
 function row(picker: Picker, trainee: Trainee): TemplateResult {
   const { deputy_email: deputy } = picker
   const key = `${deputy} ${trainee.email}`
-  const isOn = sees.shown(key, isShown(trainee.email, deputy))
+  const isOn = visibility.shown(key, isShown(trainee.email, deputy))
   const stored = { picker, percent: percents.of(picker)?.get(trainee.email) ?? 0 }
   const { percent } = shares.shown(key, stored)
   const next = nextSplits.of(picker)?.find(({ client_email }) => client_email === trainee.email)
-  const isBehind = isOn && percent && next && next.deputy_email !== deputy
+  const goesToAnother = isOn && percent && next && next.deputy_email !== deputy
   return html`
     <li class="item deputy-trainee">
-      ${checkField({ label: nameOf(trainee), value: isOn, change: (on) => sees.choose(key, on).then(() => reload(picker, trainee)) })}
+      ${checkField({ label: nameOf(trainee), value: isOn, change: (on) => visibility.choose(key, on).then(() => reload(picker, trainee)) })}
       <span title="אחוז מההכנסה שמגיע לסגן על המתאמן הזה">${numberInput({
         label: `אחוז מההכנסה שמגיע לסגן על ${nameOf(trainee)}`,
         value: percent || null,
@@ -83,7 +83,7 @@ function row(picker: Picker, trainee: Trainee): TemplateResult {
         disabled: !isOn,
         change: (typed) => setPercent(picker, trainee, typed ?? 0),
       })}</span>
-      ${isBehind ? html`<small class="tone warn">החלק מהקבלה הבאה הולך אל <bdi dir="ltr">${next.deputy_email}</bdi></small>` : nothing}
+      ${goesToAnother ? html`<small class="tone warn">החלק מהקבלה הבאה הולך אל <bdi dir="ltr">${next.deputy_email}</bdi></small>` : nothing}
     </li>`
 }
 
@@ -100,7 +100,7 @@ const reload = (picker: Picker, { email }: Trainee) =>
   Promise.all([percents.load(picker), nextSplits.load(picker), readSharesOf(email)])
 
 /** Shows a trainee to the deputy, or hides them. Hiding also ends the deputy's share in the database. */
-const sees = lastChoice(async function toggleClientDeputy(key, on: boolean) {
+const visibility = lastChoice(async function toggleClientDeputy(key, on: boolean) {
   const [deputy, email] = key.split(' ') as [string, string]
   const answer = await sb.rpc('show_to_deputy', { p_client: email, p_deputy: deputy, p_shown: on })
   if (answer.error) return toast(`שגיאה: ${answer.error.message}`, 'err')

@@ -1,6 +1,6 @@
 /** The values in the profile form of a trainee's card. */
 import { addDays, daysBetween } from '../../../../domain/calendar.ts'
-import { followRow, isChanged, newForm, type ProfileForm, type } from '../../../shared/profile/form.ts'
+import { editForm, followRow, isChanged, newForm, type ProfileForm } from '../../../shared/profile/form.ts'
 import { changes, type Profile } from '../../../shared/profile/values.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { type Editor, watchUnsaved } from '../../../ui/unsaved.ts'
@@ -29,7 +29,7 @@ watchUnsaved(profileEditor)
  */
 export function storedElsewhere(card: Card, change: Partial<Profile>): void {
   changeTrainee(card.email, change)
-  if (card.isOpen()) type(formOf(card), change)
+  if (card.isOpen()) editForm(formOf(card), change)
 }
 
 /** Call when a freeze has moved the stored end of coaching. An end that is typed but not saved moves as far. */
@@ -37,5 +37,5 @@ export function frozenElsewhere(card: Card, row: Trainee): void {
   const typed = changes(formOf(card).painted, formOf(card).typed).coaching_end // first: both may be equal afterwards
   const days = daysBetween(card.trainee.coaching_end, row.coaching_end)
   changeTrainee(card.email, row)
-  if (typed) type(formOf(card), { coaching_end: addDays(typed, days) })
+  if (typed) editForm(formOf(card), { coaching_end: addDays(typed, days) })
 }

@@ -26,11 +26,11 @@ const distinct = (names: readonly (string | null)[]): string[] => [
 /** Names of the logged training days, most recent first. */
 export const loggedDays = (logs: Logs): string[] => distinct(logs.map(({ day_name }) => day_name))
 
-/** Returns the compound exercises of a training day, or all of its exercises if none is compound. */
-export function exercisesToFollow(
-  logs: Logs,
-  day: string,
-): { names: string[] /** True if the day has other exercises too. */; leavesOut: boolean } {
+/**
+ * Returns the compound exercises of a training day, or all of its exercises if none is compound. `leavesOut` tells whether
+ * the day has others too.
+ */
+export function exercisesToFollow(logs: Logs, day: string): { names: string[]; leavesOut: boolean } {
   const ofDay = logs.filter(({ day_name }) => day_name === day)
   const all = distinct(ofDay.flatMap(({ exercises }) => readExercises(exercises).map(({ name }) => name)))
   const compound = all.filter(isCompound)

@@ -41,7 +41,7 @@ export const isCoached = (): boolean => hasCoach() && !isSelfServe()
  * Names the person who answers the trainee's chat, and the trainee's group. `the` and `to` are for use inside a
  * sentence.
  */
-export const whoAnswers = () =>
+export const coachOrOwner = () =>
   isSelfServe()
     ? { name: 'מנהל המערכת', the: 'מנהל המערכת', to: 'למנהל המערכת', group: 'כל המתאמנים העצמאיים' }
     : { name: 'המאמן שלי', the: 'המאמן', to: 'למאמן', group: 'כל מתאמני המאמן' }

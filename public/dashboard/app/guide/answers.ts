@@ -3,14 +3,14 @@
  * every trainee sees every feature: an answer says when a feature depends on the coach or isn't always there.
  */
 import { html, type TemplateResult } from 'lit-html'
-import { hasCoach, whoAnswers } from '../coaching/coach.ts'
+import { coachOrOwner, hasCoach } from '../coaching/coach.ts'
 import { periodWords } from '../coaching/period.ts'
 
 type Question = readonly [question: string, answer: TemplateResult]
 type Subject = readonly [icon: string, title: string, questions: readonly Question[]]
 
 export function guide(): readonly Subject[] {
-  const { name, the, to } = whoAnswers()
+  const { name, the, to } = coachOrOwner()
   const { the: period } = periodWords()
   /** Leaves questions out for trainees without anybody to answer their messages. */
   const withCoach = (...questions: Question[]) => (hasCoach() ? questions : [])

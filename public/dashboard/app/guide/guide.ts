@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { fold } from '../../../ui/fold.ts'
 import { openSheet } from '../../../ui/sheet.ts'
-import { hasCoach, noCoach, whoAnswers } from '../coaching/coach.ts'
+import { coachOrOwner, hasCoach, noCoach } from '../coaching/coach.ts'
 import { guide } from './answers.ts'
 import './guide.css'
 
@@ -32,7 +32,7 @@ const view = (open: number | null, show: (index: number | null) => void): Templa
     )}
     ${
       hasCoach()
-        ? html`<p class="quiet">לא מצאת תשובה? שאל את ${whoAnswers().the} בצ׳אט — הוא רואה הכול.</p>`
+        ? html`<p class="quiet">לא מצאת תשובה? שאל את ${coachOrOwner().the} בצ׳אט — הוא רואה הכול.</p>`
         : html`<div class="row wrap quiet">${noCoach()}</div>`
     }
   </div>`

@@ -9,7 +9,7 @@ import type { Dialog } from '../../../ui/dialog.ts'
 import { textField } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { app } from '../../state.ts'
-import { whoAnswers } from '../coaching/coach.ts'
+import { coachOrOwner } from '../coaching/coach.ts'
 
 const WORD = 'מחק'
 
@@ -38,7 +38,7 @@ const isMeant = ({ typed }: Deletion): boolean => typed.trim() === WORD
 const view = (deletion: Deletion): TemplateResult => html`
   <form class="stack" @submit=${press(() => confirmDeleteAccount(deletion))}>
     <p>הפעולה מוחקת לצמיתות את החשבון ואת כל מה ששמור בו: תוכניות אימון ותזונה, יומני אימון, מדידות, תמונות
-      התקדמות, הודעות עם ${whoAnswers().the} והיסטוריית התשלומים. <b>לא ניתן לשחזר.</b></p>
+      התקדמות, הודעות עם ${coachOrOwner().the} והיסטוריית התשלומים. <b>לא ניתן לשחזר.</b></p>
     <p>להמשך, הקלד <b>${WORD}</b> בשדה:</p>
     ${textField({
       label: 'אישור המחיקה',

@@ -14,7 +14,7 @@ import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import { app } from '../../state.ts'
 import './sign.css'
-import { whoAnswers } from '../../app/coaching/coach.ts'
+import { coachOrOwner } from '../../app/coaching/coach.ts'
 import { Signature } from './signature.ts'
 import { declaration } from './signed.ts'
 
@@ -82,7 +82,7 @@ const view = (paper: Paper, dialog: () => Dialog): TemplateResult => html`
       <canvas aria-labelledby="hd-sign" ${ref((canvas) => canvas && paper.signature.attach(canvas as HTMLCanvasElement))}></canvas>
     </div>
     <p class="quiet">
-      אני מצהיר/ה כי כל התשובות שמסרתי נכונות, כי אני כשיר/ה לפעילות גופנית, וכי אעדכן את ${whoAnswers().the} על כל שינוי במצבי הבריאותי. חתימתי מהווה הסכמה ל<a href="/coaching-terms/" target="_blank">תקנון הליווי</a>.
+      אני מצהיר/ה כי כל התשובות שמסרתי נכונות, כי אני כשיר/ה לפעילות גופנית, וכי אעדכן את ${coachOrOwner().the} על כל שינוי במצבי הבריאותי. חתימתי מהווה הסכמה ל<a href="/coaching-terms/" target="_blank">תקנון הליווי</a>.
     </p>
     <footer><button class="button main wide">${paper.isSaving ? 'שומר...' : '✍️ אשר וחתום'}</button></footer>
   </form>`

@@ -7,14 +7,14 @@ import { refusal } from '../../../rows/answers.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { askText } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
-import { whoAnswers } from '../../app/coaching/coach.ts'
+import { coachOrOwner } from '../../app/coaching/coach.ts'
 import { app, changeOwnTrainee, type Trainee } from '../../state.ts'
 import { injuryGuidance } from './section.ts'
 
 const once = sendOnce()
 
 export async function reportInjury(typed = ''): Promise<void> {
-  const answered = await askText(`תאר את הפציעה (${whoAnswers().the} יראה את זה בכרטיס שלך):`, {
+  const answered = await askText(`תאר את הפציעה (${coachOrOwner().the} יראה את זה בכרטיס שלך):`, {
     value: typed,
   })
   const note = answered?.trim()
@@ -28,6 +28,6 @@ export async function reportInjury(typed = ''): Promise<void> {
     return reportInjury(note)
   }
   changeOwnTrainee({ injuries: answer.data![0] as Trainee['injuries'] })
-  toast(`הפציעה דווחה ${whoAnswers().to} ✓`)
+  toast(`הפציעה דווחה ${coachOrOwner().to} ✓`)
   await injuryGuidance()
 }

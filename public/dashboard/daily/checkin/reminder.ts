@@ -1,7 +1,7 @@
 /** Tells the trainee on the home screen that the weekly check-in is due. */
 import { html } from 'lit-html'
 import { jumpTo } from '../../../ui/fold.ts'
-import { hasCoach, whoAnswers } from '../../app/coaching/coach.ts'
+import { coachOrOwner, hasCoach } from '../../app/coaching/coach.ts'
 import { goWeeklyUpdate } from '../../go.ts'
 import { homeLine } from '../../home-line.ts'
 import type { AppSection } from '../../parts.ts'
@@ -15,7 +15,7 @@ export const checkinReminder: AppSection = {
       ? homeLine({
           id: 'hl-checkin-due',
           icon: '📋',
-          note: html`<b>הגיע הזמן לעדכון השבועי</b><small>שקילה, תמונות ועדכון קצר ${whoAnswers().to} — דקה אחת</small>`,
+          note: html`<b>הגיע הזמן לעדכון השבועי</b><small>שקילה, תמונות ועדכון קצר ${coachOrOwner().to} — דקה אחת</small>`,
           on: true,
           go: goCheckin,
         })

@@ -10,7 +10,7 @@ import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { numberField, textArea } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
-import { hasCoach, whoAnswers } from '../../app/coaching/coach.ts'
+import { coachOrOwner, hasCoach } from '../../app/coaching/coach.ts'
 import { weighIns } from '../../body/measured/weigh-ins.ts'
 import { MOST_PHOTOS } from '../../body/photos/upload.ts'
 import type { AppSection } from '../../parts.ts'
@@ -52,7 +52,7 @@ function view(today: Today): TemplateResult {
 function form(today: Today): TemplateResult {
   const draft = draftOf(today)
   const isSending = checkinIsSending()
-  const { the, to } = whoAnswers()
+  const { the, to } = coachOrOwner()
   const { weight } = draft
   const newest = latestWeighed(weighIns())?.weight
   return html`

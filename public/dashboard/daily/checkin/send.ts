@@ -10,7 +10,7 @@ import { sb } from '../../../backend.ts'
 import { isThereAlready, refusal } from '../../../rows/answers.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
-import { coachFreezeBlockedAsync, coachWhatsAppNumber, whoAnswers } from '../../app/coaching/coach.ts'
+import { coachFreezeBlockedAsync, coachOrOwner, coachWhatsAppNumber } from '../../app/coaching/coach.ts'
 import { loadWeighIns, progress, saveWeighIn, weighIns } from '../../body/measured/weigh-ins.ts'
 import { MOST_PHOTOS, uploadPhotos } from '../../body/photos/upload.ts'
 import { app, type Today } from '../../state.ts'
@@ -93,7 +93,7 @@ async function send(today: Today, checkin: NewCheckin, photos: readonly File[]):
     : { count: 0, isStored: false }
   const inAlbum = isStored ? count : 0
   show(today, { ...row, photo_count: inAlbum })
-  toast(`✓ העדכון נשלח ${whoAnswers().to}!`, 'ok', { action: { label: "💬 לצ'אט", run: openChat } })
+  toast(`✓ העדכון נשלח ${coachOrOwner().to}!`, 'ok', { action: { label: "💬 לצ'אט", run: openChat } })
   await tellCoach(row, inAlbum)
 }
 

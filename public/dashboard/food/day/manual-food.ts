@@ -7,7 +7,7 @@ import { numberField, textField } from '../../../ui/field.ts'
 import { tabs } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import { dayOfPress, type Today } from '../../state.ts'
-import { addFood, soon } from './save.ts'
+import { addFood, outcomeSoon } from './save.ts'
 import { emptyManual, typed } from './typed.ts'
 
 let isAdding = false
@@ -109,7 +109,7 @@ async function addManualFood(today: Today): Promise<void> {
   if (!values) return toast('הזן ערכים תזונתיים', 'err')
   isAdding = true
   changed()
-  const outcome = await soon(
+  const outcome = await outcomeSoon(
     addFood([{ log_date: dayOfPress(today), meal_type: typed.meal, food_name: name, grams, ...values }]),
   )
   isAdding = false

@@ -31,7 +31,7 @@ export function addFood(foods: readonly NewFood[]): Promise<Outcome> {
  * Returns the outcome to a form, or null after two seconds: on a slow connection, the trainee can then type the next
  * food.
  */
-export const soon = (adding: Promise<Outcome>): Promise<Outcome | null> => within(2, adding)
+export const outcomeSoon = (adding: Promise<Outcome>): Promise<Outcome | null> => within(2, adding)
 
 const send = async (rows: readonly FoodRow[]): Promise<Outcome> => settle(rows, await store(rows))
 

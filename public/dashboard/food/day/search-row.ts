@@ -13,7 +13,7 @@ import { readNumber } from '../../../ui/numbers.ts'
 import { suggest } from '../../../ui/suggest.ts'
 import { app, dayOfPress, type Today } from '../../state.ts'
 import { foodItems } from './libraries.ts'
-import { addFood, soon } from './save.ts'
+import { addFood, outcomeSoon } from './save.ts'
 import { emptySearch, typed } from './typed.ts'
 
 let isAdding = false
@@ -113,7 +113,7 @@ async function addFoodLog(today: Today): Promise<void> {
   ) as unknown as Values
   isAdding = true
   changed()
-  const outcome = await soon(
+  const outcome = await outcomeSoon(
     addFood([{ log_date: dayOfPress(today), meal_type: typed.meal, food_name, grams, ...values }]),
   )
   isAdding = false

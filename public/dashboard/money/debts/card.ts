@@ -6,7 +6,7 @@ import { movement } from '../../../shared/money/movement.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
 import { money } from '../../../ui/numbers.ts'
-import { whoAnswers } from '../../app/coaching/coach.ts'
+import { coachOrOwner } from '../../app/coaching/coach.ts'
 import { headCell } from '../../head-cell.ts'
 import type { AppSection } from '../../parts.ts'
 import { debts } from './debts.ts'
@@ -64,7 +64,7 @@ function account(rows: Rows, balance: number): TemplateResult {
       </div>
       ${paidButton()}
     </div>
-    ${sum ? html`<p>⏳ ${money(sum)} בבדיקה אצל ${whoAnswers().the}</p>` : nothing}
+    ${sum ? html`<p>⏳ ${money(sum)} בבדיקה אצל ${coachOrOwner().the}</p>` : nothing}
     ${formerDebt()}
     <ul class="list">${shown.map((row) => movement(row))}</ul>
     ${more}`

@@ -6,7 +6,7 @@ import { remember, remembered } from '../../../device/memory.ts'
 import { reading } from '../../../rows/reading.ts'
 import { money } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
-import { whoAnswers } from '../../app/coaching/coach.ts'
+import { coachOrOwner } from '../../app/coaching/coach.ts'
 import { type App, app, asTrainee } from '../../state.ts'
 
 /** Kept for the whole app, not per day: on a new day, yesterday's data stays until the new data has loaded. */
@@ -50,7 +50,7 @@ function tellApproved(rows: readonly Row[]): void {
       .join() || null,
   )
   const sum = approved.reduce((total, { amount }) => total + amount, 0)
-  if (sum) toast(`${whoAnswers().the} אישר את התשלום שלך: ${money(sum)} ✓`, 'ok', { seconds: 6 })
+  if (sum) toast(`${coachOrOwner().the} אישר את התשלום שלך: ${money(sum)} ✓`, 'ok', { seconds: 6 })
 }
 
 export const debts = {

@@ -16,7 +16,7 @@ import { money } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
-import { hasCoach, whoAnswers } from '../../app/coaching/coach.ts'
+import { coachOrOwner, hasCoach } from '../../app/coaching/coach.ts'
 import { app, ownName } from '../../state.ts'
 import { debts, loadDebtCard } from './debts.ts'
 
@@ -37,7 +37,7 @@ export function openPaidModal(): void {
 
 const form = (claim: Claim): TemplateResult => html`
   <form class="stack" novalidate @submit=${press(() => submitPaidClaim(claim))}>
-    <p class="quiet">הדיווח יישלח ${whoAnswers().to} לאישור, ויירד מהחוב רק לאחר ש${whoAnswers().the} יאשר אותו.</p>
+    <p class="quiet">הדיווח יישלח ${coachOrOwner().to} לאישור, ויירד מהחוב רק לאחר ש${coachOrOwner().the} יאשר אותו.</p>
     ${formerDebt()}
     ${moneyField({
       label: 'סכום ששולם (₪)',
@@ -127,7 +127,7 @@ async function submitPaidClaim(claim: Claim): Promise<void> {
   void sendPush([coach_email], `${ownName()} דיווח על תשלום`, `${money(amount)} (${method}) — מחכה לאישור`)
   await claim.sheet?.close()
   await loadDebtCard()
-  toast(`✓ הדיווח נשלח ${whoAnswers().to} לאישור`)
+  toast(`✓ הדיווח נשלח ${coachOrOwner().to} לאישור`)
 }
 
 /** Notifies the coach in the app. Runs in the background, and a refusal shows no error. */

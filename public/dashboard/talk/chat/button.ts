@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
 import { countMark } from '../../../ui/nav.ts'
-import { whoAnswers } from '../../app/coaching/coach.ts'
+import { coachOrOwner } from '../../app/coaching/coach.ts'
 import { loadAndOpen } from '../../soon.ts'
 import { unreadMessages } from './threads.ts'
 
@@ -13,7 +13,7 @@ export const openGroup = loadAndOpen(async () => {
   return () => openChat('group')
 })
 
-const words = () => `הודעה ${whoAnswers().to}`
+const words = () => `הודעה ${coachOrOwner().to}`
 
 export const chatButton = (): TemplateResult => html`
   <button class="button icon" id="chat-button" title=${words()} @click=${press(openChat)}>

@@ -13,12 +13,12 @@ import { time } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { countMark } from '../../../ui/nav.ts'
 import { tabs } from '../../../ui/tabs.ts'
-import { hasCoach, noCoach, whoAnswers } from '../../app/coaching/coach.ts'
+import { coachOrOwner, hasCoach, noCoach } from '../../app/coaching/coach.ts'
 import { app } from '../../state.ts'
 import { type ChatTab, chats, chatWindow, refreshChatMessages, unreadMessages } from './threads.ts'
 
 function lookOf(tab: ChatTab) {
-  const { name, to, group } = whoAnswers()
+  const { name, to, group } = coachOrOwner()
   return tab === 'private'
     ? {
         title: name,
@@ -66,7 +66,7 @@ function body(): unknown {
       label: 'שיחות',
       chosen: tab,
       choices: [
-        ['private', html`👤 ${whoAnswers().name} ${countMark(unreadMessages('private'))}`],
+        ['private', html`👤 ${coachOrOwner().name} ${countMark(unreadMessages('private'))}`],
         ['group', html`👥 הקבוצה ${countMark(unreadMessages('group'))}`],
         ['league', '🏆 ליגה'],
       ],

@@ -9,7 +9,7 @@ import { traineeWords } from '../../../shared/chat/words.ts'
 import { isMeetingMessage } from '../../../shared/meetings/notice.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { recordOf } from '../../../ui/sections.ts'
-import { whoAnswers } from '../../app/coaching/coach.ts'
+import { coachOrOwner } from '../../app/coaching/coach.ts'
 import { app, ownName } from '../../state.ts'
 import { initTrainee } from '../meetings/sync.ts'
 import { notifyOfMessage } from '../notices/local-notice.ts'
@@ -82,7 +82,7 @@ export async function loadMessages(): Promise<void> {
     { client_email: app.currentEmail },
     (row) =>
       row.coach_email === coach &&
-      heard(threads.private, row, `💬 הודעה חדשה מ${whoAnswers().the}`, 'private'),
+      heard(threads.private, row, `💬 הודעה חדשה מ${coachOrOwner().the}`, 'private'),
     () => readAgain(threads.private),
   )
   const ofAll = sb.listen(

@@ -2,7 +2,7 @@
 import type { Tables } from '../../../../backend/client/client.ts'
 import type { CalendarEvent } from '../../../device/app-shell.ts'
 import { endOf, isLink, kindOf, type Meeting, startOf } from '../../../shared/meetings/meeting.ts'
-import { whoAnswers } from '../../app/coaching/coach.ts'
+import { coachOrOwner } from '../../app/coaching/coach.ts'
 import type { Trainee } from '../../state.ts'
 
 const MINUTE = 60_000
@@ -16,7 +16,7 @@ export function meetingEvent(meeting: Meeting): CalendarEvent {
   const reach = location && { phone: `טלפון: ${location}`, video: `קישור: ${location}` }[kind]
   return {
     key: `meet-${id}`,
-    title: `${icon} פגישה עם ${whoAnswers().the} · ${name}`,
+    title: `${icon} פגישה עם ${coachOrOwner().the} · ${name}`,
     start: startOf(meeting),
     end: endOf(meeting),
     ...(place ? { location: place } : {}),
@@ -61,10 +61,10 @@ export function checkinEvent(
   return [
     {
       key: 'checkin',
-      title: `📋 עדכון שבועי ${whoAnswers().to}`,
+      title: `📋 עדכון שבועי ${coachOrOwner().to}`,
       start,
       end: start + 15 * MINUTE,
-      notes: `שקילה, צילומים ועדכון קצר ${whoAnswers().to} באפליקציית Zorvane`,
+      notes: `שקילה, צילומים ועדכון קצר ${coachOrOwner().to} באפליקציית Zorvane`,
       alarms: [0],
       weekly: true,
     },

@@ -1,7 +1,7 @@
 /** Downloads a meeting as a calendar file, because browsers can't write to a calendar. */
 import { endOf, isLink, kindOf, type Meeting, startOf } from '../../../shared/meetings/meeting.ts'
 import { saveFile } from '../../../ui/save-file.ts'
-import { whoAnswers } from '../../app/coaching/coach.ts'
+import { coachOrOwner } from '../../app/coaching/coach.ts'
 
 export function downloadIcs(meeting: Meeting): void {
   const file = new Blob([icsOf(meeting, location.hostname, Date.now())], {
@@ -12,7 +12,7 @@ export function downloadIcs(meeting: Meeting): void {
 
 export function icsOf(meeting: Meeting, domain: string, now: number): string {
   const { id, kind, location: place, topic } = meeting
-  const title = text(`פגישה עם ${whoAnswers().the} · ${kindOf(meeting).name}`)
+  const title = text(`פגישה עם ${coachOrOwner().the} · ${kindOf(meeting).name}`)
   const alarm = (before: string) => [
     'BEGIN:VALARM',
     `TRIGGER:-${before}`,

@@ -15,7 +15,7 @@ import { downloadIcs } from './calendar-file.ts'
 import { comingMeetings, meetings } from './meetings.ts'
 import { calendar, disableCalendar, dismissCalendar, enableCalendar } from './sync.ts'
 import './card.css'
-import { whoAnswers } from '../../app/coaching/coach.ts'
+import { coachOrOwner } from '../../app/coaching/coach.ts'
 
 export const meetingsCard: AppSection = { id: 'hl-meetings', view }
 
@@ -24,7 +24,7 @@ function view(): View {
   if (!coming.length) return offer()
   return html`
     <section id="hl-meetings" class="stack tight">
-      <h2><i>📅</i> ${coming.length > 1 ? 'הפגישות שלי' : `פגישה עם ${whoAnswers().the}`}</h2>
+      <h2><i>📅</i> ${coming.length > 1 ? 'הפגישות שלי' : `פגישה עם ${coachOrOwner().the}`}</h2>
       <ul class="list">${coming.map(row)}</ul>
       ${deviceCalendar() ? calendarRow() : nothing}
     </section>`

@@ -12,7 +12,7 @@ import type { AppSection } from '../../parts.ts'
 import { loadAndOpen } from '../../soon.ts'
 import { app } from '../../state.ts'
 import './switch.css'
-import { hasCoach, whoAnswers } from '../../app/coaching/coach.ts'
+import { coachOrOwner, hasCoach } from '../../app/coaching/coach.ts'
 
 /** The key for the switch's last state, "1" or "0". The next start shows it until the real state is known. */
 const STATE = 'notif_state'
@@ -51,7 +51,7 @@ const turning = (on: boolean): TemplateResult => html`
         type="checkbox" role="switch" aria-label="התראות" ?disabled=${isChanging} .checked=${live(on)}
         @change=${(event: Event) => switchNotices((event.currentTarget as HTMLInputElement).checked)}
       >
-      <span class="grow">${on ? '🔔 התראות פעילות' : `🔔 הפעל התראות כדי לקבל עדכונים והודעות${hasCoach() ? ` מ${whoAnswers().the}` : ''}`}</span>
+      <span class="grow">${on ? '🔔 התראות פעילות' : `🔔 הפעל התראות כדי לקבל עדכונים והודעות${hasCoach() ? ` מ${coachOrOwner().the}` : ''}`}</span>
     </label>
     <button
       type="button" class="button bare icon" title="בדיקת מצב התראות" aria-label="בדיקת מצב התראות"

@@ -20,7 +20,7 @@ import { dictate } from './dictation.ts'
 import { loadExerciseNotes } from './marks.ts'
 import { addNote, changeNote, type Note, notesOf, removeNote } from './rows.ts'
 import './journal.css'
-import { whoAnswers } from '../../app/coaching/coach.ts'
+import { coachOrOwner } from '../../app/coaching/coach.ts'
 
 type Kind = 'note' | 'target' | 'pain'
 
@@ -118,7 +118,7 @@ function noteView(note: Note, journal: Journal): TemplateResult {
         <button class="button bare icon" title="מחק" aria-label="מחק" @click=${press(() => deleteExerciseNote(id, journal))}>${deleteIcon}</button>
       </div>
       ${journal.edited?.id === id ? editor(journal.edited, journal) : html`<p class="lines" dir="auto">${note.note}</p>`}
-      ${coach_reply ? html`<p class="reply lines">💬 <b>${whoAnswers().the}:</b> <bdi>${coach_reply}</bdi></p>` : nothing}
+      ${coach_reply ? html`<p class="reply lines">💬 <b>${coachOrOwner().the}:</b> <bdi>${coach_reply}</bdi></p>` : nothing}
     </li>`
 }
 

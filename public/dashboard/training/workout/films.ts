@@ -7,7 +7,7 @@ import { refusal } from '../../../rows/answers.ts'
 import { newRequestKey } from '../../../rows/once.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
-import { whoAnswers } from '../../app/coaching/coach.ts'
+import { coachOrOwner } from '../../app/coaching/coach.ts'
 import { app } from '../../state.ts'
 import { writeToCoach } from '../../talk/chat/write.ts'
 import { live } from './live.ts'
@@ -24,7 +24,7 @@ export function attachSetVideo(exerciseIndex: number, film: File): void {
   }
   workout.films = new Map(workout.films).set(exerciseIndex, film)
   changed()
-  say(`הסרטון יישלח ${whoAnswers().to} בסיום האימון ✓`)
+  say(`הסרטון יישלח ${coachOrOwner().to} בסיום האימון ✓`)
 }
 
 interface Film {
@@ -53,7 +53,7 @@ export async function uploadSetVideos(films: readonly Film[]): Promise<void> {
     why = error
   }
   const sent = films.length - failed.length
-  if (sent) say(`${counted(sent, 'הסרטון נשלח', 'סרטוני תיעוד נשלחו')} ${whoAnswers().to} ✓`)
+  if (sent) say(`${counted(sent, 'הסרטון נשלח', 'סרטוני תיעוד נשלחו')} ${coachOrOwner().to} ✓`)
   if (failed.length)
     toast(`העלאת הסרטון נכשלה: ${why}`, 'err', {
       action: { label: 'נסה שוב', run: () => void uploadSetVideos(failed) },

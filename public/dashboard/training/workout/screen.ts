@@ -23,7 +23,7 @@ import { WAITS } from './kept.ts'
 import { live, type Workout } from './live.ts'
 import { type Rest, rest, secondsLeft, skipRest } from './rest.ts'
 import './screen.css'
-import { isSelfServe, whoAnswers } from '../../app/coaching/coach.ts'
+import { coachOrOwner, isSelfServe } from '../../app/coaching/coach.ts'
 
 /** The number of exercises that fill a screen. They render first, the others right after. */
 const SHOWN_FIRST = 2
@@ -154,7 +154,7 @@ function finishButton({ step, session, films }: Workout, turns: number[][]): Tem
   const words = {
     open: '✓ סיים ושלח',
     saving: 'שומר...',
-    sent: films.size ? `🎥 שולח סרטונים ${whoAnswers().to}...` : 'שומר...',
+    sent: films.size ? `🎥 שולח סרטונים ${coachOrOwner().to}...` : 'שומר...',
   }
   const isNext = nextTurn(session.exercises, turns) < 0
   const bare = step === 'open' ? setsWithoutReps(session) : 0
