@@ -1,4 +1,4 @@
-/** Switches on the autopilot: while the senior coach is away until the evening, the AI answers some of his trainees. */
+/** Switches on the autopilot: while the senior coach is away until the evening, the AI answers some trainees. */
 import type { ISql as Sql } from 'postgres'
 import { ESCALATION_REPLY } from '../functions/autopilot/escalation.ts'
 import { roni } from './coaches.ts'

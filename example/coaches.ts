@@ -12,7 +12,7 @@ export const yael = 'yael@example.test'
 export const galit = 'galit@example.test'
 /** Teaches at the studio. */
 export const amit = 'amit@example.test'
-/** A coach with trainees of his own, who also trains with Roni. */
+/** A coach who also trains with Roni. */
 export const sagi = 'sagi@example.test'
 
 /** Has just signed up and brought a trainee. The owner has not approved her yet. */

@@ -1,6 +1,6 @@
 /**
- * Fills an empty database with the living example: a senior coach on an ordinary Tuesday, his deputy, his trainees, and
- * what they logged. Each feature adds a chapter.
+ * Fills an empty database with the living example: a senior coach on an ordinary Tuesday, with a deputy, trainees, and
+ * what they all logged. Each feature adds a chapter.
  */
 import { randomBytes } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'

@@ -1,4 +1,4 @@
-/** Adds the senior coach's messages to all trainees, and what he asked the assistant in his panel. */
+/** Adds the senior coach's messages to all trainees, and questions to the panel's assistant. */
 import type { ISql as Sql } from 'postgres'
 import { roni } from './coaches.ts'
 import { at, calendarDay, hoursAgo } from './days.ts'

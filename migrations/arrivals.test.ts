@@ -93,7 +93,7 @@ describe('a trainee whom their coach removed', () => {
     await removeTrainee()
   })
 
-  const his = ['workout_logs', 'progress_entries']
+  const logs = ['workout_logs', 'progress_entries']
   const guarded = ['signed_documents', 'body_photos', 'storage.files']
   const coachs = [
     'messages',
@@ -106,7 +106,7 @@ describe('a trainee whom their coach removed', () => {
   const seenBy = (me: string) =>
     db.as(me, async (sql) => {
       const seen: string[] = []
-      for (const table of [...his, ...guarded, ...coachs, 'cycles', 'cycle_history']) {
+      for (const table of [...logs, ...guarded, ...coachs, 'cycles', 'cycle_history']) {
         if ((await sql`select from ${sql(table)}`).length) seen.push(table)
       }
       return seen
@@ -114,7 +114,7 @@ describe('a trainee whom their coach removed', () => {
 
   test('opens again completely to the same coach', async () => {
     await add(coach, trainee)
-    expect(await seenBy(coach)).toEqual([...his, ...guarded, ...coachs, 'cycles'])
+    expect(await seenBy(coach)).toEqual([...logs, ...guarded, ...coachs, 'cycles'])
     expect(await keysOf(trainee)).toEqual({ password: true, devices: 1 })
   })
 
@@ -126,8 +126,8 @@ describe('a trainee whom their coach removed', () => {
       (sql) =>
         sql`insert into client_deputies ${sql({ client_email: trainee, deputy_email: deputy, senior_email: otherCoach })}`,
     )
-    expect(await seenBy(otherCoach)).toEqual(his)
-    expect(await seenBy(deputy)).toEqual(his)
+    expect(await seenBy(otherCoach)).toEqual(logs)
+    expect(await seenBy(deputy)).toEqual(logs)
     expect(await seenBy(coach)).toEqual([
       'progress_entries',
       ...coachs.filter((table) => table !== 'client_ai_reports'), // only the trainee's present coach reads these

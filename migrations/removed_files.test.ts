@@ -18,18 +18,21 @@ const cleared = async () => {
 }
 
 test('a file is deleted with the last row that links to it, but only if its owner wrote that row', async () => {
-  const [sent, his] = [`client-files/messages/${trainee}/1_a.jpg`, `client-files/messages/${coach}/2_b.jpg`]
+  const [sent, received] = [
+    `client-files/messages/${trainee}/1_a.jpg`,
+    `client-files/messages/${coach}/2_b.jpg`,
+  ]
   await store(trainee, sent)
-  await store(coach, his)
+  await store(coach, received)
   const thread = { coach_email: coach, client_email: trainee, sender_email: trainee }
   const tell = (file: string) => db.sql`insert into messages ${db.sql({ ...thread, file_url: link(file) })}`
   await tell(sent)
-  await tell(his) // anybody can link to somebody else's file
+  await tell(received) // anybody can link to somebody else's file
   await db.sql`insert into group_messages ${db.sql({ coach_email: coach, sender_email: trainee, file_url: link(sent) })}`
   await db.as(coach, (sql) => sql`delete from messages where client_email = ${trainee}`)
-  expect(await cleared()).toEqual([his, sent])
+  expect(await cleared()).toEqual([received, sent])
   await db.sql`delete from group_messages`
-  expect(await cleared()).toEqual([his])
+  expect(await cleared()).toEqual([received])
   await db.sql`delete from storage.files`
 })
 

@@ -84,8 +84,8 @@ test('a trainee can book only for themselves, and sets nothing but the class and
   await db.sql`update clients set coach_email = '' where email = ${trainee}`
   await book(trainee, other, { coach_email: otherCoach })
   await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
-  const [his] = await db.sql`select coach_email from studio_bookings where slot_id = ${other}`
-  expect(his).toEqual({ coach_email: null })
+  const [booking] = await db.sql`select coach_email from studio_bookings where slot_id = ${other}`
+  expect(booking).toEqual({ coach_email: null })
   await expect(book(first, slot, { client_email: second })).rejects.toThrow('row-level security')
   await expect(book(otherTrainee, slot)).rejects.toThrow('row-level security')
   await expect(book(trainee, slot)).rejects.toThrow('duplicate')

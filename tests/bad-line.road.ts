@@ -133,18 +133,18 @@ test('what the owner decides on a hanging connection counts once, and the typed 
   const page = await pageOf('owner')
   await page.clock.install()
   await page.goto('/admin/')
-  const way = (name: RegExp) =>
+  const openScreen = (name: RegExp) =>
     page.getByRole('navigation', { name: 'ניהול', exact: true }).getByRole('button', { name }).click()
   const question = page.getByRole('dialog')
-  await way(/^בקשות/)
-  const his = page.getByRole('listitem').filter({ hasText: alon })
-  const approve = his.getByRole('button', { name: 'אשר והפעל' })
+  await openScreen(/^בקשות/)
+  const request = page.getByRole('listitem').filter({ hasText: alon })
+  const approve = request.getByRole('button', { name: 'אשר והפעל' })
   await pressedThrice(page, 'rpc/approve_freelancer', approve, async () => {
     await approve.click()
     await question.getByRole('button', { name: 'אשר' }).click()
   })
   await notice(page, 'הופעל · 750 טוקנים')
-  const grant = his.getByRole('button', { name: 'טען טוקנים' })
+  const grant = request.getByRole('button', { name: 'טען טוקנים' })
   let typed = '500'
   await pressedThrice(page, 'rpc/grant_client_tokens', grant, async () => {
     await grant.click()
@@ -155,7 +155,7 @@ test('what the owner decides on a hanging connection counts once, and the typed 
   })
   await notice(page, 'נטענו 700 · יתרה 1,450')
 
-  await way(/^מאמנים/)
+  await openScreen(/^מאמנים/)
   const table = page.locator('.line-table')
   await table.getByRole('button', { name: 'עמית ברק' }).click()
   await table.getByRole('textbox', { name: 'קבע יתרה' }).fill('4321')
@@ -168,7 +168,7 @@ test('what the owner decides on a hanging connection counts once, and the typed 
   await notice(page, 'דרגה עודכנה ✓')
 
   // The order list finds out by itself that only the answer got lost.
-  await way(/^פרזנטורים ועמלות/)
+  await openScreen(/^פרזנטורים ועמלות/)
   await loseAnswer(page, 'shop_orders/update')
   const order = page.getByRole('listitem').filter({ hasText: 'רחל פרץ' })
   await order.getByRole('button', { name: '✓ שולם' }).click()

@@ -183,8 +183,8 @@ test('the owner adds a trainee from a coach’s card, changes the address, and d
   await page.getByRole('button', { name: 'המשך' }).click()
   await notice(page, 'פרטים נשמרו ✓')
   await expect(page.getByLabel('אימייל', { exact: true })).toHaveValue('tzur@example.test')
-  const his = () => sql`select email, coach_email from clients where name = 'עידו צור'`
-  expect([...(await his())]).toEqual([{ email: 'tzur@example.test', coach_email: 'galit@example.test' }])
+  const stored = () => sql`select email, coach_email from clients where name = 'עידו צור'`
+  expect([...(await stored())]).toEqual([{ email: 'tzur@example.test', coach_email: 'galit@example.test' }])
 
   const old = await secondTab(page)
   await cardOf(old, 'עידו צור')
@@ -193,7 +193,7 @@ test('the owner adds a trainee from a coach’s card, changes the address, and d
   await page.getByRole('menuitem', { name: 'מחק לקוח' }).click()
   await page.getByRole('button', { name: 'מחק', exact: true }).click()
   await notice(page, 'לקוח נמחק')
-  expect(await his()).toHaveLength(0)
+  expect(await stored()).toHaveLength(0)
   await expect(page.getByText('← בחר לקוח מהרשימה')).toBeVisible()
   await old.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await expect(old.getByText('tzur@example.test כבר לא במערכת')).toBeVisible()

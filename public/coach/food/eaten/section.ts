@@ -15,7 +15,7 @@ import './eaten.css'
 
 const DAYS = 7
 /** The smallest amount in grams. Lower numbers count pieces: two eggs are stored as 2. */
-const WEIGHS = 5
+const LEAST_GRAMS = 5
 
 const foods = reading(({ email }: Card) =>
   sb
@@ -75,7 +75,7 @@ const meal = ({ title, rows }: EatenMeal<Food>) => html`
   <dt><bdi>${title}</bdi> <small class="num">${calories(rows)}</small></dt>
   <dd>${rows.map(
     ({ food_name, grams }, index) =>
-      html`${index ? ' · ' : nothing}<bdi>${food_name}</bdi>${grams && grams >= WEIGHS ? html` ${number(grams)}\u00a0ג׳` : nothing}`,
+      html`${index ? ' · ' : nothing}<bdi>${food_name}</bdi>${grams && grams >= LEAST_GRAMS ? html` ${number(grams)}\u00a0ג׳` : nothing}`,
   )}</dd>`
 
 const sum = (rows: readonly Food[]): Values =>

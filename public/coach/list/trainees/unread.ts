@@ -53,12 +53,12 @@ export function markChatSeen(email: string, upTo: string): void {
 }
 
 /** The coach's email for which new messages are received. It differs from the current one after a change of address. */
-let heardAs = ''
-let leave = () => {}
+let listeningAs = ''
+let stopListening = () => {}
 
 /** Call whenever the list of trainees has loaded. */
 export function loadUnreadCounts(): void {
-  if (heardAs === panel.coachEmail) void clientUnread.load(panel)
+  if (listeningAs === panel.coachEmail) void clientUnread.load(panel)
   else listenForMessages()
 }
 
@@ -67,9 +67,9 @@ export function loadUnreadCounts(): void {
  * marks its messages as seen, which resets its count.
  */
 function listenForMessages(): void {
-  heardAs = panel.coachEmail
-  const leaveFormer = leave
-  leave = sb.listen(
+  listeningAs = panel.coachEmail
+  const stopPrevious = stopListening
+  stopListening = sb.listen(
     'coach-all-msgs',
     'messages',
     { coach_email: panel.coachEmail },
@@ -80,5 +80,5 @@ function listenForMessages(): void {
     },
     () => clientUnread.load(panel),
   )
-  leaveFormer()
+  stopPrevious()
 }

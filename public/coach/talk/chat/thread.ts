@@ -56,14 +56,14 @@ const newThread = (client: string, coach: string): PrivateThread => ({
 export const inShort = (content: Message['content']): string =>
   content ? [...content].slice(0, 80).join('') : '📎 קובץ'
 
-let leave: (() => void) | null = null
+let stopListening: (() => void) | null = null
 
 /** Loads a chat and receives its new messages until another chat is opened. `heard`: called when the trainee writes or a meeting changes. */
 export function openThread(client: string, heard: () => void): void {
   const thread = threadWith(client)
-  const leaveFormer = leave
+  const stopPrevious = stopListening
   // The messages load at once, because the connection is already open: the panel listens for messages to its coach.
-  leave = sb.listen(
+  stopListening = sb.listen(
     `coach-chat-${client}`,
     'messages',
     { coach_email: thread.coach },
@@ -75,7 +75,7 @@ export function openThread(client: string, heard: () => void): void {
     },
     () => messages.load(thread),
   )
-  leaveFormer?.()
+  stopPrevious?.()
 }
 
 /** Deletes the chat for both sides. Returns null, or why it failed. */

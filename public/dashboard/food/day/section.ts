@@ -8,7 +8,7 @@ import { hasCoach, isSelfServe } from '../../app/coaching/coach.ts'
 import type { AppSection } from '../../parts.ts'
 import { menu } from '../../read.ts'
 import { app, type Today } from '../../state.ts'
-import { toWorkbench } from '../../training/builder/section.ts'
+import { buildYourself } from '../../training/builder/section.ts'
 import { targetOf } from './day.ts'
 import './food.css'
 import { loadLibraries } from './libraries.ts'
@@ -42,7 +42,7 @@ function body(today: Today, meals: readonly Meal[]): unknown {
   const hasTargets = targetOf('calories') > 0 || targetOf('protein') > 0
   if (!hasMenu && !hasTargets)
     return isSelfServe()
-      ? empty({ icon: '🥗', text: 'עוד אין לך תפריט', action: toWorkbench })
+      ? empty({ icon: '🥗', text: 'עוד אין לך תפריט', action: buildYourself })
       : empty({ text: `עדיין לא הוגדרו לך תפריט או ערכים${hasCoach() ? ' — פנה למאמן' : ''} 🥗` })
   if (!hasMenu) return trackView(today, '')
   if (!hasTargets) return menuView(today, '')

@@ -18,4 +18,4 @@ export const selfBuilder: AppSection = {
 }
 
 /** The button shown in place of a missing plan or menu. */
-export const toWorkbench = { label: '⚡ בנה לעצמך', run: goHomeScreen }
+export const buildYourself = { label: '⚡ בנה לעצמך', run: goHomeScreen }

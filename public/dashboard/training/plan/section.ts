@@ -12,7 +12,7 @@ import { isSelfServe } from '../../app/coaching/coach.ts'
 import type { AppSection } from '../../parts.ts'
 import { plan } from '../../read.ts'
 import { app } from '../../state.ts'
-import { toWorkbench } from '../builder/section.ts'
+import { buildYourself } from '../builder/section.ts'
 import { exerciseNoteButton } from '../exercise-notes/button.ts'
 import { startWorkout } from '../workout/open.ts'
 import './plan.css'
@@ -34,7 +34,7 @@ const week = (days: readonly StoredDay[]): TemplateResult =>
   days.length
     ? html`<div class="surface">${weekLine(days)}${days.map(dayLine)}</div>`
     : isSelfServe()
-      ? empty({ icon: '🏋️', text: 'עוד אין לך תוכנית אימונים', action: toWorkbench })
+      ? empty({ icon: '🏋️', text: 'עוד אין לך תוכנית אימונים', action: buildYourself })
       : empty({ icon: '🏋️', text: 'תוכנית אימונים תתווסף בקרוב 💪' })
 
 const dayLine = (day: StoredDay, index: number) =>
