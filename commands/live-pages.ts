@@ -17,7 +17,7 @@ export const livePages = (restartServer: () => void): Plugin => ({
   config: () => ({
     // Lists the allowed folders, because the data folder may be inside the project and contains secrets.
     server: {
-      fs: { allow: inProject('public', 'domain', 'backend/client', 'example/films', 'node_modules') },
+      fs: { allow: inProject('public', 'domain', 'backend/client', 'example/videos', 'node_modules') },
     },
     // The pages' few packages are small. Bundling them first would only delay the first page.
     optimizeDeps: { noDiscovery: true, include: [] },

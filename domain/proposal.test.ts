@@ -70,17 +70,17 @@ const food = (item: object, more: object = {}) => [
     ...more,
   },
 ]
-const film = 'https://coaching.example/storage/v1/public/coach-assets/coach-exercises/1.mp4'
+const video = 'https://coaching.example/storage/v1/public/coach-assets/coach-exercises/1.mp4'
 
 test.each<[string, 'training_plan' | 'nutrition_plan', unknown, unknown, unknown]>([
   [
     'a video on another site',
     'training_plan',
     training({ video_url: 'https://evil.test/x' }),
-    training({ video_url: film }),
+    training({ video_url: video }),
     ['סרטון: https://evil.test/x'],
   ],
-  ['an added video', 'training_plan', training({ video_url: film }), training({}), ['סרטון']],
+  ['an added video', 'training_plan', training({ video_url: video }), training({}), ['סרטון']],
   [
     'the cues',
     'training_plan',

@@ -122,7 +122,7 @@ export function proposedParts(kind: string, proposed: unknown, current: unknown)
   const parts = after.map((part, index): ProposedPart => {
     const same = take(left, ({ title }) => title === part.title) ?? renamed(left, after, index)
     if (!same) {
-      const lines = part.lines.map(withForeignFilm)
+      const lines = part.lines.map(withForeignVideo)
       return { title: part.title, lines, ...(before.length && { is: 'new' }) }
     }
     const { lines, isReordered } = compared(part.lines, same.lines)
@@ -170,9 +170,9 @@ function renamed(before: Part[], after: readonly Part[], index: number): Part | 
 
 const bare = ({ name, amount }: Line): ProposedLine => ({ name, amount })
 
-function withForeignFilm(line: Line): ProposedLine {
-  const film = foreignFilm(line)
-  return { ...bare(line), ...(film && { also: [film] }) }
+function withForeignVideo(line: Line): ProposedLine {
+  const video = foreignVideo(line)
+  return { ...bare(line), ...(video && { also: [video] }) }
 }
 
 function compared(after: readonly Line[], before: readonly Line[]) {
@@ -183,7 +183,7 @@ function compared(after: readonly Line[], before: readonly Line[]) {
     const same =
       take(left, ({ name, amount }) => name === line.name && amount === line.amount) ??
       take(left, ({ name }) => name === line.name)
-    if (!same) return { ...withForeignFilm(line), is: 'new' }
+    if (!same) return { ...withForeignVideo(line), is: 'new' }
     isReordered = !isInOrder(same) || isReordered
     return changed(line, same)
   })
@@ -194,8 +194,8 @@ function changed(line: Line, same: Line): ProposedLine {
   const [now, then] = [line.source, same.source]
   const ofSets = 'sets' in now && 'sets' in then ? differingSets(now.sets, then.sets) : []
   const keys = [...ofSets, ...differing(now, then)].filter((key) => !followsAmount(key, line, same))
-  const film = keys.includes('video_url') && foreignFilm(line)
-  const also = wordsFor(keys).map((word) => (film && word === WORDS.video_url ? film : word))
+  const video = keys.includes('video_url') && foreignVideo(line)
+  const also = wordsFor(keys).map((word) => (video && word === WORDS.video_url ? video : word))
   const was = line.amount === same.amount ? undefined : same.amount
   if (was === undefined && !also.length) return bare(line)
   return { ...bare(line), is: 'changed', ...(was !== undefined && { was }), ...(also.length && { also }) }
@@ -225,7 +225,7 @@ function followsAmount(key: string, after: Line, before: Line): boolean {
 const amountOf = ({ amount }: Line): number => Number.parseFloat(amount.replace(',', '.'))
 
 /** Returns the address of a video on another site, because the plan would send the trainee there. */
-function foreignFilm({ source }: Line): string | null {
+function foreignVideo({ source }: Line): string | null {
   const address = 'video_url' in source ? textOf(source.video_url).trim() : ''
   const isOurs = /^(https?:\/\/[^/]+)?\/(storage\/v1\/public|videos|thumbs)\//i.test(address)
   return address && !isOurs ? `${WORDS.video_url}: ${address}` : null

@@ -15,12 +15,12 @@ import { addRows } from './rows.ts'
 import { address, type Trainee } from './trainees.ts'
 
 export async function exercises(sql: Sql, settings: Settings) {
-  await films(sql, settings)
-  await plansWithFilms(sql)
+  await videos(sql, settings)
+  await plansWithVideos(sql)
   await notes(sql)
 }
 
-const filmed: [name: string, film: string, muscle: string, cues?: string][] = [
+const withVideo: [name: string, video: string, muscle: string, cues?: string][] = [
   ['סקוואט עם מוט על הגב', 'squat', '4 ראשי'],
   ['דדליפט רומני', 'deadlift', 'המסטרינג'],
   ['היפ טראסט עם מוט', 'thrust', 'ישבן'],
@@ -33,11 +33,11 @@ const filmed: [name: string, film: string, muscle: string, cues?: string][] = [
   ],
 ]
 
-async function films(sql: Sql, settings: Settings) {
-  const uploads = [...new Set(filmed.map(([, film]) => film))].map((film) => ({
-    file: `films/${film}.mp4`,
+async function videos(sql: Sql, settings: Settings) {
+  const uploads = [...new Set(withVideo.map(([, video]) => video))].map((video) => ({
+    file: `videos/${video}.mp4`,
     bucket: 'coach-assets',
-    path: pathOf(film),
+    path: pathOf(video),
     content_type: 'video/mp4',
     owner_email: roni,
   }))
@@ -45,11 +45,11 @@ async function films(sql: Sql, settings: Settings) {
   await addRows(
     sql,
     'coach_exercises',
-    filmed.map(([name, film, muscle_group, cues = null], index) => ({
+    withVideo.map(([name, video, muscle_group, cues = null], index) => ({
       coach_email: roni,
       name,
       muscle_group,
-      video_url: `/storage/v1/public/coach-assets/${pathOf(film)}`,
+      video_url: `/storage/v1/public/coach-assets/${pathOf(video)}`,
       cues,
       created_at: hoursAgo(2000 - index * 24),
       updated_at: hoursAgo(2000 - index * 24),
@@ -57,10 +57,10 @@ async function films(sql: Sql, settings: Settings) {
   )
 }
 
-const pathOf = (film: string) => `coach-exercises/${film}.mp4`
+const pathOf = (video: string) => `coach-exercises/${video}.mp4`
 
 /** Adds videos and cues to the plans' exercises, as each save of a plan does. */
-async function plansWithFilms(sql: Sql) {
+async function plansWithVideos(sql: Sql) {
   const file = await readFile(new URL('../public/data/strength_exercises.json', import.meta.url), 'utf8')
   const own = await sql<{ id: number; name: string }[]>`
     select id::int, name, muscle_group, video_url, thumb_url, cues from coach_exercises where coach_email = ${roni}`

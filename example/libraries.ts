@@ -5,20 +5,20 @@ import { hoursAgo } from './days.ts'
 import { upload } from './files.ts'
 import { addRows } from './rows.ts'
 
-const additions: { name: string; muscle: string; film?: string; cues?: string }[] = [
+const additions: { name: string; muscle: string; video?: string; cues?: string }[] = [
   {
     name: 'סקוואט ספרדי עם רצועה',
     muscle: '4 ראשי',
-    film: 'squat',
+    video: 'squat',
     cues: '1. הרצועה מאחורי הברכיים, צעד אחורה עד שהיא מתוחה.\n2. יורדים לאט כשהשוקיים נשארות זקופות.\n3. עולים בלי לנעול את הברכיים.',
   },
   {
     name: 'דדליפט מבלוקים',
     muscle: 'המסטרינג',
-    film: 'deadlift',
+    video: 'deadlift',
     cues: '1. המוט בגובה אמצע השוק.\n2. גב ישר, מושכים את המוט אל הרגליים.\n3. דוחפים את הרצפה ומסיימים בכיווץ ישבן.',
   },
-  { name: 'כפיפת מרפקים בשיטת 21', muscle: 'יד קדמית', film: 'curl' },
+  { name: 'כפיפת מרפקים בשיטת 21', muscle: 'יד קדמית', video: 'curl' },
   {
     name: 'כפיפת ברכיים נורדית',
     muscle: 'המסטרינג',
@@ -27,23 +27,23 @@ const additions: { name: string; muscle: string; film?: string; cues?: string }[
 ]
 
 /** Exercises of the catalogue that have a video. */
-const filmed: readonly (readonly [name: string, film: string])[] = [
+const withVideo: readonly (readonly [name: string, video: string])[] = [
   ['סקוואט עם מוט על הגב', 'squat'],
   ['דדליפט רומני', 'deadlift'],
   ['היפ טראסט עם מוט', 'thrust'],
 ]
 
-const pathOf = (film: string) => `exercise-videos/${film}.mp4`
-const addressOf = (film: string) => `/storage/v1/public/coach-assets/${pathOf(film)}`
+const pathOf = (video: string) => `exercise-videos/${video}.mp4`
+const addressOf = (video: string) => `/storage/v1/public/coach-assets/${pathOf(video)}`
 
 export async function libraries(sql: Sql, settings: Settings) {
   await upload(
     sql,
     settings,
-    ['squat', 'deadlift', 'thrust', 'curl'].map((film) => ({
-      file: `films/${film}.mp4`,
+    ['squat', 'deadlift', 'thrust', 'curl'].map((video) => ({
+      file: `videos/${video}.mp4`,
       bucket: 'coach-assets',
-      path: pathOf(film),
+      path: pathOf(video),
       content_type: 'video/mp4',
       owner_email: settings.adminEmail,
     })),
@@ -51,14 +51,14 @@ export async function libraries(sql: Sql, settings: Settings) {
   await addRows(
     sql,
     'custom_exercises',
-    additions.map(({ name, muscle, film, cues = null }, index) => ({
+    additions.map(({ name, muscle, video, cues = null }, index) => ({
       name,
       muscle_group: muscle,
-      video_url: film ? addressOf(film) : null,
+      video_url: video ? addressOf(video) : null,
       cues,
       created_at: hoursAgo(700 + index * 40),
     })),
   )
-  for (const [name, film] of filmed)
-    await sql`update exercises set video_url = ${addressOf(film)} where name = ${name}`
+  for (const [name, video] of withVideo)
+    await sql`update exercises set video_url = ${addressOf(video)} where name = ${name}`
 }

@@ -54,7 +54,7 @@ const archives: Partial<
 }
 
 /** Exercises whose videos are gone, because the library no longer has them or they were stored elsewhere. */
-const oldFilms: Partial<Record<Trainee, Record<string, Partial<Exercise>>>> = {
+const oldVideos: Partial<Record<Trainee, Record<string, Partial<Exercise>>>> = {
   lior: {
     'דדליפט רומני': { demo_ex_id: 9107 },
     'סקוואט עם מוט על הגב': {
@@ -66,8 +66,8 @@ const oldFilms: Partial<Record<Trainee, Record<string, Partial<Exercise>>>> = {
   tal: { 'היפ טראסט עם מוט': { demo_ex_id: 9031 } },
 }
 
-const withOldFilms = (trainee: string, days: Day[]): Day[] => {
-  const old = oldFilms[trainee as Trainee] ?? {}
+const withOldVideos = (trainee: string, days: Day[]): Day[] => {
+  const old = oldVideos[trainee as Trainee] ?? {}
   return days.map((day) => ({
     ...day,
     exercises: day.exercises.map((exercise) => ({ ...exercise, ...old[exercise.name] })),
@@ -81,7 +81,7 @@ export async function training(sql: Sql) {
     Object.entries(plans).map(([trainee, [programme, share, changed]]) => ({
       client_email: address(trainee),
       plan: {
-        active: withOldFilms(trainee, days(programmes[programme], share)),
+        active: withOldVideos(trainee, days(programmes[programme], share)),
         archive: (archives[trainee as Trainee] ?? []).map(([label, old, oldShare, day]) => ({
           label,
           days: days(programmes[old], oldShare),

@@ -3,7 +3,7 @@ import type { Locator, Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { expect, notice, openPlan, openTrainee, test } from './road.ts'
 
-const FILM = 'example/films/curl.mp4'
+const VIDEO = 'example/videos/curl.mp4'
 
 /** Opens an exercise of the open trainee's plan, with its fields. */
 async function rowOf(page: Page, exercise: string): Promise<Locator> {
@@ -18,10 +18,10 @@ const plays = (page: Page) => expect(sheet(page).locator('video')).toHaveJSPrope
 /** Returns an exercise as stored in the plan, which is what the trainee's app shows. */
 async function stored(sql: Sql, trainee: string, exercise: string) {
   const [row] = await sql`
-    select found ->> 'video_url' as film, (found ->> 'demo_ex_id')::int as id, found ->> 'cues' as cues
+    select found ->> 'video_url' as video, (found ->> 'demo_ex_id')::int as id, found ->> 'cues' as cues
     from training_plans, jsonb_path_query(plan, '$.active[*].exercises[*]') found
     where client_email = ${trainee} and found ->> 'name' = ${exercise}`
-  return row as unknown as { film: string; id: number | null; cues: string }
+  return row as unknown as { video: string; id: number | null; cues: string }
 }
 
 async function savePlan(page: Page) {
@@ -44,7 +44,7 @@ test('a demo video is chosen for an exercise, reaches the trainee, and can be re
   await expect(row.getByRole('button', { name: '🎬 הדגמה ✓' })).toBeVisible()
   await savePlan(panel)
   const chosen = await stored(sql, 'noam@example.test', press)
-  expect(chosen.film).toContain('thrust.mp4')
+  expect(chosen.video).toContain('thrust.mp4')
   expect(chosen.cues).not.toBe(cues)
 
   await row.getByRole('button', { name: 'לחץ לתצוגה מקדימה — היפ טראסט עם מוט (נבחר ע״י המאמן)' }).click()
@@ -55,7 +55,7 @@ test('a demo video is chosen for an exercise, reaches the trainee, and can be re
   await expect(sheet(panel).getByRole('button', { name: '✓ נבחר' })).toHaveCount(0)
   await panel.keyboard.press('Escape')
   await savePlan(panel)
-  expect(await stored(sql, 'noam@example.test', press)).toMatchObject({ film: '', cues })
+  expect(await stored(sql, 'noam@example.test', press)).toMatchObject({ video: '', cues })
 })
 
 test('a video that the coach uploads is stored under the exercise’s name and shows in every plan', async ({
@@ -76,7 +76,7 @@ test('a video that the coach uploads is stored under the exercise’s name and s
   await notice(panel, 'שגיאה בהעלאה: הקובץ גדול מדי — עד 5MB')
   expect(await sql`select from coach_exercises where name = ${pulldown}`).toHaveLength(0)
 
-  await upload(FILM)
+  await upload(VIDEO)
   await notice(panel, `הסרטון נשמר תחת "${pulldown}" במאגר שלך ✓`)
   await expect(row.getByRole('button', { name: 'העלה סרטון לתרגיל' })).toHaveCount(0)
   await row.getByRole('button', { name: `לחץ לתצוגה מקדימה — ${pulldown}` }).click()
@@ -86,7 +86,7 @@ test('a video that the coach uploads is stored under the exercise’s name and s
   await savePlan(panel)
   const [own] = await sql`select id, video_url, muscle_group from coach_exercises where name = ${pulldown}`
   expect(await stored(sql, 'noam@example.test', pulldown)).toMatchObject({
-    film: own!.video_url,
+    video: own!.video_url,
     id: 3_000_000 + Number(own!.id),
   })
 })

@@ -16,11 +16,16 @@ export function coachVideo(
 ): CoachVideo | null {
   const name = exerciseName.trim()
   if (!name) return null
-  return { name, path: filmPath('coach-exercises', fileName, now, random) }
+  return { name, path: videoPath('coach-exercises', fileName, now, random) }
 }
 
 /** Returns a new path for a video in the public bucket. Keeps only the extension of the file's name, if valid. */
-export function filmPath(folder: string, fileName: string, now = Date.now(), random = Math.random()): string {
+export function videoPath(
+  folder: string,
+  fileName: string,
+  now = Date.now(),
+  random = Math.random(),
+): string {
   const ending = fileName.slice(fileName.lastIndexOf('.') + 1).toLowerCase()
   const mark = random.toString(36).slice(2, 7)
   return `${folder}/${now}_${mark}.${/^[a-z0-9]+$/.test(ending) ? ending : 'mp4'}`

@@ -25,9 +25,9 @@ export const muscleLabel = ({ muscle_group, sub_muscle_group }: LibraryExercise)
 /** Returns up to 60 exercises with a video that match the search. Without a search, similar names come first. */
 export function demoChoices(library: Library, search: string, exerciseName: string): LibraryExercise[] {
   const text = nameKey(search)
-  const filmed = library.filter((exercise) => exercise.video)
+  const withVideo = library.filter((exercise) => exercise.video)
   if (text)
-    return firstOf(60, filmed, (exercise) =>
+    return firstOf(60, withVideo, (exercise) =>
       [exercise.name, exercise.muscle_group].some((field) => nameKey(field).includes(text)),
     )
   const wanted = nameKey(exerciseName)
@@ -35,7 +35,7 @@ export function demoChoices(library: Library, search: string, exerciseName: stri
     const name = nameKey(exercise.name)
     return !!wanted && (name.includes(wanted) || wanted.includes(name))
   }
-  return [...filmed.filter(near), ...filmed.filter((exercise) => !near(exercise))].slice(0, 60)
+  return [...withVideo.filter(near), ...withVideo.filter((exercise) => !near(exercise))].slice(0, 60)
 }
 
 function firstOf(count: number, library: Library, fits: (exercise: LibraryExercise) => boolean) {

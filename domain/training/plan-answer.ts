@@ -25,13 +25,13 @@ export function readPlanAnswer(answer: readonly unknown[], library: Library): An
   const unknown: string[] = []
   // Accept only video addresses from the library. The AI reads texts and photos of other people, which could contain
   // a malicious link.
-  const films = new Set(library.map(({ video }) => video))
+  const videos = new Set(library.map(({ video }) => video))
   const pinned = (exercise: Exercise): Exercise => {
     const match = findLibraryMatch(exercise.name, library) ?? looseMatch(exercise.name, library)
     if (!match) unknown.push(exercise.name)
     return {
       ...exercise,
-      video_url: match?.video || (films.has(exercise.video_url) ? exercise.video_url : ''),
+      video_url: match?.video || (videos.has(exercise.video_url) ? exercise.video_url : ''),
       demo_ex_id: match?.id ?? null,
       cues: match ? match.cues : exercise.cues,
     }

@@ -90,7 +90,7 @@ function planPage(me: Person): PlanPage {
     library: () => exerciseLibrary(me),
     libraryFailed: () => libraryFailed(me),
     readLibrary: () => loadExerciseLibrary(me),
-    chooseFilm: openDemoPicker,
+    chooseVideo: openDemoPicker,
     draftName: () => (self!.unpaid.plan.length ? null : `zv_plan_draft_${me.email}`),
     async save({ active }, silent) {
       await ensureLibraries() // the plan is stored with the exercises' videos and cues

@@ -29,7 +29,7 @@ export const phoneIcon = icon(
 )
 export const bellIcon = icon('M6 10a6 6 0 1 1 12 0c0 5 2 6.5 2 6.5H4S6 15 6 10zM10 20a2.2 2.2 0 0 0 4 0')
 export const playIcon = icon('M8 5.5v13l10.5-6.5z')
-export const noFilmIcon = icon('M8 5.5v13l10.5-6.5zM4 4l16 16')
+export const noVideoIcon = icon('M8 5.5v13l10.5-6.5zM4 4l16 16')
 export const pauseIcon = icon('M7 5.5h3.5v13H7zM13.5 5.5H17v13h-3.5z')
 export const editIcon = icon('M4 20l1-4L16 5l3 3L8 19zM14 7l3 3')
 export const deleteIcon = icon('M4 7h16M9 7V4h6v3M6.5 7l1 13h9l1-13M10 11v5M14 11v5')

@@ -107,7 +107,7 @@ const audioBeside = (event: Event) =>
 
 export const voiceNote = directive(VoiceNote)
 
-interface Film {
+interface VideoPlayer {
   address: string
   label: string
   /** A label on the picture that says what the video was sent for. */
@@ -115,7 +115,7 @@ interface Film {
 }
 
 /** Renders a video that shows its first frame until the user starts it. */
-export const film = ({ address, label, mark }: Film): unknown =>
+export const videoPlayer = ({ address, label, mark }: VideoPlayer): unknown =>
   keyed(
     address,
     html`

@@ -11,9 +11,9 @@ import {
   MUSCLE_PARTS,
 } from '../../../domain/training/exercise-catalogue.ts'
 import { checkField, selectField, textArea, textField } from '../../ui/field.ts'
-import { filmLink, films } from './films.ts'
 import { asChoices, type Library, withStored } from './library.ts'
 import { exerciseRows } from './lists.ts'
+import { videoLink, videos } from './videos.ts'
 import { libraryView } from './view.ts'
 
 type Exercise = Tables['exercises']['row']
@@ -56,7 +56,7 @@ const exercises: Library<Exercise, Draft> = {
       ${compound ? html`<span class="chip accent">🏆 בשיאי הנבחרת</span>` : nothing}
     </p>
     ${description ? html`<p class="lines" dir="auto">${description}</p>` : nothing}
-    ${filmLink(video_url, name)}`,
+    ${videoLink(video_url, name)}`,
 
   named: { label: 'שם תרגיל' },
   draft: (row) => ({
@@ -131,7 +131,7 @@ const exercises: Library<Exercise, Draft> = {
     read: exercisesFrom,
     readers: 'שיאי הנבחרת, ההצעות בעורך האימונים וה-AI עובדים עם המאגר הזה. מאגר הסרטונים לא יימחק.',
   },
-  beside: films,
+  beside: videos,
 }
 
 const partsOf = (group: string | null | undefined): readonly string[] => MUSCLE_PARTS[group ?? ''] ?? []

@@ -13,7 +13,7 @@ export const exerciseRows = reading((_: typeof wholePage) => sb.from('exercises'
 export const foodRows = reading((_: typeof wholePage) => sb.from('food_items').select().order('name'))
 
 /** The exercises that come with videos and cues, and those that the owner added. */
-export const exercisesWithFilms = reading(async (_: typeof wholePage) =>
+export const exercisesWithVideos = reading(async (_: typeof wholePage) =>
   mapAnswer(await together({ file: readExerciseFile(), additions: readAdditions() }), ({ file, additions }) =>
     baseLibrary(file, additions),
   ),

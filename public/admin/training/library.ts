@@ -2,30 +2,30 @@
 import type { Tables } from '../../../backend/client/client.ts'
 import { type LibraryExercise, mergeCoachExercises } from '../../../domain/training/exercise-library.ts'
 import { reading } from '../../rows/reading.ts'
-import { readOwnFilms } from '../../shared/libraries/files.ts'
+import { readOwnVideos } from '../../shared/libraries/files.ts'
 import { memoized } from '../../ui/records.ts'
-import { exerciseRows, exercisesWithFilms } from '../libraries/lists.ts'
+import { exerciseRows, exercisesWithVideos } from '../libraries/lists.ts'
 import { wholePage } from '../people.ts'
 import { type Card, traineeRow } from '../trainees/opening.ts'
 
-const own = reading((card: Card) => readOwnFilms(traineeRow.of(card)?.coach_email ?? ''))
+const own = reading((card: Card) => readOwnVideos(traineeRow.of(card)?.coach_email ?? ''))
 
 export const loadExerciseLibrary = async (card: Card): Promise<void> =>
   void (await Promise.all([
-    exercisesWithFilms.of(wholePage) ? null : exercisesWithFilms.load(wholePage),
+    exercisesWithVideos.of(wholePage) ? null : exercisesWithVideos.load(wholePage),
     own.load(card),
     exerciseRows.of(wholePage) ? null : exerciseRows.load(wholePage),
   ]))
 
 export const libraryFailed = (card: Card): boolean =>
-  !!(exercisesWithFilms.failure(wholePage) ?? own.failure(card))
+  !!(exercisesWithVideos.failure(wholePage) ?? own.failure(card))
 
 const merged = memoized(mergeCoachExercises)
 
 /** Null until it has loaded. */
 export function exerciseLibrary(card: Card): readonly LibraryExercise[] | null {
-  const [base, films] = [exercisesWithFilms.of(wholePage), own.of(card)]
-  return base && films ? merged(base, films) : null
+  const [base, videos] = [exercisesWithVideos.of(wholePage), own.of(card)]
+  return base && videos ? merged(base, videos) : null
 }
 
 const namesIn = memoized((rows: readonly Tables['exercises']['row'][] = []): readonly LibraryExercise[] =>

@@ -63,7 +63,7 @@ const marks = [
 
 /** A typed link becomes the exercise's video, and replaces one chosen before. */
 const fields = (plan: EditedPlan, exercise: ConsoleExercise) => html`
-  <div class="film-and-marks">
+  <div class="video-and-marks">
     ${textField({
       label: 'קישור לסרטון',
       type: 'url',

@@ -4,7 +4,7 @@ import { localPart } from '../../../domain/address.ts'
 import { isWebAddress } from '../../../domain/web-address.ts'
 import { avatar } from '../../ui/avatar.ts'
 import { shortMonth, time } from '../../ui/dates.ts'
-import { film, voiceNote } from '../../ui/player.ts'
+import { videoPlayer, voiceNote } from '../../ui/player.ts'
 import { type MeetingNotice, meetingIn } from '../meetings/notice.ts'
 import { avatarColor, fileKind, type Message, noteSeconds, partsOf, RECORDS_BOARD } from './message.ts'
 import './chat.css'
@@ -81,6 +81,6 @@ function fileView(
   if (kind === 'voice') return html`${voiceNote(url, noteSeconds(url))}`
   const toReview = reviews && /תיעוד סט|טכניקה/.test(content ?? '')
   return html`
-    ${film({ address: url, label: file_name || 'סרטון', mark: toReview ? '🎥 סרטון לביקורת' : undefined })}
+    ${videoPlayer({ address: url, label: file_name || 'סרטון', mark: toReview ? '🎥 סרטון לביקורת' : undefined })}
     ${reviews ? link(url, '↗ פתח במסך מלא') : nothing}`
 }

@@ -14,7 +14,7 @@ import {
 import { selfHealSW } from '../../device/self-heal.ts'
 import { reading, together } from '../../rows/reading.ts'
 import { memoized } from '../../ui/records.ts'
-import { type Person, readAdditions, readExerciseFile, readOwnFilms, TIMED_OUT } from './files.ts'
+import { type Person, readAdditions, readExerciseFile, readOwnVideos, TIMED_OUT } from './files.ts'
 
 /** The file holds most exercises. Without it there is no library. */
 const file = reading(async (_: Person) => {
@@ -25,10 +25,10 @@ const file = reading(async (_: Person) => {
 
 const additions = reading((_: Person) => readAdditions())
 
-const own = reading(({ email }: Person) => readOwnFilms(email))
+const own = reading(({ email }: Person) => readOwnVideos(email))
 
 /** Reads the user's own videos again. If that fails, the library keeps those it has. */
-export const loadOwnFilms = (person: Person): Promise<unknown> => own.load(person)
+export const loadOwnVideos = (person: Person): Promise<unknown> => own.load(person)
 
 export const loadExerciseLibrary = (person: Person): Promise<unknown> =>
   Promise.all([file.load(person), additions.load(person), own.load(person)])
@@ -39,8 +39,8 @@ const merged = memoized(
   (
     records?: readonly ExerciseFileRecord[],
     added: readonly CustomExerciseRow[] = [],
-    films: readonly CoachExerciseRow[] = [],
-  ): readonly LibraryExercise[] => (records ? mergeCoachExercises(baseLibrary(records, added), films) : []),
+    videos: readonly CoachExerciseRow[] = [],
+  ): readonly LibraryExercise[] => (records ? mergeCoachExercises(baseLibrary(records, added), videos) : []),
 )
 
 export const exerciseLibrary = (person: Person): readonly LibraryExercise[] =>

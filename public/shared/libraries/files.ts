@@ -36,7 +36,7 @@ export const readAdditions = async (): Promise<Answer<CustomExerciseRow[]>> =>
   sb.from('custom_exercises').select('id,name,muscle_group,video_url,cues').order('id')
 
 /** Reads a user's own videos, oldest first: if two names differ only in letter case, the library keeps the newer one. */
-export const readOwnFilms = (email: string) =>
+export const readOwnVideos = (email: string) =>
   sb
     .from('coach_exercises')
     .select('id,name,muscle_group,video_url,thumb_url,cues')

@@ -10,10 +10,10 @@ import type { Dialog } from '../../ui/dialog.ts'
 import { searchField } from '../../ui/field.ts'
 import { type Empty, empty, loadFailed } from '../../ui/loading.ts'
 import { openSheet } from '../../ui/sheet.ts'
-import { cuesView, demoFilm } from '../exercises/demo-film.ts'
+import { cuesView, demoVideo } from '../exercises/demo-video.ts'
 import { downloadDemoVideo } from './download.ts'
-import { filming } from './film.ts'
 import { changeExercise, type EditedPlan } from './plan.ts'
+import { videoUpload } from './video.ts'
 
 interface Picker {
   plan: EditedPlan
@@ -65,7 +65,7 @@ function demoList(picker: Picker): TemplateResult {
   }
   const choices = demoChoices(page.library(), search, exercise.name)
   if (choices.length) return html`<ul class="list">${choices.map((choice) => demoRow(choice, picker))}</ul>`
-  const wayOn = search.trim() ? {} : ownFilm(plan, day, exercise, () => picker.sheet?.close())
+  const wayOn = search.trim() ? {} : ownVideo(plan, day, exercise, () => picker.sheet?.close())
   return empty({ icon: '🎬', text: 'לא נמצאו תרגילים עם סרטון', ...wayOn })
 }
 
@@ -99,16 +99,16 @@ function clearDemoVideo(picker: Picker): void {
 }
 
 /** Offers to upload a video for an exercise without one, on pages that allow it. */
-function ownFilm(
+function ownVideo(
   plan: EditedPlan,
   day: Day,
   exercise: Exercise,
   done: () => unknown,
 ): Pick<Empty, 'more' | 'action'> {
-  const film = filming(plan, day, exercise)
-  if (!film) return {}
+  const upload = videoUpload(plan, day, exercise)
+  if (!upload) return {}
   const run = async () => {
-    if (await film()) await done()
+    if (await upload()) await done()
   }
   return { more: 'סרטון שתעלה יישמר במאגר שלך', action: { label: 'העלה סרטון', run } }
 }
@@ -119,28 +119,28 @@ export function previewExerciseMedia(plan: EditedPlan, day: Day, exercise: Exerc
   const media = resolveExerciseMedia(exercise, page.library())
   if (!media) return
   const { label } = media
-  const film = safeVideoAddress(media.video)
+  const address = safeVideoAddress(media.video)
   const cues = cuesOf(exercise, page.library())
   const chosen = page.isOwn ? '🎬 הדגמה שבחרת' : '🎬 הדגמה שנבחרה ע״י המאמן'
   const how = media.source === 'manual' ? chosen : '🔎 התאמה אוטומטית'
   const change = async () => {
     await sheet.close()
-    page.chooseFilm?.(plan, day, exercise)
+    page.chooseVideo?.(plan, day, exercise)
   }
   const view = (isBroken = false): TemplateResult => html`
     ${
-      film && !isBroken
-        ? demoFilm(film, label, () => sheet.draw(view(true)))
+      address && !isBroken
+        ? demoVideo(address, label, () => sheet.draw(view(true)))
         : empty({
             icon: '🎬',
             text: isBroken ? 'הסרטון לא נטען' : 'אין סרטון זמין',
-            ...ownFilm(plan, day, exercise, () => sheet.close()),
+            ...ownVideo(plan, day, exercise, () => sheet.close()),
           })
     }
     ${cuesView(cues)}
     <footer class="buttons">
-      ${film ? html`<button class="button" @click=${press(() => downloadDemoVideo(film, exercise.name))}>⬇ הורד סרטון</button>` : nothing}
-      ${page.chooseFilm && page.mayEdit() ? html`<button class="button" @click=${change}>🔄 החלף הדגמה</button>` : nothing}
+      ${address ? html`<button class="button" @click=${press(() => downloadDemoVideo(address, exercise.name))}>⬇ הורד סרטון</button>` : nothing}
+      ${page.chooseVideo && page.mayEdit() ? html`<button class="button" @click=${change}>🔄 החלף הדגמה</button>` : nothing}
     </footer>`
   const sheet = openSheet({ title: exercise.name || label, note: `${how}: ${label}` }, view())
 }

@@ -11,12 +11,12 @@ import { selectField, textAreaInput } from '../../ui/field.ts'
 import { downIcon } from '../../ui/icons.ts'
 import { keepUnderThumb } from '../../ui/under-thumb.ts'
 import { previewExerciseMedia } from './demo.ts'
-import { matchedWith, mediaTile } from './film.ts'
 import { suggestExercises } from './names.ts'
 import { changeExercise, type EditedPlan, idOf, toggleOpened } from './plan.ts'
 import { setsTable } from './sets.ts'
 import type { SupersetPosition } from './superset-position.ts'
 import { exerciseTools } from './tools.ts'
+import { matchedWith, mediaTile } from './video.ts'
 import './exercise.css'
 
 export const exerciseEditor = (

@@ -30,9 +30,9 @@ export interface PlanPage {
   libraryFailed(): boolean
   readLibrary(): Promise<unknown>
   /** Uploads a video for an exercise without one. True if the library now has it under the exercise's name. */
-  addFilm?(exercise: Exercise, muscle: string): Promise<boolean>
+  addVideo?(exercise: Exercise, muscle: string): Promise<boolean>
   /** `openDemoPicker`, on pages where videos can be chosen from the library. */
-  chooseFilm?(plan: EditedPlan, day: Day, exercise: Exercise): void
+  chooseVideo?(plan: EditedPlan, day: Day, exercise: Exercise): void
   /** Extra fields that this page shows for each exercise. */
   fields?(plan: EditedPlan, exercise: Exercise): unknown
   /** Names to suggest, if they differ from the library's. */

@@ -6,9 +6,9 @@ import { closeIcon, moveDownIcon, moveUpIcon, plusIcon } from '../../ui/icons.ts
 import { type MenuItem, menuButton } from '../../ui/menu.ts'
 import { keepUnderThumb } from '../../ui/under-thumb.ts'
 import { moveExercise, removeExercise, toggleLinkNext } from './day-changes.ts'
-import { filming } from './film.ts'
 import type { EditedPlan } from './plan.ts'
 import type { SupersetPosition } from './superset-position.ts'
+import { videoUpload } from './video.ts'
 
 interface Tool extends MenuItem {
   /** The button shows the label beside the icon. */
@@ -32,7 +32,7 @@ export function exerciseTools(
 ): TemplateResult {
   const mayEdit = plan.page.mayEdit()
   const tools = [
-    ...(mayEdit ? filmTools(plan, day, exercise) : []),
+    ...(mayEdit ? videoTools(plan, day, exercise) : []),
     ...notes(plan, exercise),
     ...(mayEdit ? order(plan, day, exercise, position) : []),
   ]
@@ -54,19 +54,19 @@ const button = ({ icon, label, title = label, sign, inWords, dot, isOn, moves, d
     aria-label=${inWords ? nothing : label} aria-pressed=${inWords ? nothing : (isOn ?? nothing)} ?disabled=${disabled} @click=${moves ? keepUnderThumb(run) : press(run)}
   >${sign ?? icon}${inWords ? ` ${label}` : nothing}${dotOf(dot)}</button>`
 
-function filmTools(plan: EditedPlan, day: Day, exercise: Exercise): Tool[] {
-  const film = filming(plan, day, exercise)
-  const { chooseFilm } = plan.page
-  if (!chooseFilm) return []
+function videoTools(plan: EditedPlan, day: Day, exercise: Exercise): Tool[] {
+  const upload = videoUpload(plan, day, exercise)
+  const { chooseVideo } = plan.page
+  if (!chooseVideo) return []
   const demo: Tool = {
     icon: '🎬',
     label: exercise.video_url ? 'הדגמה ✓' : 'הדגמה',
     title: exercise.video_url || 'לא הוגדרה הדגמה',
     inWords: true,
     isOn: !!exercise.video_url,
-    run: () => chooseFilm(plan, day, exercise),
+    run: () => chooseVideo(plan, day, exercise),
   }
-  if (!film) return [demo]
+  if (!upload) return [demo]
   return [
     demo,
     {
@@ -74,7 +74,7 @@ function filmTools(plan: EditedPlan, day: Day, exercise: Exercise): Tool[] {
       sign: '🎬+',
       label: 'העלה סרטון לתרגיל',
       title: 'אין סרטון לתרגיל הזה — העלה אחד והוא יישמר במאגר שלך',
-      run: film,
+      run: upload,
     },
   ]
 }

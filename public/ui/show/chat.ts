@@ -34,7 +34,7 @@ const withDana = [
   line(COACH, 'לא מעל הראש השבוע.\nבמקום זה לחיצת חזה בשיפוע, 3 סטים של 10, בלי להגיע לכשל.'),
   line(DANA, null, { file_url: address('x/1_42s_voice-note.webm'), file_name: 'voice-note.webm' }),
   line(DANA, '🎥 תיעוד סט לבדיקה — סקוואט (יום ב׳)', {
-    file_url: new URL('../../../example/films/squat.mp4', import.meta.url).href,
+    file_url: new URL('../../../example/videos/squat.mp4', import.meta.url).href,
     file_name: 'סקוואט.mp4',
   }),
   line(COACH, 'העומק מצוין. הברכיים החוצה בעלייה 👌'),

@@ -9,7 +9,7 @@ import { fold } from '../fold.ts'
 import { bellIcon, closeIcon, moreIcon, onIcon, playIcon } from '../icons.ts'
 import { empty, loadFailed, loading, skeleton, status } from '../loading.ts'
 import { money } from '../numbers.ts'
-import { film, voiceNote } from '../player.ts'
+import { videoPlayer, voiceNote } from '../player.ts'
 import { bar, ring } from '../progress.ts'
 import { trend } from '../trend.ts'
 
@@ -156,8 +156,8 @@ const players = () => html`
   <section class="card">
     <h2>הקלטה וסרטון</h2>
     ${voiceNote(recording)} ${voiceNote('/gone.webm')}
-    ${film({ address: new URL('../../../example/films/deadlift.mp4', import.meta.url).href, label: 'דדליפט', mark: '🎥 סרטון לביקורת' })}
-    ${film({ address: '/gone.mp4', label: 'סרטון שנמחק' })}
+    ${videoPlayer({ address: new URL('../../../example/videos/deadlift.mp4', import.meta.url).href, label: 'דדליפט', mark: '🎥 סרטון לביקורת' })}
+    ${videoPlayer({ address: '/gone.mp4', label: 'סרטון שנמחק' })}
   </section>`
 
 const faces = () => html`

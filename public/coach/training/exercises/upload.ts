@@ -2,7 +2,7 @@
 import { coachVideo } from '../../../../domain/training/coach-video.ts'
 import type { Exercise } from '../../../../domain/training/plan.ts'
 import { sb } from '../../../backend.ts'
-import { loadOwnFilms } from '../../../shared/libraries/exercises.ts'
+import { loadOwnVideos } from '../../../shared/libraries/exercises.ts'
 import { chooseFiles } from '../../../ui/choose-file.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
@@ -39,7 +39,7 @@ async function uploadExerciseVideo(file: File, exerciseName: string, muscle: str
     toast(`שגיאה בשמירה: ${error.message}`, 'err', { seconds: 6 })
     return false
   }
-  await loadOwnFilms(me)
+  await loadOwnVideos(me)
   toast(`הסרטון נשמר תחת "${name}" במאגר שלך ✓`)
   return true
 }

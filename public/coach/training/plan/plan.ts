@@ -48,8 +48,8 @@ function pageOf(card: Card): PlanPage {
     library: () => exerciseLibrary(me),
     libraryFailed: () => libraryFailed(me),
     readLibrary: () => loadExerciseLibrary(me),
-    chooseFilm: openDemoPicker,
-    addFilm: pickExerciseVideo,
+    chooseVideo: openDemoPicker,
+    addVideo: pickExerciseVideo,
     notes: {
       toneOf: (name) => noteTone(card, name),
       open: (name) => openExerciseNotes(card, name),

@@ -30,7 +30,7 @@ export function brokenReferences(
   // Exercises that the coach's own video replaces here still work for trainees.
   const known = library.flatMap(withReplaced)
   const ids = new Set(known.map(({ id }) => id))
-  const films = new Set(known.map(({ video }) => video))
+  const videos = new Set(known.map(({ video }) => video))
   const matchExercise = matcherOf(library.filter(({ video }) => video))
 
   /** Other coaches' videos aren't in this coach's library, but they still play. */
@@ -40,7 +40,7 @@ export function brokenReferences(
   function whatIsWrong(exercise: StoredExercise): string | null {
     const { demo_ex_id, video_url } = exercise
     if (demo_ex_id && !ids.has(demo_ex_id)) return isAnotherCoachs(exercise) ? null : 'התרגיל הוסר מהמאגר'
-    if (video_url && !films.has(video_url)) return isAnotherCoachs(exercise) ? null : 'סרטון חיצוני ישן'
+    if (video_url && !videos.has(video_url)) return isAnotherCoachs(exercise) ? null : 'סרטון חיצוני ישן'
     return null
   }
 
@@ -80,11 +80,11 @@ export function repairedPlan(
         row.exerciseIndex === exerciseIndex &&
         row.name === (exercise.name ?? ''),
     )
-    const film = row && exerciseById(chosenId(row), library)
-    if (!film?.video) return exercise
+    const demo = row && exerciseById(chosenId(row), library)
+    if (!demo?.video) return exercise
     count++
     // The trainee app finds videos by id, but doesn't know the coach's own.
-    return { ...exercise, demo_ex_id: film.id, video_url: film.id >= COACH_IDS ? film.video : '' }
+    return { ...exercise, demo_ex_id: demo.id, video_url: demo.id >= COACH_IDS ? demo.video : '' }
   }
   const active = readPlan(stored).active.map(
     (day, dayIndex): StoredDay => ({

@@ -68,7 +68,7 @@ function renderVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): Templa
     ${
       automatic.length
         ? html`
-          <section class="film-fixes certain">
+          <section class="video-fixes certain">
             <h3>✅ ${counted(automatic.length, 'התאמה מדויקת אחת', 'התאמות מדויקות')} — בטוח להחיל</h3>
             <p class="quiet" tabindex="0">${automatic.map(({ name }) => name).join(' · ')}</p>
           </section>`
@@ -77,7 +77,7 @@ function renderVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): Templa
     ${
       others.length
         ? html`
-          <section class="film-fixes">
+          <section class="video-fixes">
             <h3>⚠ ${counted(others.length, 'אחד דורש', 'דורשים')} בחירה שלך</h3>
             <ul class="list">${others.map(question)}</ul>
           </section>`

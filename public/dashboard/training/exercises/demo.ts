@@ -4,7 +4,7 @@ import { exerciseById } from '../../../../domain/training/exercise-match.ts'
 import type { TraineeExercise } from '../../../../domain/training/trainee-library.ts'
 import { safeVideoAddress } from '../../../../domain/training/video-address.ts'
 import type { SessionExercise } from '../../../../domain/training/workout-session.ts'
-import { cuesView, demoFilm, endFilm } from '../../../shared/exercises/demo-film.ts'
+import { cuesView, demoVideo, stopDemoVideo } from '../../../shared/exercises/demo-video.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { empty } from '../../../ui/loading.ts'
@@ -22,7 +22,7 @@ function openDemo(exercise: Shown): void {
   /** Videos that failed to load, for instance offline. */
   const broken = new Set<string>()
   const sheet = openSheet({ title: exercise.name }, () => view(exercise, broken))
-  void sheet.closed.then(endFilm)
+  void sheet.closed.then(stopDemoVideo)
 }
 
 const recordOf = ({ name, demo_ex_id }: Shown): TraineeExercise | undefined =>
@@ -38,10 +38,10 @@ function view(exercise: Shown, broken: Set<string>): TemplateResult {
 }
 
 function media(exercise: Shown, record: TraineeExercise | undefined, broken: Set<string>): unknown {
-  const film = safeVideoAddress(exercise.video_url) || safeVideoAddress(record?.video)
-  if (film && !broken.has(film))
-    return demoFilm(film, exercise.name, () => {
-      broken.add(film)
+  const video = safeVideoAddress(exercise.video_url) || safeVideoAddress(record?.video)
+  if (video && !broken.has(video))
+    return demoVideo(video, exercise.name, () => {
+      broken.add(video)
       changed()
     })
   const pictures = (record?.images ?? []).slice(0, 2).map(safeVideoAddress).filter(Boolean)
@@ -50,7 +50,7 @@ function media(exercise: Shown, record: TraineeExercise | undefined, broken: Set
       (address, i) =>
         html`<figure><img src=${address} alt=""><figcaption>${['התחלה', 'סיום'][i]}</figcaption></figure>`,
     )}</div>`
-  if (film) return empty({ icon: '🎬', text: 'הסרטון לא נטען', more: 'בדוק את החיבור לאינטרנט' })
+  if (video) return empty({ icon: '🎬', text: 'הסרטון לא נטען', more: 'בדוק את החיבור לאינטרנט' })
   const none = () => empty({ icon: '🎬', text: 'אין סרטון זמין לתרגיל זה' })
   return record ? none() : withExercises(none)
 }

@@ -48,13 +48,13 @@ const dayLine = (day: StoredDay, index: number) =>
 
 function exerciseView(exercise: StoredExercise): TemplateResult {
   const { name, sets, linked_next, video_url } = exercise
-  const film = safeVideoAddress(video_url)
+  const video = safeVideoAddress(video_url)
   return html`
     <li class="stack">
       <div class="row">
         <h4 class="grow">${name} ${linked_next ? html`<span title="סופר-סט עם התרגיל הבא">🔗</span>` : nothing}</h4>
         <bdi class="quiet" dir="auto">${formatSetsDisplay(sets)}</bdi>
-        ${film ? html`<a class="button" href=${film} target="_blank" rel="noopener noreferrer">▶ צפה</a>` : nothing}
+        ${video ? html`<a class="button" href=${video} target="_blank" rel="noopener noreferrer">▶ צפה</a>` : nothing}
         ${name ? exerciseNoteButton(name) : nothing}
       </div>
       ${breakdown(exercise)}

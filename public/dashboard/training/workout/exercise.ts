@@ -8,10 +8,10 @@ import { chooseFiles } from '../../../ui/choose-file.ts'
 import { hasCoach, isSelfServe } from '../../app/coaching/coach.ts'
 import { app } from '../../state.ts'
 import { TECHNIQUES } from '../plan/techniques.ts'
-import { attachSetVideo } from './films.ts'
 import { live } from './live.ts'
 import { exerciseButtons, exerciseTargets } from './places.ts'
 import { setRow } from './set-row.ts'
+import { attachSetVideo } from './videos.ts'
 
 /** `turns`: the position of each set in the order of the whole workout. */
 export function exerciseView(
@@ -22,11 +22,11 @@ export function exerciseView(
   const { name, overloadTip: tip, technique, description, restTime, sets } = exercise
   const how = TECHNIQUES[technique ?? '']
   // Without a coach, nobody reviews the video. Until the trainee's row has loaded, `hasCoach` is false for everybody.
-  const mayFilm = !app.clientData || hasCoach()
+  const mayRecord = !app.clientData || hasCoach()
   return html`
     <article class="exercise">
       <header><small class="quiet">תרגיל ${exerciseIndex + 1}</small><h3 dir="auto">${name}</h3></header>
-      <div class="tools">${exerciseButtons.map((part) => part(exercise, exerciseIndex))}${mayFilm ? filmButton(exerciseIndex) : nothing}</div>
+      <div class="tools">${exerciseButtons.map((part) => part(exercise, exerciseIndex))}${mayRecord ? videoButton(exerciseIndex) : nothing}</div>
       ${exerciseTargets.map((part) => part(exercise, exerciseIndex))}
       ${tip ? html`<p class=${`tone ${tip.tone}`}>${tip.icon} עומס מתקדם: ${tip.text}</p>` : nothing}
       ${how ? html`<p>🎯 <b>${how.name}:</b> ${how.text}</p>` : nothing}
@@ -41,14 +41,14 @@ export function exerciseView(
     </article>`
 }
 
-function filmButton(exerciseIndex: number): TemplateResult {
-  const isFilmed = live.workout?.films.has(exerciseIndex)
-  const film = async () => {
+function videoButton(exerciseIndex: number): TemplateResult {
+  const hasVideo = live.workout?.videos.has(exerciseIndex)
+  const record = async () => {
     const [file] = await chooseFiles({ accept: 'video/*', byCamera: true })
     if (file) attachSetVideo(exerciseIndex, file)
   }
   return html`
-    <button class=${`button ${isFilmed ? 'filmed' : ''}`} title=${`צלם סט ${isSelfServe() ? '' : 'לבדיקת המאמן '}(עד סרטון אחד לתרגיל)`} @click=${press(film)}>
-      ${isFilmed ? '🎥 ✓' : '🎥 תיעוד'}
+    <button class=${`button ${hasVideo ? 'recorded' : ''}`} title=${`צלם סט ${isSelfServe() ? '' : 'לבדיקת המאמן '}(עד סרטון אחד לתרגיל)`} @click=${press(record)}>
+      ${hasVideo ? '🎥 ✓' : '🎥 תיעוד'}
     </button>`
 }

@@ -11,11 +11,11 @@ import { toast } from '../../../ui/toast.ts'
 import { readLogs, workoutLogs } from '../../read.ts'
 import { showVolumeModal } from '../volume/report.ts'
 import { celebrateRecords } from './celebration.ts'
-import { uploadSetVideos } from './films.ts'
 import { finishedWorkouts, forget, keep, keptOf, WAITS } from './kept.ts'
 import { changeSession, live, persistWorkout, type Workout, workoutOf } from './live.ts'
 import { type LoggedWorkout, type NotSaved, notSaved, saveWorkout } from './save.ts'
 import { announceWorkout } from './tell.ts'
+import { uploadSetVideos } from './videos.ts'
 
 export async function finishWorkout(): Promise<void> {
   const { workout } = live
@@ -103,11 +103,11 @@ async function store(workout: Workout): Promise<LoggedWorkout | NotSaved> {
 
 async function showSent(workout: Workout, outcome: LoggedWorkout): Promise<void> {
   const wasOpen = live.workout === workout
-  const { session, films } = workout
+  const { session, videos } = workout
   announceWorkout(outcome)
   void readLogs()
   await uploadSetVideos(
-    [...films].map(([exerciseIndex, file]) => ({
+    [...videos].map(([exerciseIndex, file]) => ({
       exerciseIndex,
       file,
       exercise: session.exercises[exerciseIndex]?.name || `תרגיל ${exerciseIndex + 1}`,

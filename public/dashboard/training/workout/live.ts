@@ -19,7 +19,7 @@ import { keep, keptOf } from './kept.ts'
 export interface Workout {
   session: WorkoutSession
   /** At most one video for each exercise, by the exercise's index. The device doesn't keep them. */
-  films: ReadonlyMap<number, File>
+  videos: ReadonlyMap<number, File>
   /** `sent`: its log is stored, and the device no longer keeps it. Its videos may still be uploading. */
   step: 'open' | 'saving' | 'sent'
   /** It is finished, and will be sent automatically when there is a connection. */
@@ -43,7 +43,7 @@ let kept: WorkoutSession | null = null
  */
 export function workoutOf(session: WorkoutSession): Workout {
   const { startTime } = session
-  const workout = known.get(startTime) ?? { session, films: new Map(), step: 'open', waits: false }
+  const workout = known.get(startTime) ?? { session, videos: new Map(), step: 'open', waits: false }
   known.set(startTime, workout)
   if (workout !== live.workout) workout.session = session
   return workout

@@ -150,11 +150,11 @@ const restBanner = (now: Rest) =>
       </div>`,
   )
 
-function finishButton({ step, session, films }: Workout, turns: number[][]): TemplateResult {
+function finishButton({ step, session, videos }: Workout, turns: number[][]): TemplateResult {
   const words = {
     open: '✓ סיים ושלח',
     saving: 'שומר...',
-    sent: films.size ? `🎥 שולח סרטונים ${coachOrOwner().to}...` : 'שומר...',
+    sent: videos.size ? `🎥 שולח סרטונים ${coachOrOwner().to}...` : 'שומר...',
   }
   const isNext = nextTurn(session.exercises, turns) < 0
   const bare = step === 'open' ? setsWithoutReps(session) : 0

@@ -1,7 +1,7 @@
 /** Exercises that the owner adds with a video and cues. All coaches and trainees get them in their library. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
-import { filmPath } from '../../../domain/training/coach-video.ts'
+import { videoPath } from '../../../domain/training/coach-video.ts'
 import { MUSCLE_FILTER } from '../../../domain/training/exercise-catalogue.ts'
 import { safeVideoAddress } from '../../../domain/training/video-address.ts'
 import { sb } from '../../backend.ts'
@@ -17,15 +17,15 @@ import { fold } from '../../ui/fold.ts'
 import { deleteIcon } from '../../ui/icons.ts'
 import { listRow } from '../../ui/list-row.ts'
 import { status } from '../../ui/loading.ts'
-import { film } from '../../ui/player.ts'
+import { videoPlayer } from '../../ui/player.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
 import { wholePage } from '../people.ts'
 import { shown as onScreen } from '../screen.ts'
 import { addOnce } from './add-once.ts'
-import { exercisesWithFilms } from './lists.ts'
+import { exercisesWithVideos } from './lists.ts'
 
-type Film = Tables['custom_exercises']['row']
+type Video = Tables['custom_exercises']['row']
 
 const customExercises = reading((_opening: object) =>
   sb.from('custom_exercises').select().order('created_at', 'desc').order('id', 'desc'),
@@ -54,10 +54,10 @@ watchUnsaved({
 
 const SHOWN_FIRST = 20
 
-export function films(opening: object): TemplateResult {
+export function videos(opening: object): TemplateResult {
   boxOf(opening)
   return fold({
-    id: 'exercise-films',
+    id: 'exercise-videos',
     level: 3,
     icon: '🎬',
     title: 'מאגר סרטונים — הוספת תרגיל ידנית (סרטון + דגשים)',
@@ -65,7 +65,7 @@ export function films(opening: object): TemplateResult {
     body: () => html`
       <p class="quiet">התרגיל יתווסף לכל המאמנים והמתאמנים, עם הסרטון והדגשים שמתחתיו.</p>
       ${form(opening)}
-      ${customExercises.view(opening, 'מאגר הסרטונים לא נטען', (rows) => filmList(opening, rows))}`,
+      ${customExercises.view(opening, 'מאגר הסרטונים לא נטען', (rows) => videoList(opening, rows))}`,
   })
 }
 
@@ -93,7 +93,7 @@ function form(opening: object): TemplateResult {
           change: (muscle_group) => set(box, { muscle_group }),
         })}
       </div>
-      <div class="film-address">
+      <div class="video-address">
         ${textField({
           label: 'סרטון',
           type: 'url',
@@ -116,7 +116,7 @@ function form(opening: object): TemplateResult {
     </form>`
 }
 
-function filmList(opening: object, rows: readonly Film[]): TemplateResult {
+function videoList(opening: object, rows: readonly Video[]): TemplateResult {
   if (!rows.length) return html`<p class="quiet">עדיין לא הוספת תרגילים למאגר הסרטונים.</p>`
   const { shown, more } = firstFew(boxOf(opening), rows, SHOWN_FIRST, (left) => `עוד ${left}`)
   return html`
@@ -125,7 +125,7 @@ function filmList(opening: object, rows: readonly Film[]): TemplateResult {
       <ul class="list">${shown.map((row) =>
         listRow({
           title: html`<bdi>${row.name}</bdi>`,
-          note: html`${row.muscle_group} · ${row.video_url ? filmName(row.video_url) : '⚠ ללא סרטון'} · ${row.cues ? '📋 דגשים' : 'ללא דגשים'}`,
+          note: html`${row.muscle_group} · ${row.video_url ? videoName(row.video_url) : '⚠ ללא סרטון'} · ${row.cues ? '📋 דגשים' : 'ללא דגשים'}`,
           actions: html`
             <button
               class="button bare icon" title="מחק" aria-label=${`מחק: ${row.name}`}
@@ -136,18 +136,18 @@ function filmList(opening: object, rows: readonly Film[]): TemplateResult {
     </section>`
 }
 
-function filmName(stored: string): unknown {
+function videoName(stored: string): unknown {
   const address = safeVideoAddress(stored)
   return address ? html`<a href=${address} target="_blank" rel="noopener">🎬 סרטון</a>` : '🎬 סרטון'
 }
 
 /** Shows a video from the web or this site as a player or a link, and any other text as text. */
-export function filmLink(stored: string | null, name: string): unknown {
+export function videoLink(stored: string | null, name: string): unknown {
   if (!stored) return nothing
   const address = safeVideoAddress(stored)
   if (!address) return html`<p class="quiet" dir="auto">${stored}</p>`
   return /\.(mp4|webm|mov|m4v)(\?|$)/i.test(address)
-    ? film({ address, label: name })
+    ? videoPlayer({ address, label: name })
     : html`<p><a href=${address} target="_blank" rel="noopener">▶ סרטון</a></p>`
 }
 
@@ -155,7 +155,7 @@ async function uploadVideo(box: Box): Promise<void> {
   const [file] = await chooseFiles({ accept: 'video/*' })
   if (!file) return
   set(box, { told: ['⏳ מעלה סרטון...', 'busy'] })
-  const path = filmPath('exercise-videos', file.name)
+  const path = videoPath('exercise-videos', file.name)
   const bucket = sb.storage('coach-assets')
   const { error } = await bucket.upload(path, file, {
     contentType: file.type || 'video/mp4',
@@ -184,7 +184,7 @@ async function saveCustomExercise(opening: object): Promise<void> {
   setTimeout(() => box.told === told && set(box, { told: null }), 1800)
 }
 
-async function deleteCustomExercise(opening: object, { id, name }: Film): Promise<void> {
+async function deleteCustomExercise(opening: object, { id, name }: Video): Promise<void> {
   const question = `למחוק את התרגיל מהמאגר?\n\n${name} ייעלם אצל כל המאמנים והמתאמנים.`
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
   succeeded(await sb.from('custom_exercises').delete().eq('id', id).returning('id'), 'לא נמחק')
@@ -195,5 +195,5 @@ async function deleteCustomExercise(opening: object, { id, name }: Film): Promis
 const reload = (opening: object): Promise<unknown> =>
   Promise.all([
     customExercises.load(opening),
-    exercisesWithFilms.of(wholePage) && exercisesWithFilms.load(wholePage),
+    exercisesWithVideos.of(wholePage) && exercisesWithVideos.load(wholePage),
   ])

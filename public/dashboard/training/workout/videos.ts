@@ -15,19 +15,19 @@ import { whoTrains } from './who-trains.ts'
 
 const LARGEST = 50 * 1024 * 1024
 
-export function attachSetVideo(exerciseIndex: number, film: File): void {
+export function attachSetVideo(exerciseIndex: number, video: File): void {
   const { workout } = live
   if (!workout) return
-  if (film.size > LARGEST) {
+  if (video.size > LARGEST) {
     say('הסרטון גדול מדי (מקס׳ 50MB) — צלם קצר יותר', 'err')
     return
   }
-  workout.films = new Map(workout.films).set(exerciseIndex, film)
+  workout.videos = new Map(workout.videos).set(exerciseIndex, video)
   changed()
   say(`הסרטון יישלח ${coachOrOwner().to} בסיום האימון ✓`)
 }
 
-interface Film {
+interface Video {
   file: File
   /** The exercise's index in the workout. */
   exerciseIndex: number
@@ -41,18 +41,18 @@ interface Film {
  * Uploads the videos one after another. Failed ones don't stop the others, and are offered for a retry. Trainees
  * without a coach send none.
  */
-export async function uploadSetVideos(films: readonly Film[]): Promise<void> {
-  const coach = films.length ? await whoTrains() : null
+export async function uploadSetVideos(videos: readonly Video[]): Promise<void> {
+  const coach = videos.length ? await whoTrains() : null
   if (coach && !coach.coach_email) return
-  const failed: Film[] = []
+  const failed: Video[] = []
   let why = ''
-  for (const film of films) {
-    const error = coach?.coach_email ? await send(film, coach.coach_email) : NO_LINE
+  for (const video of videos) {
+    const error = coach?.coach_email ? await send(video, coach.coach_email) : NO_LINE
     if (error === null) continue
-    failed.push(film)
+    failed.push(video)
     why = error
   }
-  const sent = films.length - failed.length
+  const sent = videos.length - failed.length
   if (sent) say(`${counted(sent, 'הסרטון נשלח', 'סרטוני תיעוד נשלחו')} ${coachOrOwner().to} ✓`)
   if (failed.length)
     toast(`העלאת הסרטון נכשלה: ${why}`, 'err', {
@@ -67,9 +67,9 @@ const NO_LINE = 'אין חיבור לשרת'
 const say = (text: string, kind?: 'err') => toast(text, kind, { seconds: 4 })
 
 /** Returns null when the coach has received the video, or the reason why not. */
-async function send(film: Film, coach_email: string): Promise<string | null> {
-  const { file, exerciseIndex, exercise, dayName } = film
-  film.entry ??= newRequestKey()
+async function send(video: Video, coach_email: string): Promise<string | null> {
+  const { file, exerciseIndex, exercise, dayName } = video
+  video.entry ??= newRequestKey()
   const ending = (file.name.split('.').pop() ?? '').slice(0, 5) || 'mp4'
   const folder = `set-videos/${storageWho(app.currentEmail)}`
   const path = `${folder}/${fileStamp()}_${exerciseIndex}.${ending.replace(/\W/g, '') || 'mp4'}`
@@ -81,7 +81,7 @@ async function send(film: Film, coach_email: string): Promise<string | null> {
     content: `🎥 תיעוד סט לבדיקה — ${exercise} (${dayName || 'אימון'})`,
     file_url: bucket.publicLink(path),
     file_name: `${safeName(exercise)}.${ending}`,
-    entry: film.entry,
+    entry: video.entry,
   })
   return refusal(await message.returning('id'), 'ההודעה לא נשמרה')
 }

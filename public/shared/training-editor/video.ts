@@ -4,19 +4,19 @@ import { nameKey } from '../../../domain/training/exercise-library.ts'
 import { needsVideo, resolveExerciseMedia, withOwnVideos } from '../../../domain/training/exercise-media.ts'
 import type { Day, Exercise } from '../../../domain/training/plan.ts'
 import { safeVideoAddress } from '../../../domain/training/video-address.ts'
-import { noFilmIcon, playIcon } from '../../ui/icons.ts'
+import { noVideoIcon, playIcon } from '../../ui/icons.ts'
 import { changePlan, type EditedPlan, latest } from './plan.ts'
 
 /** The video's thumbnail. `look` opens the preview. */
 export function mediaTile({ page }: EditedPlan, exercise: Exercise, look: () => void): TemplateResult {
   const media = resolveExerciseMedia(exercise, page.library())
-  if (!media) return html`<span class="film none" title="לא נמצאה התאמת סרטון">${noFilmIcon}</span>`
+  if (!media) return html`<span class="video none" title="לא נמצאה התאמת סרטון">${noVideoIcon}</span>`
   const how = media.source === 'auto' ? 'התאמה אוטומטית' : page.isOwn ? 'הבחירה שלך' : 'נבחר ע״י המאמן'
   const title = `לחץ לתצוגה מקדימה — ${media.label} (${how})`
   const thumb = safeVideoAddress(media.thumb)
   return html`
     <button
-      class=${`film ${media.source} ${media.video ? '' : 'none'}`} title=${title} aria-label=${title} @click=${look}
+      class=${`video ${media.source} ${media.video ? '' : 'none'}`} title=${title} aria-label=${title} @click=${look}
     >${thumb ? html`<img src=${thumb} alt="" loading="lazy">` : nothing}${playIcon}</button>`
 }
 
@@ -34,12 +34,12 @@ export function matchedWith({ page }: EditedPlan, exercise: Exercise): TemplateR
  * Returns a function that uploads a video and resolves to whether the exercise has one now. Null if the exercise already
  * has a video, or if the user can't add one here.
  */
-export function filming(plan: EditedPlan, day: Day, exercise: Exercise): (() => Promise<boolean>) | null {
+export function videoUpload(plan: EditedPlan, day: Day, exercise: Exercise): (() => Promise<boolean>) | null {
   const { page } = plan
-  const { addFilm } = page
-  if (!addFilm || !page.mayEdit() || !needsVideo(exercise, page.library())) return null
+  const { addVideo } = page
+  if (!addVideo || !page.mayEdit() || !needsVideo(exercise, page.library())) return null
   return async () => {
-    if (!(await addFilm(exercise, latest(plan, day).muscles[0] ?? ''))) return false
+    if (!(await addVideo(exercise, latest(plan, day).muscles[0] ?? ''))) return false
     // Exercises find the new video by name. Those that an earlier save linked to the exercise without a video must
     // be linked to the new one, or they would keep asking for a video. The trainee gets it with the next save.
     changePlan(plan, (now) => ({ ...now, active: withOwnVideos(now.active, page.library()) }))

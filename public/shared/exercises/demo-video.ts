@@ -1,21 +1,21 @@
 /** An exercise's demo video and instructions, as the trainee sees them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { cueSteps } from '../../../domain/training/trainee-library.ts'
-import './demo-film.css'
+import './demo-video.css'
 
 /** `broke` is called if the video can't be loaded, so that the caller can show something else. */
-export const demoFilm = (address: string, label: string, broke: () => unknown): TemplateResult => html`
+export const demoVideo = (address: string, label: string, broke: () => unknown): TemplateResult => html`
   <video
-    class="demo-film" src=${address} aria-label=${label} .muted=${true} autoplay loop playsinline controls
+    class="demo-video" src=${address} aria-label=${label} .muted=${true} autoplay loop playsinline controls
     @error=${broke}
   ></video>`
 
 /** Stops the video and its download. Call it when the window closes, because the element stays for a moment longer. */
-export function endFilm(): void {
-  const film = document.querySelector<HTMLVideoElement>('.demo-film')
-  film?.pause()
-  film?.removeAttribute('src')
-  film?.load()
+export function stopDemoVideo(): void {
+  const video = document.querySelector<HTMLVideoElement>('.demo-video')
+  video?.pause()
+  video?.removeAttribute('src')
+  video?.load()
 }
 
 /** The instructions as numbered steps. Some are written entirely in English, so their direction is set here. */
