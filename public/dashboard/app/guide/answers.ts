@@ -3,7 +3,7 @@
  * every trainee sees every feature: an answer says when a feature depends on the coach or isn't always there.
  */
 import { html, type TemplateResult } from 'lit-html'
-import { coachOrOwner, hasCoach } from '../coaching/coach.ts'
+import { coachOrOwner, hasCoach, isCoached } from '../coaching/coach.ts'
 import { periodWords } from '../coaching/period.ts'
 
 type Question = readonly [question: string, answer: TemplateResult]
@@ -101,11 +101,11 @@ export function guide(): readonly Subject[] {
         ],
         [
           'איך מעלים תמונות התקדמות?',
-          html`בלשונית <b>אימונים</b> פותחים <b>📸 תמונות התקדמות</b> ולוחצים <b>📷 העלה תמונה</b>. רק אתה והצוות שמלווה אותך רואים אותן.`,
+          html`בלשונית <b>אימונים</b> פותחים <b>📸 תמונות התקדמות</b> ולוחצים <b>📷 העלה תמונה</b>. רק אתה ${isCoached() ? 'והצוות שמלווה אותך' : 'ומנהל המערכת'} רואים אותן.`,
         ],
         [
           'איפה השיאים שלי?',
-          html`ב<b>🏆 טבלת שיאים</b>: השיא שלך בכל תרגיל והמקום שלך בנבחרת. שיא חדש נמצא לבד כשמסיימים אימון. מי מוביל החודש רואים ב<b>🏆 ליגה</b>, בתוך הצ׳אט.`,
+          html`ב<b>🏆 טבלת שיאים</b>: השיא שלך בכל תרגיל והמקום שלך ${isCoached() ? 'בנבחרת' : 'בשיאים הכלליים'}. שיא חדש נמצא לבד כשמסיימים אימון.${isCoached() ? html` מי מוביל החודש רואים ב<b>🏆 ליגה</b>, בתוך הצ׳אט.` : ''}`,
         ],
         [
           'איפה רואים אימונים קודמים?',

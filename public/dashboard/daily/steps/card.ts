@@ -5,6 +5,7 @@ import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { ring } from '../../../ui/progress.ts'
 import { toast } from '../../../ui/toast.ts'
+import { isCoached } from '../../app/coaching/coach.ts'
 import type { AppSection } from '../../parts.ts'
 import { syncHealthActivity } from './health.ts'
 import { STEPS_GOAL, setSteps, stepsReading, stepsToday, withSteps } from './steps.ts'
@@ -55,6 +56,7 @@ async function manualSteps(): Promise<void> {
   if (typed === null) return
   const steps = Math.abs(Math.round(typed))
   if (steps > MOST) return toast('מספר לא תקין', 'err')
-  if ((await setSteps(steps, 'manual')) === 'stored') toast('צעדים עודכנו ✓ (נספר בליגה)')
+  if ((await setSteps(steps, 'manual')) === 'stored')
+    toast(`צעדים עודכנו ✓${isCoached() ? ' (נספר בליגה)' : ''}`)
   else toast('שגיאה בשמירה', 'err')
 }

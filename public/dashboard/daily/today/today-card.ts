@@ -5,6 +5,7 @@ import { runOfDays } from '../../../../domain/week.ts'
 import { longDate } from '../../../ui/dates.ts'
 import { keepInView } from '../../../ui/keep-in-view.ts'
 import { hasCoach, isSelfServe } from '../../app/coaching/coach.ts'
+import { contentIsLocked, periodWords } from '../../app/coaching/period.ts'
 import { foodReading, getRemaining, targetOf } from '../../food/day/day.ts'
 import { switchTab } from '../../go.ts'
 import type { AppSection } from '../../parts.ts'
@@ -64,6 +65,7 @@ function workout(hasTrained: boolean): Tile {
   const label = '🏋️ אימון היום'
   if (!logs.of(app)) return [label, '—', '', 'calm']
   if (hasTrained) return [label, '✓ הושלם', 'כל הכבוד!', 'good']
+  if (contentIsLocked()) return [label, 'התוכנית נעולה', `עד חידוש ${periodWords().the}`, 'calm']
   if (hasPlan()) return [label, 'מחכה לך', 'לחץ להתחלה למטה', 'accent']
   if (!plan.of(app)) return [label, '—', '', 'calm']
   return [label, 'אין תוכנית', isSelfServe() ? 'בנה לעצמך' : hasCoach() ? 'פנה למאמן' : '', 'accent']
@@ -98,6 +100,7 @@ function streak(days: number): Tile {
 }
 
 function next(hasTrained: boolean, left: number | null): TemplateResult | typeof nothing {
+  if (contentIsLocked()) return nothing // the training plan and the menu stay closed until the trainee renews
   if (!hasTrained && hasPlan()) return button('▶ לאימון של היום', showPlan)
   return left !== null && left > 0 ? button('🍽️ מה עוד לאכול היום?', () => switchTab('nutrition')) : nothing
 }

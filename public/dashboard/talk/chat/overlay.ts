@@ -13,7 +13,7 @@ import { time } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { countMark } from '../../../ui/nav.ts'
 import { tabs } from '../../../ui/tabs.ts'
-import { coachOrOwner, hasCoach, noCoach } from '../../app/coaching/coach.ts'
+import { coachOrOwner, hasCoach, isCoached, noCoach } from '../../app/coaching/coach.ts'
 import { app } from '../../state.ts'
 import { type ChatTab, chats, chatWindow, refreshChatMessages, unreadMessages } from './threads.ts'
 
@@ -68,7 +68,7 @@ function body(): unknown {
       choices: [
         ['private', html`👤 ${coachOrOwner().name} ${countMark(unreadMessages('private'))}`],
         ['group', html`👥 הקבוצה ${countMark(unreadMessages('group'))}`],
-        ['league', '🏆 ליגה'],
+        ...(isCoached() ? [['league', '🏆 ליגה'] as const] : []),
       ],
       choose: switchChatTab,
     }),

@@ -24,6 +24,7 @@ import { changed } from '../../../ui/draw.ts'
 import { skeleton } from '../../../ui/loading.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { tabs } from '../../../ui/tabs.ts'
+import { isCoached } from '../../app/coaching/coach.ts'
 import { where } from '../../go.ts'
 import type { AppSection } from '../../parts.ts'
 import { app, ownName, type Today } from '../../state.ts'
@@ -84,6 +85,9 @@ const rank = reading((question: Question) => sb.rpc('record_rank', question))
 
 export const recordsSection: AppSection = { id: 'rec-body', view, load: openRecords }
 
+/** Trainees without a coach have no team. */
+const shownScope = (): Scope => (isCoached() ? records.scope : 'all')
+
 const WHERE: Record<Scope, string> = { mine: 'בנבחרת שלנו', all: 'בשיאים הכלליים' }
 
 function view(today: Today): TemplateResult {
@@ -98,17 +102,21 @@ function body({ date }: Today): unknown {
 }
 
 function strength(known: Boards): TemplateResult {
-  const { scope } = records
+  const scope = shownScope()
   return html`
-    ${tabs<Scope>({
-      label: 'בין מי',
-      chosen: scope,
-      choices: [
-        ['mine', '🏋️ הנבחרת שלנו'],
-        ['all', '🌍 שיאים כלליים'],
-      ],
-      choose: chooseScope,
-    })}
+    ${
+      isCoached()
+        ? tabs<Scope>({
+            label: 'בין מי',
+            chosen: scope,
+            choices: [
+              ['mine', '🏋️ הנבחרת שלנו'],
+              ['all', '🌍 שיאים כלליים'],
+            ],
+            choose: chooseScope,
+          })
+        : nothing
+    }
     ${exerciseChoice(known.groups, records, (muscle, exercise) => set({ muscle, exercise }))}
     ${
       scope === 'mine'
@@ -118,28 +126,29 @@ function strength(known: Boards): TemplateResult {
 }
 
 function podium(holders: readonly HeldSet[], own: readonly BestSet[]): TemplateResult {
-  const { scope, exercise } = records
+  const { exercise } = records
   return html`
     ${strengthPodium(
       exerciseBoard(holders, exercise, nameOf),
-      `אין תוצאות עדיין ${WHERE[scope]} לתרגיל זה 💪`,
+      `אין תוצאות עדיין ${WHERE[shownScope()]} לתרגיל זה 💪`,
     )}
     ${myRecord(holders, own)}`
 }
 
 function myRecord(holders: readonly HeldSet[], own: readonly BestSet[]): TemplateResult | typeof nothing {
-  const { scope, exercise } = records
+  const { exercise } = records
   const mine = bestIn(own, exercise, nameOf)
   if (!mine) return nothing
   const ownRank = rank.of(rankQuestion(namesOf([...own, ...holders], exercise, nameOf))) ?? '—'
   return html`
     <p class="own-record">
-      👤 השיא שלי: <b>${setText(mine)}</b> — 1RM: <b>${mine.orm} ק"ג</b> · מקום <b><bdi>#${ownRank}</bdi></b> ${WHERE[scope]}
+      👤 השיא שלי: <b>${setText(mine)}</b> — 1RM: <b>${mine.orm} ק"ג</b> · מקום <b><bdi>#${ownRank}</bdi></b> ${WHERE[shownScope()]}
     </p>`
 }
 
 function rankQuestion(p_exercises: string[]): Question {
-  const { scope, exercise } = records
+  const scope = shownScope()
+  const { exercise } = records
   const questions = questionsOf(opening)
   const key = `${scope} ${exercise}`
   let question = questions.get(key)
@@ -162,7 +171,7 @@ function chooseScope(scope: Scope): void {
 }
 
 const readEverybody = (): unknown =>
-  records.scope === 'all' && !everybody.of(opening) && everybody.load(opening)
+  shownScope() === 'all' && !everybody.of(opening) && everybody.load(opening)
 
 export async function openRecords({ date }: Today): Promise<void> {
   if (opening.day === date && !boards.lastFailure(opening) && !steps.failure(opening)) return
