@@ -55,7 +55,7 @@ export async function localCluster(dataDir: string): Promise<Cluster> {
   if (!isStarted) record.port = await freePort(record.port)
   await writeFile(recordFile, JSON.stringify(record), { mode: 0o600 })
   if (!isStarted) await start(record)
-  await asked(record, async (sql) => {
+  await withConnection(record, async (sql) => {
     const found = await sql`select from pg_database where datname = ${DATABASE}`
     if (!found.length) await sql`create database ${sql(DATABASE)}`
   })
@@ -99,13 +99,13 @@ const OURS = 'coaching-'
 
 /** Whether another process of this system uses the server, because it was started twice with one data folder. */
 const isInUse = (record: ClusterRecord) =>
-  asked(record, async (sql) => {
+  withConnection(record, async (sql) => {
     const others = await sql`select from pg_stat_activity
       where starts_with(application_name, ${OURS}) and application_name <> ${OURS + process.pid}`
     return others.length > 0
   }).catch(() => false)
 
-async function asked<T>(record: ClusterRecord, question: (sql: Sql) => Promise<T>): Promise<T> {
+async function withConnection<T>(record: ClusterRecord, question: (sql: Sql) => Promise<T>): Promise<T> {
   const sql = postgres(clusterUrl(record, 'postgres'), { max: 1 })
   try {
     return await question(sql)

@@ -22,13 +22,13 @@ export async function isPassword(
   stored: string | null | undefined,
   { isKnown = false } = {},
 ): Promise<boolean> {
-  const [, N, r, p, salt, hash] = (stored ?? nobodys).split('$')
+  const [, N, r, p, salt, hash] = (stored ?? DUMMY_HASH).split('$')
   const cost = { N: Number(N), r: Number(r), p: Number(p) }
   const given = await derive(password, Buffer.from(salt!, 'base64'), cost, isKnown)
   return timingSafeEqual(given, Buffer.from(hash!, 'base64')) && Boolean(stored)
 }
 
-const nobodys = ['', COST.N, COST.r, COST.p, '', Buffer.alloc(LENGTH).toString('base64')].join('$')
+const DUMMY_HASH = ['', COST.N, COST.r, COST.p, '', Buffer.alloc(LENGTH).toString('base64')].join('$')
 
 /** Node's thread pool has four threads, which also read files. Passwords use only half of them. */
 const limiter = new Limiter(2)

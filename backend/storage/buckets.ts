@@ -24,7 +24,7 @@ export const isPath = (path: string) =>
   path.split('/').every((part) => !/^\.{0,2}$/.test(part))
 
 /** Turns `Audio/WebM; codecs=opus` into `audio/webm`, and anything invalid into `application/octet-stream`. */
-export function plainType(contentType = ''): string {
+export function mediaType(contentType = ''): string {
   const type = contentType.split(';')[0]!.trim().toLowerCase()
   return /^[\w.+-]+\/[\w.+-]+$/.test(type) ? type : 'application/octet-stream'
 }

@@ -1,6 +1,6 @@
 /** Enforces the storage quota per account. Counts uploads in progress too, or simultaneous ones would all pass. */
 import type { Backend } from '../backend.ts'
-import { full } from './refusals.ts'
+import { quotaExceeded } from './refusals.ts'
 
 export class Quota {
   private readonly arriving = new Map<string, number>()
@@ -24,7 +24,7 @@ export class Quota {
     try {
       const [row] = await this.backend.sql<{ stored: number }[]>`
         select coalesce(sum(size), 0)::float8 as stored from storage.files where owner_email = ${email}`
-      if (row!.stored + this.arriving.get(email)! > storagePerAccount) throw full(storagePerAccount)
+      if (row!.stored + this.arriving.get(email)! > storagePerAccount) throw quotaExceeded(storagePerAccount)
       return release
     } catch (error) {
       release()

@@ -19,10 +19,10 @@ import { errorHandler } from '../error-handler.ts'
 import { callerOf } from '../identity/caller.ts'
 import { malformed } from '../refusal.ts'
 import { answerWith, type StoredFile } from './answer.ts'
-import { buckets, isPath, plainType } from './buckets.ts'
+import { buckets, isPath, mediaType } from './buckets.ts'
 import { discard, keep, receive, TooLarge } from './disk.ts'
 import { Quota } from './quota.ts'
-import { badName, notFound, notHere, refusedRow, serverOnly, tooLarge } from './refusals.ts'
+import { badName, notFound, refusedRow, serverOnly, tooLarge, uploadForbidden } from './refusals.ts'
 import { clearRemoved } from './removed.ts'
 import { readTicket, ticketFor } from './tickets.ts'
 
@@ -48,11 +48,11 @@ export function storageRoutes(backend: Backend): Hono {
   app.post('/storage/v1/files/:bucket/*', async (c) => {
     const caller = await callerOf(backend, c.req.raw)
     const { bucket, path, limit } = objectIn(c.req.url)
-    if (caller.role === 'guest') throw notHere()
+    if (caller.role === 'guest') throw uploadForbidden()
     const length = c.req.header('content-length')
     if (Number(length ?? 0) > limit) throw tooLarge(limit)
 
-    const content_type = plainType(c.req.header('content-type'))
+    const content_type = mediaType(c.req.header('content-type'))
     const file = {
       id: randomUUID(),
       bucket,
