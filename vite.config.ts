@@ -62,7 +62,10 @@ const filesOf = (folder: string): string[] =>
     .filter((entry) => entry.isFile() && !/\.(ts|md)$/.test(entry.name))
     .map((entry) => join(entry.parentPath, entry.name).slice(root.length + 1))
 
-/** The two font files that every page needs start loading with the page, not after its style sheet, but let its code go first. */
+/**
+ * The two font files that every page needs start loading with the page, not after its style sheet, but let its code go
+ * first.
+ */
 function preloadFont(): Plugin {
   return {
     name: 'preload-font',

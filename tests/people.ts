@@ -49,8 +49,8 @@ export async function addPeople({ sql }: Pick<TestDatabase, 'sql'>) {
 }
 
 /**
- * Signs a person in on a new device and returns its session id. `proved_email` is the address whose mailed link it came in
- * by; null for a password that somebody else has set.
+ * Signs a person in on a new device and returns its session id. `proved_email` is the address whose mailed link it came
+ * in by; null for a password that somebody else has set.
  */
 export async function deviceOf(db: TestDatabase, email: string, proved_email: string | null) {
   await db.sql`insert into identity.accounts (email) values (${email}) on conflict do nothing`

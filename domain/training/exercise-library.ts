@@ -94,8 +94,8 @@ export const baseLibrary = (
   [...file.map(fromFile), ...ownerRows.map(fromOwner)].filter((exercise) => nameKey(exercise.name))
 
 /**
- * Adds the coach's rows to the base list. Each replaces the exercise of the same name, or is added at the end. Always pass
- * the original base list, never a merged one, so that merging again gives the same library.
+ * Adds the coach's rows to the base list. Each replaces the exercise of the same name, or is added at the end. Always
+ * pass the original base list, never a merged one, so that merging again gives the same library.
  */
 export function mergeCoachExercises(
   base: readonly LibraryExercise[],

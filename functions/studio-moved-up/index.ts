@@ -1,7 +1,7 @@
 /**
- * Every minute, notifies trainees who got a spot from a waiting list, whoever's cancellation freed it. The database writes
- * the chat message together with the booking. This rings the trainee's phone once, and leads to the studio's classes,
- * where they can cancel.
+ * Every minute, notifies trainees who got a spot from a waiting list, whoever's cancellation freed it. The database
+ * writes the chat message together with the booking. This rings the trainee's phone once, and leads to the studio's
+ * classes, where they can cancel.
  */
 import { studioWhen } from '../../domain/studio/week.ts'
 import type { ServerFunction } from '../function.ts'

@@ -3,7 +3,8 @@
  * exist, so no tab, tile or button leads nowhere.
  *
  * To add a feature from its folder in `dashboard/`:
- * - A card is an `AppSection` (a section of `ui/sections.ts`) in `heads`, `headCells`, `homeSlots`, `homeLines`, `homeCards`
+ * - A card is an `AppSection` (a section of `ui/sections.ts`) in `heads`, `headCells`, `homeSlots`, `homeLines`,
+ *   `homeCards`
  *   or a tab's `sections`. Other features scroll to it by its id. Its `view` returns null while there is nothing to
  *   show, and its `load` runs when it is first shown. Its data is a `recordOf((today: Today) => …)`, so each new day
  *   starts with a new record.
@@ -149,8 +150,8 @@ export const accountButtons: readonly NavButton[] = [
 /**
  * The workouts tab: deload-banner, week-summary-card, today-card, health-decl-banner, steps-card, cardio-card,
  * studio-section, habits-card, community-card, referral-card, injury-ai-section, progress-photos-section,
- * cycle-section, cycle-history-section, checkin-section, renewal-section, plan-training-section, exercise-library. `scopeWorkouts`
- * shows some of them alone.
+ * cycle-section, cycle-history-section, checkin-section, renewal-section, plan-training-section, exercise-library.
+ * `scopeWorkouts` shows some of them alone.
  */
 const workoutSections: readonly AppSection[] = [
   loadsSoon('deload-banner', () => import('./training/history/deload-banner.ts').then((m) => m.deloadBanner)),

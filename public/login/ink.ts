@@ -1,5 +1,6 @@
 /**
- * Returns the text colour for a background: near-black on a bright one, otherwise white. White for anything but a hex colour.
+ * Returns the text colour for a background: near-black on a bright one, otherwise white. White for anything but a hex
+ * colour.
  */
 export function inkOn(colour: string): 'dark' | 'white' {
   const short = colour.replace(/^#/, '')

@@ -48,7 +48,8 @@ export const weekdays = ['ראשון', 'שני', 'שלישי', 'רביעי', 'ח
 
 /**
  * Reads a typed date: "28.12.2026", "28/12/2026" and "28122026" are 2026-12-28, and so are "28.12.26" and "281226" if
- * `isFinished`. A finished "28.12" is the one closest to today, before or after it. Returns an empty string for an empty text, and null for an invalid or absurd date such as "1.1.0226".
+ * `isFinished`. A finished "28.12" is the one closest to today, before or after it. Returns an empty string for an
+ * empty text, and null for an invalid or absurd date such as "1.1.0226".
  */
 export function readDate(text: string, isFinished = false, today = currentDay()): string | null {
   const typed = withoutDirectionMarks(text).trim()

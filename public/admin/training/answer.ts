@@ -32,8 +32,8 @@ export async function buildPlan(
 }
 
 /**
- * Keeps only the fields of an exercise that are listed here, and only video links that the owner typed in the request. The
- * AI also reads attached photos, which could contain a malicious link.
+ * Keeps only the fields of an exercise that are listed here, and only video links that the owner typed in the request.
+ * The AI also reads attached photos, which could contain a malicious link.
  */
 export const daysOf = (answer: readonly unknown[], request: string): Day[] =>
   toEditorDays(

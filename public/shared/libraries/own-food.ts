@@ -1,4 +1,6 @@
-/** The sheet for a user's own foods: products missing from the food file, entered once and offered in all their menus. */
+/**
+ * The sheet for a user's own foods: products missing from the food file, entered once and offered in all their menus.
+ */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { checkFoodMacros } from '../../../domain/nutrition/macro-check.ts'
 import { VALUES, type Values } from '../../../domain/nutrition/menu.ts'

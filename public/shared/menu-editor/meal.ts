@@ -29,8 +29,8 @@ import { choosesOne, mergeDown, optionPart, optionTabs, shownOption, split } fro
 import './meal.css'
 
 /**
- * Handles Enter, so that a whole meal can be typed without leaving the keyboard: name, amount, next name. Enter on a food
- * without a name ends the meal.
+ * Handles Enter, so that a whole meal can be typed without leaving the keyboard: name, amount, next name. Enter on a
+ * food without a name ends the meal.
  */
 function walk(menu: EditedMenu, meal: Meal) {
   const go = walkFields({

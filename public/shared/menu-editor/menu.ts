@@ -1,7 +1,7 @@
 /**
  * The state of a menu in the editor. Each opening of a trainee's card has its own record, so that no change reaches
- * another trainee's menu. Whatever differs between pages comes in through `MenuPage`. The menu, its meals and their foods
- * are replaced, never mutated: a pending save, a copy and an undo still hold the old ones.
+ * another trainee's menu. Whatever differs between pages comes in through `MenuPage`. The menu, its meals and their
+ * foods are replaced, never mutated: a pending save, a copy and an undo still hold the old ones.
  */
 import type { Tables } from '../../../backend/client/client.ts'
 import type { Library } from '../../../domain/nutrition/alternatives.ts'

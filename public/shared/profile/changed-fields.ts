@@ -1,6 +1,6 @@
 /**
- * Finds the fields that the user has changed. A save writes only those, so that changes made elsewhere since the form was
- * rendered, such as in another tab, are not overwritten.
+ * Finds the fields that the user has changed. A save writes only those, so that changes made elsewhere since the form
+ * was rendered, such as in another tab, are not overwritten.
  */
 
 /** Returns those of `fields` that differ, with their new values. */

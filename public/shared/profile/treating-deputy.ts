@@ -14,8 +14,8 @@ interface Page {
 }
 
 /**
- * Returns the function that renders the field. A page calls this once. Choosing another deputy ends the previous deputy's
- * access to the trainee and share of the income.
+ * Returns the function that renders the field. A page calls this once. Choosing another deputy ends the previous
+ * deputy's access to the trainee and share of the income.
  */
 export function treatingDeputyField({ requireChange, isStored }: Page) {
   const choice = lastChoice(async function setClientDeputy(email, deputy: string | null) {

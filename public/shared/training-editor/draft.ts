@@ -1,6 +1,7 @@
 /**
- * Keeps unsaved changes to a plan on this device, because phones reload pages without asking. The editor offers the draft
- * when the plan is opened again. If another version of the plan was stored since, the draft is outdated and is deleted.
+ * Keeps unsaved changes to a plan on this device, because phones reload pages without asking. The editor offers the
+ * draft when the plan is opened again. If another version of the plan was stored since, the draft is outdated and is
+ * deleted.
  */
 import type { Day } from '../../../domain/training/plan.ts'
 import { remember, remembered } from '../../device/memory.ts'

@@ -41,7 +41,9 @@ export interface PlanPage {
   openDays?(stored: readonly StoredDay[]): Day[]
   newExercise?(): Exercise
   pasteDays?(copied: readonly Day[]): Day[]
-  /** The trainee's own notes about an exercise. `toneOf` gives the colour of their dot: `bad` for pain, null for none. */
+  /**
+   * The trainee's own notes about an exercise. `toneOf` gives the colour of their dot: `bad` for pain, null for none.
+   */
   notes?: { toneOf(name: string): 'bad' | 'warn' | null; open(name: string): void }
   /** Menu items for the whole plan. For an empty plan: ways to start one. */
   tools?(plan: EditedPlan): MenuItem[]

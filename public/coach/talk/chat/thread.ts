@@ -58,7 +58,10 @@ export const inShort = (content: Message['content']): string =>
 
 let stopListening: (() => void) | null = null
 
-/** Loads a chat and receives its new messages until another chat is opened. `heard`: called when the trainee writes or a meeting changes. */
+/**
+ * Loads a chat and receives its new messages until another chat is opened. `heard`: called when the trainee writes or a
+ * meeting changes.
+ */
 export function openThread(client: string, heard: () => void): void {
   const thread = threadWith(client)
   const stopPrevious = stopListening

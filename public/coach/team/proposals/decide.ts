@@ -10,7 +10,9 @@ import { selectClient } from '../../panel/card/select-client.ts'
 import { type Proposal, panel } from '../../state.ts'
 import { loadDeputyState } from '../deputies/deputies.ts'
 
-/** `isMain`: approving is the screen's main action. `decided` is called after either button, also if the decision failed. */
+/**
+ * `isMain`: approving is the screen's main action. `decided` is called after either button, also if the decision failed.
+ */
 export const decisions = (
   proposal: Proposal,
   { isMain, decided }: { isMain: boolean; decided?: () => unknown },

@@ -27,8 +27,8 @@ const distinct = (names: readonly (string | null)[]): string[] => [
 export const loggedDays = (logs: Logs): string[] => distinct(logs.map(({ day_name }) => day_name))
 
 /**
- * Returns the compound exercises of a training day, or all of its exercises if none is compound. `leavesOut` tells whether
- * the day has others too.
+ * Returns the compound exercises of a training day, or all of its exercises if none is compound. `leavesOut` tells
+ * whether the day has others too.
  */
 export function exercisesToFollow(logs: Logs, day: string): { names: string[]; leavesOut: boolean } {
   const ofDay = logs.filter(({ day_name }) => day_name === day)

@@ -33,7 +33,10 @@ const stored = (profile: Profile): Profile =>
     ]),
   ) as Profile
 
-/** Returns only the fields that the trainee has changed, because the coach may have set new targets since the form opened. */
+/**
+ * Returns only the fields that the trainee has changed, because the coach may have set new targets since the form
+ * opened.
+ */
 export const changes = (opened: Profile, typed: Profile): Partial<Profile> =>
   changedFields(FIELDS, stored(opened), stored(typed))
 

@@ -20,7 +20,8 @@ export const girthForm = (): TemplateResult => html`
   <div class="surface">${fold({ id: 'girths', icon: '📏', title: 'מדידת היקפים', editor: true, body })}</div>`
 
 /**
- * Shows the form only after the measurements have loaded: otherwise a single new value would replace all others of the day.
+ * Shows the form only after the measurements have loaded: otherwise a single new value would replace all others of the
+ * day.
  */
 const body = () => progress.view(app, 'המדידות לא נטענו', form)
 

@@ -26,8 +26,8 @@ export const volumeMilestone = (volume: number): Milestone =>
   VOLUME_MILESTONES.findLast(({ from }) => from <= volume)!
 
 /**
- * Compares a volume with the last one. `trendPercent` is the size of the change in whole percent. Without an earlier volume,
- * the result is `first`. A workout whose sets were only ticked off has no volume, and isn't compared.
+ * Compares a volume with the last one. `trendPercent` is the size of the change in whole percent. Without an earlier
+ * volume, the result is `first`. A workout whose sets were only ticked off has no volume, and isn't compared.
  */
 export function comparedWith(
   previous: number,
