@@ -10,19 +10,18 @@ import {
   cycleGoalWord,
   statusWord,
 } from '../../../../domain/cycle.ts'
-import { type Draft, draftOf, follow, isTyped } from '../../../../domain/draft.ts'
 import { sb } from '../../../backend.ts'
+import { editing } from '../../../rows/editing.ts'
 import { reading } from '../../../rows/reading.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
-import { changed } from '../../../ui/draw.ts'
 import { dateField, numberField, selectField, textArea, textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { closeIcon, plusIcon } from '../../../ui/icons.ts'
 import { readNumber } from '../../../ui/numbers.ts'
 import type { Change } from '../../../ui/records.ts'
-import { recordOf, type Section } from '../../../ui/sections.ts'
+import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
@@ -40,11 +39,8 @@ interface Fields {
 }
 
 const cycles = reading((card: Card) => sb.from('cycles').select().eq('client_email', card.email).maybeOne())
-const editorOf = recordOf((_card: Card) => ({
-  draft: draftOf(fieldsOf(null)),
-  /** The stored cycle that the draft was last updated from. */
-  followed: null as Cycle | null,
-}))
+const form = editing(cycles, fieldsOf)
+watchUnsaved({ isUnsaved: () => cardIsOpen() && form.isTyped(openCard()) })
 
 const noCompound: Compound = { name: '', dose: '', inj_per_week: '' }
 
@@ -59,17 +55,6 @@ function fieldsOf(cycle: Cycle | null): Fields {
   }
 }
 
-/** Returns the form, updated from the stored cycle. What the coach has typed is kept. */
-function formOf(card: Card, stored: Cycle | null): Draft<Fields> {
-  const editor = editorOf(card)
-  if (editor.followed !== stored) follow(editor.draft, fieldsOf(stored))
-  editor.followed = stored
-  return editor.draft
-}
-
-const isUnsaved = (card: Card): boolean => isTyped(editorOf(card).draft)
-watchUnsaved({ isUnsaved: () => cardIsOpen() && isUnsaved(openCard()) })
-
 export const cycleSection: Section<Card> = {
   id: 'cycle',
   jump: '🔄 סייקל',
@@ -77,7 +62,7 @@ export const cycleSection: Section<Card> = {
     return fold({
       id: 'cycle',
       icon: '🔄',
-      title: html`הסייקל שלי${isUnsaved(card) ? html` <span class="chip warn">לא נשמר</span>` : nothing}`,
+      title: html`הסייקל שלי${form.isTyped(card) ? html` <span class="chip warn">לא נשמר</span>` : nothing}`,
       summary: cycles.gist(
         card,
         (stored) =>
@@ -95,13 +80,9 @@ const statuses = Object.entries(CYCLE_STATUS)
 const goals = Object.entries(CYCLE_GOALS)
 
 function view(card: Card, stored: Cycle | null): TemplateResult {
-  const form = formOf(card, stored)
-  const { typed } = form
+  const { typed } = form.draft(card)!
   const isLocked = !mayChange(card.email)
-  const type = (change: Partial<Fields>) => {
-    form.typed = { ...form.typed, ...change }
-    changed()
-  }
+  const type = (change: Partial<Fields>) => form.type(card, change)
   return html`
     <form class="stack" novalidate @submit=${press(() => saveCycleForClient(card))}>
       <fieldset class="stack cycle-fields" ?disabled=${isLocked}>
@@ -116,7 +97,7 @@ function view(card: Card, stored: Cycle | null): TemplateResult {
           value: typed.details,
           input: (details) => type({ details }),
         })}
-        ${typed.status === 'natural' ? nothing : compoundRows(typed.compounds, isLocked, (change) => type({ compounds: change(form.typed.compounds) }))}
+        ${typed.status === 'natural' ? nothing : compoundRows(typed.compounds, isLocked, (change) => type({ compounds: change(form.draft(card)!.typed.compounds) }))}
       </fieldset>
       ${
         isLocked
@@ -124,7 +105,7 @@ function view(card: Card, stored: Cycle | null): TemplateResult {
           : html`
         <div class="buttons">
           ${stored ? html`<button type="button" class="button" @click=${press(() => endCycleForClient(card))}>סיים & העבר להיסטוריה</button>` : nothing}
-          <button class=${`button ${isUnsaved(card) ? 'main' : ''}`}>שמור סייקל</button>
+          <button class=${`button ${form.isTyped(card) ? 'main' : ''}`}>שמור סייקל</button>
         </div>`
       }
       ${stored ? html`<small class="quiet">עודכן: ${date((stored.updated_at ?? stored.created_at)!)}</small>` : nothing}
@@ -174,33 +155,26 @@ function compoundRows(
 /** Saves the cycle. With the status "natural" the compounds are hidden, but still saved. */
 async function saveCycleForClient(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
-  // Reload first: another device may have changed fields that are untouched here.
-  await cycles.load(card)
-  const trouble = cycles.lastFailure(card)
-  if (trouble) return toast(`שגיאה: ${trouble.message}`, 'err')
-  const form = formOf(card, cycles.of(card) ?? null)
-  const sent = form.typed
-  const answer = await sb.rpc('save_cycle', {
-    p_client: card.email,
-    p_status: sent.status,
-    p_goal: sent.goal,
-    p_details: sent.details.trim(),
-    p_start: sent.start || currentDay(),
-    p_compounds: compoundsOf(sent.compounds).filter(
-      ({ name, dose, inj_per_week }) => name || dose || inj_per_week,
-    ),
-  })
-  if (!succeeded(answer)) return
-  form.opened = sent // what was typed since is still unsaved
-  cycles.change(card, () => answer.data[0]!)
-  toast('סייקל נשמר ✓')
+  const answer = await form.save(card, ({ status, goal, start, details, compounds }) =>
+    sb.rpc('save_cycle', {
+      p_client: card.email,
+      p_status: status,
+      p_goal: goal,
+      p_details: details.trim(),
+      p_start: start || currentDay(),
+      p_compounds: compoundsOf(compounds).filter(
+        ({ name, dose, inj_per_week }) => name || dose || inj_per_week,
+      ),
+    }),
+  )
+  if (succeeded(answer)) toast('סייקל נשמר ✓')
 }
 
 async function endCycleForClient(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
   if (!(await ask('לסיים את הסייקל הנוכחי ולהעביר להיסטוריה?', { yes: 'סיים' }))) return
   if (!succeeded(await sb.rpc('end_cycle', { p_client: card.email }))) return
-  Object.assign(editorOf(card), { draft: draftOf(fieldsOf(null)), followed: null })
   cycles.change(card, () => null)
+  form.reset(card)
   toast('סייקל הועבר להיסטוריה ✓')
 }

@@ -1,9 +1,10 @@
 /** The plan for the seven days before a competition: salt, macros, water and an exact menu for each day. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
-import { type Draft, draftOf, follow, isTyped } from '../../../../domain/draft.ts'
+import { type Draft, isTyped } from '../../../../domain/draft.ts'
 import { onFirstUse } from '../../../../domain/on-first-use.ts'
 import { sb } from '../../../backend.ts'
+import { editing } from '../../../rows/editing.ts'
 import { storeRow } from '../../../rows/latest.ts'
 import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
@@ -27,32 +28,11 @@ const plans = reading((card: Card) =>
   sb.from('peak_week_plans').select('days,updated_at').eq('client_email', card.email).maybeOne(),
 )
 
-type Stored = ReturnType<typeof plans.of>
+const planForm = editing(plans, (stored, card) => openWeek(stored?.days, datesOf(card)))
+watchUnsaved({ isUnsaved: () => cardIsOpen() && planForm.isTyped(openCard()) })
 
-interface PeakWeek {
-  /** Null until the stored days have loaded, so that a save can't overwrite them unseen. */
-  draft: Draft<PeakWeekDay[]> | null
-  /** The stored plan that the draft was last updated from. */
-  followed?: Stored
-  /** The index of the shown day, 0 to 6. */
-  active: number
-}
-
-const weekOf = recordOf((_card: Card): PeakWeek => ({ draft: null, active: 0 }))
-
-const isUnsaved = ({ draft }: PeakWeek): boolean => !!draft && isTyped(draft)
-watchUnsaved({ isUnsaved: () => cardIsOpen() && isUnsaved(weekOf(openCard())) })
-
-/** Returns the days, updated from the stored ones. What the coach has typed is kept. */
-function draftOn(card: Card, stored: Stored): Draft<PeakWeekDay[]> | null {
-  const shown = weekOf(card)
-  if (stored === undefined || stored === shown.followed) return shown.draft
-  const days = openWeek(stored?.days, datesOf(card))
-  if (shown.draft) follow(shown.draft, days)
-  else shown.draft = draftOf(days)
-  shown.followed = stored
-  return shown.draft
-}
+/** The index of the shown day, 0 to 6. */
+const weekOf = recordOf((_card: Card) => ({ active: 0 }))
 
 /** Shown while the goal in the profile form is a peak week, even if that isn't saved yet. */
 export const peakWeekSection: Section<Card> = {
@@ -67,7 +47,7 @@ function datesOf(card: Card): PeakWeekDates {
 }
 
 function peakWeekCard(card: Card): TemplateResult {
-  const draft = draftOn(card, plans.of(card))
+  const draft = planForm.draft(card)
   const { start, stage } = datesOf(card)
   return fold({
     id: 'peak-week',
@@ -79,7 +59,7 @@ function peakWeekCard(card: Card): TemplateResult {
     tools:
       draft && mayChange(card.email)
         ? html`
-          <button class=${`button ${isTyped(draft) ? 'main' : ''}`} @click=${press(() => savePeakWeekPlan(card))}>
+          <button class=${`button ${planForm.isTyped(card) ? 'main' : ''}`} @click=${press(() => savePeakWeekPlan(card))}>
             💾 שמור תוכנית
           </button>`
         : nothing,
@@ -161,24 +141,16 @@ function dayView(
 
 async function savePeakWeekPlan(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
-  // Reload first: another device may have changed days that are untouched here.
-  await plans.load(card)
-  const trouble = plans.lastFailure(card)
-  if (trouble) return toast(`שגיאה בשמירת פייק וויק: ${trouble.message}`, 'err')
-  const follows = plans.of(card)
-  const draft = draftOn(card, follows)!
-  const sent = structuredClone(draft.typed)
-  const dates = datesOf(card)
-  const week = {
-    coach_email: panel.coachEmail,
-    peak_week_start: dates.start,
-    stage_date: dates.stage,
-    days: labelled(sent, dates),
-    updated_at: new Date().toISOString(),
-  }
-  const answer = await storeRow('peak_week_plans', { client_email: card.email }, week, { follows, ifNew: {} })
-  if (!succeeded(answer, 'שגיאה בשמירת פייק וויק')) return
-  draft.opened = sent // what was typed since is still unsaved
-  plans.change(card, () => answer.data[0]!)
-  toast('✓ תוכנית פייק וויק נשמרה')
+  const answer = await planForm.save(card, (days, follows) => {
+    const dates = datesOf(card)
+    const week = {
+      coach_email: panel.coachEmail,
+      peak_week_start: dates.start,
+      stage_date: dates.stage,
+      days: labelled(days, dates),
+      updated_at: new Date().toISOString(),
+    }
+    return storeRow('peak_week_plans', { client_email: card.email }, week, { follows, ifNew: {} })
+  })
+  if (succeeded(answer, 'שגיאה בשמירת פייק וויק')) toast('✓ תוכנית פייק וויק נשמרה')
 }

@@ -1,9 +1,9 @@
 /** The form for the business details on receipts, and for the prices of trainees without a price of their own. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
-import { type Draft, draftOf, follow, isTyped } from '../../../../domain/draft.ts'
 import { PLAN_MONTHS, readPrices } from '../../../../domain/prices.ts'
 import { sb } from '../../../backend.ts'
+import { editing } from '../../../rows/editing.ts'
 import { changePerson } from '../../../rows/latest.ts'
 import { reading } from '../../../rows/reading.ts'
 import { mayDrop } from '../../../ui/ask.ts'
@@ -33,7 +33,6 @@ interface Details {
 
 /** The state of one opening of the form. */
 interface Form {
-  draft?: Draft<Details>
   mistake?: string | null
   /** The form's own window, if it has one. It closes when the details are saved. */
   window?: Dialog
@@ -51,15 +50,13 @@ const detailsOf = (row: Pick<Tables['coaches']['row'], keyof Details | 'phone'>)
   plan_prices: readPrices(row.plan_prices),
 })
 
-const stored = reading(async (form: Form) => {
+const stored = reading(async (_form: Form) => {
   const answer = await sb.from('coaches').select(COLUMNS).eq('email', panel.coachEmail).one()
   if (answer.error) return answer
-  const details = detailsOf(answer.data)
-  knowBusiness(details)
-  if (form.draft) follow(form.draft, details)
-  else form.draft = draftOf(details)
+  knowBusiness(detailsOf(answer.data))
   return answer
 })
+const details = editing(stored, detailsOf)
 
 /** Updates the panel, so that trainees' cards and the receipt form use the new details. */
 function knowBusiness({ plan_prices, biz_number }: Details): void {
@@ -70,16 +67,16 @@ function knowBusiness({ plan_prices, biz_number }: Details): void {
 export const loadBusinessDetails = stored.load
 
 /** Asks before closing the form if it has unsaved changes. Returns whether it may close. */
-export const mayLeaveDetails = async ({ draft }: Form): Promise<boolean> =>
-  !draft || !isTyped(draft) || mayDrop('פרטי העסק לא נשמרו')
+export const mayLeaveDetails = async (form: Form): Promise<boolean> =>
+  !details.isTyped(form) || mayDrop('פרטי העסק לא נשמרו')
 
 export const businessDetails = (form: Form): TemplateResult =>
   fold({
     id: 'business-details',
     icon: '🏢',
     title: 'פרטי העסק (מודפסים על הקבלה)',
-    summary: html`<span class="only-desk">${TYPES.find(([type]) => type === form.draft?.opened.biz_type)?.[1]}</span>`,
-    body: () => stored.view(form, 'פרטי העסק לא נטענו', () => fields(form, form.draft!)),
+    summary: html`<span class="only-desk">${TYPES.find(([type]) => type === details.draft(form)?.opened.biz_type)?.[1]}</span>`,
+    body: () => stored.view(form, 'פרטי העסק לא נטענו', () => fields(form)),
   })
 
 /** Opens the form in its own window, for a coach who is about to issue a receipt. */
@@ -88,19 +85,18 @@ export function openBusinessDetails(): void {
   void stored.load(form)
   form.window = openSheet(
     { title: '🏢 פרטי העסק', note: 'מודפסים על הקבלה', mayClose: () => mayLeaveDetails(form) },
-    () => stored.view(form, 'פרטי העסק לא נטענו', () => fields(form, form.draft!), 6),
+    () => stored.view(form, 'פרטי העסק לא נטענו', () => fields(form), 6),
   )
 }
 
-function fields(form: Form, draft: Draft<Details>): TemplateResult {
-  const { typed } = draft
+function fields(form: Form): TemplateResult {
+  const { typed } = details.draft(form)!
   const type = (change: Partial<Details>) => {
-    draft.typed = { ...draft.typed, ...change }
     form.mistake = null
-    changed()
+    details.type(form, change)
   }
   return html`
-    <form class="stack" novalidate @submit=${press((event: SubmitEvent) => saveBusinessDetails(form, draft, event.currentTarget as HTMLFormElement))}>
+    <form class="stack" novalidate @submit=${press((event: SubmitEvent) => saveBusinessDetails(form, event.currentTarget as HTMLFormElement))}>
       <div class="grid">
         ${selectField({
           label: 'סוג עוסק',
@@ -156,7 +152,7 @@ function fields(form: Form, draft: Draft<Details>): TemplateResult {
             placeholder: '—',
             value: typed.plan_prices[plan] ?? null,
             input(price) {
-              const { [plan]: _, ...others } = draft.typed.plan_prices
+              const { [plan]: _, ...others } = details.draft(form)!.typed.plan_prices
               type({ plan_prices: price === null ? others : { ...others, [plan]: price } })
             },
           }),
@@ -169,11 +165,7 @@ function fields(form: Form, draft: Draft<Details>): TemplateResult {
     </form>`
 }
 
-async function saveBusinessDetails(
-  form: Form,
-  draft: Draft<Details>,
-  element: HTMLFormElement,
-): Promise<void> {
+async function saveBusinessDetails(form: Form, element: HTMLFormElement): Promise<void> {
   if (!requireEdit()) return
   const fail = (mistake: string) => {
     form.mistake = mistake
@@ -181,30 +173,26 @@ async function saveBusinessDetails(
     // The form is long: the field with the error is at its top, and the button at its bottom.
     element.querySelector<HTMLInputElement>('[aria-invalid="true"]')?.focus()
   }
-  if (!draft.typed.biz_number.trim()) return fail('מספר עוסק הוא שדה חובה על הקבלה')
-  // Another device may have changed what wasn't edited here.
-  const follows = await stored.load(form)
-  if (!follows) return fail(`שגיאה: ${stored.lastFailure(form)?.message}`)
-  const sent = draft.typed
+  if (!details.draft(form)!.typed.biz_number.trim()) return fail('מספר עוסק הוא שדה חובה על הקבלה')
   const text = (value: string) => value.trim() || null
-  const answer = await changePerson(
-    'coaches',
-    panel.coachEmail,
-    {
-      biz_type: sent.biz_type,
-      biz_number: text(sent.biz_number),
-      biz_address: text(sent.biz_address),
-      biz_phone: text(sent.biz_phone),
-      vat_rate: sent.vat_rate || DEFAULT_VAT,
-      plan_prices: sent.plan_prices,
-    },
-    follows,
+  const answer = await details.save(form, (typed, follows) =>
+    changePerson(
+      'coaches',
+      panel.coachEmail,
+      {
+        biz_type: typed.biz_type,
+        biz_number: text(typed.biz_number),
+        biz_address: text(typed.biz_address),
+        biz_phone: text(typed.biz_phone),
+        vat_rate: typed.vat_rate || DEFAULT_VAT,
+        plan_prices: typed.plan_prices,
+      },
+      follows,
+    ),
   )
   const why = refusal(answer)
   if (why !== null) return fail(`שגיאה: ${why}`)
-  knowBusiness(sent)
-  draft.opened = sent // the coach may have typed more since
+  knowBusiness(detailsOf(answer.data![0]!))
   toast('✓ נשמר — יופיע על הקבלות הבאות')
-  if (form.window) return form.window.close()
-  await stored.load(form)
+  await form.window?.close()
 }

@@ -1,6 +1,6 @@
 /** The editor for the plans that a coach offers to trainees whose subscription ends. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { type Draft, draftOf, follow, isTyped } from '../../../../domain/draft.ts'
+import { type Draft, follow } from '../../../../domain/draft.ts'
 import {
   type Audience,
   allPlans,
@@ -13,6 +13,7 @@ import {
   unfinished,
 } from '../../../../domain/sale-plans.ts'
 import { sb } from '../../../backend.ts'
+import { editing } from '../../../rows/editing.ts'
 import { changePerson } from '../../../rows/latest.ts'
 import { reading } from '../../../rows/reading.ts'
 import { mayDrop } from '../../../ui/ask.ts'
@@ -27,22 +28,13 @@ import { toast } from '../../../ui/toast.ts'
 import { succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 
-/** The state of one opening of the editor. */
-const editorOf = recordOf((_opening: object) => ({
-  draft: null as Draft<SalePlans> | null,
-  /** The plan that was added last. Its line starts open. */
-  added: null as SalePlan | null,
-}))
+const stored = reading((_opening: object) =>
+  sb.from('coaches').select('plans,updated_at').eq('email', panel.coachEmail).one(),
+)
+const form = editing(stored, ({ plans }) => readSalePlans(plans), followPlans)
 
-const stored = reading(async (opening: object) => {
-  const answer = await sb.from('coaches').select('plans,updated_at').eq('email', panel.coachEmail).one()
-  if (answer.error) return answer
-  const editor = editorOf(opening)
-  const plans = readSalePlans(answer.data.plans)
-  if (editor.draft) followPlans(editor.draft, plans)
-  else editor.draft = draftOf(plans)
-  return answer
-})
+/** The plan that was added last. Its line starts open. */
+const lastOf = recordOf((_opening: object) => ({ added: null as SalePlan | null }))
 
 /**
  * Updates the draft to newly stored plans. At most one plan may be recommended, so a choice made in this editor
@@ -59,17 +51,15 @@ function followPlans(draft: Draft<SalePlans>, now: SalePlans): void {
 
 export const loadPlansEditor = stored.load
 
-export const mayLeaveEditor = async (opening: object): Promise<boolean> => {
-  const { draft } = editorOf(opening)
-  return !draft || !isTyped(draft) || mayDrop('המסלולים לא נשמרו')
-}
+export const mayLeaveEditor = async (opening: object): Promise<boolean> =>
+  !form.isTyped(opening) || mayDrop('המסלולים לא נשמרו')
 
 export const editorTab = (opening: object): unknown =>
-  stored.view(opening, 'המסלולים לא נטענו', () => editor(opening, editorOf(opening).draft!))
+  stored.view(opening, 'המסלולים לא נטענו', () => editor(opening))
 
-function editor(opening: object, draft: Draft<SalePlans>): TemplateResult {
-  const record = editorOf(opening)
-  const { typed } = draft
+function editor(opening: object): TemplateResult {
+  const last = lastOf(opening)
+  const { typed } = form.draft(opening)!
   const type = (plan: SalePlan, change: Partial<SalePlan>) => {
     if (change.featured) for (const other of allPlans(typed)) other.featured = false
     Object.assign(plan, change)
@@ -77,12 +67,12 @@ function editor(opening: object, draft: Draft<SalePlans>): TemplateResult {
   }
   const remove = (plan: SalePlan) => type(plan, { isRemoved: true, featured: false })
   const add = () => {
-    record.added = newSalePlan()
-    typed.extra.push(record.added)
+    last.added = newSalePlan()
+    typed.extra.push(last.added)
     changed()
   }
   return html`
-    <form class="stack" novalidate @submit=${press(() => savePlans(opening, draft))}>
+    <form class="stack" novalidate @submit=${press(() => savePlans(opening))}>
       <p class="quiet">הגדר מחיר ותיאור לכל מסלול. הלקוחות שלך יראו אותם כשהמנוי שלהם יסתיים.</p>
       ${textField({
         label: '🔗 קישור ביט לתשלום',
@@ -90,17 +80,14 @@ function editor(opening: object, draft: Draft<SalePlans>): TemplateResult {
         placeholder: 'https://www.bitpay.co.il/app/me/…',
         maxLength: 500,
         value: typed.bit_link,
-        input(bit_link) {
-          typed.bit_link = bit_link
-          changed()
-        },
+        input: (bit_link) => form.type(opening, { bit_link }),
       })}
       <div class="surface">
         ${typed.fixed.map((plan) => line(`sale-plan-${plan.months}`, plan, type))}
         ${typed.extra.map((plan, index) =>
           plan.isRemoved
             ? nothing
-            : line(`sale-plan-extra-${index}`, plan, type, { remove, isNew: plan === record.added }),
+            : line(`sale-plan-extra-${index}`, plan, type, { remove, isNew: plan === last.added }),
         )}
       </div>
       <button type="button" class="button" @click=${add}>+ הוסף מסלול</button>
@@ -170,19 +157,15 @@ const line = (
   })
 
 /** Saves the plans. All coaches may do this, even those without editing rights. */
-async function savePlans(opening: object, draft: Draft<SalePlans>): Promise<void> {
-  // Another device may have changed what wasn't edited here.
-  const follows = await stored.load(opening)
-  if (!follows) return toast(`שגיאה בשמירה: ${stored.lastFailure(opening)?.message}`, 'err')
-  const sent = JSON.stringify(draft.typed)
-  const plans = storedSalePlans(draft.typed)
-  if (!succeeded(await changePerson('coaches', panel.coachEmail, { plans }, follows), 'שגיאה בשמירה')) return
-  draft.opened = readSalePlans(plans)
-  const hasTypedOn = JSON.stringify(draft.typed) !== sent
-  if (!hasTypedOn) {
-    const now = readSalePlans(plans)
-    draft.typed = { ...now, extra: [...now.extra, ...unfinished(draft.typed)] }
-    changed()
-  }
+async function savePlans(opening: object): Promise<void> {
+  let unsaved: SalePlan[] = []
+  const answer = await form.save(opening, (typed, follows) => {
+    unsaved = unfinished(typed)
+    return changePerson('coaches', panel.coachEmail, { plans: storedSalePlans(typed) }, follows)
+  })
+  if (!succeeded(answer, 'שגיאה בשמירה')) return
+  const hasTypedOn = form.isTyped(opening)
+  const { typed } = form.draft(opening)!
+  if (!hasTypedOn) typed.extra.push(...unsaved)
   toast('✓ המסלולים נשמרו!')
 }

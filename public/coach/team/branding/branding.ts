@@ -3,11 +3,11 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { styleMap } from 'lit-html/directives/style-map.js'
 import type { Tables } from '../../../../backend/client/client.ts'
-import { type Draft, draftOf, follow, isTyped } from '../../../../domain/draft.ts'
 import { sb } from '../../../backend.ts'
 import { colour, webAddress } from '../../../brand/brand.ts'
 import { applyCoachOwnIcon } from '../../../brand/install.ts'
 import { mark } from '../../../brand/mark.ts'
+import { editing } from '../../../rows/editing.ts'
 import { changePerson } from '../../../rows/latest.ts'
 import { reading } from '../../../rows/reading.ts'
 import { mayDrop } from '../../../ui/ask.ts'
@@ -21,7 +21,7 @@ import { toast } from '../../../ui/toast.ts'
 import { requireEdit, succeeded } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { composeIcon, FRAME, pictureOf } from './icon.ts'
-import { hasPersonalChanges, personalDetails } from './personal.ts'
+import { hasPersonalChanges, loadPerson, personalDetails } from './personal.ts'
 import { chooser, type Pictures, upload, uploadIcon } from './pictures.ts'
 import './branding.css'
 
@@ -72,72 +72,62 @@ interface Brand extends Pictures {
   app_name: string
 }
 
-/** The form's state for one opening of the sheet. */
-const formOf = recordOf((_opening: object) => ({
-  draft: null as Draft<Brand> | null,
-  /** The picture for the app's icon. Null until it has loaded. */
+const stored = reading((_opening: object) =>
+  sb.from('coaches').select(COLUMNS).eq('email', panel.coachEmail).one(),
+)
+const form = editing(stored, brandFrom)
+
+function brandFrom(row: Stored): Brand {
+  return {
+    logo: { address: webAddress(row.logo_url) },
+    cover: { address: webAddress(row.cover_url) },
+    icon: { address: webAddress(row.icon_src_url) },
+    color: colour(row.brand_color) ?? ORANGE,
+    frame: colour(row.icon_frame_color) ?? FRAME,
+    tagline: row.tagline ?? '',
+    app_name: row.app_name ?? '',
+  }
+}
+
+/** The picture in the preview of the app's icon, and its address. */
+const iconOf = recordOf((_opening: object) => ({
+  address: null as string | null,
   picture: null as HTMLImageElement | null,
 }))
 
-const readBrand = () => sb.from('coaches').select(COLUMNS).eq('email', panel.coachEmail).one()
-
-const stored = reading(async (opening: object) => {
-  const answer = await readBrand()
-  if (answer.error) return answer
-  const form = formOf(opening)
-  const brand = brandFrom(answer.data)
-  if (form.draft) follow(form.draft, brand)
-  else form.draft = draftOf(brand)
-  void showIcon(opening)
-  return answer
-})
-
-const brandFrom = (row: Stored): Brand => ({
-  logo: { address: webAddress(row.logo_url) },
-  cover: { address: webAddress(row.cover_url) },
-  icon: { address: webAddress(row.icon_src_url) },
-  color: colour(row.brand_color) ?? ORANGE,
-  frame: colour(row.icon_frame_color) ?? FRAME,
-  tagline: row.tagline ?? '',
-  app_name: row.app_name ?? '',
-})
-
-async function showIcon(opening: object): Promise<void> {
-  const form = formOf(opening)
-  const { address } = form.draft!.typed.icon
-  const picture = address ? await pictureOf(address) : null
-  if (form.draft!.typed.icon.address !== address) return
-  form.picture = picture
-  changed()
+/** Returns the picture for the app's icon. Until it has loaded, that is the former one. */
+function iconPicture(opening: object, address: string | null): HTMLImageElement | null {
+  const icon = iconOf(opening)
+  if (icon.address !== address) {
+    icon.address = address
+    void (address ? pictureOf(address) : Promise.resolve(null)).then((picture) => {
+      if (icon.address !== address) return
+      icon.picture = picture
+      changed()
+    })
+  }
+  return icon.picture
 }
 
 export function openBranding(): void {
   const opening = {}
   void stored.load(opening)
-  const isUnsaved = () => {
-    const { draft } = formOf(opening)
-    return (!!draft && isTyped(draft)) || hasPersonalChanges(stored.of(opening))
-  }
-  const mayClose = async () => !isUnsaved() || mayDrop('המיתוג לא נשמר')
+  void loadPerson(opening)
+  const mayClose = async () =>
+    !(form.isTyped(opening) || hasPersonalChanges(opening)) || mayDrop('המיתוג לא נשמר')
   openSheet({ title: '🎨 מיתוג אישי', layout: 'side', mayClose }, () =>
     stored.view(opening, 'המיתוג לא נטען', (row) => view(opening, row), 6),
   )
 }
 
 function view(opening: object, row: Stored): TemplateResult {
-  const form = formOf(opening)
-  const draft = form.draft!
-  const brand = draft.typed
-  const type = (change: Partial<Brand>) => {
-    Object.assign(draft.typed, change)
-    if (change.icon) void showIcon(opening)
-    changed()
-  }
+  const brand = form.draft(opening)!.typed
+  const type = (change: Partial<Brand>) => form.type(opening, change)
   const name = brand.app_name.trim() || row.name?.trim() || 'Zorvane'
   return html`
     ${preview(brand, name)}
     <div class="surface">
-      ${personalDetails(row, () => stored.load(opening))}
+      ${personalDetails(opening, () => stored.load(opening))}
     </div>
     <div class="surface">
       ${fold({
@@ -163,7 +153,7 @@ function view(opening: object, row: Stored): TemplateResult {
         icon: '📱',
         title: 'אייקון האפליקציה',
         summary: brand.icon.address ? '✓' : undefined,
-        body: () => iconEditor(brand, form.picture, type),
+        body: () => iconEditor(brand, iconPicture(opening, brand.icon.address), type),
       })}
       ${fold({
         id: 'brand-colour',
@@ -205,7 +195,7 @@ function view(opening: object, row: Stored): TemplateResult {
       })}
     </div>
     <footer class="buttons">
-      <button class=${`button ${isTyped(draft) ? 'main' : ''}`} @click=${press(() => saveBranding(draft))}>💾 שמור מיתוג</button>
+      <button class=${`button ${form.isTyped(opening) ? 'main' : ''}`} @click=${press(() => saveBranding(opening))}>💾 שמור מיתוג</button>
     </footer>`
 }
 
@@ -250,32 +240,29 @@ const colours = (
     )}
   </div>`
 
-async function saveBranding(draft: Draft<Brand>): Promise<void> {
+async function saveBranding(opening: object): Promise<void> {
   if (!requireEdit()) return
-  // Another device may have changed what wasn't edited here.
-  const { data: follows, error } = await readBrand()
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  follow(draft, brandFrom(follows))
-  const brand = draft.typed
   try {
-    const logo = await upload(brand, 'logo')
-    const cover = await upload(brand, 'cover')
-    const source = await upload(brand, 'icon')
-    const sent = structuredClone(brand)
-    const change = {
-      brand_color: brand.color,
-      tagline: brand.tagline.trim() || null,
-      app_name: brand.app_name.trim() || null,
-      icon_frame_color: brand.frame,
-      logo_url: logo,
-      cover_url: cover,
-      icon_src_url: source,
-      app_icon_url: source && (await uploadIcon(source, brand.frame)),
-    }
-    if (!succeeded(await changePerson('coaches', panel.coachEmail, change, follows))) return
-    draft.opened = sent // the coach may have edited more since
-    applyCoachOwnIcon({ ...change, name: follows.name })
-    changed()
+    const answer = await form.save(opening, async (_, follows) => {
+      // Uploads from the draft itself, which then has the pictures' addresses. If the save fails, the next one uses them.
+      const brand = form.draft(opening)!.typed
+      const logo_url = await upload(brand, 'logo')
+      const cover_url = await upload(brand, 'cover')
+      const icon_src_url = await upload(brand, 'icon')
+      const change = {
+        brand_color: brand.color,
+        tagline: brand.tagline.trim() || null,
+        app_name: brand.app_name.trim() || null,
+        icon_frame_color: brand.frame,
+        logo_url,
+        cover_url,
+        icon_src_url,
+        app_icon_url: icon_src_url && (await uploadIcon(icon_src_url, brand.frame)),
+      }
+      return changePerson('coaches', panel.coachEmail, change, follows)
+    })
+    if (!succeeded(answer)) return
+    applyCoachOwnIcon(answer.data[0]!)
     toast('✓ מיתוג נשמר והוחל!')
   } catch (error) {
     toast(`שגיאה: ${(error as Error).message}`, 'err')

@@ -1,7 +1,9 @@
 /** The coach's name, phone and email address. The coach signs in with the address, and stored rows refer to it. */
 import { html, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../../../domain/address.ts'
+import { sb } from '../../../backend.ts'
 import { changePerson } from '../../../rows/latest.ts'
+import { reading } from '../../../rows/reading.ts'
 import { adminCall } from '../../../session/session.ts'
 import { changedFields } from '../../../shared/profile/changed-fields.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -19,6 +21,12 @@ interface Person {
   phone: string | null
 }
 
+/** Loaded apart from the branding, so that saving one form never touches what is typed in the other. */
+const people = reading((_opening: object) =>
+  sb.from('coaches').select('name,phone').eq('email', panel.coachEmail).one(),
+)
+export const loadPerson = people.load
+
 const typedIn = recordOf((person: Person) => ({
   name: person.name ?? '',
   phone: person.phone ?? '',
@@ -26,20 +34,24 @@ const typedIn = recordOf((person: Person) => ({
 }))
 
 /** Whether the form has unsaved changes. */
-export function hasPersonalChanges(person?: Person): boolean {
+export function hasPersonalChanges(opening: object): boolean {
+  const person = people.of(opening)
   if (!person) return false
   const { name, phone, email } = typedIn(person)
   return name !== (person.name ?? '') || phone !== (person.phone ?? '') || email !== panel.coachEmail
 }
 
-/** `saved` is called after a save, and must load the coach's row again. */
-export const personalDetails = (person: Person, saved: () => unknown): TemplateResult =>
+/** `saved` is called after a save. */
+export const personalDetails = (opening: object, saved: () => unknown): TemplateResult =>
   fold({
     id: 'personal-details',
     icon: '👤',
     title: 'פרטים אישיים',
-    summary: html`<bdi>${person.name}</bdi>`,
-    body: () => form(person, saved),
+    summary: people.gist(opening, ({ name }) => html`<bdi>${name}</bdi>`),
+    body: () =>
+      people.view(opening, 'הפרטים לא נטענו', (person) =>
+        form(person, () => Promise.all([people.load(opening), saved()])),
+      ),
   })
 
 function form(person: Person, saved: () => unknown): TemplateResult {

@@ -1,0 +1,38 @@
+import { expect, test, vi } from 'vitest'
+import { editing } from './editing.ts'
+import { reading } from './reading.ts'
+
+vi.mock('../device/line.ts', () => ({ whenLineIsBack() {} }))
+vi.mock('../ui/draw.ts', () => ({ changed() {}, redraw() {}, drawnWithPage() {} }))
+
+test('a save sends the edits with the newest values of all other fields, and keeps what is typed meanwhile', async () => {
+  const opening = {}
+  let row = { name: 'רוני', phone: '1', city: 'חיפה' }
+  const stored = reading(async (_opening: object) => ({ data: row, error: null }))
+  const form = editing(stored, (data) => ({ ...data }))
+  expect(form.draft(opening)).toBeNull()
+  await stored.load(opening)
+  expect(form.draft(opening)!.typed).toEqual(row)
+
+  form.type(opening, { name: 'רונית' })
+  row = { ...row, phone: '2' } // on another device
+  const isStored = async (sent: typeof row) => {
+    form.type(opening, { city: 'עכו' })
+    row = sent
+    return { data: [sent], error: null }
+  }
+  await form.save(opening, isStored)
+  expect(row).toEqual({ name: 'רונית', phone: '2', city: 'חיפה' })
+  expect(form.draft(opening)!.typed).toEqual({ ...row, city: 'עכו' })
+  expect(form.isTyped(opening)).toBe(true)
+
+  // No rows: the row rules have refused the change.
+  await form.save(opening, async () => ({ data: [], error: null }))
+  expect(form.isTyped(opening)).toBe(true)
+  await form.save(opening, isStored)
+  expect([row.city, form.isTyped(opening)]).toEqual(['עכו', false])
+
+  form.type(opening, { city: '' })
+  form.reset(opening)
+  expect(form.draft(opening)!.typed).toEqual(row)
+})
