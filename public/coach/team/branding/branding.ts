@@ -122,7 +122,10 @@ export function openBranding(): void {
 
 function view(opening: object, row: Stored): TemplateResult {
   const brand = form.draft(opening)!.typed
-  const type = (change: Partial<Brand>) => form.type(opening, change)
+  const type = (change: Partial<Brand>) => {
+    Object.assign(form.draft(opening)!.typed, change) // in place, because a running upload writes to it too
+    changed()
+  }
   const name = brand.app_name.trim() || row.name?.trim() || 'Zorvane'
   return html`
     ${preview(brand, name)}
