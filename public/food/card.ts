@@ -51,7 +51,7 @@ export function openFood(food: LibraryFood, shelf: string): void {
 }
 
 /** An invalid or negative number counts as 0. */
-const gramsOf = ({ typed }: Portion): number => Math.max(0, readNumber(typed) || 0)
+const gramsOf = ({ typed }: Portion): number => Math.max(0, readNumber(typed, true) || 0)
 
 function view(portion: Portion): TemplateResult {
   const { food, meal, told, isSending } = portion

@@ -47,6 +47,8 @@ export interface TextArea extends Field<string> {
 export interface NumberField extends Field<number | null> {
   /** Only whole numbers; "1,500" is then fifteen hundred. */
   whole?: boolean
+  /** "1,500" is fifteen hundred, as in grams of food and calories. Otherwise it is 1.5, as in kilograms. */
+  grouped?: boolean
   /** A sum: "1,500" is fifteen hundred, "99,9" is 99.90. */
   money?: boolean
   /** Replaces the number parser for fields that accept more, such as "3 ביצים" for the weight of three eggs. */
@@ -155,10 +157,10 @@ const tellText = (hear?: (value: string) => void) => (event: Event) =>
 
 /** Returns the field's parser. Whole numbers drop their decimals: "1.5" years are 1. */
 const readerOf =
-  ({ money, whole, read }: NumberField): Reader =>
+  ({ money, whole, grouped, read }: NumberField): Reader =>
   (typed) => {
     if (read) return read(typed)
-    const value = money ? readMoney(typed) : readNumber(typed, whole)
+    const value = money ? readMoney(typed) : readNumber(typed, whole || grouped)
     return whole && value !== null ? Math.trunc(value) : value
   }
 

@@ -90,10 +90,10 @@ const foods: Library<Food, Draft> = {
     })}
     <p class="quiet">ערכים לכל 100 גרם</p>
     <div class="grid" style="--min: 150px">
-      ${numberField({ label: 'קלוריות', min: 0, value: draft.calories, input: (calories) => type({ calories }) })}
-      ${numberField({ label: 'חלבון (g)', min: 0, value: draft.protein, input: (protein) => type({ protein }) })}
-      ${numberField({ label: 'פחמימה (g)', min: 0, value: draft.carbs, input: (carbs) => type({ carbs }) })}
-      ${numberField({ label: 'שומן (g)', min: 0, value: draft.fat, input: (fat) => type({ fat }) })}
+      ${numberField({ label: 'קלוריות', grouped: true, min: 0, value: draft.calories, input: (calories) => type({ calories }) })}
+      ${numberField({ label: 'חלבון (g)', grouped: true, min: 0, value: draft.protein, input: (protein) => type({ protein }) })}
+      ${numberField({ label: 'פחמימה (g)', grouped: true, min: 0, value: draft.carbs, input: (carbs) => type({ carbs }) })}
+      ${numberField({ label: 'שומן (g)', grouped: true, min: 0, value: draft.fat, input: (fat) => type({ fat }) })}
     </div>`,
   values: ({ category, calories, protein, carbs, fat }) => ({
     category,

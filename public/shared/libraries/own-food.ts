@@ -56,6 +56,7 @@ function view(form: Form): TemplateResult {
     numberField({
       label,
       placeholder,
+      grouped: true,
       min: 0,
       value: form.typed[field],
       input: (typed) => draw(form, { typed: { ...form.typed, [field]: typed } }),

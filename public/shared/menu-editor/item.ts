@@ -77,6 +77,7 @@ const fields = (menu: EditedMenu, meal: Meal, item: MealItem) => html`
           ${numberInput({
             label: name,
             placeholder,
+            grouped: true,
             value: item[value] || null,
             input: (typed) => changeItem(menu, meal, item, (now) => ({ ...now, [value]: typed ?? 0 })),
           })}
@@ -186,6 +187,7 @@ function unitFields(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResul
     <span class="unit-count">
       ${numberInput({
         label: `כמה ${unit.name === GRAM.name ? 'גרמים' : unit.name}`,
+        grouped: true,
         value: count || null,
         input: (typed) =>
           changeItem(menu, meal, item, (now) => setItemAmount(now, typed ?? 0, ...foodOf(menu, now))),

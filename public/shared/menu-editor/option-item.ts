@@ -65,6 +65,7 @@ function fields(menu: EditedMenu, item: MealItem, role: Role, { swap, change }: 
     numberInput({
       label: name,
       placeholder: name,
+      grouped: true,
       value: item[value] || null,
       input: (typed) => change((now) => ({ ...now, [value]: typed ?? 0 })),
     })

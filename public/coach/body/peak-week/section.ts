@@ -118,6 +118,7 @@ function dayView(
       label,
       placeholder,
       disabled,
+      grouped: key !== 'water_l',
       value: readNumber(day[key]),
       input: (value) => typed({ [key]: String(value ?? '') }),
     })

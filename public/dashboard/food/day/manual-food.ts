@@ -50,6 +50,7 @@ function form(today: Today): TemplateResult {
         ${VALUES.map((value) =>
           numberField({
             label: LABELS[value],
+            grouped: true,
             value: manual.values[value],
             input: (amount) => change({ values: { ...typed.manual.values, [value]: amount } }),
           }),
@@ -58,6 +59,7 @@ function form(today: Today): TemplateResult {
       ${numberField({
         label: isPer100 ? 'כמות בגרמים (למשל 150)' : 'כמות יחידות (ברירת מחדל 1)',
         name: 'amount',
+        grouped: true,
         value: manual.amount,
         input: (amount) => change({ amount }),
       })}

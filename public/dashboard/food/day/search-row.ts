@@ -79,7 +79,7 @@ function pickFood(food: Food): void {
 
 /** Returns the grams of a typed weight or amount, such as "180", "3 ביצים" or "חצי כוס". */
 function gramsIn(text: string, food: string): number | null {
-  const grams = readNumber(text)
+  const grams = readNumber(text, true)
   if (!Number.isNaN(grams)) return grams
   const said = typedAmount(text, getUnitsForFood(food, foodItems.of(app) ?? []), food)
   return said ? said.count * (said.unit?.grams ?? 1) : Number.NaN
