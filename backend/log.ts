@@ -25,7 +25,7 @@ function newLog(backend: Backend): Log {
   let isAway = false
   return (during, error) => {
     if (!isOutage(error)) {
-      told(backend, during).then((what) => write(`${what}:`, error))
+      describe(backend, during).then((what) => write(`${what}:`, error))
     } else if (!isAway) {
       isAway = true
       write(`The database does not answer: ${(error as Error).message}`)
@@ -52,7 +52,7 @@ function newLog(backend: Backend): Log {
 const write = (text: string, ...more: unknown[]) => console.error(new Date().toISOString(), text, ...more)
 
 /** Describes a request by method, path and caller. Omits the query, and the ticket that would open a signed file. */
-async function told(backend: Backend, during: Request | string): Promise<string> {
+async function describe(backend: Backend, during: Request | string): Promise<string> {
   if (typeof during === 'string') return during
   const path = new URL(during.url).pathname.replace(/(\/signed\/).*/, '$1…').slice(0, 200)
   const { email, role } = await callerOf(backend, during).catch(() => ({ email: null, role: 'guest' }))

@@ -68,7 +68,7 @@ const ORDER = 'סדר'
 const SHOWN = ['name', 'day', 'sets', 'exercises', 'meal', 'food', 'quantity', 'items', 'variants']
 
 /** Serialises a value for comparison. All empty values are equal, because older plans were stored without some. */
-const written = (value: unknown): string =>
+const comparable = (value: unknown): string =>
   !value || (Array.isArray(value) && !value.length) ? '' : JSON.stringify(value)
 
 /** Returns the keys whose values differ. Skips keys with an underscore: they only say how the editor shows a food. */
@@ -77,7 +77,7 @@ const differing = (after: object, before: object): string[] =>
     (key) =>
       !SHOWN.includes(key) &&
       !key.startsWith('_') &&
-      written(Reflect.get(after, key)) !== written(Reflect.get(before, key)),
+      comparable(Reflect.get(after, key)) !== comparable(Reflect.get(before, key)),
   )
 
 const wordsFor = (keys: readonly string[]): string[] => [

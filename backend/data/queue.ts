@@ -68,7 +68,7 @@ function newQueue(sql: Sql): Ask {
       const connection = await sql.reserve()
       const alarm = setTimeout(makeRoom, LONG)
       const share = waiting.splice(0, Math.ceil(waiting.length / AT_ONCE))
-      await Promise.all(share.map((question) => put(question, connection)))
+      await Promise.all(share.map((question) => sendBatch(question, connection)))
       clearTimeout(alarm)
       connection.release()
     } catch (error) {
@@ -80,7 +80,7 @@ function newQueue(sql: Sql): Ask {
 }
 
 /** Sends one transaction as a single batch. PostgreSQL's JSON is passed on without parsing it. */
-async function put({ caller, statements, answered, failed }: Waiting, sql: ReservedSql): Promise<void> {
+async function sendBatch({ caller, statements, answered, failed }: Waiting, sql: ReservedSql): Promise<void> {
   try {
     const [, ...results] = await retryDeadlock(() => {
       const queries = statements.map(({ text, values }) => {

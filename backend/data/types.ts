@@ -21,7 +21,8 @@ function tableType({ name, columns }: Table): string {
   const all = [...columns.values()]
   const needed = all.filter(({ notNull, hasDefault }) => notNull && !hasDefault)
   const row = all.map(
-    ({ name, type, notNull }) => `      ${key(name)}: ${notNull ? plain(type) : orNull(plain(type))}`,
+    ({ name, type, notNull }) =>
+      `      ${key(name)}: ${notNull ? typeScriptType(type) : orNull(typeScriptType(type))}`,
   )
   return `  ${key(name)}: {
     row: {
@@ -41,7 +42,7 @@ const callable = (procedures: Procedure[]) =>
 
 function procedureType({ name, arguments: taken, ...result }: Procedure, tables: Names['tables']): string {
   const args = taken.map(
-    ({ name, type, isOptional }) => `${key(name)}${isOptional ? '?' : ''}: ${orNull(plain(type))}`,
+    ({ name, type, isOptional }) => `${key(name)}${isOptional ? '?' : ''}: ${orNull(typeScriptType(type))}`,
   )
   return `  ${key(name)}: {
     args: ${args.length ? `{ ${args.join('; ')} }` : 'object'}
@@ -63,13 +64,13 @@ function resultType(
 /** Returns the row type if the type is a table's name, else the plain type. */
 function rowOrPlain(type: string, tables: Names['tables']): string {
   const one = type.replace(/\[\]$/, '')
-  return tables.has(one) ? `Tables['${one}']['row']${type.slice(one.length)}` : plain(type)
+  return tables.has(one) ? `Tables['${one}']['row']${type.slice(one.length)}` : typeScriptType(type)
 }
 
 const numbers = /^(smallint|integer|bigint|numeric|real|double precision)$/
 
-function plain(type: string): string {
-  if (type.endsWith('[]')) return `${plain(type.slice(0, -2))}[]`
+function typeScriptType(type: string): string {
+  if (type.endsWith('[]')) return `${typeScriptType(type.slice(0, -2))}[]`
   if (numbers.test(type)) return 'number'
   if (type === 'boolean') return 'boolean'
   return /^(jsonb?|record)$/.test(type) ? 'unknown' : 'string'

@@ -8,25 +8,25 @@ import { hashPassword } from './passwords.ts'
 export async function findAccount(sql: ISql, email: string): Promise<{ email: string } | null> {
   const [account] = await sql<
     { email: string }[]
-  >`select email from identity.accounts where email = ${plain(email)}`
+  >`select email from identity.accounts where email = ${checkedAddress(email)}`
   return account ?? null
 }
 
 export async function createAccount(sql: ISql, email: string, password: string) {
   const hash = await hashOf(password)
-  await sql`insert into identity.accounts (email, password_hash) values (${plain(email)}, ${hash})`.catch(
-    taken,
+  await sql`insert into identity.accounts (email, password_hash) values (${checkedAddress(email)}, ${hash})`.catch(
+    refuseTaken,
   )
 }
 
 /** Sets another person's password. Ends all sessions of the account and the sign-in links mailed to it. */
 export async function setPassword(sql: ISql, email: string, password: string) {
   const hash = await hashOf(password)
-  found(
+  requireFound(
     await sql`
     with account as (
       update identity.accounts set password_hash = ${hash}, proved_email = null, ends_at = null
-      where email = ${plain(email)} returning id, email),
+      where email = ${checkedAddress(email)} returning id, email),
     ended as (delete from identity.sessions using account where account_id = account.id),
     spent as (delete from identity.links l using account where l.email = account.email)
     select from account`,
@@ -39,7 +39,7 @@ export async function setPassword(sql: ISql, email: string, password: string) {
  */
 export async function setOwnPassword(sql: ISql, session: string, password: unknown) {
   const hash = await hashOf(password)
-  found(
+  requireFound(
     await sql`
     with own as (
       update identity.sessions set id = gen_random_uuid() where id = ${session}
@@ -58,20 +58,20 @@ export async function setOwnPassword(sql: ISql, session: string, password: unkno
 
 /** Changes an account's address. Its sessions continue, but need new tokens: the old ones contain the old address. */
 export async function setEmail(sql: ISql, email: string, newEmail: string) {
-  found(
-    await sql`update identity.accounts set email = ${plain(newEmail)} where email = ${plain(email)}`.catch(
-      taken,
+  requireFound(
+    await sql`update identity.accounts set email = ${checkedAddress(newEmail)} where email = ${checkedAddress(email)}`.catch(
+      refuseTaken,
     ),
   )
 }
 
 /** Deletes an account, which also ends all its sessions. */
 export async function removeAccount(sql: ISql, email: string) {
-  found(await sql`delete from identity.accounts where email = ${plain(email)}`)
+  requireFound(await sql`delete from identity.accounts where email = ${checkedAddress(email)}`)
 }
 
 /** Returns an email address as it is stored. Throws if it is not valid. */
-export function plain(email: unknown): string {
+export function checkedAddress(email: unknown): string {
   const text = typeof email === 'string' ? storedAddress(email) : ''
   if (text.length > 254 || !/^[^\s@<>",;]+@[^\s@<>",;]+$/.test(text)) {
     throw new Refusal(400, 'bad_email', 'כתובת האימייל אינה תקינה')
@@ -86,11 +86,11 @@ function hashOf(password: unknown): Promise<string> {
   return hashPassword(password)
 }
 
-function found({ count }: { count: number }) {
+function requireFound({ count }: { count: number }) {
   if (!count) throw new Refusal(404, 'no_account', 'אין חשבון עם הכתובת הזו')
 }
 
-function taken(error: unknown): never {
+function refuseTaken(error: unknown): never {
   if ((error as { code?: string }).code !== '23505') throw error
   throw new Refusal(409, '23505', 'כבר קיים חשבון עם הכתובת הזו')
 }

@@ -8,7 +8,7 @@ import { logOf } from '../log.ts'
 import { outsideOf } from '../outside/outside.ts'
 import { Refusal } from '../refusal.ts'
 import type { Settings } from '../settings.ts'
-import { plain } from './accounts.ts'
+import { checkedAddress } from './accounts.ts'
 import { type DeviceSession, hashOf, newSecret, openSession } from './sessions.ts'
 
 const MINUTES = 60
@@ -24,7 +24,7 @@ const MINUTES_APART = 5
  * `isTooOften` means that this visitor has requested many links. Then only known addresses still get one.
  */
 export async function sendLink(backend: Backend, address: unknown, returnTo: unknown, isTooOften: boolean) {
-  const email = plain(address)
+  const email = checkedAddress(address)
   const page = ownPage(backend.settings, returnTo)
   if (!isTooOften) return mailLink(backend, email, page)
   // Doesn't wait for the mail, because the response time would reveal which addresses are known.

@@ -3,7 +3,7 @@ import { createHash, randomBytes } from 'node:crypto'
 import type { ISql } from 'postgres'
 import type { Backend } from '../backend.ts'
 import { Refusal } from '../refusal.ts'
-import { plain } from './accounts.ts'
+import { checkedAddress } from './accounts.ts'
 import { isCrowded, isPassword } from './passwords.ts'
 import { AuthError, issueToken, TOKEN_SECONDS } from './tokens.ts'
 
@@ -35,7 +35,7 @@ export async function signIn(
   deviceOf: (email: string) => string | null,
 ): Promise<DeviceSession> {
   const { sql } = backend
-  const email = plain(address)
+  const email = checkedAddress(address)
   const device = deviceOf(email)
   const guesser = device ? `${email} ${device}` : email
   if (!device && isCrowded()) {

@@ -28,9 +28,9 @@ export const readExercises = (stored: unknown): LoggedExercise[] =>
 export type Typed = string | number | null | undefined
 
 /** Returns the number at the start of a typed text, or 0: "82.5 ק״ג" is 82.5. */
-export const kilosOf = (typed: Typed): number => known(Number.parseFloat(`${typed}`))
+export const kilosOf = (typed: Typed): number => finiteOrZero(Number.parseFloat(`${typed}`))
 
 /** Returns the whole number at the start of a typed text, or 0: "8-10" is 8. */
-export const repsOf = (typed: Typed): number => known(Number.parseInt(`${typed}`, 10))
+export const repsOf = (typed: Typed): number => finiteOrZero(Number.parseInt(`${typed}`, 10))
 
-const known = (number: number) => (Number.isFinite(number) ? number : 0)
+const finiteOrZero = (number: number) => (Number.isFinite(number) ? number : 0)

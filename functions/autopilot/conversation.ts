@@ -14,7 +14,7 @@ const FILE = '[קובץ]'
 
 export const holdsFile = (text: string): boolean => text.includes(VOICE) || text.includes(FILE)
 
-const told = ({ content, file_url, file_name }: Line): string =>
+const textOfLine = ({ content, file_url, file_name }: Line): string =>
   [content?.trim(), file_url && (/voice|audio|הקלטה/i.test(file_name ?? '') ? VOICE : FILE)]
     .filter(Boolean)
     .join(' ')
@@ -28,7 +28,7 @@ export function conversationOf(lines: readonly Line[], trainee: string, asked: s
     else if (last || role === 'user') turns.push({ role, content })
   }
   for (const line of lines) {
-    const content = told(line)
+    const content = textOfLine(line)
     if (content) say(line.sender_email === trainee ? 'user' : 'assistant', content)
   }
   const last = turns.at(-1)

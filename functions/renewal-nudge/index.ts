@@ -86,7 +86,7 @@ async function tellEndingSoon(run: Run): Promise<number> {
     const daysLeft = Math.max(0, daysBetween(ymd, end))
     const content = `⏳ הליווי שלך מסתיים ${['היום', 'מחר'][daysLeft] ?? `בעוד ${daysLeft} ימים`} (${hebrewDate(end)}). בוא נשמור על המומנטום — דבר איתי לחידוש ונמשיך חזק 💪`
     run.plan.push({ step: 'ending-soon', email: trainee.email, daysLeft, content })
-    return once(run, trainee, 'renewal_nudge_end', end, async () => {
+    return tellOnce(run, trainee, 'renewal_nudge_end', end, async () => {
       await write(run, trainee, content)
       await ring(run, trainee, { reason: 'period', days_left: daysLeft, coaching_end: end })
     })
@@ -108,7 +108,7 @@ async function tellLowCard(run: Run): Promise<number> {
   return each(run, open, async (trainee) => {
     const remaining = trainee.sessions_remaining!
     run.plan.push({ step: 'low-card', email: trainee.email, rem: remaining })
-    return once(run, trainee, 'renewal_nudge_card', true, async () => {
+    return tellOnce(run, trainee, 'renewal_nudge_card', true, async () => {
       await write(
         run,
         trainee,
@@ -162,7 +162,7 @@ async function tellCharged(run: Run): Promise<number> {
       const title = '📅 חודש חדש בליווי התחיל'
       const body = `יתרה לתשלום: ${sumText(balance)} ₪. אפשר להסדיר מול המאמן.`
       run.plan.push({ step: 'charge', email, bal: balance, title, body })
-      return once(run, trainee, 'charge_push_at', ymd, () =>
+      return tellOnce(run, trainee, 'charge_push_at', ymd, () =>
         notify(run, trainee, title, body, `${title} 💪 ${body}`),
       )
     },
@@ -188,7 +188,7 @@ async function tellEnded(run: Run): Promise<number> {
   return each(run, open, async (trainee) => {
     const end = trainee.coaching_end!
     run.plan.push({ step: 'ended', email: trainee.email, coaching_end: end, title, body })
-    return once(run, trainee, 'period_end_push', end, async () => {
+    return tellOnce(run, trainee, 'period_end_push', end, async () => {
       await notify(run, trainee, title, body, `${title}. ${body}`)
       await ring(run, trainee, { reason: 'period_ended', coaching_end: end })
     })
@@ -244,7 +244,7 @@ async function each<Of extends { email: string }>(
 }
 
 /** Tells the trainee, unless another run has already set the mark. */
-async function once<Name extends Mark>(
+async function tellOnce<Name extends Mark>(
   { call }: Run,
   trainee: Trainee,
   name: Name,

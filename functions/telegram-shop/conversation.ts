@@ -25,7 +25,7 @@ export interface Press {
 /** Sends `callback_data` to the bot, or opens `url`. */
 type Button = { text: string } & ({ callback_data: string } | { url: string })
 
-export async function written(call: Call, message: Message = {}): Promise<void> {
+export async function answerText(call: Call, message: Message = {}): Promise<void> {
   const chat = message.chat?.id
   const text = message.text?.trim()
   if (chat === undefined || !text) return

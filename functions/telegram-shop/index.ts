@@ -3,7 +3,7 @@
  * and always answers "ok": after any other answer, the platform would keep sending the update.
  */
 import type { ServerFunction } from '../function.ts'
-import { type Message, type Press, pressed, written } from './conversation.ts'
+import { answerText, type Message, type Press, pressed } from './conversation.ts'
 
 interface Update {
   update_id?: number
@@ -23,7 +23,7 @@ export default {
     }
     try {
       if (callback_query) await pressed(call, callback_query)
-      else await written(call, message ?? edited_message)
+      else await answerText(call, message ?? edited_message)
     } catch (error) {
       console.error('telegram-shop', error)
     }

@@ -40,7 +40,7 @@ export const openCardOf = ({ email }: Card): Card | null => (current?.email === 
 export const whenLeft = (card: Card, run: () => void): void =>
   void leaving.set(card, [...(leaving.get(card) ?? []), run])
 
-function put(card: Card | null): void {
+function setCurrent(card: Card | null): void {
   const before = current
   current = card
   if (before) for (const run of leaving.get(before) ?? []) run()
@@ -60,7 +60,7 @@ export function takeCard(trainee: Trainee, back: () => unknown): Card {
     isDeputy: isDeputyFor(email),
     isOpen: () => current === card,
   }
-  put(card)
+  setCurrent(card)
   panel.activeEmail = email
   panel.lobby = null
   panel.screen = null
@@ -70,7 +70,7 @@ export function takeCard(trainee: Trainee, back: () => unknown): Card {
 
 /** Shows another screen in the main area. The browser's Back button leaves it as it leaves a card. */
 export function showScreen(view: () => unknown, back: () => unknown): void {
-  put(null)
+  setCurrent(null)
   panel.activeEmail = null
   panel.lobby = null
   panel.screen = view
@@ -84,7 +84,7 @@ function askOnBack(back: () => unknown): void {
 
 /** Closes the card, or the screen that replaces it. Await it before leaving the page: it restores the history. */
 export function leaveCard(): Promise<void> {
-  put(null)
+  setCurrent(null)
   panel.activeEmail = null
   panel.screen = null
   if (releaseBack) released = releaseBack()

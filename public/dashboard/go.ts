@@ -30,7 +30,7 @@ export function goHomeScreen(): void {
   where.screen = 'home'
   void releaseBack?.()
   releaseBack = null
-  arrive()
+  showNewScreen()
 }
 
 /** Opens a tab, by default the last open one, and scrolls to a section of it. */
@@ -70,7 +70,7 @@ export const goCycle = (): void => scopeWorkouts(CYCLE_SCOPE)
 function enter(tab: TabName, scope: readonly string[] | null = null): void {
   where.screen = 'detail'
   releaseBack ??= onBack(goHomeScreen)
-  if (!switchTab(tab, scope)) arrive()
+  if (!switchTab(tab, scope)) showNewScreen()
 }
 
 /** Changes the tab, but not the screen. Returns false if the tab is locked; the trainee then stays where they are. */
@@ -81,7 +81,7 @@ export function switchTab(name: TabName, scope: readonly string[] | null = null)
   }
   where.tab = name
   where.workoutScope = scope
-  arrive()
+  showNewScreen()
   void painted().then(() => tabOpened(name))
   return true
 }
@@ -96,7 +96,7 @@ export function goHome(): void {
  * Renders a new screen from its top, and moves the focus there, so that screen readers start there too. Scrolling comes
  * first and focusing after the paint, because both would otherwise force a layout that the render makes out of date.
  */
-function arrive(): void {
+function showNewScreen(): void {
   scrollTo({ top: 0, behavior: 'instant' })
   redraw()
   const focused = document.activeElement

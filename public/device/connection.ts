@@ -33,7 +33,7 @@ export function whenOnline(run: () => unknown): () => void {
   askLater()
   return () => {
     waiting.delete(run)
-    rest()
+    stopChecking()
   }
 }
 
@@ -46,7 +46,7 @@ async function ask(): Promise<void> {
   if (document.hidden || !(await isReachable())) return askLater()
   const back = [...waiting]
   waiting.clear()
-  rest()
+  stopChecking()
   for (const run of back) run()
 }
 
@@ -65,7 +65,7 @@ function askLater(): void {
   if (waiting.size) timer = setTimeout(ask, pause)
 }
 
-function rest(): void {
+function stopChecking(): void {
   if (waiting.size) return
   clearTimeout(timer)
   removeEventListener('online', ask)

@@ -76,7 +76,7 @@ function view(portion: Portion): TemplateResult {
             <input
               class="input num" inputmode="decimal" dir="ltr" autocomplete="off" .value=${portion.typed}
               @focus=${(event: Event) => (event.currentTarget as HTMLInputElement).select()}
-              @input=${(event: Event) => take(portion, { typed: (event.currentTarget as HTMLInputElement).value, measure: null })}
+              @input=${(event: Event) => setAmount(portion, { typed: (event.currentTarget as HTMLInputElement).value, measure: null })}
             ><span class="unit">גרם</span>
           </span>
         </label>
@@ -111,7 +111,7 @@ function measures(portion: Portion): unknown {
         unseen: true,
         chosen: portion.measure,
         choices: known.map(([measure, name]) => [measure, html`${name} <bdi>(${food[measure]}g)</bdi>`]),
-        choose: (measure) => measure && take(portion, { typed: String(food[measure]), measure }),
+        choose: (measure) => measure && setAmount(portion, { typed: String(food[measure]), measure }),
       })
     : nothing
 }
@@ -121,10 +121,10 @@ function change(portion: Portion, next: Partial<Portion>): void {
   changed()
 }
 
-const take = (portion: Portion, amount: Pick<Portion, 'typed' | 'measure'>): void =>
+const setAmount = (portion: Portion, amount: Pick<Portion, 'typed' | 'measure'>): void =>
   change(portion, { ...amount, isChosen: true })
 
-const say = (portion: Portion, text: string, kind: 'ok' | 'err'): void =>
+const showMessage = (portion: Portion, text: string, kind: 'ok' | 'err'): void =>
   change(portion, { told: { text, kind } })
 
 const once = sendOnce()
@@ -133,7 +133,7 @@ const once = sendOnce()
 async function addToLog(portion: Portion): Promise<void> {
   const { food, meal: meal_type } = portion
   const grams = gramsOf(portion)
-  if (!grams) return say(portion, 'הכנס כמות', 'err')
+  if (!grams) return showMessage(portion, 'הכנס כמות', 'err')
   const { calories, protein, carbs, fat } = valuesIn(food, grams)
   const eaten = {
     food_name: food.name || food.english,
@@ -148,7 +148,7 @@ async function addToLog(portion: Portion): Promise<void> {
   change(portion, { isSending: true, told: null })
   try {
     const session = await sb.auth.session()
-    if (!session) return say(portion, 'לא מחובר', 'err')
+    if (!session) return showMessage(portion, 'לא מחובר', 'err')
     const row = { client_email: session.email, log_date, ...eaten }
     const { data, error } = await once(row, (entry) =>
       sb
@@ -157,8 +157,8 @@ async function addToLog(portion: Portion): Promise<void> {
         .returning('id'),
     )
     if (!data?.length)
-      return say(portion, error?.status === 0 ? 'שגיאה — אין חיבור לאינטרנט' : 'שגיאה', 'err')
-    say(portion, '✓ נוסף!', 'ok')
+      return showMessage(portion, error?.status === 0 ? 'שגיאה — אין חיבור לאינטרנט' : 'שגיאה', 'err')
+    showMessage(portion, '✓ נוסף!', 'ok')
     const { told } = portion
     setTimeout(() => portion.told === told && change(portion, { told: null }), 2000)
   } finally {

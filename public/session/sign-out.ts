@@ -27,11 +27,11 @@ export function goToSignIn(): void {
  * Ends the session and goes to the sign-in page. The next user of this device gets none of this one's notifications.
  */
 export async function signOut(options?: { thisDevice?: boolean }): Promise<void> {
-  await end(options)
+  await endSession(options)
   goToSignIn()
 }
 
-async function end(options?: { thisDevice?: boolean }): Promise<void> {
+async function endSession(options?: { thisDevice?: boolean }): Promise<void> {
   await forgetNotices()
   remember(LEFT, '1')
   await sb.auth.signOut(options)
@@ -49,7 +49,7 @@ async function forgetNotices(): Promise<void> {
 
 /** Makes the user sign in again because of a bad token. Reloading the page would keep that token. */
 export async function restartSignIn(): Promise<void> {
-  await end({ thisDevice: true })
+  await endSession({ thisDevice: true })
   try {
     for (const key of Object.keys(localStorage)) if (key.startsWith('sb-')) localStorage.removeItem(key)
   } catch {

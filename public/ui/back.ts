@@ -22,19 +22,19 @@ let steppingBack: ReturnType<typeof setTimeout> | undefined
 export function onBack(close: () => unknown): () => Promise<void> {
   const layer: Layer = { close }
   open.push(layer)
-  follow()
+  syncHistory()
   return () => {
     const index = open.indexOf(layer)
     if (index >= 0) open.splice(index, 1)
     return new Promise((done) => {
       waiting.push(done)
-      follow()
+      syncHistory()
     })
   }
 }
 
 /** Adds or removes history entries until there is one for each open dialog, one move at a time. */
-function follow(): void {
+function syncHistory(): void {
   if (steppingBack) return
   // Such a step back stays on the same page, so the browser must not restore an older scroll position.
   if (depth < open.length) history.scrollRestoration = 'manual'
@@ -44,24 +44,24 @@ function follow(): void {
   }
   if (depth > open.length) {
     // The timeout helps if the browser ignores the step and never fires `popstate`.
-    steppingBack = setTimeout(arrive, 500, open.length)
+    steppingBack = setTimeout(finishStep, 500, open.length)
     history.go(open.length - depth)
   } else {
     for (const done of waiting.splice(0)) done()
   }
 }
 
-function arrive(at: number): void {
+function finishStep(at: number): void {
   clearTimeout(steppingBack)
   steppingBack = undefined
   depth = at
-  follow()
+  syncHistory()
 }
 
-async function leave(layer: Layer): Promise<void> {
+async function closeLayer(layer: Layer): Promise<void> {
   if ((await layer.close()) === false) {
     open.push(layer)
-    follow()
+    syncHistory()
   }
 }
 
@@ -71,14 +71,14 @@ globalThis.addEventListener?.(
     const at = depthOf(event.state)
     if (!steppingBack && at === depth) return // the page's own history entry
     event.stopImmediatePropagation()
-    if (steppingBack) return arrive(at)
+    if (steppingBack) return finishStep(at)
     const closing = open.splice(at).reverse()
     const isLeftOver = at < depth && !closing.length
     depth = at
     // The entry belonged to a dialog from before a reload. Go back once more, or this press of Back would do nothing.
     if (isLeftOver) waiting.push(() => history.back())
-    if (closing.length) closing.forEach(leave)
-    else follow()
+    if (closing.length) closing.forEach(closeLayer)
+    else syncHistory()
   },
   true,
 )

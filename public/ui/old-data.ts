@@ -29,10 +29,10 @@ export function renderWithAge(container: HTMLElement, draw: () => void): void {
   } finally {
     shownOldData = around
   }
-  if (own.size || lines.has(container)) say(container, [...own.values()])
+  if (own.size || lines.has(container)) showNotice(container, [...own.values()])
 }
 
-function say(container: HTMLElement, old: readonly Old[]): void {
+function showNotice(container: HTMLElement, old: readonly Old[]): void {
   const line = lines.get(container) ?? document.createElement('div')
   line.className = 'old-data'
   line.role = 'status'

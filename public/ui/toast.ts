@@ -37,16 +37,16 @@ export function toast(text: string, kind: ToastKind = 'ok', options: ToastOption
   const next = { id: ++last, text, kind, action }
   toasts = [...toasts.filter((other) => other.action && other.text !== text), next]
   show()
-  setTimeout(() => leave(next), seconds * 1000)
+  setTimeout(() => removeToast(next), seconds * 1000)
 }
 
 const stillApplies = ({ action }: Toast): boolean => action?.stillApplies?.() !== false
 
 drawnWithPage(() => {
-  for (const toast of toasts) if (!stillApplies(toast)) leave(toast)
+  for (const toast of toasts) if (!stillApplies(toast)) removeToast(toast)
 })
 
-function leave(toast: Toast): void {
+function removeToast(toast: Toast): void {
   if (!toasts.includes(toast)) return
   toasts = toasts.filter((other) => other !== toast)
   show()
@@ -63,7 +63,7 @@ function show(): void {
         ${
           toast.action
             ? html`<button class="button small" @click=${() => {
-                leave(toast)
+                removeToast(toast)
                 if (stillApplies(toast)) toast.action!.run()
               }}>${toast.action.label}</button>`
             : nothing

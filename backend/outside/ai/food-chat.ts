@@ -38,7 +38,7 @@ export const foodChat: Kind = {
     )
     const meal = mealOf(foods, asked, left, earlier)
     if (!meal.length) return 'נשאר לך מעט מאוד להיום. מלפפון או כוס תה יסגרו את הפינה בלי לחרוג מהיעד.'
-    return told(meal, left[0]! < SNACK)
+    return mealText(meal, left[0]! < SNACK)
   },
 }
 
@@ -70,7 +70,7 @@ function mealOf(foods: readonly Food[], asked: Asked, left: readonly number[], e
     .filter(({ grams }) => grams >= 10)
 }
 
-function told(meal: readonly Portion[], isSnack: boolean): string {
+function mealText(meal: readonly Portion[], isSnack: boolean): string {
   const [main, ...sides] = meal.map(({ food }) => food.name)
   const [calories, protein, carbs, fat] = sumOf(meal).map(Math.round)
   return [

@@ -100,7 +100,7 @@ const courses: readonly Course[] = [
 ]
 
 /** Serves any food if none matches, because a coach may have only foods of their own. */
-const served = (foods: readonly Food[], dishes: readonly Dish[]): Portion[] =>
+const portionsFor = (foods: readonly Food[], dishes: readonly Dish[]): Portion[] =>
   dishes.map(([wanted, grams], index) => ({
     food: foods.find(({ name }) => wanted.test(name)) ?? foods[index % foods.length]!,
     grams,
@@ -125,14 +125,14 @@ export const withOtherTargets = (request: AiRequest): AiRequest => ({
 
 function newMenu(text: string, withOptions = false): object[] {
   const foods = foodsIn(text)
-  const day = courses.map(({ dishes }) => served(foods, dishes))
+  const day = courses.map(({ dishes }) => portionsFor(foods, dishes))
   const portions = fitToTargets(day.flat(), targetsIn(text))
   return courses.map(({ meal, day_type, instead, others }, index) => {
     const first = day.slice(0, index).flat().length
     const own = portions.slice(first, first + day[index]!.length)
     const [protein_options, carbs_options, fat_options] = others.map((wanted) => namesOf(foods, wanted))
     const [calories, protein] = sumOf(own)
-    const option = () => fitToTargets(served(foods, instead), [calories, protein, 0, 0]).map(itemOf)
+    const option = () => fitToTargets(portionsFor(foods, instead), [calories, protein, 0, 0]).map(itemOf)
     return {
       meal,
       day_type,

@@ -27,7 +27,7 @@ export function traineeCard(email: string, opening: object, open: Card['open']):
   const record = cardOf(opening)
   record.card ??= takeCard(email, opening, open)
   const { card } = record
-  if (traineeRow.lastFailure(card)?.code === NO_ROW) return gone(card)
+  if (traineeRow.lastFailure(card)?.code === NO_ROW) return traineeMissing(card)
   return traineeRow.view(card, 'הכרטיס לא נטען', (row) => view(card, row), 6)
 }
 
@@ -35,7 +35,7 @@ const NO_ROW = 'PGRST116'
 const listReadFor = recordOf((_card: Card) => void trainees.load(wholePage))
 
 /** Shown if the trainee no longer exists. Reloads the list, which may be hours old. */
-function gone(card: Card): TemplateResult {
+function traineeMissing(card: Card): TemplateResult {
   listReadFor(card)
   return empty({
     icon: '👤',

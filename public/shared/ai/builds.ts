@@ -57,12 +57,12 @@ export type Built<Result> =
  */
 export async function runBuild<Result>(build: Build, work: Work<Result>): Promise<Built<Result> | null> {
   if (isBuilding(build)) return null
-  say(build, '')
+  setProgress(build, '')
   try {
     const charge = build.cost && (await deductTokens(build.cost, nameOf(build)))
     if (charge === null) return null
     try {
-      return { result: await work((how) => say(build, how), charge), error: null }
+      return { result: await work((how) => setProgress(build, how), charge), error: null }
     } catch (failure) {
       const { name } = build.cost ?? {}
       const credits = charge && name ? await refundTokens(charge, name) : null
@@ -80,7 +80,7 @@ export async function runBuild<Result>(build: Build, work: Work<Result>): Promis
   }
 }
 
-function say(build: Build, how: string): void {
+function setProgress(build: Build, how: string): void {
   running.set(nameOf(build), how)
   changed()
 }

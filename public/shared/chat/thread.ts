@@ -135,7 +135,7 @@ export async function send(thread: Thread, text = draftOf(thread).text): Promise
       draft.fileUrl = data
     }
     const line = { content: text.trim() || null, file_url: draft.fileUrl, file_name: file?.name ?? null }
-    const { row, failure } = await stored(thread, line, draft.once)
+    const { row, failure } = await storeMessage(thread, line, draft.once)
     if (!row) {
       fail(thread.words.notSent(failure.message), failure)
       thread.refused?.(failure, say)
@@ -156,7 +156,7 @@ export async function send(thread: Thread, text = draftOf(thread).text): Promise
 type Stored = { row: Message; failure: null } | { row: null; failure: Failure }
 
 /** Stores a message and shows it in the thread. Returns the stored row, or the reason why there is none. */
-export async function stored(
+export async function storeMessage(
   thread: Thread,
   written: Omit<Written, 'entry'>,
   once: ReturnType<typeof sendOnce>,

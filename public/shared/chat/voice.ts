@@ -5,7 +5,7 @@ import { isTemporary, sendOnce } from '../../rows/once.ts'
 import { ask } from '../../ui/ask.ts'
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
-import { draftOf, stored, type Thread, type VoiceNote } from './thread.ts'
+import { draftOf, storeMessage, type Thread, type VoiceNote } from './thread.ts'
 import { upload } from './upload.ts'
 
 /** Seconds after which a recording ends and is sent. */
@@ -166,5 +166,5 @@ async function sendNote(thread: Thread, note: VoiceNote): Promise<Failure | null
     if (error) return error
     note.url = data
   }
-  return (await stored(thread, { content: null, file_url: note.url, file_name }, note.once)).failure
+  return (await storeMessage(thread, { content: null, file_url: note.url, file_name }, note.once)).failure
 }

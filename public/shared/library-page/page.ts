@@ -32,7 +32,7 @@ interface LibraryPage {
 }
 
 export async function openLibrary(page: LibraryPage): Promise<void> {
-  const session = await within(page.patience, somebody())
+  const session = await within(page.patience, signedInSession())
   if (!session) return location.replace('/login/')
   watchSession(() => session.email)
   drawnBy(() => draw('page', view(page)))
@@ -41,7 +41,7 @@ export async function openLibrary(page: LibraryPage): Promise<void> {
   hideLoader()
 }
 
-const somebody = (): Promise<Session> =>
+const signedInSession = (): Promise<Session> =>
   new Promise((found) => sb.auth.onChange((_event, session) => session && found(session)))
 
 async function freshWorker(): Promise<void> {

@@ -50,7 +50,7 @@ function meals(menu: EditedMenu, isWhole: boolean): unknown {
     mayEdit ? mergeBar(menu) : nothing,
     dayTargetsBar(menu),
     repeat(isWhole ? plan : plan.slice(0, SHOWN_FIRST), keyOf, (meal) => mealLine(menu, meal)),
-    isWhole && mayEdit ? end(menu) : nothing,
+    isWhole && mayEdit ? buttonsBelow(menu) : nothing,
     isWhole ? menuArchive(menu) : nothing,
     mayEdit && asksForSaving(menu) ? saveBar(menu) : nothing,
   ]
@@ -71,7 +71,7 @@ const firstMeal = (menu: EditedMenu) => html`
   </div>`
 
 /** Buttons below the last meal, so that adding another doesn't require scrolling back to the top. */
-const end = (menu: EditedMenu) => html`
+const buttonsBelow = (menu: EditedMenu) => html`
   <div class="row wrap menu-end">
     <button class="button bare" @click=${press(() => addMeal(menu))}>${plusIcon} הוסף ארוחה</button>
     ${pasteButtons(menu)}

@@ -43,7 +43,7 @@ export const profileOf = (row: Profile): Profile => ({
 })
 
 /** Converts the form's values for storage. A price of 0 means free coaching; a target or weight of 0 means none. */
-const stored = (typed: Profile): Profile => ({
+const asStored = (typed: Profile): Profile => ({
   ...typed,
   name: typed.name?.trim() || null,
   phone: withoutDirectionMarks(typed.phone ?? '') || null,
@@ -61,8 +61,8 @@ const stored = (typed: Profile): Profile => ({
 
 /** Returns the columns to save. Empty if nothing has changed. */
 export function changes(painted: Profile, typed: Profile): Partial<Profile> {
-  const before = stored(painted)
-  const after = stored({ ...typed, email: typed.email.trim() || painted.email })
+  const before = asStored(painted)
+  const after = asStored({ ...typed, email: typed.email.trim() || painted.email })
   return changedFields(FIELDS, before, after)
 }
 

@@ -49,7 +49,7 @@ function days(plan: EditedPlan, more: () => unknown, isWhole: boolean): unknown 
     active.length
       ? repeat(active, keyOf, (day, index) => dayBlock(plan, day, index, isWhole || !index))
       : firstDay(plan),
-    mayEdit && active.length ? end(plan) : nothing,
+    mayEdit && active.length ? buttonsBelow(plan) : nothing,
     more(),
     mayEdit && isUnsaved(plan) ? saveBar(plan) : nothing,
   ]
@@ -98,7 +98,7 @@ const firstDay = (plan: EditedPlan) => html`
   </div>`
 
 /** Buttons below the last day, so that adding another doesn't require scrolling back to the top. */
-const end = (plan: EditedPlan) => html`
+const buttonsBelow = (plan: EditedPlan) => html`
   <div class="row wrap plan-end">
     <button class="button bare" @click=${press(() => addDay(plan))}>${plusIcon} הוסף יום</button>
     ${pasteButtons(plan)}

@@ -33,7 +33,7 @@ type Fields = Pick<Package, (typeof FIELDS)[number]>
 /** The edited fields. All others show the stored values. */
 const typedOn = recordOf((_card: Card): { fields: Partial<Fields> } => ({ fields: {} }))
 
-function stored(bought: Package | null): Fields {
+function storedFields(bought: Package | null): Fields {
   const start = bought?.start_date ?? currentDay()
   return {
     plan_months: bought?.plan_months ?? 1,
@@ -52,13 +52,13 @@ const boughtBy = (card: Card): Package | null => money.of(card)?.package ?? null
  * Returns the form's current values. Event handlers must ask for them: what was rendered may be a frame old, and then
  * lack the length that was chosen just before the start date.
  */
-const valuesOf = (card: Card): Fields => ({ ...stored(boughtBy(card)), ...typedOn(card).fields })
+const valuesOf = (card: Card): Fields => ({ ...storedFields(boughtBy(card)), ...typedOn(card).fields })
 
 const changesOf = (card: Card): Partial<Fields> =>
-  changedFields(FIELDS, stored(boughtBy(card)), whole(valuesOf(card)))
+  changedFields(FIELDS, storedFields(boughtBy(card)), withoutDecimals(valuesOf(card)))
 
 /** Drops the decimals of all numbers. */
-const whole = (typed: Fields): Fields => ({
+const withoutDecimals = (typed: Fields): Fields => ({
   ...typed,
   sessions_total: Math.trunc(typed.sessions_total ?? 0),
   amount_total: Math.trunc(typed.amount_total ?? 0),
@@ -162,7 +162,7 @@ async function saveClientPackage(card: Card): Promise<void> {
   const bought = boughtBy(card)
   const typed = typedOn(card)
   const { fields } = typed
-  const row = whole(valuesOf(card))
+  const row = withoutDecimals(valuesOf(card))
   if (!row.start_date || !row.end_date) return toast('חסרים תאריכים', 'err')
   const change = changesOf(card)
   if (bought && !Object.keys(change).length) return toast('✓ חבילה נשמרה!')

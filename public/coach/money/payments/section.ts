@@ -87,7 +87,7 @@ function line(card: Card, read: Money, month: Payment, isNext: boolean): unknown
       value: html`<span class=${paid ? 'quiet' : ''}>${shekels(Math.round(amount))}</span>`,
       actions: mark(card, month, isNext),
     }),
-    twice(card, read, month),
+    duplicateWarning(card, read, month),
   ]
 }
 
@@ -101,7 +101,7 @@ function mark(card: Card, month: Payment, isNext: boolean): TemplateResult {
 }
 
 /** Asks the coach about payments and receipts that may record the month's money a second time. */
-function twice(card: Card, read: Money, month: Payment): unknown {
+function duplicateWarning(card: Card, read: Money, month: Payment): unknown {
   const found = duplicatesOf(read).get(month.id)
   if (!found) return nothing
   const doubt = (note: unknown, other: Other, [label, remove]: [string, () => unknown]) =>

@@ -30,10 +30,10 @@ export const splitSection: Section<Card> = {
   id: 'split',
   view(card) {
     const read = money.of(card)
-    if (card.isDeputy) return read ? mine(card, read) : nothing
+    if (card.isDeputy) return read ? ownShare(card, read) : nothing
     const split = read && splitOf(card, read)
     if (!split) return nothing
-    const { deputy_email, active, deputy_pct } = shown(card, split)
+    const { deputy_email, active, deputy_pct } = shownSplit(card, split)
     return moneyLine(card, {
       id: 'split',
       icon: '🤝',
@@ -67,13 +67,14 @@ const isAsked = ({ collector, agreed_at }: Split): boolean => collector === 'dep
 const keyOf = ({ email }: Card, { deputy_email }: Split): string => `${email} ${deputy_email}`
 
 /** Returns the share as chosen last, even while it is still being saved. */
-const shown = (card: Card, split: Split): Split => saving.shown(keyOf(card, split), { card, split }).split
+const shownSplit = (card: Card, split: Split): Split =>
+  saving.shown(keyOf(card, split), { card, split }).split
 
 function editor(card: Card, stored: Split): TemplateResult {
-  const split = shown(card, stored)
+  const split = shownSplit(card, stored)
   const save = (change: Partial<Split>) => {
     if (!requireEdit()) return changed()
-    const chosen = { card, split: { ...shown(card, stored), ...change } }
+    const chosen = { card, split: { ...shownSplit(card, stored), ...change } }
     // Another share may now apply to the next receipt.
     void saving.choose(keyOf(card, stored), chosen).then(() => money.load(card))
   }
@@ -129,7 +130,7 @@ const saving = lastChoice(async (_key, { card, split }: { card: Card; split: Spl
   toast('החלוקה נשמרה ✓')
 })
 
-function mine(card: Card, { splits }: Money): TemplateResult {
+function ownShare(card: Card, { splits }: Money): TemplateResult {
   const split = splits.find(({ deputy_email, active }) => active && deputy_email === panel.coachEmail)
   const byMe = split?.collector === 'deputy'
   return moneyLine(card, {

@@ -36,7 +36,7 @@ export function cardHead({ trainee, isDeputy }: Card, marks: unknown): TemplateR
         60,
       )}
       <div class="name">
-        <h1 tabindex="-1" ${ref(arrive)}>
+        <h1 tabindex="-1" ${ref(focusHeading)}>
           <button @click=${() => openClientCard(trainee.email)}>
             <span class="unseen">👤 כרטיס קשר — </span><bdi class="clip">${nameOf(trainee)}</bdi>
           </button>
@@ -75,7 +75,7 @@ export const reasonsSection: Section<Card> = {
 }
 
 /** Focuses the heading, so that keyboard and screen reader users continue from the opened card. */
-const arrive = (heading?: Element): void =>
+const focusHeading = (heading?: Element): void =>
   queueMicrotask(() => (heading as HTMLElement | undefined)?.focus({ preventScroll: true }))
 
 /** Buttons to call the trainee and to write to them on WhatsApp. */

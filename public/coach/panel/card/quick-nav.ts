@@ -50,9 +50,9 @@ function watch(element?: Element): void {
   here = undefined
   unwatch()
   if (nav) {
-    addEventListener('scroll', follow, { passive: true })
-    unwatch = whenPageGrows(follow)
-  } else removeEventListener('scroll', follow)
+    addEventListener('scroll', highlightCurrent, { passive: true })
+    unwatch = whenPageGrows(highlightCurrent)
+  } else removeEventListener('scroll', highlightCurrent)
 }
 
 async function go(card: Card, id: string): Promise<void> {
@@ -61,7 +61,7 @@ async function go(card: Card, id: string): Promise<void> {
   if (await sectionIsThere(card, id)) jumpTo(id)
 }
 
-function follow(): void {
+function highlightCurrent(): void {
   if (!nav || performance.now() < arrives) return
   const edge = nav.getBoundingClientRect().bottom + 16
   let nearest = Number.NEGATIVE_INFINITY

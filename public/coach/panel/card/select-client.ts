@@ -48,12 +48,13 @@ export function showTrainee(email: string): void {
 }
 
 /** Closes the card and shows the lobby. Returns false if the coach stays with unsaved changes. */
-export const closeCard = async (): Promise<boolean> => (await mayLeaveCard()) && leave()
+export const closeCard = async (): Promise<boolean> => (await mayLeaveCard()) && closeCardAndGoHome()
 
 /** For the browser's Back button, which is easily pressed by mistake: always asks before it closes a card. */
-const leaveByBack = async (): Promise<boolean> => (await isSureToLeave()) && (await restIsSaved()) && leave()
+const leaveByBack = async (): Promise<boolean> =>
+  (await isSureToLeave()) && (await restIsSaved()) && closeCardAndGoHome()
 
-async function leave(): Promise<true> {
+async function closeCardAndGoHome(): Promise<true> {
   goHome()
   await leaveCard()
   return true

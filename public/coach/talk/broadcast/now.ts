@@ -1,7 +1,7 @@
 /** The tab for a message to all trainees now: posts it in the group chat and sends it as a push notification. */
 import { html, type TemplateResult } from 'lit-html'
 import { sendOnce } from '../../../rows/once.ts'
-import { stored } from '../../../shared/chat/thread.ts'
+import { storeMessage } from '../../../shared/chat/thread.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { textArea } from '../../../ui/field.ts'
@@ -45,7 +45,7 @@ async function sendBroadcastPush(): Promise<void> {
       return toast('ההודעה לא נשלחה: רשימת המתאמנים לא נטענה. נסה שוב.', 'err')
     if (!groupMembers().length) return toast('אין מתאמנים', 'err')
     const line = { content: text.trim(), file_url: null, file_name: null }
-    const { row, failure } = await stored(groupThread(), line, draft.once)
+    const { row, failure } = await storeMessage(groupThread(), line, draft.once)
     if (!row) return toast(`שגיאה: ${failure.message}`, 'err')
   } finally {
     show({ isSending: false })

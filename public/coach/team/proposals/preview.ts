@@ -37,7 +37,7 @@ const partsView = (parts: readonly ProposedPart[]): unknown =>
     ? parts.map(
         ({ title, lines, is, also }) => html`
         <section class=${`proposed ${is ?? ''}`}>
-          <h3>${title || '—'}${is ? mark(is) : nothing}${also ? others(also) : nothing}</h3>
+          <h3>${title || '—'}${is ? mark(is) : nothing}${also ? otherChanges(also) : nothing}</h3>
           <ul>${lines.map((line) => lineView(line))}</ul>
         </section>`,
       )
@@ -49,12 +49,12 @@ const tones = { new: 'good', changed: 'warn', gone: 'bad' }
 const mark = (is: keyof typeof words): TemplateResult =>
   html` <span class=${`chip ${tones[is]}`}>${words[is]}</span>`
 
-const others = (also: readonly string[]): TemplateResult =>
+const otherChanges = (also: readonly string[]): TemplateResult =>
   html` <small class="quiet"><bdi>${also.join(', ')}</bdi></small>`
 
 const lineView = ({ name, amount, is, was, also }: ProposedLine): TemplateResult => html`
   <li class=${is ?? ''}>
     · <bdi>${name}</bdi>${amount ? html` — <bdi dir="auto">${amount}</bdi>` : nothing}
     ${was === undefined ? nothing : html`<del class="quiet"><bdi dir="auto">${was || 'ללא'}</bdi></del>`}${is ? mark(is) : nothing}
-    ${also ? others(also) : nothing}
+    ${also ? otherChanges(also) : nothing}
   </li>`

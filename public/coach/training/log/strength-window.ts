@@ -27,15 +27,15 @@ export function openProgress(card: Card): void {
   )
 }
 
-const known = (names: readonly string[], name: string): string =>
+const listedOrFirst = (names: readonly string[], name: string): string =>
   names.includes(name) ? name : (names[0] ?? '')
 
 function view(card: Card): TemplateResult {
   const logs = knownLogs(card)
   const days = loggedDays(logs)
-  const day = known(days, chosen.day)
+  const day = listedOrFirst(days, chosen.day)
   const { names, leavesOut } = exercisesToFollow(logs, day)
-  const exercise = known(names, chosen.exercise)
+  const exercise = listedOrFirst(names, chosen.exercise)
   return html`
     ${choice({
       label: 'יום אימון',

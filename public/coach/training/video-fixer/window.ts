@@ -99,7 +99,7 @@ function renderVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): Templa
 const question = (row: BrokenReference): TemplateResult => html`
   <li>
     <b><bdi>${row.name || '—'}</bdi></b>
-    <small class="quiet"><bdi>${whose(row.email)}</bdi> · ${row.reason}</small>
+    <small class="quiet"><bdi>${traineeName(row.email)}</bdi> · ${row.reason}</small>
     ${
       row.match.options.length
         ? selectInput({
@@ -120,7 +120,7 @@ const question = (row: BrokenReference): TemplateResult => html`
     }
   </li>`
 
-const whose = (email: string): string => shownName({ name: traineeOf(email)?.name, email })
+const traineeName = (email: string): string => shownName({ name: traineeOf(email)?.name, email })
 
 async function applyVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): Promise<void> {
   if (!rows.length) return toast('לא נבחר דבר', 'err')
@@ -135,7 +135,7 @@ async function applyVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): P
     const chosen = rows.filter((row) => row.email === email)
     // Without a connection, don't wait for each plan's timeout.
     const { data, error } = hasLine ? await repair(email, chosen) : NOT_SAVED
-    if (error) failed.push(whose(email))
+    if (error) failed.push(traineeName(email))
     else count += data
     if (error && isTemporary(error)) hasLine = false
   }
@@ -158,7 +158,7 @@ const NOT_SAVED: Answer<never> = { data: null, error: { code: '', status: 409, m
 
 /** Repairs a trainee's plan. Returns the number of repaired references. */
 async function repair(email: string, rows: readonly BrokenReference[]): Promise<Answer<number>> {
-  const document = storedPlan('training_plans', { email, name: whose(email) })
+  const document = storedPlan('training_plans', { email, name: traineeName(email) })
   const { data, error } = await document.read()
   if (error) return { data: null, error }
   const { plan, count } = repairedPlan(data?.plan, rows, exerciseLibrary(me))

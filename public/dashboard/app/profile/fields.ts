@@ -25,7 +25,7 @@ export const profileOf = (row: Profile): Profile =>
   Object.fromEntries(FIELDS.map((field) => [field, row[field]])) as Profile
 
 /** Returns the values as they are stored: texts are trimmed, and cleared fields are null. */
-const stored = (profile: Profile): Profile =>
+const asStored = (profile: Profile): Profile =>
   Object.fromEntries(
     Object.entries(profile).map(([field, value]) => [
       field,
@@ -38,7 +38,7 @@ const stored = (profile: Profile): Profile =>
  * opened.
  */
 export const changes = (opened: Profile, typed: Profile): Partial<Profile> =>
-  changedFields(FIELDS, stored(opened), stored(typed))
+  changedFields(FIELDS, asStored(opened), asStored(typed))
 
 export const GENDERS: Choices = [
   ['male', 'גבר'],

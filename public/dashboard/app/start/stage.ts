@@ -11,7 +11,7 @@ import { cover } from '../brand/cover.ts'
 import { detail } from '../home/detail.ts'
 import { launcher } from '../home/launcher.ts'
 import { topBar } from '../home/top-bar.ts'
-import { asked, type LoadError, loadError, unproved, waiting } from './stopped.ts'
+import { addressNotProved, type LoadError, loadError, noCoachYet, selfServeRequest } from './stopped.ts'
 
 export const stage = {
   now: 'starting' as 'starting' | 'app' | 'waiting' | 'asked' | 'unproved' | 'failed',
@@ -28,9 +28,9 @@ export const page = () => html`
 
 function screen(): unknown {
   if (stage.now === 'failed') return loadError(stage.error!)
-  if (stage.now === 'waiting') return waiting()
-  if (stage.now === 'asked') return asked(stage.request!, showRequest)
-  if (stage.now === 'unproved') return unproved()
+  if (stage.now === 'waiting') return noCoachYet()
+  if (stage.now === 'asked') return selfServeRequest(stage.request!, showRequest)
+  if (stage.now === 'unproved') return addressNotProved()
   return where.screen === 'home' ? launcher(stage.today) : detail(stage.today)
 }
 

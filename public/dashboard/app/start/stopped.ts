@@ -35,7 +35,7 @@ export const loadError = ({ failure, token }: LoadError): TemplateResult =>
     <small class="quiet"><bdi>${errorLine(failure)}</bdi><br><bdi dir="ltr">${token}</bdi></small>`,
   )
 
-export const waiting = (): TemplateResult =>
+export const noCoachYet = (): TemplateResult =>
   stopped(
     '⏳',
     'אזור אישי',
@@ -58,7 +58,7 @@ const tracks = later(async () => (await import('../../money/renewal/tracks.ts'))
  * For somebody who has applied for the self-serve track and isn't approved yet. `took` is called with the new row after
  * another application.
  */
-export const asked = (request: Trainee, took: (request: Trainee) => void): TemplateResult =>
+export const selfServeRequest = (request: Trainee, took: (request: Trainee) => void): TemplateResult =>
   request.freelancer_status === 'pending'
     ? stopped(
         '⏳',
@@ -79,7 +79,7 @@ export const asked = (request: Trainee, took: (request: Trainee) => void): Templ
  * the mailbox is theirs. A password doesn't: if they are a deputy, their senior may know it, and could read what the
  * new coach writes.
  */
-export const unproved = (): TemplateResult =>
+export const addressNotProved = (): TemplateResult =>
   stopped(
     '📬',
     'עוד צעד אחד לאזור האישי',

@@ -14,7 +14,7 @@ import { app } from '../../state.ts'
 import { progress, todayWeight, weighIn, weighIns } from './weigh-ins.ts'
 import './strip.css'
 
-export const weighStrip: AppSection = { id: 'hl-weigh', view: () => (strip.isOpen ? open() : closed()) }
+export const weighStrip: AppSection = { id: 'hl-weigh', view: () => (strip.isOpen ? open() : closedLine()) }
 
 const strip = {
   isOpen: false,
@@ -23,7 +23,7 @@ const strip = {
   isUnread: false,
 }
 
-function closed(): TemplateResult {
+function closedLine(): TemplateResult {
   const weight = todayWeight()
   return homeLine({
     id: 'hl-weigh',

@@ -41,7 +41,7 @@ export interface Draft extends Filled {
 }
 
 export const draftOf = recordOf((_today: Today): Draft => {
-  const { day, week, isUnfinished: _, ...filled } = kept()
+  const { day, week, isUnfinished: _, ...filled } = keptDraft()
   if (!day || !isOfThisWeek(day)) return { ...empty, photos: [], week: null }
   return { ...empty, ...filled, photos: [], week: week ?? mondayOf(day) }
 })
@@ -66,8 +66,8 @@ export function fill(draft: Draft, change: Partial<Filled>): void {
   keep({ ...filled, day: currentDay(), isUnfinished: isUnfinished() })
 }
 
-export const markUnfinished = (isUnfinished: boolean): void => keep({ ...kept(), isUnfinished })
-export const isUnfinished = (): boolean => !!kept().isUnfinished
+export const markUnfinished = (isUnfinished: boolean): void => keep({ ...keptDraft(), isUnfinished })
+export const isUnfinished = (): boolean => !!keptDraft().isUnfinished
 export const forgetDraft = (): void => remember(key(), null)
 
 /** Ends with the trainee's email, so that `session/address.ts` can move it when the email changes. */
@@ -75,7 +75,7 @@ const key = (): string => `zv_checkin_${app.currentEmail}`
 
 const keep = (draft: Kept): void => remember(key(), JSON.stringify(draft))
 
-function kept(): Kept {
+function keptDraft(): Kept {
   try {
     return JSON.parse(remembered(key()) ?? '{}')
   } catch {

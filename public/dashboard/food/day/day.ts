@@ -23,7 +23,7 @@ const day = reading(async ({ date }: Today) => {
       .order('created_at')
       .order('id'),
   )
-  if (answer.data) take(date, before, answer.data)
+  if (answer.data) mergeLoaded(date, before, answer.data)
   return answer
 })
 
@@ -49,7 +49,11 @@ function restore(): void {
  * Merges the loaded rows with those on the page. `before`: the rows that were stored when the request was sent. Those
  * missing in the answer were deleted elsewhere.
  */
-function take(date: string, before: readonly FoodRow[], rows: readonly Tables['food_logs']['row'][]): void {
+function mergeLoaded(
+  date: string,
+  before: readonly FoodRow[],
+  rows: readonly Tables['food_logs']['row'][],
+): void {
   const stored = rows.map(storedRow).map((row) => {
     const known = allRows().find((one) => isSameRow(one, row))
     return known?.isGone ? known : row

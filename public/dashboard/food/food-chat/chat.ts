@@ -65,7 +65,7 @@ function showNewest(): void {
   document.querySelector('#food-chat li:last-child')?.scrollIntoView({ block: 'end' })
 }
 
-function say(...messages: Message[]): void {
+function addMessages(...messages: Message[]): void {
   aiChatHistory = [...aiChatHistory, ...messages]
   showNewest()
 }
@@ -73,7 +73,7 @@ function say(...messages: Message[]): void {
 /** Shows an answer and removes all placeholders. Answers appear in the order in which they arrive. */
 function answer(text: string): void {
   aiChatHistory = aiChatHistory.filter(({ waiting }) => !waiting)
-  say({ role: 'bot', text })
+  addMessages({ role: 'bot', text })
 }
 
 const waiting: Message = { role: 'bot', text: '', waiting: true }
@@ -83,7 +83,7 @@ function sendQuestion(): void {
   const text = typed.trim()
   if (!text) return
   typed = ''
-  say({ role: 'user', text }, waiting)
+  addMessages({ role: 'user', text }, waiting)
   void askForMeal()
 }
 
@@ -107,7 +107,7 @@ async function choosePhoto(): Promise<void> {
 }
 
 async function analyzeFoodPhoto(photo: File): Promise<void> {
-  say({ role: 'user', text: '📷 [תמונת ארוחה]' }, waiting)
+  addMessages({ role: 'user', text: '📷 [תמונת ארוחה]' }, waiting)
   const failed = 'שגיאה בניתוח התמונה. נסה שוב.'
   const small = await shrinkPhoto(photo, { longest: 1024, type: 'image/jpeg', quality: 0.8 })
   if (!small) return answer(failed)

@@ -26,7 +26,7 @@ function view(): TemplateResult | typeof nothing | null {
   }
   if (!rows.length) return null
   const { balance } = getDebtInfo(rows)
-  const reported = waiting(rows)
+  const reported = pendingSum(rows)
   const sum = html`<span class=${`num tone ${debtStatusColor(balance)}`}>${money(balance)}</span>`
   const isAsked = balance > reported
   return headCell({
@@ -39,7 +39,7 @@ function view(): TemplateResult | typeof nothing | null {
   })
 }
 
-const waiting = (rows: Rows): number =>
+const pendingSum = (rows: Rows): number =>
   rows.reduce((sum, { status, amount }) => sum + (status === 'pending' ? amount : 0), 0)
 
 const paidButton = (look = ''): TemplateResult =>
@@ -56,7 +56,7 @@ function account(rows: Rows, balance: number): TemplateResult {
     SHOWN_FIRST,
     (left) => `עוד ${counted(left, 'תנועה אחת', 'תנועות')}`,
   )
-  const sum = waiting(rows)
+  const sum = pendingSum(rows)
   return html`
     <div class="row wrap">
       <div class="grow">

@@ -71,7 +71,7 @@ export async function studioCancel(today: Today, booking: Booking): Promise<void
   const stored = sb.from('studio_bookings').select('status,punched').eq('id', id)
   const now = await stored.maybeOne()
   if (now.error) return toast(words(now.error, '', 'שגיאה'), 'err')
-  if (now.data?.status !== 'booked') return gone(today)
+  if (now.data?.status !== 'booked') return alreadyCancelled(today)
   const { punched } = now.data
   const cost = punched ? PUNCHED : NOT_PUNCHED
   if (!(await ask(cost.question, { yes: 'בטל שיבוץ', no: 'השאר', danger: true }))) return
@@ -97,7 +97,7 @@ export async function studioCancel(today: Today, booking: Booking): Promise<void
   void syncCalendar()
 }
 
-async function gone(today: Today): Promise<void> {
+async function alreadyCancelled(today: Today): Promise<void> {
   toast('השיבוץ כבר בוטל', 'info')
   await show(today)
 }

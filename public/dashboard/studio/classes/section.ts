@@ -41,7 +41,7 @@ const view = (today: Today): TemplateResult => html`
       ])}
     </header>
     ${card(classes.of(today))}
-    ${classes.view(today, 'השיעורים לא נטענו', (read) => [mine(today, read), timetable(today, read)], 6)}
+    ${classes.view(today, 'השיעורים לא נטענו', (read) => [ownBookings(today, read), timetable(today, read)], 6)}
   </section>`
 
 const reportInjury = loadAndOpen(async () => {
@@ -83,7 +83,7 @@ function card(read: Classes | undefined): unknown {
 }
 
 /** Lists the trainee's bookings from today on. Earlier classes are over, even if they are still unpunched. */
-const mine = (today: Today, read: Classes): unknown => {
+const ownBookings = (today: Today, read: Classes): unknown => {
   const bookings = read.mine.filter(({ slot }) => studioDay(slot.slot_start) >= studioDay())
   return bookings.length
     ? html`

@@ -8,7 +8,7 @@ import { app } from '../../state.ts'
 export type Note = Tables['exercise_notes']['row']
 
 /** Returns false if nothing was stored, and tells the trainee why. */
-const stored = async (work: PromiseLike<Answer<unknown>>): Promise<boolean> =>
+const isStored = async (work: PromiseLike<Answer<unknown>>): Promise<boolean> =>
   succeeded(await work, 'ההערה כבר לא קיימת')
 
 export const notesOf = (key: string): PromiseLike<Answer<Note[]>> =>
@@ -22,7 +22,7 @@ export const notesOf = (key: string): PromiseLike<Answer<Note[]>> =>
 const once = sendOnce()
 
 export const addNote = (note: Omit<NewRow<'exercise_notes'>, 'client_email' | 'entry'>): Promise<boolean> =>
-  stored(
+  isStored(
     once(note, (entry) =>
       sb
         .from('exercise_notes')
@@ -32,7 +32,7 @@ export const addNote = (note: Omit<NewRow<'exercise_notes'>, 'client_email' | 'e
   )
 
 export const changeNote = (id: number, change: Partial<Pick<Note, 'note' | 'done'>>): Promise<boolean> =>
-  stored(
+  isStored(
     sb
       .from('exercise_notes')
       .update(change)
@@ -42,4 +42,6 @@ export const changeNote = (id: number, change: Partial<Pick<Note, 'note' | 'done
   )
 
 export const removeNote = (id: number): Promise<boolean> =>
-  stored(sb.from('exercise_notes').delete().eq('id', id).eq('client_email', app.currentEmail).returning('id'))
+  isStored(
+    sb.from('exercise_notes').delete().eq('id', id).eq('client_email', app.currentEmail).returning('id'),
+  )

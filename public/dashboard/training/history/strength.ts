@@ -29,12 +29,12 @@ export function strengthChart(): TemplateResult {
                 changed()
               },
             })}
-            ${drawn(chosen, series.get(chosen)!)}`
+            ${strengthView(chosen, series.get(chosen)!)}`
       }
     </section>`
 }
 
-function drawn(exercise: string, points: readonly Point[]): TemplateResult {
+function strengthView(exercise: string, points: readonly Point[]): TemplateResult {
   const [first, last] = [points[0]!.value, points.at(-1)!.value]
   const change = last - first
   const percent = first ? Math.round((change / first) * 100) : 0
