@@ -5,7 +5,7 @@ import { ring } from '../../../ui/progress.ts'
 import type { AppSection } from '../../parts.ts'
 import { app } from '../../state.ts'
 import { isSelfServe } from './coach.ts'
-import { daysInAll, daysLeft, isLastWeek, isRenewing, periodWords } from './period.ts'
+import { daysInAll, daysLeft, isLastWeek, isRenewing, mayRenew, periodWords } from './period.ts'
 import { renewing, renewLink } from './renew-card.ts'
 import './countdown.css'
 import { hasPeriod } from '../../../../domain/coaching-period.ts'
@@ -14,7 +14,7 @@ export const countdown: AppSection = { id: 'timer-card', view }
 
 function view(): TemplateResult | null {
   const trainee = app.clientData
-  if (!trainee || !hasPeriod(trainee)) return null
+  if (!trainee || !hasPeriod(trainee) || !mayRenew()) return null
   const words = periodWords()
   const days = Math.max(0, daysLeft(trainee))
   const tone = days ? (isLastWeek(days) ? 'bad' : 'calm') : 'over'

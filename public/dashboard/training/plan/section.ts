@@ -8,7 +8,7 @@ import { safeVideoAddress } from '../../../../domain/training/video-address.ts'
 import { press } from '../../../ui/button.ts'
 import { fold } from '../../../ui/fold.ts'
 import { empty } from '../../../ui/loading.ts'
-import { isSelfServe } from '../../app/coaching/coach.ts'
+import { hasCoach, isSelfServe } from '../../app/coaching/coach.ts'
 import type { AppSection } from '../../parts.ts'
 import { plan } from '../../read.ts'
 import { app } from '../../state.ts'
@@ -35,7 +35,10 @@ const week = (days: readonly StoredDay[]): TemplateResult =>
     ? html`<div class="surface">${weekLine(days)}${days.map(dayLine)}</div>`
     : isSelfServe()
       ? empty({ icon: '🏋️', text: 'עוד אין לך תוכנית אימונים', action: buildYourself })
-      : empty({ icon: '🏋️', text: 'תוכנית אימונים תתווסף בקרוב 💪' })
+      : empty({
+          icon: '🏋️',
+          text: hasCoach() ? 'תוכנית אימונים תתווסף בקרוב 💪' : 'עוד אין לך תוכנית אימונים',
+        })
 
 const dayLine = (day: StoredDay, index: number) =>
   fold({
