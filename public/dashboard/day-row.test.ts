@@ -6,7 +6,7 @@ vi.mock('../backend.ts', () => ({ sb: {} }))
 vi.mock('../ui/draw.ts', () => ({ changed() {} }))
 vi.mock('../ui/toast.ts', () => ({ toast() {} }))
 vi.mock('../device/connection.ts', () => ({
-  whenLineIsBack: (run: () => unknown) => back.push(run),
+  whenOnline: (run: () => unknown) => back.push(run),
 }))
 
 const back: (() => unknown)[] = []

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { editing } from './editing.ts'
 import { reading } from './reading.ts'
 
-vi.mock('../device/line.ts', () => ({ whenLineIsBack() {} }))
+vi.mock('../device/connection.ts', () => ({ whenOnline() {} }))
 vi.mock('../ui/draw.ts', () => ({ changed() {}, redraw() {}, drawnWithPage() {} }))
 
 test('a save sends the edits with the newest values of all other fields, and keeps what is typed meanwhile', async () => {

@@ -5,8 +5,8 @@ import { parts, reading } from './reading.ts'
 
 const back: (() => unknown)[] = []
 vi.mock('../device/connection.ts', () => ({
-  whenLineIsBack: (run: () => unknown) => back.push(run),
-  lineIsBack: () => new Promise<void>((run) => back.push(run)),
+  whenOnline: (run: () => unknown) => back.push(run),
+  backOnline: () => new Promise<void>((run) => back.push(run)),
 }))
 vi.mock('../ui/draw.ts', () => ({ changed() {} }))
 const registerOldData = vi.hoisted(() => vi.fn())

@@ -3,7 +3,7 @@ import { later } from './later.ts'
 
 const back = vi.hoisted((): (() => unknown)[] => [])
 vi.mock('../device/connection.ts', () => ({
-  whenLineIsBack: (run: () => unknown) => back.push(run),
+  whenOnline: (run: () => unknown) => back.push(run),
   within: (_seconds: number, work: unknown) => work,
 }))
 vi.mock('./draw.ts', () => ({ changed() {}, drawnWithPage() {}, painted: async () => {} }))

@@ -14,7 +14,7 @@ const failed = (status: number) => ({ data: null, error: { code: '', message: '×
 vi.mock('../../../ui/draw.ts', () => ({ changed() {} }))
 vi.mock('../../../ui/toast.ts', () => ({ toast: (text: string) => told.push(text) }))
 vi.mock('../../../device/connection.ts', () => ({
-  whenLineIsBack: () => () => {},
+  whenOnline: () => () => {},
   within: (_: number, work: Promise<unknown>) =>
     Promise.race([work, new Promise((done) => setTimeout(done, 20, null))]),
 }))
