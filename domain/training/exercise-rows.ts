@@ -1,21 +1,21 @@
-/** Converts records of the exercise file to rows of the platform's exercise table, with the owner's console's terms. */
+/** Converts records of the exercise file to rows of the platform's exercise table, in the terms of the owner's console. */
 import { TRAINEE_EXERCISES } from './exercise-identity.ts'
 import type { ExerciseFileRecord } from './exercise-library.ts'
 
 export function exerciseRow(record: ExerciseFileRecord) {
   const muscles = record.muscle_details.map(({ name }) => MUSCLES[name] ?? [name])
-  const lift = lifts.get(record.name)
-  const muscle_group = lift ?? muscles[0]![0]
+  const recordGroup = recordExercises.get(record.name)
+  const muscle_group = recordGroup ?? muscles[0]![0]
   const others = muscles.map(([group]) => group).filter((group) => group !== muscle_group)
   return {
     name: record.name,
     muscle_group,
     sub_muscle_group: muscles.find(([group]) => group === muscle_group)?.[1] ?? null,
     secondary_muscles: others.length ? others : null,
-    ...kinds.get(record.id),
+    ...equipmentAndLevel.get(record.id),
     video_url: record.video || null,
     description: record.cues,
-    compound: !!lift,
+    compound: !!recordGroup,
   }
 }
 
@@ -37,7 +37,7 @@ const MUSCLES: Readonly<Record<string, [group: string, part?: string]>> = {
 }
 
 /** The exercises on the trainees' records board, with their group there. */
-const lifts = new Map(
+const recordExercises = new Map(
   Object.entries(TRAINEE_EXERCISES).flatMap(([group, names]) =>
     Object.keys(names).map((name) => [name, MUSCLES[group]?.[0] ?? group]),
   ),
@@ -97,7 +97,7 @@ const KINDS: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   },
 }
 
-const kinds = new Map(
+const equipmentAndLevel = new Map(
   Object.entries(KINDS).flatMap(([equipment, levels]) =>
     Object.entries(levels).flatMap(([difficulty, ids]) =>
       ids

@@ -26,7 +26,7 @@ export function readPlanAnswer(answer: readonly unknown[], library: Library): An
   // Accept only video addresses from the library. The AI reads texts and photos of other people, which could contain
   // a malicious link.
   const videos = new Set(library.map(({ video }) => video))
-  const pinned = (exercise: Exercise): Exercise => {
+  const withLibraryVideo = (exercise: Exercise): Exercise => {
     const match = findLibraryMatch(exercise.name, library) ?? looseMatch(exercise.name, library)
     if (!match) unknown.push(exercise.name)
     return {
@@ -36,7 +36,7 @@ export function readPlanAnswer(answer: readonly unknown[], library: Library): An
       cues: match ? match.cues : exercise.cues,
     }
   }
-  const days = openDays(stored).map((day) => ({ ...day, exercises: day.exercises.map(pinned) }))
+  const days = openDays(stored).map((day) => ({ ...day, exercises: day.exercises.map(withLibraryVideo) }))
   return { days, unknown }
 }
 

@@ -56,7 +56,7 @@ export const profileSection: Section<Card> = {
 
 function person(card: Card, form: ProfileForm): TemplateResult {
   const row = traineeRow.of(card)!
-  const isManual = form.painted.plan_type === null
+  const isManual = form.loaded.plan_type === null
   return html`
     <fieldset>
       <div class="grid pairs">${identityFields(form, 'אימייל')} ${coachField(form)}</div>
@@ -74,7 +74,7 @@ function person(card: Card, form: ProfileForm): TemplateResult {
 }
 
 function coachField(form: ProfileForm): TemplateResult {
-  const { coach_email } = form.painted
+  const { coach_email } = form.loaded
   const coaches = coachList()
   const isListed = !coach_email || coaches.some(({ email }) => email === coach_email)
   return selectField({

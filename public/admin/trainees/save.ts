@@ -55,13 +55,13 @@ function mayMove(row: Row, to: string | null): Promise<boolean> {
 async function saveColumns(
   card: Card,
   email: string,
-  { painted }: ProfileForm,
+  { loaded }: ProfileForm,
   columns: Partial<Profile>,
 ): Promise<boolean> {
   if (!Object.keys(columns).length) return true
   const isMoved = 'coach_email' in columns
   // Move the trainee only from the coach who was shown: they may have got another one since.
-  const isStill = (now: Row) => !isMoved || now.coach_email === painted.coach_email
+  const isStill = (now: Row) => !isMoved || now.coach_email === loaded.coach_email
   const answer = await changePerson('clients', email, columns, null, isStill)
   const why = refusal(answer, isMoved ? 'המאמן שלו השתנה בינתיים' : 'המתאמן לא נמצא')
   if (why !== null) {
@@ -103,7 +103,7 @@ async function saveWithAddress(
   if (isSaved) toast('פרטים נשמרו ✓')
   else keepTyped(email, columns)
   traineeRow.change(card, (row) => ({ ...row, email }))
-  form.typed = form.painted = { ...form.painted, email } // nothing is left to save here
+  form.typed = form.loaded = { ...form.loaded, email } // nothing is left to save here
   changed()
   if (card.isOpen()) await card.open(email)
 }

@@ -6,25 +6,25 @@ import { toast } from '../../ui/toast.ts'
 import { changes, mistakes, type Profile, profileOf, withUnsavedInput } from './values.ts'
 
 export interface ProfileForm {
-  painted: Profile
+  loaded: Profile
   typed: Profile
   /** Error messages by field. */
   mistakes: Partial<Record<keyof Profile, string>>
 }
 
 export function newForm(row: Profile): ProfileForm {
-  const painted = profileOf(row)
-  return { painted, typed: painted, mistakes: {} }
+  const loaded = profileOf(row)
+  return { loaded, typed: loaded, mistakes: {} }
 }
 
 /** Updates the form after the trainee's row has changed. Keeps what the user has typed. */
 export function followRow(form: ProfileForm, row: Profile): void {
-  form.typed = withUnsavedInput(form.painted, form.typed, row)
-  form.painted = profileOf(row)
+  form.typed = withUnsavedInput(form.loaded, form.typed, row)
+  form.loaded = profileOf(row)
 }
 
-export const isChanged = ({ painted, typed }: ProfileForm): boolean =>
-  Object.keys(changes(painted, typed)).length > 0
+export const isChanged = ({ loaded, typed }: ProfileForm): boolean =>
+  Object.keys(changes(loaded, typed)).length > 0
 
 export function editForm(form: ProfileForm, change: Partial<Profile>): void {
   form.typed = { ...form.typed, ...change }
@@ -52,7 +52,7 @@ export function renewFromToday(form: ProfileForm): void {
 
 /** Returns the columns to save. If one is invalid, shows the error, focuses its field and returns null. */
 export function checkedChanges(form: ProfileForm, element: HTMLFormElement): Partial<Profile> | null {
-  const change = changes(form.painted, form.typed)
+  const change = changes(form.loaded, form.typed)
   form.mistakes = mistakes(change)
   redraw()
   const wrong = element.querySelector<HTMLInputElement>('[aria-invalid="true"], input:invalid')

@@ -23,5 +23,5 @@ export async function setClientPassword(form: ProfileForm, email: string): Promi
   if (error) return toast(`שגיאה בהגדרת סיסמה: ${error}`, 'err')
   toast('✓ סיסמה הוגדרה')
   // The phone field is saved and visible, so a password must not stay in it. Restore the phone number.
-  if (!isPhone(text)) editForm(form, { phone: form.painted.phone })
+  if (!isPhone(text)) editForm(form, { phone: form.loaded.phone })
 }

@@ -24,7 +24,7 @@ const row: Profile = {
   target_water: 2.5,
   current_weight: 61.5,
 }
-const painted = profileOf(row)
+const loaded = profileOf(row)
 
 test.each<[string, Partial<Profile>, Partial<Profile>]>([
   ['an untouched form saves nothing, not even the first choice shown for an unknown value', {}, {}],
@@ -49,12 +49,12 @@ test.each<[string, Partial<Profile>, Partial<Profile>]>([
   ['blanks around a name are no change', { name: ' דנה לוי ' }, {}],
   ['a cleared date is none', { goal: 'peak_week', stage_date: '' }, { goal: 'peak_week' }],
 ])('%s', (_rule, typed, written) => {
-  expect(changes(painted, { ...painted, ...typed })).toEqual(written)
+  expect(changes(loaded, { ...loaded, ...typed })).toEqual(written)
 })
 
 test('when the trainee’s row changes, the form shows that and keeps unsaved input', () => {
-  const typed = { ...painted, name: 'דנה כהן' }
-  const now = withUnsavedInput(painted, typed, { ...row, coaching_end: '2026-07-14', name: 'דנה ל.' })
+  const typed = { ...loaded, name: 'דנה כהן' }
+  const now = withUnsavedInput(loaded, typed, { ...row, coaching_end: '2026-07-14', name: 'דנה ל.' })
   expect(now).toMatchObject({ name: 'דנה כהן', coaching_end: '2026-07-14' })
 })
 

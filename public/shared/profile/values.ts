@@ -60,15 +60,15 @@ const asStored = (typed: Profile): Profile => ({
 })
 
 /** Returns the columns to save. Empty if nothing has changed. */
-export function changes(painted: Profile, typed: Profile): Partial<Profile> {
-  const before = asStored(painted)
-  const after = asStored({ ...typed, email: typed.email.trim() || painted.email })
+export function changes(loaded: Profile, typed: Profile): Partial<Profile> {
+  const before = asStored(loaded)
+  const after = asStored({ ...typed, email: typed.email.trim() || loaded.email })
   return changedFields(FIELDS, before, after)
 }
 
 /** Returns the form's values after the trainee's row has changed: unsaved input stays, the rest follows the row. */
-export function withUnsavedInput(painted: Profile, typed: Profile, row: Profile): Profile {
-  const kept = Object.keys(changes(painted, typed)) as (keyof Profile)[]
+export function withUnsavedInput(loaded: Profile, typed: Profile, row: Profile): Profile {
+  const kept = Object.keys(changes(loaded, typed)) as (keyof Profile)[]
   return { ...profileOf(row), ...Object.fromEntries(kept.map((field) => [field, typed[field]])) }
 }
 

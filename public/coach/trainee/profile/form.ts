@@ -34,7 +34,7 @@ export function storedElsewhere(card: Card, change: Partial<Profile>): void {
 
 /** Call when a freeze has moved the stored end of coaching. An end that is typed but not saved moves as far. */
 export function frozenElsewhere(card: Card, row: Trainee): void {
-  const typed = changes(formOf(card).painted, formOf(card).typed).coaching_end // first: both may be equal afterwards
+  const typed = changes(formOf(card).loaded, formOf(card).typed).coaching_end // first: both may be equal afterwards
   const days = daysBetween(card.trainee.coaching_end, row.coaching_end)
   changeTrainee(card.email, row)
   if (typed) editForm(formOf(card), { coaching_end: addDays(typed, days) })

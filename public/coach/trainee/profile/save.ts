@@ -29,7 +29,7 @@ export async function saveProfile(form: Form, element: HTMLFormElement): Promise
 
   const { email, ...columns } = change
   if (!(await mayLeaveStudio(form.card.trainee, columns))) return
-  const held = form.painted.sessions_remaining
+  const held = form.loaded.sessions_remaining
   if (email) return saveWithAddress(form.card, email, columns, held)
   if (await saveColumns(form.card.email, columns, held)) {
     // Show the stored number: workouts that were used or bought in the meantime are counted in it.

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { changes, type Profile } from './fields.ts'
 
-const opened: Profile = {
+const loaded: Profile = {
   name: 'אורי "הגבוה" כהן',
   phone: null,
   gender: null,
@@ -22,5 +22,5 @@ test.each<[string, Partial<Profile>, Partial<Profile>]>([
   ['null, not 0, for a cleared weight', { current_weight: null }, { current_weight: null }],
   ['null for a choice that was cleared', { goal: '' }, { goal: null }],
 ])('a saved profile writes %s', (_what, typed, written) =>
-  expect(changes(opened, { ...opened, ...typed })).toEqual(written),
+  expect(changes(loaded, { ...loaded, ...typed })).toEqual(written),
 )

@@ -37,8 +37,8 @@ const asStored = (profile: Profile): Profile =>
  * Returns only the fields that the trainee has changed, because the coach may have set new targets since the form
  * opened.
  */
-export const changes = (opened: Profile, typed: Profile): Partial<Profile> =>
-  changedFields(FIELDS, asStored(opened), asStored(typed))
+export const changes = (loaded: Profile, typed: Profile): Partial<Profile> =>
+  changedFields(FIELDS, asStored(loaded), asStored(typed))
 
 export const GENDERS: Choices = [
   ['male', 'גבר'],

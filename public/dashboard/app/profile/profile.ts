@@ -17,7 +17,7 @@ import './profile.css'
 
 interface Form {
   /** The values when the form was opened or last saved. */
-  opened: Profile
+  loaded: Profile
   typed: Profile
   password: string
   status: Parameters<typeof status>
@@ -26,8 +26,8 @@ interface Form {
 
 export function openProfile(): void {
   if (!app.clientData) return
-  const opened = profileOf(app.clientData)
-  const form: Form = { opened, typed: opened, password: '', status: [''] }
+  const loaded = profileOf(app.clientData)
+  const form: Form = { loaded, typed: loaded, password: '', status: [''] }
   form.sheet = openSheet(
     {
       title: 'הפרטים שלי',
@@ -39,8 +39,8 @@ export function openProfile(): void {
   )
 }
 
-const isUnsaved = ({ opened, typed, password }: Form): boolean =>
-  !!password.trim() || Object.keys(changes(opened, typed)).length > 0
+const isUnsaved = ({ loaded, typed, password }: Form): boolean =>
+  !!password.trim() || Object.keys(changes(loaded, typed)).length > 0
 
 function show(form: Form, change: Partial<Form>): void {
   Object.assign(form, change)
@@ -83,7 +83,7 @@ function view(form: Form): TemplateResult {
       ${number('age', 'גיל')} ${number('height', 'גובה (ס״מ)')}
       ${number('current_weight', 'משקל (ק״ג)', false)} ${number('body_fat', 'אחוז שומן (אם ידוע)', false)}
       <h3>אימון</h3>
-      ${choice('goal', 'מטרה', goalsFor(form.opened.goal))}
+      ${choice('goal', 'מטרה', goalsFor(form.loaded.goal))}
       ${choice('enhancement_status', 'מצב אימוני', ENHANCE)}
       <div class="wide">${choice('activity_level', 'רמת פעילות', ACT_LEVELS)}</div>
       <h3>תזונה</h3>
@@ -104,7 +104,7 @@ async function saveProfile(form: Form): Promise<void> {
     if (why) return show(form, { status: [why, 'err'] })
     form.password = ''
   }
-  const change = changes(form.opened, typed)
+  const change = changes(form.loaded, typed)
   if (Object.keys(change).length) {
     const answer = await storeRow('clients', { email: app.currentEmail }, change, {
       follows: app.clientData,
@@ -114,7 +114,7 @@ async function saveProfile(form: Form): Promise<void> {
     if (why !== null) return show(form, { status: [`לא נשמר: ${why}`, 'err'] })
     changeOwnTrainee(answer.data![0]!)
   }
-  show(form, { opened: typed, status: ['נשמר ✓', 'ok'] })
+  show(form, { loaded: typed, status: ['נשמר ✓', 'ok'] })
   // Stays open if the trainee has typed something since: that isn't saved yet.
   setTimeout(() => isUnsaved(form) || form.sheet?.close(), 700)
 }

@@ -10,7 +10,7 @@ import { orderPlan, planBuild } from '../../../shared/plan-builder/build.ts'
 import { type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
 import { plan } from '../../read.ts'
 import { app } from '../../state.ts'
-import { type Bench, tell } from './bench.ts'
+import { type BuilderState, tell } from './state.ts'
 
 /** Describes the trainee to the AI, in addition to the chosen options. */
 function facts(): string {
@@ -26,14 +26,14 @@ function facts(): string {
     .join(' · ')
 }
 
-export async function buildPlan(bench: Bench): Promise<void> {
+export async function buildPlan(state: BuilderState): Promise<void> {
   const { email, goal } = app.clientData!
   const document = storedPlan('training_plans', { email, isOwn: true })
   const before = document.read()
-  bench.request.told = null
-  bench.hasPlan = false
+  state.request.told = null
+  state.hasPlan = false
   const built = await orderPlan({
-    request: bench.request,
+    request: state.request,
     build: planBuild(email),
     about: facts(),
     template: '',
@@ -42,25 +42,25 @@ export async function buildPlan(bench: Bench): Promise<void> {
     library: async () => baseLibrary((await readExerciseFile()).data ?? [], []),
     async deliver(days, charge) {
       await before
-      return store(bench, document, days, charge)
+      return store(state, document, days, charge)
     },
   })
   if (!built) return
   if (built.error !== null) {
-    if (built.credits === 'stored') return tell(bench, built.why, 'warn')
+    if (built.credits === 'stored') return tell(state, built.why, 'warn')
     const credits = built.credits === 'back' ? 'הטוקנים הוחזרו' : 'הטוקנים ירדו'
-    return tell(bench, `הבנייה נכשלה: ${built.why} · ${credits}, נסה שוב`, 'err')
+    return tell(state, `הבנייה נכשלה: ${built.why} · ${credits}, נסה שוב`, 'err')
   }
   const { plan: answered, delivered: isStored } = built.result
-  if (!isStored) return tell(bench, 'נשארה התוכנית השמורה', 'warn')
+  if (!isStored) return tell(state, 'נשארה התוכנית השמורה', 'warn')
   plan.change(app, () => answered.days)
-  tell(bench, `${counted(answered.days.length, 'יום אימון אחד נבנה', 'ימי אימון נבנו')} ✓`, 'ok')
-  bench.hasPlan = true
+  tell(state, `${counted(answered.days.length, 'יום אימון אחד נבנה', 'ימי אימון נבנו')} ✓`, 'ok')
+  state.hasPlan = true
 }
 
 /** Returns false if another plan was stored in the meantime, and the trainee keeps that one. */
 async function store(
-  bench: Bench,
+  state: BuilderState,
   document: StoredPlan<'training_plans'>,
   days: Day[],
   charge?: Charge,
@@ -70,7 +70,7 @@ async function store(
   // There is no button to save it again, so it retries when the connection is back. If the first save was stored
   // without an answer, the retry finds that out.
   while (saved.how === 'failed' && saved.error?.status === 0) {
-    tell(bench, 'התוכנית מוכנה, ואין חיבור — היא תישמר כשהחיבור יחזור. השאר את האפליקציה פתוחה', 'warn')
+    tell(state, 'התוכנית מוכנה, ואין חיבור — היא תישמר כשהחיבור יחזור. השאר את האפליקציה פתוחה', 'warn')
     await backOnline()
     saved = await save()
   }

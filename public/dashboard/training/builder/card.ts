@@ -25,47 +25,47 @@ import { toast } from '../../../ui/toast.ts'
 import { openProfile } from '../../app/profile/open.ts'
 import { goTrainingPlan } from '../../go.ts'
 import { app, changeOwnTrainee } from '../../state.ts'
-import { type Bench, GOALS, type Goal, isGoal, newBench, profileGoal, tell } from './bench.ts'
 import { buildPlan } from './build-plan.ts'
 import { openRecommended } from './recommended.ts'
+import { type BuilderState, GOALS, type Goal, isGoal, newBuilderState, profileGoal, tell } from './state.ts'
 
 const GOAL_HE: Readonly<Record<string, string>> = { cut: 'חיטוב', mass: 'מסה', recomp: 'ריקומפוזיציה' }
 
 /** Call once, when the card is first shown. Returns its view. */
-export function openWorkbench(): () => TemplateResult {
-  const bench = newBench()
+export function openBuilder(): () => TemplateResult {
+  const state = newBuilderState()
   setPaymentMessages({
-    notCharged: (why) => tell(bench, `לא ניתן לחייב: ${why}`, 'err'),
-    lacking: (_label, balance) => tell(bench, `אין מספיק טוקנים · יתרה ${balance}`, 'err'),
+    notCharged: (why) => tell(state, `לא ניתן לחייב: ${why}`, 'err'),
+    lacking: (_label, balance) => tell(state, `אין מספיק טוקנים · יתרה ${balance}`, 'err'),
   })
   setBalance(app.clientData?.tokens_balance ?? 0)
   void refundOpenCharges()
   addEventListener('beforeunload', (event) => hasRunningBuilds() && event.preventDefault())
-  return () => builderCard(bench)
+  return () => builderCard(state)
 }
 
 const balance = (): number => wallet.balance ?? 0
 
 const FOCUSES = Object.entries(FOCUS_HE).map(([key, name]) => [key, `דגש ${name}`] as const)
 
-function builderCard(bench: Bench): TemplateResult {
+function builderCard(state: BuilderState): TemplateResult {
   const { gender, waiver_version, email } = app.clientData!
-  const { request, goal, hasPlan } = bench
+  const { request, goal, hasPlan } = state
   const build = planBuild(email)
   const builds = isBuilding(build)
-  const missing = BUILT_FOR.filter(([field]) => !app.clientData![field]).map(([, name]) => name)
+  const missing = NEEDED_FIELDS.filter(([field]) => !app.clientData![field]).map(([, name]) => name)
   return html`
     <div class="stack">
       <header class="row"><h2 class="grow">⚡ בנה לעצמך</h2><b class="tone good">🎟️ ${number(balance())} טוקנים</b></header>
-      ${waiver_version ? nothing : terms(bench)}
-      ${missing.length ? detailsFirst(missing) : nothing}
+      ${waiver_version ? nothing : terms(state)}
+      ${missing.length ? missingDetails(missing) : nothing}
       ${planPickers(request, gender, FOCUSES)}
       ${choice<Goal>({
         label: '🎯 מטרה לתפריט',
         chosen: goal,
         choices: Object.entries(GOALS) as [Goal, string][],
         choose(goal) {
-          bench.goal = goal
+          state.goal = goal
           changed()
         },
       })}
@@ -81,29 +81,29 @@ function builderCard(bench: Bench): TemplateResult {
         },
       })}
       <div class="buttons">
-        <button class="button" @click=${press(() => buildMenu(bench))}>🥗 בנה תפריט</button>
-        <button class=${`button ${missing.length ? '' : 'main'}`} ?disabled=${builds} @click=${press(() => buildPlan(bench))}>${builds ? '⏳ בונה...' : '🏋️ בנה תוכנית אימונים'}</button>
+        <button class="button" @click=${press(() => buildMenu(state))}>🥗 בנה תפריט</button>
+        <button class=${`button ${missing.length ? '' : 'main'}`} ?disabled=${builds} @click=${press(() => buildPlan(state))}>${builds ? '⏳ בונה...' : '🏋️ בנה תוכנית אימונים'}</button>
       </div>
       <small class="quiet">${PLAN_COST} טוקנים לתוכנית · ${MENU_COST} לתפריט</small>
       ${request.told ? status(request.told.text, request.told.kind) : status(progressOf(build), builds ? 'busy' : 'info')}
       ${hasPlan ? html`<button class="button" @click=${goTrainingPlan}>לתוכנית ←</button>` : nothing}
-      <a class="button tall" href="/own-plan/" @click=${(event: Event) => staysForBuild() && event.preventDefault()}><span>✏️ פתח את העורך — בנה ותקן בעצמך<br><small class="quiet">ידני · בלי טוקנים · גם עריכה של מה שהסוכן בנה</small></span></a>
+      <a class="button tall" href="/own-plan/" @click=${(event: Event) => mustWaitForBuild() && event.preventDefault()}><span>✏️ פתח את העורך — בנה ותקן בעצמך<br><small class="quiet">ידני · בלי טוקנים · גם עריכה של מה שהסוכן בנה</small></span></a>
       <div class="buttons">
         <button class="button bare" @click=${openRecommended}>⭐ מאמנים מומלצים</button>
-        ${inAppShell() ? nothing : html`<button class="button bare" @click=${press(() => requestCredits(bench))}>🎟️ בקש טוקנים</button>`}
+        ${inAppShell() ? nothing : html`<button class="button bare" @click=${press(() => requestCredits(state))}>🎟️ בקש טוקנים</button>`}
       </div>
     </div>`
 }
 
 /** The profile fields that the AI needs for a plan and a menu. */
-const BUILT_FOR = [
+const NEEDED_FIELDS = [
   ['gender', 'מין'],
   ['age', 'גיל'],
   ['height', 'גובה'],
   ['current_weight', 'משקל'],
 ] as const
 
-const detailsFirst = (missing: readonly string[]): TemplateResult => html`
+const missingDetails = (missing: readonly string[]): TemplateResult => html`
   <div class="row wrap">
     <p class="grow tone warn">כדי שהתוכנית והתפריט יתאימו לך, מלא קודם: ${missing.join(', ')}.</p>
     <button class="button main" @click=${press(openProfile)}>👤 הפרטים שלי</button>
@@ -119,25 +119,25 @@ function goalHint(goal: Goal | null): TemplateResult {
 }
 
 /** For accounts created before the terms existed. */
-const terms = (bench: Bench): TemplateResult => html`
+const terms = (state: BuilderState): TemplateResult => html`
   <div class="row wrap">
     <p class="grow">📄 נשאר לאשר את <a href=${`/freelancer-terms/?plan=${app.clientData?.freelancer_plan ?? ''}`} target="_blank">תקנון המסלול העצמאי</a></p>
-    <button class="button small" @click=${press(() => signWaiver(bench))}>קראתי ואני מאשר</button>
+    <button class="button small" @click=${press(() => signWaiver(state))}>קראתי ואני מאשר</button>
   </div>`
 
-async function signWaiver(bench: Bench): Promise<void> {
+async function signWaiver(state: BuilderState): Promise<void> {
   const version = selfServeTermsVersion(app.clientData?.freelancer_plan)
   const { error } = await sb.rpc('sign_waiver', { p_version: version })
-  if (error) return tell(bench, `האישור לא נשמר: ${error.message}`, 'err')
+  if (error) return tell(state, `האישור לא נשמר: ${error.message}`, 'err')
   changeOwnTrainee({ waiver_version: version })
-  tell(bench, 'התקנון אושר ✓', 'ok')
+  tell(state, 'התקנון אושר ✓', 'ok')
 }
 
 /**
  * Returns whether a build is running, and tells the trainee so: leaving the page would end a build that is already paid
  * for.
  */
-function staysForBuild(): boolean {
+function mustWaitForBuild(): boolean {
   if (hasRunningBuilds()) toast('התוכנית עוד נבנית — אפשר לעבור לעורך כשתהיה מוכנה', 'info')
   return hasRunningBuilds()
 }
@@ -146,11 +146,11 @@ function staysForBuild(): boolean {
  * Opens the editor, which builds the menu. The mark on the device lets it start at once: without it, a link only fills
  * in the request and spends no credits.
  */
-async function buildMenu(bench: Bench): Promise<void> {
-  const { goal, request } = bench
-  if (!goal) return tell(bench, 'בחר מטרה לתפריט', 'err')
-  if (staysForBuild()) return
-  if (balance() < MENU_COST) return tell(bench, `אין מספיק טוקנים · יתרה ${balance()}`, 'err')
+async function buildMenu(state: BuilderState): Promise<void> {
+  const { goal, request } = state
+  if (!goal) return tell(state, 'בחר מטרה לתפריט', 'err')
+  if (mustWaitForBuild()) return
+  if (balance() < MENU_COST) return tell(state, `אין מספיק טוקנים · יתרה ${balance()}`, 'err')
   const wishes = request.text.trim()
   remember('zv_self_build', '1')
   location.assign(
@@ -160,7 +160,7 @@ async function buildMenu(bench: Bench): Promise<void> {
 
 const once = sendOnce()
 
-async function requestCredits(bench: Bench): Promise<void> {
+async function requestCredits(state: BuilderState): Promise<void> {
   const question = `כמה חבילות טוקנים? (חבילה = ${CREDIT_PACK.tokens} טוקנים ב-${CREDIT_PACK.price} ש"ח)`
   const packs = await askNumber(question, { value: 1, whole: true, step: 1, min: 1, max: CREDIT_PACK.most })
   if (packs === null) return
@@ -168,7 +168,7 @@ async function requestCredits(bench: Bench): Promise<void> {
   const { data, error } = await once(asked, (p_entry) =>
     sb.rpc('request_client_tokens', { ...asked, p_entry }),
   )
-  if (error) return tell(bench, `הבקשה לא נשלחה: ${error.message}`, 'err')
+  if (error) return tell(state, `הבקשה לא נשלחה: ${error.message}`, 'err')
   const { tokens, price } = data as { tokens: number; price: number }
-  tell(bench, `הבקשה נשלחה — ${tokens} טוקנים, ${price} ש"ח. שלח/י את התשלום בביט ונאשר.`, 'ok')
+  tell(state, `הבקשה נשלחה — ${tokens} טוקנים, ${price} ש"ח. שלח/י את התשלום בביט ונאשר.`, 'ok')
 }

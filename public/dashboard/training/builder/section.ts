@@ -6,7 +6,7 @@ import { contentIsLocked } from '../../app/coaching/period.ts'
 import { goHomeScreen } from '../../go.ts'
 import type { AppSection } from '../../parts.ts'
 
-const card = later(async () => (await import('./card.ts')).openWorkbench())
+const card = later(async () => (await import('./card.ts')).openBuilder())
 
 export const selfBuilder: AppSection = {
   id: 'fl-builder',

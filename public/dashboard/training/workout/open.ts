@@ -11,7 +11,7 @@ import { getSavedWorkout, WAITS, whenOtherTabKeeps } from './kept.ts'
 import { followOtherTab, live, persistWorkout, trainedBefore, workoutOf } from './live.ts'
 import { skipRest } from './rest.ts'
 import { roomToType } from './room-to-type.ts'
-import { leadToNextSet, sessionView } from './screen.ts'
+import { scrollToNextSet, sessionView } from './screen.ts'
 
 /** `index`: the day's index in the plan. */
 export async function startWorkout(index: number): Promise<void> {
@@ -30,7 +30,7 @@ export function resumeWorkout(): void {
     return
   }
   show({ ...session, restRemaining: 0 })
-  void leadToNextSet()
+  void scrollToNextSet()
   persistWorkout() // so that another tab with this workout shows the same
 }
 

@@ -110,7 +110,7 @@ function nextTurn(exercises: readonly SessionExercise[], turns: number[][]): num
 }
 
 /** Scrolls to the next set when the trainee resumes a workout. */
-export async function leadToNextSet(): Promise<void> {
+export async function scrollToNextSet(): Promise<void> {
   const { workout, screen } = live
   if (!workout) return
   const { exercises } = workout.session

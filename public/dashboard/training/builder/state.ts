@@ -10,7 +10,7 @@ export const isGoal = (goal: string | null | undefined): goal is Goal => !!goal 
 export const profileGoal = (): string => app.clientData?.goal ?? ''
 
 /** Kept while the page is open. */
-export interface Bench {
+export interface BuilderState {
   /** The request for a plan. Its free text is also used for a menu. */
   request: PlanRequest
   /** The goal for the next menu. It doesn't change the profile. */
@@ -19,13 +19,13 @@ export interface Bench {
   hasPlan: boolean
 }
 
-export function newBench(): Bench {
+export function newBuilderState(): BuilderState {
   const goal = profileGoal()
   const request = newPlanRequest(app.clientData?.gender ?? null)
   return { request, goal: isGoal(goal) ? goal : null, hasPlan: false }
 }
 
-export function tell(bench: Bench, text: string, kind: Told['kind']): void {
-  bench.hasPlan = false
-  showMessageIn(bench.request, text, kind)
+export function tell(state: BuilderState, text: string, kind: Told['kind']): void {
+  state.hasPlan = false
+  showMessageIn(state.request, text, kind)
 }
