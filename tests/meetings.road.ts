@@ -50,9 +50,12 @@ test('a meeting is scheduled with a lost answer, moved, and cancelled from two t
   await section.getByRole('button', { name: 'עדכן' }).click()
   await notice(panel, 'הפגישה עודכנה ✓')
   await expect(coming).toContainText('מחר · 20:30') // the trainee's home screen has been open all the time
+  // Both tabs ask before either cancels: after that, the other one shows the meeting as cancelled.
   for (const tab of [section, other]) {
     const own = tab.getByRole('listitem').filter({ hasText: 'מה אוכלים, ומתי' })
     await own.getByRole('button', { name: 'ביטול הפגישה' }).click()
+  }
+  for (const tab of [section, other]) {
     await tab.page().getByRole('button', { name: 'בטל את הפגישה' }).click()
     await notice(tab.page(), 'הפגישה בוטלה')
   }
