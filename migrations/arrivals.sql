@@ -196,14 +196,12 @@ drop trigger if exists trg_receive_coach on coaches;
 create trigger trg_receive_coach after insert on coaches
   for each row when (current_setting('role') = 'signed_in') execute function private.receive_coach();
 
-/* Ends keys when a coach gets a role with trainees of their own. A senior or studio they worked for may have set the
-   password. */
+/* Ends keys when a coach gets a role with trainees of their own. Somebody who could only read may still have a password from
+   a senior or a studio, even one that they have left. */
 create or replace function private.end_keys_of_promoted() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  perform identity.end_keys(new.email, case when
-    exists (select from coach_deputies where deputy_email = new.email)
-    or exists (select from studio_coaches where coach_email = new.email) then 'unproved' else 'moved' end);
+  perform identity.end_keys(new.email, case old.role when 'pending' then 'moved' else 'unproved' end);
   return null;
 end $$;
 

@@ -75,7 +75,7 @@ begin
     returning 1
   ), passwords as (
     update identity.accounts set password_hash = null, proved_email = null, ends_at = null
-    where email = p_email and password_hash is not null and case p_which
+    where email = p_email and coalesce(password_hash, proved_email) is not null and case p_which
       when 'all' then true when 'moved' then proved_email <> p_email else proved_email is distinct from p_email end
     returning 1
   )

@@ -19,13 +19,17 @@ export async function createAccount(sql: ISql, email: string, password: string) 
   )
 }
 
-/** Sets another person's password. Ends all sessions of the account and the sign-in links mailed to it. */
+/**
+ * Sets another person's password. Ends all sessions of the account and the sign-in links mailed to it. If a coach has moved
+ * to an address without using a link mailed there, the new password still counts as moved: coaches can set their own here.
+ */
 export async function setPassword(sql: ISql, email: string, password: string) {
   const hash = await hashOf(password)
   requireFound(
     await sql`
     with account as (
-      update identity.accounts set password_hash = ${hash}, proved_email = null, ends_at = null
+      update identity.accounts set password_hash = ${hash}, ends_at = null,
+        proved_email = case when proved_email <> email and private.has_panel(email) then proved_email end
       where email = ${checkedAddress(email)} returning id, email),
     ended as (delete from identity.sessions using account where account_id = account.id),
     spent as (delete from identity.links l using account where l.email = account.email)

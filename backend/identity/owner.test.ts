@@ -156,13 +156,18 @@ describe('a password that somebody else has set', () => {
     expect([await desk.isSignedIn(), await byPassword(deputy)]).toEqual([false, null])
   })
 
-  test('ends when a deputy becomes a senior coach', async () => {
-    await db.sql`delete from identity.accounts`
-    await setPassword(coach, deputy)
-    const desk = (await byPassword(deputy))!
-    await db.as(owner, (sql) => sql`select set_coach_role(${deputy}, 'senior', 'regular')`)
-    expect(await desk.isSignedIn()).toBe(false)
-  })
+  test.each(['still the deputy', 'the deputy no longer'])(
+    'ends when somebody who is %s becomes a senior coach',
+    async (which) => {
+      await db.sql`delete from identity.accounts`
+      await setPassword(coach, deputy)
+      const desk = (await byPassword(deputy))!
+      if (which !== 'still the deputy')
+        await db.as(coach, (sql) => sql`delete from coach_deputies where deputy_email = ${deputy}`)
+      await db.as(owner, (sql) => sql`select set_coach_role(${deputy}, 'senior', 'regular')`)
+      expect([await desk.isSignedIn(), await byPassword(deputy)]).toEqual([false, null])
+    },
+  )
 
   test('can not be set for a former deputy of another senior coach', async () => {
     const plan = { client_email: trainee, deputy_email: deputy, senior_email: coach, kind: 'training_plan' }
@@ -217,6 +222,23 @@ describe('a senior coach who renames themselves to another coach’s address', (
     await show()
     await give(her)
     expect([await impostor.isSignedIn(), await byPassword(her)]).toEqual([false, null])
+  })
+
+  test('can not get around that by setting the password as their own trainee’s coach', async () => {
+    const impostor = await byMail(otherCoach)
+    await add(otherCoach, otherCoach)
+    await impostor.rename(her)
+    const work = { action: 'set_password', email: her, password: PASSWORD }
+    expect((await impostor.admin(work)).status).toBe(200)
+    expect(await byPassword(her)).not.toBeNull()
+    await expect(give(her)).rejects.toMatchObject(wait)
+
+    await byMail(her)
+    expect(await byPassword(her)).toBeNull()
+    // From now on, a password that the platform owner sets stays.
+    await setPassword(owner, her)
+    await give(her)
+    expect(await byPassword(her)).not.toBeNull()
   })
 
   test('can not take the address that gets the public site’s leads', async () => {
