@@ -68,7 +68,7 @@ begin
   if exists (select from clients where email = new.email) then return new; end if; -- already a trainee: the insert will fail
 
   select coach_email into his_last from private.former_coaches where client_email = new.email
-  order by left_at desc limit 1;
+  order by coach_email = '-', left_at desc limit 1; -- '-': was nobody's trainee
   if found and his_last is distinct from new.coach_email then
     delete from signed_documents where client_email = new.email;
     delete from body_photos where client_email = new.email;

@@ -118,6 +118,14 @@ describe('a trainee whom their coach removed', () => {
     expect(await keysOf(trainee)).toEqual({ password: true, devices: 1 })
   })
 
+  test('opens again completely to the same coach even after a time without a coach', async () => {
+    await add(coach, trainee)
+    await db.as(owner, (sql) => sql`update clients set coach_email = null where email = ${trainee}`)
+    await db.as(owner, (sql) => sql`delete from clients where email = ${trainee}`)
+    await add(coach, trainee)
+    expect(await seenBy(coach)).toEqual(expect.arrayContaining(guarded))
+  })
+
   test('brings another coach what they logged, but no documents, photos or texts of the first coach', async () => {
     await add(otherCoach, trainee)
     await db.sql`insert into coach_deputies ${db.sql({ senior_email: otherCoach, deputy_email: deputy })}`
