@@ -96,10 +96,10 @@ async function toldAfterwards(program: string, ...words: string[]): Promise<numb
     stdio: ['ignore', 'pipe', 'pipe'],
     detached: true,
   })
-  const told: Buffer[] = []
-  for (const stream of [child.stdout, child.stderr]) stream.on('data', (part) => told.push(part))
+  const output: Buffer[] = []
+  for (const stream of [child.stdout, child.stderr]) stream.on('data', (part) => output.push(part))
   const code = await ended(child)
-  process.stdout.write(Buffer.concat(told))
+  process.stdout.write(Buffer.concat(output))
   return code
 }
 

@@ -113,10 +113,10 @@ export async function send<T>(
     const content = parsed(transform(text))
     if (response.ok) return { data: (content ?? null) as T, error: null }
     const { code, message, error } = (content ?? {}) as { code?: string; message?: string; error?: string }
-    const told = message ?? error
-    const staysAsItIs = !('document' in globalThis) || /[א-ת]/.test(told ?? '')
+    const serverMessage = message ?? error
+    const staysAsItIs = !('document' in globalThis) || /[א-ת]/.test(serverMessage ?? '')
     const words = staysAsItIs
-      ? told
+      ? serverMessage
       : (wordsOf[code ?? ''] ?? (response.status >= 500 ? NOT_DONE : NOT_TAKEN))
     return failure(code ?? '', words ?? NOT_TAKEN, response.status)
   } catch {

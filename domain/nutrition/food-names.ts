@@ -43,7 +43,7 @@ function wordOf(written: string): Word {
 /**
  * Replaces common names with those of the food lists. Also keeps potatoes from matching apples, and plant drinks milk.
  */
-const LISTED: [said: RegExp, listed: string][] = [
+const LISTED: [written: RegExp, listed: string][] = [
   [/תפוא(?!\p{L})|תפוחי? אדמה/gu, 'תפוחאדמה'],
   [/^חלב (?=סויה|שקדים|אורז|שיבולת|קשיו|אגוזים)/, 'משקה '],
   [/^חלב (?=קוקוס)/, 'קרם '],
@@ -52,8 +52,8 @@ const LISTED: [said: RegExp, listed: string][] = [
 ]
 
 function wordsOf(name: string): Word[] {
-  const said = normalFoodName(name).replace(/['"]/g, '').toLowerCase()
-  const listed = LISTED.reduce((text, [from, to]) => text.replace(from, to), said)
+  const written = normalFoodName(name).replace(/['"]/g, '').toLowerCase()
+  const listed = LISTED.reduce((text, [from, to]) => text.replace(from, to), written)
   return (listed.match(/[\p{L}\p{N}%.]+/gu) ?? []).map(wordOf)
 }
 

@@ -51,8 +51,8 @@ async function processItem(call: Call, item: Item, exerciseList: () => Promise<s
 }
 
 async function reply(call: Call, item: Item, exerciseList: () => Promise<string>): Promise<void> {
-  const said = item.message_text ?? ''
-  const isForTheCoach = detectEscalation(said) || asksWhoWrites(said) || holdsFile(said)
+  const question = item.message_text ?? ''
+  const isForTheCoach = detectEscalation(question) || asksWhoWrites(question) || holdsFile(question)
   const answer = isForTheCoach
     ? { text: ESCALATION_REPLY, inputTokens: 5, outputTokens: 5 }
     : await askAi(call, {

@@ -232,15 +232,15 @@ async function each<Of extends { email: string }>(
   people: readonly Of[],
   tell: (one: Of) => Promise<boolean>,
 ): Promise<number> {
-  let told = 0
+  let notified = 0
   for (const one of people) {
     try {
-      if (await tell(one)) told++
+      if (await tell(one)) notified++
     } catch (error) {
       run.failures.push(`${one.email}: ${(error as Error).message}`)
     }
   }
-  return told
+  return notified
 }
 
 /** Tells the trainee, unless another run has already set the mark. */

@@ -62,7 +62,7 @@ function prepare(portions: Index['portions']): void {
 }
 
 /** Returns the words to look for, in any order, or the digits of a phone number, however it is written. */
-function wanted(typed: string): string[] {
+function searchWords(typed: string): string[] {
   const text = typed.replace(/\p{Cf}/gu, '') // copied numbers contain invisible marks
   if (/\d/.test(text) && !/[\p{L}@]/u.test(text)) return [nationalDigits(text)]
   return text.toLowerCase().split(/\s+/).filter(Boolean)
@@ -74,14 +74,14 @@ const holdsAll = (text: string, words: readonly string[]): boolean =>
 /** Finds coaches by name, address or phone. */
 export function findCoaches(typed: string): readonly Coach[] {
   const { coaches, coachTexts } = indexNow()
-  const words = wanted(typed)
+  const words = searchWords(typed)
   return coaches.filter((_, i) => holdsAll(coachTexts[i]!, words))
 }
 
 /** Finds trainees by name, address, phone or coach. Returns at most the first `most`. */
 export function findTrainees(typed: string, most: number): readonly Trainee[] {
   const { trainees, portions } = indexNow()
-  const words = wanted(typed)
+  const words = searchWords(typed)
   if (!words.length) return trainees.slice(0, most)
   const found: Trainee[] = []
   for (const portion of portions) {

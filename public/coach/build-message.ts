@@ -1,6 +1,6 @@
 /** Tells the coach how an AI build ended, whichever screen is open by then. */
 import { nameOf } from '../../domain/address.ts'
-import { type AiRequestBox, showMessageIn, type Told } from '../shared/ai/request-box.ts'
+import { type AiRequestBox, type StatusMessage, showMessageIn } from '../shared/ai/request-box.ts'
 import { toast } from '../ui/toast.ts'
 import { type Card, openCardOf } from './card.ts'
 
@@ -9,7 +9,7 @@ export function showBuildMessage(
   card: Card,
   boxOf: (card: Card) => AiRequestBox,
   text: string,
-  kind: Told['kind'],
+  kind: StatusMessage['kind'],
 ): void {
   const open = openCardOf(card)
   if (open) showMessageIn(boxOf(open), text, kind)

@@ -33,7 +33,7 @@ interface Portion {
   /** The values in words are shown only once an amount was chosen. */
   isChosen: boolean
   isSending: boolean
-  told: { text: string; kind: 'ok' | 'err' } | null
+  message: { text: string; kind: 'ok' | 'err' } | null
 }
 
 export function openFood(food: LibraryFood, shelf: string): void {
@@ -44,7 +44,7 @@ export function openFood(food: LibraryFood, shelf: string): void {
     meal: MEALS[0],
     isChosen: false,
     isSending: false,
-    told: null,
+    message: null,
   }
   const note = html`${food.english ? html`<bdi dir="ltr">${food.english}</bdi> · ` : nothing}${shelf}`
   openSheet({ title: food.name || food.english, note }, () => view(portion))
@@ -54,7 +54,7 @@ export function openFood(food: LibraryFood, shelf: string): void {
 const gramsOf = ({ typed }: Portion): number => Math.max(0, readNumber(typed, true) || 0)
 
 function view(portion: Portion): TemplateResult {
-  const { food, meal, told, isSending } = portion
+  const { food, meal, message, isSending } = portion
   const grams = gramsOf(portion)
   const values = valuesIn(food, grams)
   return html`
@@ -90,7 +90,7 @@ function view(portion: Portion): TemplateResult {
       <p class="quiet preview">${portion.isChosen ? preview(grams, values) : nothing}</p>
     </div>
     <footer class="stack">
-      <div class="food-told">${status(told?.text, told?.kind)}</div>
+      <div class="food-told">${status(message?.text, message?.kind)}</div>
       <button type="button" class="button main tall wide" ?disabled=${isSending} @click=${press(() => addToLog(portion))}>
         ${isSending ? '⏳' : 'הוסף ליומן'}
       </button>
@@ -125,7 +125,7 @@ const setAmount = (portion: Portion, amount: Pick<Portion, 'typed' | 'measure'>)
   change(portion, { ...amount, isChosen: true })
 
 const showMessage = (portion: Portion, text: string, kind: 'ok' | 'err'): void =>
-  change(portion, { told: { text, kind } })
+  change(portion, { message: { text, kind } })
 
 const once = sendOnce()
 
@@ -145,7 +145,7 @@ async function addToLog(portion: Portion): Promise<void> {
     meal_type,
   }
   const log_date = currentDay()
-  change(portion, { isSending: true, told: null })
+  change(portion, { isSending: true, message: null })
   try {
     const session = await sb.auth.session()
     if (!session) return showMessage(portion, 'לא מחובר', 'err')
@@ -159,8 +159,8 @@ async function addToLog(portion: Portion): Promise<void> {
     if (!data?.length)
       return showMessage(portion, error?.status === 0 ? 'שגיאה — אין חיבור לאינטרנט' : 'שגיאה', 'err')
     showMessage(portion, '✓ נוסף!', 'ok')
-    const { told } = portion
-    setTimeout(() => portion.told === told && change(portion, { told: null }), 2000)
+    const { message } = portion
+    setTimeout(() => portion.message === message && change(portion, { message: null }), 2000)
   } finally {
     change(portion, { isSending: false })
   }

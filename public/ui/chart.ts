@@ -47,7 +47,7 @@ class LineChart extends PointedChart<Chart> {
     const leading = [false, true].map((second) => series.find((one) => !!one.second === second))
     const scales = leading.map((one) => scaleOf(one?.values ?? []))
     const scaleFor = (one: Series) => secondScale(scales[one.second ? 1 : 0]!, one.values)
-    const said = series.map((one) => `${one.name} ${valueText(one, chosen)}`).join(', ')
+    const values = series.map((one) => `${one.name} ${valueText(one, chosen)}`).join(', ')
     return html`
       <figure class="chart">
         <figcaption>
@@ -64,7 +64,7 @@ class LineChart extends PointedChart<Chart> {
           ${scales[1]!.steps.length ? steps(scales[1]!, 'second') : nothing}
           <div
             class="plot" role="slider" tabindex="0" aria-label=${label} aria-valuemin="1" aria-valuemax=${points.length}
-            aria-valuenow=${chosen + 1} aria-valuetext=${`${points[chosen]}: ${said}`}
+            aria-valuenow=${chosen + 1} aria-valuetext=${`${points[chosen]}: ${values}`}
             @pointerdown=${this.touch} @pointermove=${this.touch} @keydown=${this.key}
           >
             ${scales[0]!.steps.map((_, index, all) => html`<hr style=${`inset-block-end: ${(index / (all.length - 1)) * 100}%`}>`)}

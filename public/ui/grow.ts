@@ -37,9 +37,9 @@ function fitAll(): void {
   waiting.clear()
   const parents = areas.map((area) => area.parentElement!)
   // Keep the parents' height while measuring: otherwise the page would get shorter and scroll.
-  const held = parents.map(({ offsetHeight }) => offsetHeight)
+  const parentHeights = parents.map(({ offsetHeight }) => offsetHeight)
   for (const [index, area] of areas.entries()) {
-    parents[index]!.style.minBlockSize = `${held[index]}px`
+    parents[index]!.style.minBlockSize = `${parentHeights[index]}px`
     area.style.blockSize = '0'
   }
   const heights = areas.map((area) => area.scrollHeight + area.offsetHeight - area.clientHeight)

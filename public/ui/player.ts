@@ -6,12 +6,12 @@ import { clock } from './dates.ts'
 import { pauseIcon, playIcon } from './icons.ts'
 
 /** The voice note or video that is playing. Starting another one pauses it. */
-let heard: HTMLMediaElement | undefined
+let playing: HTMLMediaElement | undefined
 
 function alone(event: Event): void {
   const media = event.currentTarget as HTMLMediaElement
-  if (heard !== media) heard?.pause()
-  heard = media
+  if (playing !== media) playing?.pause()
+  playing = media
 }
 
 /**

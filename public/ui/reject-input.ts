@@ -26,12 +26,12 @@ globalThis.addEventListener?.(
   'submit',
   (event) => {
     const form = event.target as HTMLFormElement
-    const held = unread?.input.form === form ? unread : belowZero(form)
-    if (!held) return
+    const rejected = unread?.input.form === form ? unread : belowZero(form)
+    if (!rejected) return
     event.preventDefault()
     event.stopImmediatePropagation()
-    held.input.focus()
-    toast(held.why, 'err')
+    rejected.input.focus()
+    toast(rejected.why, 'err')
   },
   true,
 )

@@ -124,20 +124,20 @@ function chooseVoice(): void {
 function speak(text: string): void {
   if (!globalThis.speechSynthesis) return
   const playing = current
-  const said = new SpeechSynthesisUtterance(text)
-  said.lang = 'he-IL'
-  said.rate = 0.98
-  if (voice) said.voice = voice
+  const utterance = new SpeechSynthesisUtterance(text)
+  utterance.lang = 'he-IL'
+  utterance.rate = 0.98
+  if (voice) utterance.voice = voice
   const end = () => {
     if (playing === current) duck()
   }
-  said.onstart = () => {
+  utterance.onstart = () => {
     if (playing !== current) return
     duck(0.22)
-    said.onend = said.onerror = end
+    utterance.onend = utterance.onerror = end
   }
-  lines.push(said)
-  speechSynthesis.speak(said)
+  lines.push(utterance)
+  speechSynthesis.speak(utterance)
 }
 
 function fit(): void {

@@ -26,8 +26,9 @@ export const foodChat: Kind = {
     const left = LEFT.exec(system)?.slice(1).map(Number) ?? [600, 40, 60, 20]
     if (left[0]! <= 30)
       return 'הגעת ליעד הקלוריות של היום 👏 אם עוד רעבים — מים, תה או ירקות חתוכים, ומחר ממשיכים.'
-    const said = turns.filter(({ role }) => role === 'user').map(({ text }) => text)
-    const asked = said.flatMap((text) => kinds.find(([sign]) => sign.test(text))?.[1] ?? []).at(-1) ?? 'meat'
+    const userTexts = turns.filter(({ role }) => role === 'user').map(({ text }) => text)
+    const asked =
+      userTexts.flatMap((text) => kinds.find(([sign]) => sign.test(text))?.[1] ?? []).at(-1) ?? 'meat'
     const earlier = turns.filter(({ role, text }) => role === 'assistant' && text.includes('📋')).length
     const foods = [...system.matchAll(FOOD)].map(
       ([, name, ...values]): Food => ({

@@ -68,8 +68,8 @@ export const libraryExercises: Kind = {
       const wanted = groups.filter((group) => piece.includes(group))
       const rest = wanted.reduce((rest, group) => rest.replace(group, ''), piece)
       if (!/תרגיל|סוגי/.test(piece) && /[^\sו]/.test(rest)) return exercise(piece, groupOf(piece))
-      const ways = BY.filter(([sign]) => sign.test(piece))
-      const all = (ways.length ? ways : BY).flatMap(([, word]) =>
+      const matching = BY.filter(([sign]) => sign.test(piece))
+      const all = (matching.length ? matching : BY).flatMap(([, word]) =>
         (wanted.length ? wanted : groups).flatMap((group) =>
           MOVES[group]!.map((move) => exercise(`${move} ${word}`, group)),
         ),

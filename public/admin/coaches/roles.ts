@@ -168,7 +168,8 @@ async function changeCoachRole(coach: Coach, role: string, draft: { role: string
     return void coaches.load(wholePage)
   }
   changeCoach(coach.email, { role: data.role, referral_rewarded: coach.referral_rewarded || !!data.rewarded })
-  const told = role === 'studio_owner' ? 'הפך לבעל סטודיו · סטודיו + 2,500 טוקנים הופעלו ✓' : 'דרגה עודכנה ✓'
-  toast(data.rewarded ? `${told} · 🤝 ${data.rewarded} קיבל 500 טוקנים על ההפניה` : told)
+  const success =
+    role === 'studio_owner' ? 'הפך לבעל סטודיו · סטודיו + 2,500 טוקנים הופעלו ✓' : 'דרגה עודכנה ✓'
+  toast(data.rewarded ? `${success} · 🤝 ${data.rewarded} קיבל 500 טוקנים על ההפניה` : success)
   if (!data.done || data.credited || data.rewarded) void wallets.load(wholePage)
 }

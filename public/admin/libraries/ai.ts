@@ -62,10 +62,10 @@ async function addWithAi(library: AnyLibrary, ai: Asked, opening: object): Promi
     return added.length
   })
   if (!built) return
-  const told: [string, 'ok' | 'err'] =
+  const message: [string, 'ok' | 'err'] =
     built.error === null ? [`✓ ${built.result} ${many} נוספו`, 'ok'] : [`שגיאה: ${built.error}`, 'err']
-  showMessageIn(box, ...told)
-  if (shown.opening !== opening) toast(...told)
+  showMessageIn(box, ...message)
+  if (shown.opening !== opening) toast(...message)
 }
 
 /** Asks with the current number of rows. Rows that are added elsewhere in the meantime stay. */

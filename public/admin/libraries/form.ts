@@ -40,16 +40,16 @@ export function openForm<Row extends { id: number; name: string }, Draft extends
 
   async function save(): Promise<void> {
     const name = draft.name.trim()
-    if (!name) return told(`יש להזין שם ${one}`)
+    if (!name) return showMistake(`יש להזין שם ${one}`)
     state.isSaving = true
-    told('')
+    showMistake('')
     const wanted = { name, ...values(draft) }
     const answer = await (row ? change(row, wanted) : add(wanted))
     state.isSaving = false
     const why = refusal(answer, `ה${one} כבר לא במאגר`)
     if (why !== null) {
       if (row && !answer.error) void rows.load(wholePage)
-      return told(why)
+      return showMistake(why)
     }
     const stored = answer.data![0] as Row
     rows.change(wholePage, (now) =>
@@ -62,7 +62,7 @@ export function openForm<Row extends { id: number; name: string }, Draft extends
     await rows.load(wholePage)
   }
 
-  function told(mistake: string): void {
+  function showMistake(mistake: string): void {
     state.mistake = mistake
     changed()
   }

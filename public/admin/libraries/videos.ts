@@ -39,7 +39,7 @@ const boxOf = recordOf((opening: object) => {
     video_url: '',
     cues: '',
     add: addOnce('custom_exercises', () => customExercises.load(opening)),
-    told: null as [text: string, kind: 'busy' | 'ok' | 'err'] | null,
+    message: null as [text: string, kind: 'busy' | 'ok' | 'err'] | null,
   }
 })
 type Box = ReturnType<typeof boxOf>
@@ -111,7 +111,7 @@ function form(opening: object): TemplateResult {
       })}
       <div class="row wrap">
         <button class="button">💾 שמור למאגר</button>
-        ${box.told ? status(...box.told) : nothing}
+        ${box.message ? status(...box.message) : nothing}
       </div>
     </form>`
 }
@@ -154,22 +154,22 @@ export function videoLink(stored: string | null, name: string): unknown {
 async function uploadVideo(box: Box): Promise<void> {
   const [file] = await chooseFiles({ accept: 'video/*' })
   if (!file) return
-  set(box, { told: ['⏳ מעלה סרטון...', 'busy'] })
+  set(box, { message: ['⏳ מעלה סרטון...', 'busy'] })
   const path = videoPath('exercise-videos', file.name)
   const bucket = sb.storage('coach-assets')
   const { error } = await bucket.upload(path, file, {
     contentType: file.type || 'video/mp4',
     overwrite: true,
   })
-  if (error) set(box, { told: [`שגיאה בהעלאה: ${error.message} — אפשר להדביק קישור במקום`, 'err'] })
-  else set(box, { video_url: bucket.publicLink(path), told: ['✓ הסרטון הועלה', 'ok'] })
+  if (error) set(box, { message: [`שגיאה בהעלאה: ${error.message} — אפשר להדביק קישור במקום`, 'err'] })
+  else set(box, { video_url: bucket.publicLink(path), message: ['✓ הסרטון הועלה', 'ok'] })
 }
 
 async function saveCustomExercise(opening: object): Promise<void> {
   const box = boxOf(opening)
   const name = box.name.trim()
-  if (!name) return set(box, { told: ['יש להזין שם תרגיל', 'err'] })
-  set(box, { told: ['שומר...', 'busy'] })
+  if (!name) return set(box, { message: ['יש להזין שם תרגיל', 'err'] })
+  set(box, { message: ['שומר...', 'busy'] })
   const row = {
     name,
     muscle_group: box.muscle_group,
@@ -178,10 +178,10 @@ async function saveCustomExercise(opening: object): Promise<void> {
   }
   const why = refusal(await box.add(row), 'לא נשמר')
   await reload(opening)
-  if (why !== null) return set(box, { told: [`שגיאה: ${why}`, 'err'] })
-  const told: Box['told'] = ['✓ נוסף למאגר', 'ok']
-  set(box, { name: '', video_url: '', cues: '', told })
-  setTimeout(() => box.told === told && set(box, { told: null }), 1800)
+  if (why !== null) return set(box, { message: [`שגיאה: ${why}`, 'err'] })
+  const message: Box['message'] = ['✓ נוסף למאגר', 'ok']
+  set(box, { name: '', video_url: '', cues: '', message })
+  setTimeout(() => box.message === message && set(box, { message: null }), 1800)
 }
 
 async function deleteCustomExercise(opening: object, { id, name }: Video): Promise<void> {

@@ -1,6 +1,6 @@
 /** Puts what the AI has built into the trainee's card, even if the card was left in the meantime. */
 import { nameOf } from '../../../domain/address.ts'
-import { type AiRequestBox, showMessageIn, type Told } from '../../shared/ai/request-box.ts'
+import { type AiRequestBox, type StatusMessage, showMessageIn } from '../../shared/ai/request-box.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Card, openCard, traineeRow } from './opening.ts'
 
@@ -17,12 +17,12 @@ const openCardOf = ({ email }: Card): Card | null => {
 }
 
 export function deliveries<Result>({ isReady, put, boxOf }: Delivery<Result>) {
-  const waiting = new Map<string, { result: Result; told: string }>()
+  const waiting = new Map<string, { result: Result; message: string }>()
 
   /**
    * Shows a message on the trainee's card. If that isn't open, a toast names the trainee and offers to open the card.
    */
-  function tell(card: Card, text: string, kind: Told['kind']): void {
+  function tell(card: Card, text: string, kind: StatusMessage['kind']): void {
     const open = openCardOf(card)
     if (open) {
       showMessageIn(boxOf(open), text, kind)
@@ -41,17 +41,17 @@ export function deliveries<Result>({ isReady, put, boxOf }: Delivery<Result>) {
     if (!found || !card.isOpen() || !isReady(card)) return
     waiting.delete(card.email)
     put(card, found.result)
-    showMessageIn(boxOf(card), found.told, 'ok')
+    showMessageIn(boxOf(card), found.message, 'ok')
   }
 
   return {
     tell,
     collect,
-    bring(card: Card, result: Result, told: string): void {
-      waiting.set(card.email, { result, told })
+    bring(card: Card, result: Result, message: string): void {
+      waiting.set(card.email, { result, message })
       const open = openCardOf(card)
       if (open) collect(open)
-      else tell(card, told, 'ok')
+      else tell(card, message, 'ok')
     },
   }
 }

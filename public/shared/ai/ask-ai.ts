@@ -21,8 +21,8 @@ export async function askAi(request: AiRequest): Promise<string> {
   if (!response) throw new Error('אין חיבור לשרת. בדוק את החיבור לאינטרנט ונסה שוב.')
   const answer = (await response.json().catch(() => null)) as AiAnswer | null
   if (!response.ok) {
-    const told = typeof answer?.error === 'string' ? answer.error : answer?.error?.message
-    throw new Error(told && /[א-ת]/.test(told) ? told : 'ה-AI עמוס כרגע. נסה שוב בעוד דקה.')
+    const reason = typeof answer?.error === 'string' ? answer.error : answer?.error?.message
+    throw new Error(reason && /[א-ת]/.test(reason) ? reason : 'ה-AI עמוס כרגע. נסה שוב בעוד דקה.')
   }
   const text = textOf(answer)?.trim()
   if (!text) throw new Error('לא הגיעה תשובה מה-AI. נסה שוב.')

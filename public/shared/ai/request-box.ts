@@ -9,7 +9,7 @@ import { type Attachment, attachmentRow, type Wanted } from './attachments.ts'
 import { type Build, type Built, isBuilding, priceOf, progressOf, runBuild, type Work } from './builds.ts'
 import './request-box.css'
 
-export interface Told {
+export interface StatusMessage {
   text: string
   kind: 'ok' | 'warn' | 'err' | 'busy'
 }
@@ -19,12 +19,12 @@ export interface AiRequestBox {
   text: string
   files: readonly Attachment[]
   /** Message about the last build. */
-  told: Told | null
+  message: StatusMessage | null
   /** The request of the last build, unless it failed. */
   sent: Pick<AiRequestBox, 'text' | 'files'> | null
 }
 
-export const emptyBox = (): AiRequestBox => ({ text: '', files: [], told: null, sent: null })
+export const emptyBox = (): AiRequestBox => ({ text: '', files: [], message: null, sent: null })
 
 /** Whether the form holds a request that hasn't been sent. Leaving the screen would lose it. */
 export const isUnsent = ({ text, files, sent }: AiRequestBox): boolean =>
@@ -43,8 +43,8 @@ export async function buildFrom<Result>(
   return built
 }
 
-export function showMessageIn(box: AiRequestBox, text: string, kind: Told['kind']): void {
-  box.told = { text, kind }
+export function showMessageIn(box: AiRequestBox, text: string, kind: StatusMessage['kind']): void {
+  box.message = { text, kind }
   changed()
 }
 
@@ -91,7 +91,7 @@ export function requestBox(box: AiRequestBox, shown: Shown): TemplateResult {
       <button type="button" class="button main" aria-disabled=${builds} @click=${press(run)}>${builds ? working : button}</button>
       ${builds ? status(progressOf(build), 'busy') : price(build)}
     </div>
-    ${!builds && box.told ? status(box.told.text, box.told.kind) : nothing}`
+    ${!builds && box.message ? status(box.message.text, box.message.kind) : nothing}`
 }
 
 const price = (build: Build) =>

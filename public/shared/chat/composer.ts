@@ -80,13 +80,13 @@ function voiceNotes(thread: Thread): unknown {
   const newest = notes.at(-1)
   if (!newest) return nothing
   if (sendingNotes === 'busy') return html`<p class="note" role="status">🎙 שולח את ההקלטה...</p>`
-  const said = {
+  const text = {
     waiting: `אין חיבור. ${counted(notes.length, 'ההקלטה תישלח', 'הקלטות יישלחו')} כשהוא יחזור`,
     refused: counted(notes.length, 'ההקלטה לא נשלחה', 'הקלטות לא נשלחו'),
   }[sendingNotes ?? 'refused']
   return html`
     <p class="note" role="status">
-      <span class="grow">🎙 ${said}</span>
+      <span class="grow">🎙 ${text}</span>
       ${
         sendingNotes === 'waiting'
           ? nothing

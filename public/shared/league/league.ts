@@ -62,7 +62,7 @@ const rowView = (row: LeagueRow, rank: number, isOwn: boolean, isTrainee: boolea
 
 function counts(row: LeagueRow): TemplateResult | typeof nothing {
   const { workouts, nutriDays, checkins, prs, streak, steps } = row
-  const told = [
+  const counts = [
     workouts > 0 && `🏋️ ${workouts}`,
     nutriDays > 0 && `🥗 ${nutriDays}`,
     checkins > 0 && `📋 ${checkins}`,
@@ -70,6 +70,6 @@ function counts(row: LeagueRow): TemplateResult | typeof nothing {
     streak >= 2 && `🔥 רצף ${streak}`,
     steps >= 1000 && `🚶 ${(steps / 1000).toFixed(1)}K צעדים`,
   ].filter(Boolean)
-  if (!told.length) return nothing
-  return html`<small class="counts">${told.map((count, i) => html`${i ? ' · ' : nothing}<span>${count}</span>`)}</small>`
+  if (!counts.length) return nothing
+  return html`<small class="counts">${counts.map((count, i) => html`${i ? ' · ' : nothing}<span>${count}</span>`)}</small>`
 }

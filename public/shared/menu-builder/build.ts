@@ -4,7 +4,7 @@ import type { Foods } from '../../../domain/nutrition/foods.ts'
 import type { Meal } from '../../../domain/nutrition/menu.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Build } from '../ai/builds.ts'
-import { type AiRequestBox, buildFrom, emptyBox, type Told } from '../ai/request-box.ts'
+import { type AiRequestBox, buildFrom, emptyBox, type StatusMessage } from '../ai/request-box.ts'
 import type { Charge } from '../credits/wallet.ts'
 import { goalForBuild } from '../menu-editor/goal.ts'
 import { type EditedMenu, isUnsaved } from '../menu-editor/menu.ts'
@@ -46,7 +46,7 @@ interface AskedMenu {
    */
   deliver(plan: Meal[], charge?: Charge): Promise<Delivered>
   /** Shows the result to the user, whatever screen is open by then. */
-  tell(text: string, kind: Told['kind']): void
+  tell(text: string, kind: StatusMessage['kind']): void
 }
 
 /** Result of a build. Null: there is no new menu, and the user has been told why. */

@@ -135,14 +135,14 @@ export function optionTabs(menu: EditedMenu, meal: Meal): TemplateResult | typeo
     const tab = elementOf(meal)?.querySelector('[role="tab"][aria-selected="true"]')
     tab?.scrollIntoView({ block: 'nearest' })
   }
-  const said = `🔀 ${optionCount(meal)} אופציות — ${choosesOne(menu)}`
+  const summary = `🔀 ${optionCount(meal)} אופציות — ${choosesOne(menu)}`
   return html`
-    ${variants.length ? html`<small class="quiet">${said}</small>` : nothing}
+    ${variants.length ? html`<small class="quiet">${summary}</small>` : nothing}
     <div class="meal-options">
       ${
         variants.length
           ? tabs({
-              label: said,
+              label: summary,
               chosen: shownOption(menu, meal),
               choices: [
                 [

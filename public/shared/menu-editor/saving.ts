@@ -35,7 +35,7 @@ interface Saving {
   /** The last save failed, and no other is scheduled. */
   hasFailed: boolean
   /** The version for which "✓ נשמר" is shown. */
-  told: MenuDocument | null
+  shownAsSaved: MenuDocument | null
 }
 
 const savings = new WeakMap<EditedMenu, Saving>()
@@ -48,13 +48,13 @@ function savingOf(menu: EditedMenu): Saving {
     last: Promise.resolve('saved'),
     running: 0,
     hasFailed: false,
-    told: null,
+    shownAsSaved: null,
   }
   savings.set(menu, saving)
   return saving
 }
 
-export const hasSavedChip = (menu: EditedMenu): boolean => savingOf(menu).told === menu.now
+export const hasSavedChip = (menu: EditedMenu): boolean => savingOf(menu).shownAsSaved === menu.now
 
 onEdit(function menuTouched(menu): void {
   if (!menu.page.savesItself()) return
@@ -88,12 +88,12 @@ async function saveNow(menu: EditedMenu): Promise<boolean> {
 }
 
 function tellSaved(menu: EditedMenu, saving: Saving): void {
-  const told = menu.stored
-  saving.told = told
+  const shownAsSaved = menu.stored
+  saving.shownAsSaved = shownAsSaved
   changed()
   setTimeout(() => {
-    if (saving.told !== told) return
-    saving.told = null
+    if (saving.shownAsSaved !== shownAsSaved) return
+    saving.shownAsSaved = null
     changed()
   }, CHIP)
 }

@@ -11,7 +11,7 @@ import {
   recommendedWorkouts,
 } from '../../../domain/training/plan-request.ts'
 import type { Build, Built } from '../ai/builds.ts'
-import { type AiRequestBox, buildFrom, emptyBox, type Told } from '../ai/request-box.ts'
+import { type AiRequestBox, buildFrom, emptyBox, type StatusMessage } from '../ai/request-box.ts'
 import type { Charge } from '../credits/wallet.ts'
 
 /** The request form. Each opening of a trainee's card has its own. */
@@ -77,7 +77,7 @@ export function orderPlan<Delivered>(
 interface AskedPlan extends Pick<PlanOrder<void>, 'request' | 'build' | 'template' | 'library' | 'deliver'> {
   goal: string | null
   /** Shows the result to the user, whatever screen is open by then. */
-  tell(text: string, kind: Told['kind']): void
+  tell(text: string, kind: StatusMessage['kind']): void
 }
 
 /** Returns true if the new plan was delivered. Otherwise the user has been told why. */
@@ -95,14 +95,14 @@ export async function generatePlanWithAI({ goal, template, tell, ...order }: Ask
   })
   if (!built) return false
   if (built.error !== null) tell(built.error, 'err')
-  else tell(...toldOf(built.result.plan))
+  else tell(...messageOf(built.result.plan))
   return built.error === null
 }
 
 /** Number of unknown exercises that the message names. */
 const NAMED = 3
 
-function toldOf({ days, unknown }: AnsweredPlan): [text: string, kind: Told['kind']] {
+function messageOf({ days, unknown }: AnsweredPlan): [text: string, kind: StatusMessage['kind']] {
   if (!unknown.length)
     return [`✓ ${counted(days.length, 'יום אימון אחד נבנה', 'ימי אימון נבנו')} — כל התרגילים זוהו ✓`, 'ok']
   const more = unknown.length > NAMED ? ` ועוד ${unknown.length - NAMED}` : ''

@@ -66,14 +66,14 @@ const TIMEOUT = 20
 export async function turnOn(): Promise<boolean> {
   const push = inAppShell() ? devicePush() : browserPush()
   if (!push) throw new Error('המכשיר הזה לא תומך בהתראות')
-  const isAllowed = inAppShell() ? await push.requestPermission() : await asked()
+  const isAllowed = inAppShell() ? await push.requestPermission() : await askBrowser()
   const done = isAllowed && (await within(TIMEOUT, subscribe(push)))
   notices.isOn = !!done
   if (isAllowed && !done) throw new Error('ההתראות לא הופעלו. נסה שוב בעוד רגע.')
   return isAllowed
 }
 
-async function asked(): Promise<boolean> {
+async function askBrowser(): Promise<boolean> {
   await Notification.requestPermission()
   return Notification.permission === 'granted'
 }

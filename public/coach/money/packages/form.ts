@@ -146,9 +146,9 @@ function meetingsWith({ sessions_total }: Fields, bought: Package | null): unkno
   if (!total) return 'למתאמן יהיו פגישות ללא הגבלה'
   const used = bought?.sessions_used ?? 0
   const left = Math.max(0, total - used)
-  const held = used ? ` (${counted(used, 'אחת כבר נערכה', 'כבר נערכו')})` : ''
-  if (!left) return html`<span class="tone warn">למתאמן לא יישארו פגישות${held}</span>`
-  return `למתאמן ${left === 1 ? 'תהיה פגישה אחת' : `יהיו ${number(left)} פגישות`}${held}`
+  const heldText = used ? ` (${counted(used, 'אחת כבר נערכה', 'כבר נערכו')})` : ''
+  if (!left) return html`<span class="tone warn">למתאמן לא יישארו פגישות${heldText}</span>`
+  return `למתאמן ${left === 1 ? 'תהיה פגישה אחת' : `יהיו ${number(left)} פגישות`}${heldText}`
 }
 
 /** Returns the lengths to choose from: the usual ones, and the stored one if it is different. */

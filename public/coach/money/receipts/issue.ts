@@ -29,7 +29,7 @@ interface Draft {
   day: string
   /** The id of the recorded payment that the receipt is for. Null for none, undefined until the coach has chosen. */
   payment?: number | null
-  told: { text: string; kind: 'busy' | 'ok' | 'err' } | null
+  message: { text: string; kind: 'busy' | 'ok' | 'err' } | null
   issued: Receipt | null
   sheet?: Dialog
   /** Issues the receipt only once, even if the window was closed and reopened before an answer came. */
@@ -43,7 +43,7 @@ export function openReceiptModal(card: Card): void {
     method: '',
     notes: '',
     day: currentDay(),
-    told: null,
+    message: null,
     issued: null,
     send: onceFor(card, 'receipt'),
   }
@@ -51,7 +51,7 @@ export function openReceiptModal(card: Card): void {
 }
 
 function form(card: Card, draft: Draft): TemplateResult {
-  const { told, issued } = draft
+  const { message, issued } = draft
   const type = (change: Partial<Draft>) => {
     Object.assign(draft, change)
     changed()
@@ -94,10 +94,10 @@ function form(card: Card, draft: Draft): TemplateResult {
         input: (notes) => type({ notes }),
       })}
       <footer class="stack tight">
-        ${status(told?.text, told?.kind)}
+        ${status(message?.text, message?.kind)}
         <div class="buttons">
           <button type="button" class="button" @click=${() => draft.sheet?.close()}>ביטול</button>
-          <button class="button main" aria-disabled=${!!issued}>${issued ? `✓ קבלה ${issued.receipt_number}` : told?.kind === 'busy' ? '⏳ שומר...' : '🖨 הנפק והדפס'}</button>
+          <button class="button main" aria-disabled=${!!issued}>${issued ? `✓ קבלה ${issued.receipt_number}` : message?.kind === 'busy' ? '⏳ שומר...' : '🖨 הנפק והדפס'}</button>
         </div>
       </footer>
     </form>`
@@ -171,7 +171,7 @@ const MOMENT = 1800
 async function generateReceipt(card: Card, draft: Draft): Promise<void> {
   if (draft.issued) return
   const tell = (text: string, kind: 'busy' | 'ok' | 'err') => {
-    draft.told = { text, kind }
+    draft.message = { text, kind }
     changed()
   }
   const problem = problemOf(card, draft)

@@ -74,8 +74,8 @@ async function rewardReferral(lobby: object, { id, referrer_email, referee_email
     [referrer_email, `🎁 תודה שהבאת חבר! התגמול שלך: ${note}. כל הכבוד 🙌`],
     [referee_email, `🎁 ברוך הבא! קיבלת מתנת הצטרפות: ${note}. בוא נתחיל חזק 💪`],
   ] as const
-  const told = await Promise.all(texts.map(([email, text]) => writeToTrainee(email, text)))
-  const missed = texts.filter((_, index) => told[index]!.error).map(([email]) => nameFor(email))
+  const answers = await Promise.all(texts.map(([email, text]) => writeToTrainee(email, text)))
+  const missed = texts.filter((_, index) => answers[index]!.error).map(([email]) => nameFor(email))
   if (missed.length) toast(`התגמול נרשם, אך ההודעה לא הגיעה אל ${missed.join(' ואל ')}`, 'err')
   else toast('שני הצדדים תוגמלו ✓')
 }

@@ -29,9 +29,9 @@ export async function saveProfile(form: Form, element: HTMLFormElement): Promise
 
   const { email, ...columns } = change
   if (!(await mayLeaveStudio(form.card.trainee, columns))) return
-  const held = form.loaded.sessions_remaining
-  if (email) return saveWithAddress(form.card, email, columns, held)
-  if (await saveColumns(form.card.email, columns, held)) {
+  const sessionsShown = form.loaded.sessions_remaining
+  if (email) return saveWithAddress(form.card, email, columns, sessionsShown)
+  if (await saveColumns(form.card.email, columns, sessionsShown)) {
     // Show the stored number: workouts that were used or bought in the meantime are counted in it.
     if ('sessions_remaining' in columns)
       editForm(form, { sessions_remaining: form.card.trainee.sessions_remaining })
@@ -43,13 +43,13 @@ export async function saveProfile(form: Form, element: HTMLFormElement): Promise
 
 /**
  * Saves the columns and reloads the list, which then shows what is stored, even after a failure. Without a connection
- * the list reloads later, so that the coach doesn't wait for a second timeout. `held`: the number of workouts on the
- * punch card when the form was shown.
+ * the list reloads later, so that the coach doesn't wait for a second timeout. `sessionsShown`: the number of workouts on
+ * the punch card when the form was shown.
  */
 async function saveColumns(
   email: string,
   { sessions_remaining, ...columns }: Partial<Profile>,
-  held: number | null,
+  sessionsShown: number | null,
 ): Promise<boolean> {
   const answer = Object.keys(columns).length
     ? await changePerson('clients', email, withStudio(columns), traineeOf(email))
@@ -58,7 +58,7 @@ async function saveColumns(
   const isStored = !answer?.error && answer?.data.length !== 0
   const sessions =
     isStored && sessions_remaining != null
-      ? await changeSessions(email, sessions_remaining - (held ?? 0))
+      ? await changeSessions(email, sessions_remaining - (sessionsShown ?? 0))
       : null
   if (sessions && !sessions.error) changeTrainee(email, { sessions_remaining: sessions.data })
   if ([answer, sessions].some((one) => one?.error && isTemporary(one.error))) whenOnline(loadClients)
@@ -72,7 +72,7 @@ async function saveWithAddress(
   card: Card,
   email: string,
   columns: Partial<Profile>,
-  held: number | null,
+  sessionsShown: number | null,
 ): Promise<void> {
   // Reopening the card would discard unsaved changes in its other sections.
   if (waitsForItsButton(profileEditor)) return toast('שמור קודם את שאר השינויים בכרטיס', 'err')
@@ -85,7 +85,7 @@ async function saveWithAddress(
     if (state === 'free' && !succeeded(await moveTo(card.email, email), 'שגיאה בשינוי מייל')) return false
     changeTrainee(card.email, { email })
     await loadDeputyState()
-    isSaved = await saveColumns(email, columns, held)
+    isSaved = await saveColumns(email, columns, sessionsShown)
     return true
   })
   if (isMoved && isSaved) toast('פרטים נשמרו ✓')

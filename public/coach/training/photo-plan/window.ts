@@ -37,7 +37,7 @@ interface PhotoPlan {
   photos: (Photo | undefined)[]
   price: number | null
   /** The error message. */
-  told: string
+  message: string
 }
 
 /** By email: what the coach has filled in for each trainee, kept while the page is open. */
@@ -51,7 +51,13 @@ function typedOf({ email }: Card) {
 
 export async function openPhotoPlanModal(card: Card): Promise<void> {
   if (!requireEdit()) return
-  const plan: PhotoPlan = { card, step: 'photos', photos: SLOTS.map(() => undefined), price: null, told: '' }
+  const plan: PhotoPlan = {
+    card,
+    step: 'photos',
+    photos: SLOTS.map(() => undefined),
+    price: null,
+    message: '',
+  }
   plan.sheet = openSheet({ title: '🖼️ תוכנית לפי תמונות גוף', note: INTRO }, () => view(plan))
   void plan.sheet.closed.then(() => {
     for (const photo of plan.photos) if (photo) URL.revokeObjectURL(photo.url)
@@ -64,14 +70,14 @@ const INTRO =
   'מעלים 4 תמונות + מדדים. הקוד מחשב את היחסים והנקודות החלשות, ה-AI מנתח את התמונות, ובונה תוכנית מותאמת. התמונות נשמרות לאלבום ההתקדמות.'
 
 function view(plan: PhotoPlan): TemplateResult {
-  const { step, told } = plan
+  const { step, message } = plan
   const running = photoPlanRuns()
   const whose = running && running.email !== plan.card.email ? ` של ${nameOf(running.trainee)}` : ''
   const goOn = () => (step === 'photos' ? photoPlanNext(plan) : run(plan, false))
   return html`
     <form class="stack photo-plan" novalidate @submit=${press(goOn)}>
       ${step === 'photos' ? photos(plan) : girths(plan)}
-      ${running ? status(`⏳ מנתח תמונות ובונה תוכנית${whose}... (עד דקה)`, 'busy') : status(told, 'err')}
+      ${running ? status(`⏳ מנתח תמונות ובונה תוכנית${whose}... (עד דקה)`, 'busy') : status(message, 'err')}
       <footer class="buttons">${step === 'photos' ? next : send(plan, !!running)}</footer>
     </form>`
 }
@@ -99,7 +105,7 @@ async function choosePhoto(plan: PhotoPlan, slot: number): Promise<void> {
   const [file] = await chooseFiles({ accept: KINDS.join(',') })
   if (!file) return
   const isPhoto = !file.type || KINDS.includes(file.type)
-  plan.told = isPhoto ? '' : 'נתמכים: JPG, PNG, WEBP'
+  plan.message = isPhoto ? '' : 'נתמכים: JPG, PNG, WEBP'
   if (isPhoto) {
     const before = plan.photos[slot]
     if (before) URL.revokeObjectURL(before.url)
@@ -112,7 +118,7 @@ const next = html`<button class="button main">✓ סיימתי — המשך למ
 
 function photoPlanNext(plan: PhotoPlan): void {
   const hasPhoto = plan.photos.some(Boolean)
-  plan.told = hasPhoto ? '' : 'העלה לפחות תמונה אחת'
+  plan.message = hasPhoto ? '' : 'העלה לפחות תמונה אחת'
   if (hasPhoto) plan.step = 'girths'
   changed()
 }
@@ -167,7 +173,7 @@ async function run(plan: PhotoPlan, skipsGirths: boolean): Promise<void> {
     await sheet!.close()
     return offerCredits(why)
   }
-  plan.told = why
+  plan.message = why
   // If the coach has closed the window, show the error as a toast.
   if (sheet!.isOpen) changed()
   else toast(`${nameOf(card.trainee)}: ${why}`, 'err', { seconds: 8 })

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { MENU_COST, PLAN_COST } from '../../../../domain/credits.ts'
 import { goalWord } from '../../../../domain/goal.ts'
 import { isBuilding } from '../../../shared/ai/builds.ts'
-import type { Told } from '../../../shared/ai/request-box.ts'
+import type { StatusMessage } from '../../../shared/ai/request-box.ts'
 import { type MenuEnded, menuBuild } from '../../../shared/menu-builder/build.ts'
 import { saveNutrition } from '../../../shared/menu-editor/saving.ts'
 import { planBuild } from '../../../shared/plan-builder/build.ts'
@@ -42,12 +42,12 @@ interface QuickGen {
   limits: string
   /** When the builds started, in ms since 1970. Null while none is running. */
   since: number | null
-  told: Told | null
+  message: StatusMessage | null
 }
 
 export function openQuickGen(card: Card): void {
   if (!requireEdit()) return
-  const quick: QuickGen = { card, goal: 'mass', days: 4, limits: '', since: null, told: null }
+  const quick: QuickGen = { card, goal: 'mass', days: 4, limits: '', since: null, message: null }
   const note = 'המוח השני שלך — בונה אימון + תפריט מלאים בשניות'
   quick.sheet = openSheet({ title: '🧠 המאמן השני', note }, () => view(quick))
 }
@@ -55,7 +55,7 @@ export function openQuickGen(card: Card): void {
 const secondsSince = (since: number): string => ((Date.now() - since) / 1000).toFixed(1)
 
 function view(quick: QuickGen): TemplateResult {
-  const { card, since, told } = quick
+  const { card, since, message } = quick
   const builds = since !== null || isBuilding(planBuild(card.email)) || isBuilding(menuBuild(card.email))
   return html`
     <div class="grid">
@@ -86,7 +86,7 @@ function view(quick: QuickGen): TemplateResult {
     })}
     ${
       since === null
-        ? status(told?.text, told?.kind)
+        ? status(message?.text, message?.kind)
         : html`
           <div class="row">
             ${status('⚡ בונה אימון + תפריט במקביל...', 'busy')}
@@ -152,8 +152,8 @@ function fillRequests({ card, goal, days, limits: typed }: QuickGen): void {
   Object.assign(menuRequestOf(card), { text: menu.filter(Boolean).join(' '), files: [] })
 }
 
-function tell(quick: QuickGen, text: string, kind: Told['kind']): void {
-  quick.told = { text, kind }
+function tell(quick: QuickGen, text: string, kind: StatusMessage['kind']): void {
+  quick.message = { text, kind }
   changed()
 }
 

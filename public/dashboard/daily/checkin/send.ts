@@ -124,9 +124,9 @@ async function complete(row: Checkin): Promise<void> {
   if (!progress.of(app)) await loadWeighIns()
   if (progress.of(app) && !weighIns().some(({ date, weight }) => date === day && weight)) await weigh(row)
   const own = sb.from('messages').select('id').eq('client_email', app.currentEmail)
-  const told = await own.startsWith('content', noticeTitle(row)).limit(1)
-  if (told.data?.length) forgetDraft()
-  else if (told.data) await tellCoach(row, 0)
+  const sentNotice = await own.startsWith('content', noticeTitle(row)).limit(1)
+  if (sentNotice.data?.length) forgetDraft()
+  else if (sentNotice.data) await tellCoach(row, 0)
 }
 
 /**

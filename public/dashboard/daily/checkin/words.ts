@@ -4,22 +4,22 @@ import { counted } from '../../../../domain/numbers.ts'
 import { date } from '../../../ui/dates.ts'
 import type { Checkin } from './week.ts'
 
-type Told = Pick<
+type SentCheckin = Pick<
   Checkin,
   'week_date' | 'energy_level' | 'sleep_quality' | 'motivation' | 'adherence' | 'notes' | 'weight'
 >
 
-const ratings = ({ energy_level, sleep_quality, motivation, adherence, weight }: Told): string[] => [
+const ratings = ({ energy_level, sleep_quality, motivation, adherence, weight }: SentCheckin): string[] => [
   `⚡ אנרגיה: ${energy_level}/10 | 😴 שינה: ${sleep_quality}/10 | 🔥 מוטיבציה: ${motivation}/10 | ✅ עמידה: ${adherence}/10`,
   ...(weight ? [`⚖️ משקל: ${weight} ק״ג`] : []),
 ]
 
 /** The first line of the message. It also serves to find out whether the chat already has this week's message. */
-export const noticeTitle = ({ week_date }: Pick<Told, 'week_date'>): string =>
+export const noticeTitle = ({ week_date }: Pick<SentCheckin, 'week_date'>): string =>
   `📋 *צ'ק-אין שבועי — ${date(week_date)}*`
 
 /** For the app's chat. `photos`: how many are in the album. */
-export const chatNotice = (checkin: Told, photos: number): string =>
+export const chatNotice = (checkin: SentCheckin, photos: number): string =>
   [
     noticeTitle(checkin),
     ...ratings(checkin),
@@ -28,7 +28,7 @@ export const chatNotice = (checkin: Told, photos: number): string =>
   ].join('\n')
 
 /** For WhatsApp, where the coach needs the trainee's name. */
-export const sharedText = (checkin: Told, name: string | null): string =>
+export const sharedText = (checkin: SentCheckin, name: string | null): string =>
   [
     `📋 צ'ק-אין שבועי — ${name ?? ''}`,
     ...ratings(checkin),

@@ -6,11 +6,11 @@ import { syncHealthActivity } from './health.ts'
 let health: DeviceHealth
 const weights: number[] = []
 const steps: number[] = []
-const told: string[] = []
+const toasts: string[] = []
 
 vi.mock('../../../settings.ts', () => ({ settings: {} }))
 vi.mock('../../../device/app-shell.ts', () => ({ deviceHealth: () => health }))
-vi.mock('../../../ui/toast.ts', () => ({ toast: (text: string) => told.push(text) }))
+vi.mock('../../../ui/toast.ts', () => ({ toast: (text: string) => toasts.push(text) }))
 vi.mock('./walking.ts', () => ({}))
 vi.mock('./steps.ts', () => ({
   stepsToday: () => steps.at(-1) ?? 4000,
@@ -31,7 +31,7 @@ vi.mock('../../../backend.ts', () => {
 })
 
 beforeEach(() => {
-  for (const list of [weights, steps, told]) list.length = 0
+  for (const list of [weights, steps, toasts]) list.length = 0
 })
 
 test.each([
@@ -44,19 +44,19 @@ test.each([
   const records = async (kind: string) => (kind === 'steps' ? [{ count: 5000 }, { value: 401 }] : [weighed])
   health = { records } as DeviceHealth
   expect(await syncHealthActivity(true)).toBe(true)
-  expect([steps, weights, told]).toEqual([[5401], taken, []])
+  expect([steps, weights, toasts]).toEqual([[5401], taken, []])
 })
 
 test('a health app without steps leaves the count unchanged; a missing app or permission is reported', async () => {
   health = { stepsByDay: async () => [{ value: Number.NaN }] }
   expect(await syncHealthActivity()).toBe(true)
-  expect([steps, told]).toEqual([[], ['⌚ סונכרן מהבריאות: 4,000 צעדים ✓']])
+  expect([steps, toasts]).toEqual([[], ['⌚ סונכרן מהבריאות: 4,000 צעדים ✓']])
 
   health = { ...health, requestPermission: () => Promise.reject(new Error()) }
   expect(await syncHealthActivity()).toBe(false)
   health = { ...health, isAvailable: async () => false }
   expect(await syncHealthActivity()).toBe(false)
-  expect(told.slice(1)).toEqual([
+  expect(toasts.slice(1)).toEqual([
     'לא אושרה הרשאה לאפליקציית הבריאות',
     expect.stringContaining('"Health Connect"'),
   ])

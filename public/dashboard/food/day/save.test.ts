@@ -6,13 +6,13 @@ import { addFood, removeFoods, sendUnsaved } from './save.ts'
 type Line = 'works' | 'loses the answer' | 'is dead' | 'refuses' | 'is slow'
 let line: Line = 'works'
 const stored = new Set<string>()
-const told: string[] = []
+const toasts: string[] = []
 let arrive: () => void
 
 const failed = (status: number) => ({ data: null, error: { code: '', message: 'לא מורשה', status } })
 
 vi.mock('../../../ui/draw.ts', () => ({ changed() {} }))
-vi.mock('../../../ui/toast.ts', () => ({ toast: (text: string) => told.push(text) }))
+vi.mock('../../../ui/toast.ts', () => ({ toast: (text: string) => toasts.push(text) }))
 vi.mock('../../../device/connection.ts', () => ({
   whenOnline: () => () => {},
   within: (_: number, work: Promise<unknown>) =>
@@ -68,7 +68,7 @@ const states = () => foodRows(date).map(({ state }) => state)
 beforeEach(() => {
   setRows([])
   stored.clear()
-  told.length = 0
+  toasts.length = 0
   line = 'works'
 })
 
@@ -86,7 +86,7 @@ test('a row counts at once, and is stored only once even if the first answer got
 test('a refused row is reported with its reason and not sent again', async () => {
   line = 'refuses'
   expect(await addFood([egg])).toBe('refused')
-  expect([states(), told]).toEqual([[], ['שגיאה: לא מורשה']])
+  expect([states(), toasts]).toEqual([[], ['שגיאה: לא מורשה']])
 })
 
 test('a row that may have been stored is deleted on the server too, and reappears if that fails', async () => {
@@ -94,7 +94,7 @@ test('a row that may have been stored is deleted on the server too, and reappear
   await addFood([egg])
   line = 'is dead'
   expect(await removeFoods(foodRows(date))).toBe(false)
-  expect([states(), told.length]).toEqual([['unsaved'], 1])
+  expect([states(), toasts.length]).toEqual([['unsaved'], 1])
   line = 'works'
   expect(await removeFoods(foodRows(date))).toBe(true)
   expect([states(), stored.size]).toEqual([[], 0])

@@ -81,8 +81,8 @@ function pickFood(food: Food): void {
 function gramsIn(text: string, food: string): number | null {
   const grams = readNumber(text, true)
   if (!Number.isNaN(grams)) return grams
-  const said = typedAmount(text, getUnitsForFood(food, foodItems.of(app) ?? []), food)
-  return said ? said.count * (said.unit?.grams ?? 1) : Number.NaN
+  const amount = typedAmount(text, getUnitsForFood(food, foodItems.of(app) ?? []), food)
+  return amount ? amount.count * (amount.unit?.grams ?? 1) : Number.NaN
 }
 
 const fillIn = (field: string): void => document.querySelector<HTMLElement>(`#food-search ${field}`)?.focus()

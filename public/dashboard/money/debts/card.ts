@@ -49,10 +49,10 @@ const SHOWN_FIRST = 5
 
 /** Renders the details, without rejected payment reports: they don't count towards the balance. */
 function account(rows: Rows, balance: number): TemplateResult {
-  const told = rows.filter(({ status }) => status !== 'rejected')
+  const countedRows = rows.filter(({ status }) => status !== 'rejected')
   const { shown, more } = firstFew(
     cell,
-    told,
+    countedRows,
     SHOWN_FIRST,
     (left) => `עוד ${counted(left, 'תנועה אחת', 'תנועות')}`,
   )

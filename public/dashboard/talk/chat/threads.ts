@@ -82,14 +82,14 @@ export async function loadMessages(): Promise<void> {
     { client_email: app.currentEmail },
     (row) =>
       row.coach_email === coach &&
-      heard(threads.private, row, `💬 הודעה חדשה מ${coachOrOwner().the}`, 'private'),
+      addNewMessage(threads.private, row, `💬 הודעה חדשה מ${coachOrOwner().the}`, 'private'),
     () => readAgain(threads.private),
   )
   const ofAll = sb.listen(
     `grp-${coach}`,
     'group_messages',
     { coach_email: coach },
-    (row) => heard(threads.group, row, `👥 ${senderOf(row)}`, 'group'),
+    (row) => addNewMessage(threads.group, row, `👥 ${senderOf(row)}`, 'group'),
     () => messages.load(threads.group),
   )
   line.leave = [own, ofAll]
@@ -99,7 +99,7 @@ export async function loadMessages(): Promise<void> {
 const senderOf = ({ sender_name, sender_email }: Message): string =>
   sender_name || localPart(sender_email ?? '') || 'הקבוצה'
 
-function heard(thread: Thread, row: Message, title: string, tab: ChatTab): void {
+function addNewMessage(thread: Thread, row: Message, title: string, tab: ChatTab): void {
   const isKnown = messages.of(thread)?.some(({ id }) => id === row.id)
   const isLookedAt = !document.hidden && chatWindow.open?.isOpen
   addMessage(thread, row)

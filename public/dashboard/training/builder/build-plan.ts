@@ -30,7 +30,7 @@ export async function buildPlan(state: BuilderState): Promise<void> {
   const { email, goal } = app.clientData!
   const document = storedPlan('training_plans', { email, isOwn: true })
   const before = document.read()
-  state.request.told = null
+  state.request.message = null
   state.hasPlan = false
   const built = await orderPlan({
     request: state.request,

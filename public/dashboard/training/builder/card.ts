@@ -85,7 +85,7 @@ function builderCard(state: BuilderState): TemplateResult {
         <button class=${`button ${missing.length ? '' : 'main'}`} ?disabled=${builds} @click=${press(() => buildPlan(state))}>${builds ? '⏳ בונה...' : '🏋️ בנה תוכנית אימונים'}</button>
       </div>
       <small class="quiet">${PLAN_COST} טוקנים לתוכנית · ${MENU_COST} לתפריט</small>
-      ${request.told ? status(request.told.text, request.told.kind) : status(progressOf(build), builds ? 'busy' : 'info')}
+      ${request.message ? status(request.message.text, request.message.kind) : status(progressOf(build), builds ? 'busy' : 'info')}
       ${hasPlan ? html`<button class="button" @click=${goTrainingPlan}>לתוכנית ←</button>` : nothing}
       <a class="button tall" href="/own-plan/" @click=${(event: Event) => mustWaitForBuild() && event.preventDefault()}><span>✏️ פתח את העורך — בנה ותקן בעצמך<br><small class="quiet">ידני · בלי טוקנים · גם עריכה של מה שהסוכן בנה</small></span></a>
       <div class="buttons">

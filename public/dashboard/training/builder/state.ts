@@ -1,5 +1,5 @@
 /** What a self-serve trainee asks the AI for, and the last message about it. */
-import { showMessageIn, type Told } from '../../../shared/ai/request-box.ts'
+import { type StatusMessage, showMessageIn } from '../../../shared/ai/request-box.ts'
 import { newPlanRequest, type PlanRequest } from '../../../shared/plan-builder/build.ts'
 import { app } from '../../state.ts'
 
@@ -25,7 +25,7 @@ export function newBuilderState(): BuilderState {
   return { request, goal: isGoal(goal) ? goal : null, hasPlan: false }
 }
 
-export function tell(state: BuilderState, text: string, kind: Told['kind']): void {
+export function tell(state: BuilderState, text: string, kind: StatusMessage['kind']): void {
   state.hasPlan = false
   showMessageIn(state.request, text, kind)
 }
