@@ -131,7 +131,7 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): Settings {
       pushUrl: env.ONESIGNAL_URL || 'https://api.onesignal.com',
       pushKey: env.ONESIGNAL_REST_KEY || '',
       pushAppId: env.ONESIGNAL_APP_ID || '',
-      webPushKey: env.WEB_PUSH_KEY || derived(secret('TOKEN_SECRET'), 'web push'),
+      webPushKey: env.WEB_PUSH_KEY || deriveSecret(secret('TOKEN_SECRET'), 'web push'),
       mailUrl: env.RESEND_URL || 'https://api.resend.com',
       mailKey: env.RESEND_API_KEY || '',
       mailFrom: env.MAIL_FROM || '',
@@ -164,7 +164,7 @@ function secretsOf(dataDir: string, env: NodeJS.ProcessEnv): (name: string) => s
 }
 
 /** Derives a secret from another one, so that existing installations need no new setting. */
-const derived = (secret: string, purpose: string) =>
+const deriveSecret = (secret: string, purpose: string) =>
   createHmac('sha256', secret).update(purpose).digest('base64url')
 
 /** Servers that start at the same time must share their secrets: the first to link its draft to `file` wins. */

@@ -43,9 +43,9 @@ export async function coachWarnings(sql: Sql): Promise<string[]> {
   if (!count) return ['There is no coach yet: README.md, "The first people"']
   return [
     ...(phoneless
-      ? [`Coaches without a phone number, so their trainees can't call or write: ${some(phoneless)}`]
+      ? [`Coaches without a phone number, so their trainees can't call or write: ${listNames(phoneless)}`]
       : []),
-    ...(poor ? [`Coaches without AI credits: ${some(poor)}`] : []),
+    ...(poor ? [`Coaches without AI credits: ${listNames(poor)}`] : []),
   ]
 }
 
@@ -55,7 +55,7 @@ export async function foodWarnings(sql: Sql): Promise<string[]> {
   return food ? [] : ['Automatic replies have no food values yet: README.md, "Food values"']
 }
 
-const some = (people: string[]) =>
+const listNames = (people: string[]) =>
   people.length > 3 ? `${people.slice(0, 3).join(', ')} and ${people.length - 3} more` : people.join(', ')
 
 const ADDRESS = /^[^\s@<>",;]+@[^\s@<>",;]+\.[^\s@<>",;]+$/

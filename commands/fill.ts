@@ -123,10 +123,10 @@ if (process.argv.includes('--keep')) {
 const database = await temporaryDatabase('fill')
 let slow = 0
 try {
-  await connected({}, migrate)
+  await withConnection({}, migrate)
   // Disables triggers while filling, or they would create notifications for three million workouts.
-  await connected({ session_replication_role: 'replica' }, fill)
-  await connected({}, async (sql) => {
+  await withConnection({ session_replication_role: 'replica' }, fill)
+  await withConnection({}, async (sql) => {
     for (const screen of screens) if (!(await isFast(sql, screen))) slow++
   })
 } finally {
@@ -134,7 +134,7 @@ try {
 }
 process.exit(slow ? 1 : 0)
 
-async function connected(connection: Record<string, string>, work: (sql: Sql) => Promise<unknown>) {
+async function withConnection(connection: Record<string, string>, work: (sql: Sql) => Promise<unknown>) {
   const sql = postgres(database.url, { max: 8, onnotice: () => {}, connection })
   try {
     await work(sql)

@@ -74,9 +74,9 @@ export function firstCode(pages: Files) {
  */
 function sorted(build: Build, { login, ...others }: Files): Map<string, string> {
   const first = firstFiles(others)
-  const atStart = (page?: string) => reached(build, page, ({ importedIds }) => importedIds)
+  const atStart = (page?: string) => reachableFrom(build, page, ({ importedIds }) => importedIds)
   const ever = (page?: string) =>
-    reached(build, page, ({ importedIds, dynamicallyImportedIds }) => [
+    reachableFrom(build, page, ({ importedIds, dynamicallyImportedIds }) => [
       ...importedIds,
       ...dynamicallyImportedIds,
     ])
@@ -108,7 +108,11 @@ function sorted(build: Build, { login, ...others }: Files): Map<string, string> 
 }
 
 /** Returns a module and all modules that can be reached from it through `next`. */
-function reached(build: Build, start: string | undefined, next: (module: Module) => string[]): Set<string> {
+function reachableFrom(
+  build: Build,
+  start: string | undefined,
+  next: (module: Module) => string[],
+): Set<string> {
   const found = new Set(start ? [start] : [])
   for (const id of found) {
     const module = build.getModuleInfo(id)

@@ -169,7 +169,7 @@ export class Sessions {
       if (error.status === 401 && isCurrent) this.write(null)
       return { data: null, error }
     }
-    if (isCurrent) this.write({ ...stored, ...dated(data) })
+    if (isCurrent) this.write({ ...stored, ...withExpiry(data) })
     return { data: open(data)!, error: null }
   }
 
@@ -177,7 +177,7 @@ export class Sessions {
     const { data, error } = await this.postToEnter(path, body)
     if (error) return { data: null, error }
     if (!remember) mark()
-    this.write({ ...dated(data), until_browser_ends: !remember || undefined })
+    this.write({ ...withExpiry(data), until_browser_ends: !remember || undefined })
     return { data: open(data)!, error: null }
   }
 
@@ -195,7 +195,8 @@ export class Sessions {
     history.replaceState(history.state, '', page.pathname + page.search + page.hash.replace(LINK, ''))
     if (!data) return
     const here = this.read()?.email
-    if (!here || here === data.email || (await this.mayReplace(here, data.email))) this.write(dated(data))
+    if (!here || here === data.email || (await this.mayReplace(here, data.email)))
+      this.write(withExpiry(data))
     else await this.post('sign-out', { renewal_token: data.renewal_token })
   }
 
@@ -256,7 +257,7 @@ export class Sessions {
 const open = (session: Session | null): Session | null =>
   session && { access_token: session.access_token, email: session.email }
 
-const dated = ({ expires_in, ...session }: SessionAnswer): StoredSession => ({
+const withExpiry = ({ expires_in, ...session }: SessionAnswer): StoredSession => ({
   ...session,
   expires_at: Date.now() + expires_in * 1000,
 })

@@ -12,7 +12,7 @@ export class TooLarge extends Error {}
 
 const folder = (dataDir: string) => join(dataDir, 'files')
 const pathOf = (dataDir: string, id: string) => join(folder(dataDir), id)
-const arriving = (dataDir: string, id: string) => `${pathOf(dataDir, id)}.part`
+const partialPathOf = (dataDir: string, id: string) => `${pathOf(dataDir, id)}.part`
 
 /** Writes an upload to disk and returns its size. Over the limit, stops reading, deletes the file and throws. */
 export async function receive(
@@ -33,7 +33,11 @@ export async function receive(
     const incoming = body
       ? Readable.fromWeb(body as Parameters<typeof Readable.fromWeb>[0])
       : Readable.from([])
-    await pipeline(incoming, count, createWriteStream(arriving(dataDir, id), { flags: 'wx', mode: 0o600 }))
+    await pipeline(
+      incoming,
+      count,
+      createWriteStream(partialPathOf(dataDir, id), { flags: 'wx', mode: 0o600 }),
+    )
   } catch (error) {
     await discard(dataDir, id)
     throw error
@@ -42,11 +46,11 @@ export async function receive(
 }
 
 /** Makes an uploaded file readable. Call it once the upload is complete and its row is written. */
-export const keep = (dataDir: string, id: string) => rename(arriving(dataDir, id), pathOf(dataDir, id))
+export const keep = (dataDir: string, id: string) => rename(partialPathOf(dataDir, id), pathOf(dataDir, id))
 
 /** Deletes a complete or partial file, if it exists. */
 export async function discard(dataDir: string, id: string) {
-  await rm(arriving(dataDir, id), { force: true })
+  await rm(partialPathOf(dataDir, id), { force: true })
   await rm(pathOf(dataDir, id), { force: true })
 }
 

@@ -165,10 +165,10 @@ export function findFood(name: string | null | undefined, foods: Foods): Food | 
   if (exact) return exact
   const words = wordsOf(name ?? '')
   const kindless = words.slice(firstBeyondKind(words))
-  return called(words, names) ?? (kindless.length < words.length ? called(kindless, names) : null)
+  return foodCalled(words, names) ?? (kindless.length < words.length ? foodCalled(kindless, names) : null)
 }
 
-function called(words: readonly Word[], { roots, all }: Names): Food | null {
+function foodCalled(words: readonly Word[], { roots, all }: Names): Food | null {
   if (!words.length) return null
   const asked = ` ${joined(words)} `
   const saysMore = all.filter((named) => ` ${named.roots} `.includes(asked))

@@ -75,7 +75,11 @@ export function balanceVariant(meal: Meal, option: MealOption, find: Find): Outc
   if (!food?.calories) return refused('המזון לא נמצא במאגר')
   const grams = Math.round(weightOf(item, food) + (missing / food.calories) * 100)
   if (grams <= 0) return refused('לא ניתן לאזן — הפער גדול מדי')
-  return { changed: withItem(option, index, resized(item, food, grams)), text: 'האופציה אוזנה ✓', kind: 'ok' }
+  return {
+    changed: withItem(option, index, withGrams(item, food, grams)),
+    text: 'האופציה אוזנה ✓',
+    kind: 'ok',
+  }
 }
 
 /** Returns how many more grams of fat an option has than the first one. */
@@ -103,7 +107,7 @@ export function trimFat(meal: Meal, option: MealOption, find: Find): Outcome<Mea
     }
   }
   return {
-    changed: withItem(option, index, resized(item, food, grams)),
+    changed: withItem(option, index, withGrams(item, food, grams)),
     text: `השומן הופחת ל-${grams} גרם ✓`,
     kind: 'ok',
   }
@@ -112,7 +116,7 @@ export function trimFat(meal: Meal, option: MealOption, find: Find): Outcome<Mea
 const weightOf = (item: MealItem, food: Food): number =>
   gramsNamed(item.quantity) ?? gramsByCalories(item, food)
 
-const resized = (item: MealItem, food: Food, grams: number): MealItem => ({
+const withGrams = (item: MealItem, food: Food, grams: number): MealItem => ({
   ...item,
   ...valuesIn(food, grams),
   quantity: `${grams} גרם`,

@@ -69,7 +69,7 @@ export default {
 
 async function tellEndingSoon(run: Run): Promise<number> {
   const { ymd } = run.today
-  const ending = await coached(
+  const ending = await readCoached(
     run,
     run.call.sb
       .from('clients')
@@ -81,20 +81,20 @@ async function tellEndingSoon(run: Run): Promise<number> {
   const open = ending.filter(
     (trainee) => hasPeriod(run, trainee) && trainee.renewal_nudge_end !== trainee.coaching_end,
   )
-  return each(run, open, async (trainee) => {
+  return tellEach(run, open, async (trainee) => {
     const end = trainee.coaching_end!
     const daysLeft = Math.max(0, daysBetween(ymd, end))
     const content = `⏳ הליווי שלך מסתיים ${['היום', 'מחר'][daysLeft] ?? `בעוד ${daysLeft} ימים`} (${hebrewDate(end)}). בוא נשמור על המומנטום — דבר איתי לחידוש ונמשיך חזק 💪`
     run.plan.push({ step: 'ending-soon', email: trainee.email, daysLeft, content })
     return tellOnce(run, trainee, 'renewal_nudge_end', end, async () => {
       await write(run, trainee, content)
-      await ring(run, trainee, { reason: 'period', days_left: daysLeft, coaching_end: end })
+      await ringBell(run, trainee, { reason: 'period', days_left: daysLeft, coaching_end: end })
     })
   })
 }
 
 async function tellLowCard(run: Run): Promise<number> {
-  const low = await coached(
+  const low = await readCoached(
     run,
     run.call.sb
       .from('clients')
@@ -105,7 +105,7 @@ async function tellLowCard(run: Run): Promise<number> {
       .order('email'),
   )
   const open = low.filter((trainee) => canRenew(run, trainee))
-  return each(run, open, async (trainee) => {
+  return tellEach(run, open, async (trainee) => {
     const remaining = trainee.sessions_remaining!
     run.plan.push({ step: 'low-card', email: trainee.email, rem: remaining })
     return tellOnce(run, trainee, 'renewal_nudge_card', true, async () => {
@@ -116,7 +116,7 @@ async function tellLowCard(run: Run): Promise<number> {
           ? '🎫 נגמרה הכרטיסייה שלך. רוצה להמשיך להתאמן? אפשר לבקש חידוש חבילה מהאפליקציה ואאשר לך 🙌'
           : `🎫 ${remaining === 1 ? 'נשאר לך רק אימון אחד' : `נשארו לך רק ${remaining} אימונים`} בכרטיסייה. כדאי לחדש כדי לא לעצור את הרצף — אפשר לבקש חידוש מהאפליקציה 🙌`,
       )
-      await ring(run, trainee, { reason: 'low_card', sessions_remaining: remaining })
+      await ringBell(run, trainee, { reason: 'low_card', sessions_remaining: remaining })
     })
   })
 }
@@ -148,7 +148,7 @@ async function tellCharged(run: Run): Promise<number> {
       .eq('txn_date', ymd)
       .order('id'),
   )
-  return each(
+  return tellEach(
     run,
     charges.map((charge) => ({ ...charge, email: charge.client_email })),
     async ({ email, coach_email }) => {
@@ -171,7 +171,7 @@ async function tellCharged(run: Run): Promise<number> {
 
 async function tellEnded(run: Run): Promise<number> {
   const { ymd } = run.today
-  const ended = await coached(
+  const ended = await readCoached(
     run,
     run.call.sb
       .from('clients')
@@ -185,18 +185,18 @@ async function tellEnded(run: Run): Promise<number> {
   )
   const title = '⏳ תקופת הליווי הסתיימה'
   const body = 'כדי להמשיך בליווי, הסדר את התשלום לחודש הנוכחי מול המאמן.'
-  return each(run, open, async (trainee) => {
+  return tellEach(run, open, async (trainee) => {
     const end = trainee.coaching_end!
     run.plan.push({ step: 'ended', email: trainee.email, coaching_end: end, title, body })
     return tellOnce(run, trainee, 'period_end_push', end, async () => {
       await notify(run, trainee, title, body, `${title}. ${body}`)
-      await ring(run, trainee, { reason: 'period_ended', coaching_end: end })
+      await ringBell(run, trainee, { reason: 'period_ended', coaching_end: end })
     })
   })
 }
 
 /** Leaves out self-serve trainees, applicants, and people who haven't agreed to the coach who added them. */
-async function coached(
+async function readCoached(
   { call }: Run,
   question: PromiseLike<Answer<Pick<Row, keyof Trainee>[]>>,
 ): Promise<Trainee[]> {
@@ -227,7 +227,7 @@ async function debtOf(sb: Client, email: string, coach: string): Promise<number>
 }
 
 /** Returns how many people were told. One who can't be reached doesn't hold up the rest. */
-async function each<Of extends { email: string }>(
+async function tellEach<Of extends { email: string }>(
   run: Run,
   people: readonly Of[],
   tell: (one: Of) => Promise<boolean>,
@@ -292,7 +292,7 @@ async function notify(
 }
 
 /** Rings the coach's bell. Ignores failures: the trainee has been told, and must not be told again. */
-async function ring({ call }: Run, trainee: Trainee, data: object): Promise<void> {
+async function ringBell({ call }: Run, trainee: Trainee, data: object): Promise<void> {
   await call.sb.from('coach_notifications').insert({
     coach_email: trainee.coach_email!,
     client_email: trainee.email,

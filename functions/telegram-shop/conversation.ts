@@ -42,14 +42,14 @@ export async function answerText(call: Call, message: Message = {}): Promise<voi
 }
 
 /** A button's data can be forged, so only values that the bot offers are accepted. */
-export async function pressed(call: Call, { id, data = '', message }: Press): Promise<void> {
+export async function answerPress(call: Call, { id, data = '', message }: Press): Promise<void> {
   const calmed = send(call, 'answerCallbackQuery', { callback_query_id: id }) // ends the button's loading state at once
   const chat = message?.chat?.id
-  if (chat !== undefined) await answered(call, chat, data)
+  if (chat !== undefined) await applyPress(call, chat, data)
   await calmed
 }
 
-async function answered(call: Call, chat: number, data: string): Promise<void> {
+async function applyPress(call: Call, chat: number, data: string): Promise<void> {
   const order = await draftOf(call, chat)
   if (!order) return say(call, chat, texts.closedOrder)
   if (data === 'ok') return submit(call, order)

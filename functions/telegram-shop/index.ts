@@ -3,7 +3,7 @@
  * and always answers "ok": after any other answer, the platform would keep sending the update.
  */
 import type { ServerFunction } from '../function.ts'
-import { answerText, type Message, type Press, pressed } from './conversation.ts'
+import { answerPress, answerText, type Message, type Press } from './conversation.ts'
 
 interface Update {
   update_id?: number
@@ -22,7 +22,7 @@ export default {
       if (error) return 'ok'
     }
     try {
-      if (callback_query) await pressed(call, callback_query)
+      if (callback_query) await answerPress(call, callback_query)
       else await answerText(call, message ?? edited_message)
     } catch (error) {
       console.error('telegram-shop', error)

@@ -83,12 +83,12 @@ export function dayRow<Values extends object>({
   }
 
   async function readDay(): Promise<void> {
-    if (!isToday()) await turn()
+    if (!isToday()) await startNewDay()
     await stored.load(day)
     if (!isToday()) await readDay()
   }
 
-  async function turn(): Promise<void> {
+  async function startNewDay(): Promise<void> {
     const last = day
     const before = shown(last)
     const ended = atDayEnd(before)

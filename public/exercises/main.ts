@@ -84,7 +84,7 @@ function card(exercise: ShownExercise): TemplateResult {
   return html`
     <li>
       <button type="button" class="card exercise-card" @click=${() => openExerciseDemo(exercise)}>
-        ${still(safeVideoAddress(exercise.thumb))}
+        ${thumbnail(safeVideoAddress(exercise.thumb))}
         <span class="text">
           <b>${name}</b>
           ${english ? html`<small class="quiet"><bdi dir="ltr">${english}</bdi></small>` : ''}
@@ -94,7 +94,7 @@ function card(exercise: ShownExercise): TemplateResult {
     </li>`
 }
 
-const still = (picture: string): TemplateResult =>
+const thumbnail = (picture: string): TemplateResult =>
   picture && !broken.has(picture)
     ? html`<span class="still"><img src=${picture} alt="" loading="lazy" @error=${() => miss(picture)}>${playIcon}</span>`
     : html`<span class="still" aria-hidden="true">🏋️</span>`

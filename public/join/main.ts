@@ -54,7 +54,7 @@ const form = (): TemplateResult => html`
     <button class="button main tall">שליחת בקשה</button>
   </form>`
 
-const next = (): TemplateResult => html`
+const nextSteps = (): TemplateResult => html`
   <div class="stack" role="status">
     <p>נחזור אליך בתוך שלושה ימי עסקים.</p>
     <p class="quiet">אחרי האישור נכנסים עם המייל שלך: בדף הכניסה מבקשים קישור, והוא מגיע אליך למייל. לא צריך סיסמה.</p>
@@ -88,7 +88,7 @@ drawnBy(() =>
   draw(
     'page',
     asked.isSent
-      ? gate('הבקשה התקבלה', next(), { emblem: '✓' })
+      ? gate('הבקשה התקבלה', nextSteps(), { emblem: '✓' })
       : gate('המסלול העצמאי', form(), { emblem: '⚡' }),
   ),
 )

@@ -146,7 +146,7 @@ function newMenu(text: string, withOptions = false): object[] {
 }
 
 /** The answer to an attached file, which the stand-in can't read: a short menu that says where it comes from. */
-const copied = (text: string): object[] =>
+const menuFromFile = (text: string): object[] =>
   newMenu(text)
     .slice(0, 2)
     .map((meal, index) => (index ? meal : { ...meal, meal: 'מתוך הקובץ המצורף — ארוחת בוקר' }))
@@ -155,7 +155,7 @@ export const menu: Kind = {
   of: 'menu',
   begins: 'אתה VODADAZER ID',
   answer({ text, hasFile }) {
-    if (hasFile) return copied(text)
+    if (hasFile) return menuFromFile(text)
     if (text.includes('## 🔒 מצב שימור')) return writtenMenu(text)
     return newMenu(text, text.includes('אופציות מלאות לכל ארוחה'))
   },

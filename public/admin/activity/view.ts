@@ -81,7 +81,7 @@ export function activityView(opening: object): TemplateResult {
                   ({ coach_email, coach_role, views, warns, alerts, last }) =>
                     listRow({
                       title: html`<bdi dir="ltr">${coach_email}</bdi>`,
-                      note: html`${roleName(coach_role)} · ${counted(views ?? 0, 'צפייה אחת', 'צפיות')} · ${counted(warns ?? 0, 'אזהרה אחת', 'אזהרות')}${last ? html`<br>פעיל אחרון ${when(last)}` : nothing}`,
+                      note: html`${roleName(coach_role)} · ${counted(views ?? 0, 'צפייה אחת', 'צפיות')} · ${counted(warns ?? 0, 'אזהרה אחת', 'אזהרות')}${last ? html`<br>פעיל אחרון ${momentText(last)}` : nothing}`,
                       value: alerts ?? 0,
                       left: 'חמורים',
                       tone: alerts ? 'bad' : undefined,
@@ -95,7 +95,7 @@ export function activityView(opening: object): TemplateResult {
                       <td><bdi dir="ltr">${coach_email}</bdi></td><td>${roleName(coach_role)}</td><td class="num">${number(views ?? 0)}</td>
                       <td class=${`num ${warns ? 'tone warn' : ''}`}>${warns}</td>
                       <td class=${`num ${alerts ? 'tone bad' : ''}`}>${alerts ? html`<b>${alerts}</b>` : 0}</td>
-                      <td>${last ? when(last) : '—'}</td>
+                      <td>${last ? momentText(last) : '—'}</td>
                     </tr>`,
                   )}</tbody>
                 </table></div>`
@@ -109,7 +109,7 @@ export function activityView(opening: object): TemplateResult {
 
 const further = (left: number): string => `עוד ${left}`
 
-const when = (moment: string): string => `${dayMonth(moment)} ${time(moment)}`
+const momentText = (moment: string): string => `${dayMonth(moment)} ${time(moment)}`
 
 function eventRow({ event, severity, coach_email, meta, created_at }: Event): TemplateResult {
   const { client, count, chars } = recordIn(meta)
@@ -124,6 +124,6 @@ function eventRow({ event, severity, coach_email, meta, created_at }: Event): Te
         <b class=${`tone ${TONES[severity ?? ''] ?? ''}`}>${Object.hasOwn(EVENTS, event) ? EVENTS[event] : event}</b>
         <small><bdi dir="ltr">${coach_email}</bdi>${details.length ? html` · <bdi>${details.join(' · ')}</bdi>` : nothing}</small>
       </span>
-      <small class="quiet">${when(created_at)}</small>
+      <small class="quiet">${momentText(created_at)}</small>
     </li>`
 }

@@ -29,7 +29,7 @@ export function composer(thread: Thread, { hint, typed, send: label, silent }: L
   return html`
     <form class="chat-composer" @submit=${submit(thread)}>
       ${draft.problem ? html`<p class="note tone bad" role="alert" dir="auto">${draft.problem}</p>` : nothing}
-      ${note(thread)}
+      ${statusLine(thread)}
       ${voiceNotes(thread)}
       <button
         type="button" class=${`button bare icon ${draft.file ? 'held' : ''}`}
@@ -57,7 +57,7 @@ export function composer(thread: Thread, { hint, typed, send: label, silent }: L
 }
 
 /** The line above the text field: a running recording, an attached file or its upload. */
-function note(thread: Thread): unknown {
+function statusLine(thread: Thread): unknown {
   const { file, isSending } = draftOf(thread)
   const { recording } = voice
   if (recording?.thread === thread)

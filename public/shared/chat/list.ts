@@ -48,7 +48,7 @@ function listOf(thread: Thread, look: Look): TemplateResult {
   const settleAfterwards = ref((element) => element && queueMicrotask(() => settle(thread, element)))
   return html`
     <div class="chat-list">
-      <div role="log" aria-label=${look.label} tabindex="0" @scroll=${() => scrolled(state)} ${settleAfterwards}>
+      <div role="log" aria-label=${look.label} tabindex="0" @scroll=${() => handleScroll(state)} ${settleAfterwards}>
         ${messages.view(thread, 'השיחה לא נטענה', (rows) => (rows.length ? lines(rows, look) : html`<div class="state">${look.empty}</div>`), 4)}
       </div>
       ${state.isAtEnd ? nothing : wayDown(thread, state)}
@@ -101,7 +101,7 @@ function settle(thread: Thread, element: Element): void {
 /** Distance from the end, in pixels, that still counts as the end: a thumb rarely scrolls all the way. */
 const NEAR = 48
 
-function scrolled(state: ScrollState): void {
+function handleScroll(state: ScrollState): void {
   const { scrollHeight, scrollTop, clientHeight } = state.element!
   const isAtEnd = scrollHeight - scrollTop - clientHeight < NEAR
   if (isAtEnd === state.isAtEnd) return

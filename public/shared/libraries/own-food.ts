@@ -85,10 +85,10 @@ function view(form: Form): TemplateResult {
         <button class="button main">💾 הוסף למאגר</button>
       </div>
     </form>
-    ${listed(form)}`
+    ${ownFoodList(form)}`
 }
 
-const listed = (form: Form): unknown =>
+const ownFoodList = (form: Form): unknown =>
   ownFoods.view(form.person, 'המוצרים שלך לא נטענו', (foods) =>
     foods.length
       ? html`

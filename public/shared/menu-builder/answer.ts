@@ -57,7 +57,7 @@ export async function buildMenu({ files, ...asked }: Question, foods: Foods, say
   // A menu that the coach has written out is not corrected: the targets follow from it.
   const { plan, deviations, note } = isWritten
     ? { plan: meals, deviations: [], note: '' }
-    : await corrected(meals, asked.targets, say)
+    : await correctMenu(meals, asked.targets, say)
   const served = applyAgentAlternatives(plan, foods)
   const { plan: whole, kept } = normalizeAgentVariants(served.plan)
   const off = deviations.map(({ label, got, target }) => `${label} ${got}/${target}`)
@@ -92,7 +92,7 @@ interface Checked {
   note: string
 }
 
-async function corrected(plan: Meal[], targets: Targets, say: Say): Promise<Checked> {
+async function correctMenu(plan: Meal[], targets: Targets, say: Say): Promise<Checked> {
   const deviations = macroDeviations(plan, targets)
   if (!deviations.length) return { plan, deviations, note: '' }
   say(`מתקן סטייה: ${deviations.map(({ label, pct }) => `${label} ${signedPercent(pct)}`).join(', ')}...`)

@@ -36,7 +36,7 @@ export const isFoldedFood = (menu: EditedMenu, item: MealItem): boolean =>
   !menu.page.mayEdit() || !isOpen(menu, item)
 
 export const itemRow = (menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult =>
-  foodSlot(menu, item, () => [fields(menu, meal, item), more(menu, meal, item)])
+  foodSlot(menu, item, () => [fields(menu, meal, item), furtherFields(menu, meal, item)])
 
 /** Renders a food's line and its fields in the same element, so that the keyboard can move from one to the other. */
 export const foodSlot = (menu: EditedMenu, item: MealItem, opened: () => unknown): TemplateResult => {
@@ -86,7 +86,7 @@ const fields = (menu: EditedMenu, meal: Meal, item: MealItem) => html`
     <button class="button bare icon" aria-label="הסר מזון" @click=${press(() => removeItem(menu, meal, item))}>${closeIcon}</button>
   </div>`
 
-const more = (menu: EditedMenu, meal: Meal, item: MealItem) => html`
+const furtherFields = (menu: EditedMenu, meal: Meal, item: MealItem) => html`
   <div class="food-more">
     <div class="food-unit">${unitFields(menu, meal, item)}</div>
     ${alternativesPart(menu, meal, item)}
@@ -167,7 +167,7 @@ function isUnclear(menu: EditedMenu, item: MealItem): boolean {
 const foodOf = ({ page }: EditedMenu, { food }: MealItem) =>
   [page.findFood(food), getUnitsForFood(food, page.library().foods)] as const
 
-const weighed = ({ name, grams }: Unit) => (grams === 1 ? name : `${name} (${grams}g)`)
+const unitLabel = ({ name, grams }: Unit) => (grams === 1 ? name : `${name} (${grams}g)`)
 
 function unitFields(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult {
   const [food, units] = foodOf(menu, item)
@@ -179,7 +179,7 @@ function unitFields(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResul
       ${selectInput({
         label: 'מידה',
         value: unit.name,
-        choices: units.map((choice) => [choice.name, weighed(choice)] as const),
+        choices: units.map((choice) => [choice.name, unitLabel(choice)] as const),
         change: (name) => changeItem(menu, meal, item, (now) => setItemUnit(now, name, ...foodOf(menu, now))),
       })}
     </span>

@@ -161,11 +161,11 @@ export function optionTabs(menu: EditedMenu, meal: Meal): TemplateResult | typeo
     </div>`
 }
 
-const more = (by: number) => html`<bdi dir="ltr">${by > 0 ? '+' : ''}${by}</bdi>`
+const signedNumber = (by: number) => html`<bdi dir="ltr">${by > 0 ? '+' : ''}${by}</bdi>`
 
 function caloriesBeside(meal: Meal, option: MealOption): unknown {
   const by = Math.round(macroSum(option.items).calories - macroSum(meal.items).calories)
-  return by ? html`<small>${more(by)} קל׳</small>` : nothing
+  return by ? html`<small>${signedNumber(by)} קל׳</small>` : nothing
 }
 
 /** One of the further options: its totals compared with the first, the tools that align them, and its foods. */
@@ -198,15 +198,15 @@ export function optionPart(menu: EditedMenu, meal: Meal, index: number): Templat
       ${
         Math.abs(calories) >= 5
           ? html`
-            <span class="tone warn">${more(calories)} קל׳</span>
+            <span class="tone warn">${signedNumber(calories)} קל׳</span>
             ${mayEdit ? html`<button class="button small" @click=${tool(balanceVariant)}>אזן</button>` : nothing}`
           : nothing
       }
-      ${Math.abs(protein) >= 2 ? html`<span class="tone warn">${more(protein)}ח</span>` : nothing}
+      ${Math.abs(protein) >= 2 ? html`<span class="tone warn">${signedNumber(protein)}ח</span>` : nothing}
       ${
         fat > 0.5
           ? html`
-            <span class="tone warn">${more(fat)}ש</span>
+            <span class="tone warn">${signedNumber(fat)}ש</span>
             ${
               mayEdit
                 ? html`

@@ -41,7 +41,7 @@ export const progressSection: Section<Card> = {
       summary: progress.gist(card, () =>
         latest ? html`<b class="num">${number(latest.weight!)}</b> ק"ג` : nothing,
       ),
-      trend: trend(weighed(weighIns).map(({ weight }) => weight!)),
+      trend: trend(chartedWeighIns(weighIns).map(({ weight }) => weight!)),
       editor: true,
       body: () => progress.view(card, 'השקילות לא נטענו', (weighIns) => view(card, weighIns)),
     })
@@ -51,7 +51,7 @@ export const progressSection: Section<Card> = {
 }
 
 /** The last weigh-ins, oldest first. */
-const weighed = (weighIns: readonly WeighIn[]): WeighIn[] =>
+const chartedWeighIns = (weighIns: readonly WeighIn[]): WeighIn[] =>
   weighIns
     .filter(({ weight }) => weight)
     .slice(0, IN_CHART)
@@ -59,7 +59,7 @@ const weighed = (weighIns: readonly WeighIn[]): WeighIn[] =>
 
 const view = (card: Card, weighIns: readonly WeighIn[]): unknown => [
   tiles(weighIns),
-  chart(weighed(weighIns)),
+  chart(chartedWeighIns(weighIns)),
   html`<div class="weigh-in-buttons">${mayChange(card.email) ? weighInForm(card) : nothing}${reportButton(card, !!weighIns.length)}</div>`,
   weighIns.length ? table(card, weighIns.slice(0, IN_TABLE)) : nothing,
 ]

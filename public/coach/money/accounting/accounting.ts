@@ -154,7 +154,7 @@ export function openAccounting(): void {
               changed()
             },
           })}
-          ${known ? [list(sheet, known), printing(sheet, known)] : nothing}
+          ${known ? [list(sheet, known), printSection(sheet, known)] : nothing}
         </div>
       </div>`
     },
@@ -231,7 +231,7 @@ async function deleteExpense(sheet: Sheet, { id, amount }: Expense): Promise<voi
 }
 
 /** Renders the print button, but only if both lists have loaded. */
-function printing({ period }: Sheet, { income, expenses }: Accounts): unknown {
+function printSection({ period }: Sheet, { income, expenses }: Accounts): unknown {
   if (!income || !expenses) return nothing
   const print = () => printAccounting(period, { income: income.rows, expenses: expenses.rows })
   return html`<button class="button bare" @click=${print}>🖨 הדפס / ייצא מאזן</button>`

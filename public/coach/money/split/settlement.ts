@@ -64,7 +64,7 @@ export function openSettlement(): void {
   openSheet({ title: `${icon} ${text}`, layout: 'side' }, () =>
     settlement.view(of, 'לא ניתן לטעון את ההתחשבנות.', ({ balances, ledger, passed, splits }) => [
       balances.length ? shares(of, balances, ledger, passed) : noShares(),
-      expected(splits),
+      expectedShares(splits),
     ]),
   )
 }
@@ -200,7 +200,7 @@ async function confirm(of: Settlement, { id }: Passed): Promise<void> {
 }
 
 /** Renders the shares to expect if the trainees renew and pay. */
-function expected(splits: readonly Split[]): unknown {
+function expectedShares(splits: readonly Split[]): unknown {
   const mine = splits.flatMap((split) => {
     const trainee = traineeOf(split.client_email)
     return trainee ? [{ split, trainee }] : []

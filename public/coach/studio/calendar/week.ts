@@ -135,7 +135,7 @@ async function askWeek(of: Week): Promise<Answer<Read> | Incomplete<Read>> {
   const shown = (filled ?? slots.data).filter(isOn)
   const coming = isThisWeek && !shown.some(isToCome) ? (later?.find(isOn) ?? null) : null
 
-  const classes = await peopled(coming ? [...shown, coming] : shown, known?.classes ?? [], part)
+  const classes = await addPeople(coming ? [...shown, coming] : shown, known?.classes ?? [], part)
   return gathered({
     types,
     classes: classes.filter(({ id }) => id !== coming?.id),
@@ -146,7 +146,7 @@ async function askWeek(of: Week): Promise<Answer<Read> | Incomplete<Read>> {
 }
 
 /** Adds bookings, waiting lists and coaches' requests to the classes. What fails to load is taken from `before`. */
-async function peopled(
+async function addPeople(
   slots: readonly Slot[],
   before: readonly StudioClass[],
   part: ReturnType<typeof parts>['part'],

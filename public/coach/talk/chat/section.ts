@@ -31,7 +31,7 @@ export const chatSection: Section<Card> = {
       title: html`צ'אט פרטי עם <bdi>${nameOf(card.trainee)}</bdi>`,
       summary: messages.gist(thread, (rows) => gist(rows.at(-1))),
       startsOpen: unreadOf(card.email) > 0 || isBegun(thread),
-      tools: rows?.length && mayEdit() && !card.isDeputy ? clearing(card) : nothing,
+      tools: rows?.length && mayEdit() && !card.isDeputy ? clearButton(card) : nothing,
       body: () => conversation(card),
     })
   },
@@ -43,7 +43,7 @@ export const chatSection: Section<Card> = {
 const BOTH = 'מוחק אצל שני הצדדים'
 
 /** Renders the button that clears the chat. On a phone the title needs the room, so the button is in a menu there. */
-const clearing = (card: Card): TemplateResult => html`
+const clearButton = (card: Card): TemplateResult => html`
   <button class="button small bare only-desk" title=${BOTH} @click=${press(() => clearChatWithClient(card))}>🗑 נקה היסטוריה</button>
   <span class="only-phone">${menuButton("עוד על הצ'אט", () => [
     { icon: '🗑', label: 'נקה היסטוריה', hint: BOTH, danger: true, run: () => void clearChatWithClient(card) },

@@ -26,7 +26,7 @@ const feed = reading(async (_panel: typeof panel) => {
 
 export function openCoachCommunity(): void {
   openSheet({ title: '🌐 קהילת המתאמנים שלי', layout: 'side' }, () => [
-    mayEdit() ? writing() : nothing,
+    mayEdit() ? postForm() : nothing,
     feed.view(panel, 'הקהילה לא נטענה', posts, 8),
   ])
   void feed.load(panel)
@@ -35,7 +35,7 @@ export function openCoachCommunity(): void {
 /** The post being written. It survives closing the sheet. */
 const draft = { text: '', once: sendOnce() }
 
-const writing = () => html`
+const postForm = () => html`
   <form class="row community-writing" @submit=${press(coachPost)}>
     ${textInput({
       label: HINT,

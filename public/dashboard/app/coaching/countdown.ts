@@ -6,7 +6,7 @@ import type { AppSection } from '../../parts.ts'
 import { app } from '../../state.ts'
 import { isSelfServe } from './coach.ts'
 import { daysInAll, daysLeft, isLastWeek, isRenewing, mayRenew, periodWords } from './period.ts'
-import { renewing, renewLink } from './renew-card.ts'
+import { renewalNote, renewLink } from './renew-card.ts'
 import './countdown.css'
 import { hasPeriod } from '../../../../domain/coaching-period.ts'
 
@@ -22,7 +22,7 @@ function view(): TemplateResult | null {
     <section id="timer-card" class="row wrap">
       ${ring({ label: days === 1 ? 'נותר יום אחד' : `${days} ימים נותרו`, value: days, max: daysInAll(trainee), tone }, days, 44)}
       <p class="grow">
-        <b>${days === 1 ? `יום אחד נותר ${words.forThe}` : days ? `ימים נותרו ${words.forThe}` : isRenewing() ? renewing() : `${words.the} הסתיים`}</b><br>
+        <b>${days === 1 ? `יום אחד נותר ${words.forThe}` : days ? `ימים נותרו ${words.forThe}` : isRenewing() ? renewalNote() : `${words.the} הסתיים`}</b><br>
         <small class="quiet">מ-${date(trainee.coaching_start)} עד ${date(trainee.coaching_end)}</small>
       </p>
       <span class="chip">${trainee.plan_type || (isSelfServe() ? 'מסלול עצמאי' : 'ליווי אישי')}</span>

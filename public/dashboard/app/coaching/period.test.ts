@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { app, type Coach, ownTrainee, type Trainee } from '../../state.ts'
 import { coachRow, hasCoach } from './coach.ts'
 import { contentIsLocked, daysInAll, daysLeft, renewsByItself } from './period.ts'
-import { lifted } from './unfreeze.ts'
+import { endedFreeze } from './unfreeze.ts'
 
 vi.mock('../../../backend.ts', () => ({ sb: {} }))
 vi.stubGlobal('requestAnimationFrame', () => 1)
@@ -80,5 +80,5 @@ test.each([
     '2026-03-02',
   ],
 ])('%s', (_rule, freeze, today, coaching_end, freeze_blocked_until) => {
-  expect(lifted(freeze, today)).toEqual({ frozen_until: null, freeze_blocked_until, coaching_end })
+  expect(endedFreeze(freeze, today)).toEqual({ frozen_until: null, freeze_blocked_until, coaching_end })
 })

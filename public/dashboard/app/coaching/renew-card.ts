@@ -33,15 +33,15 @@ function view(): TemplateResult | null {
   const reason = coachFrozenReason()
   const until = app.clientData?.frozen_until
   const words = periodWords()
-  if (reason) return frozen('הליווי מוקפא עד להודעה חדשה', reason)
+  if (reason) return frozenCard('הליווי מוקפא עד להודעה חדשה', reason)
   if (isFrozen(until)) {
     const lift = html`<button class="button" @click=${press(clientUnfreeze)}>☀️ הפשר ${words.name}</button>`
-    return frozen(`${words.the} שלך מוקפא`, html`עד ${date(until!)}`, lift)
+    return frozenCard(`${words.the} שלך מוקפא`, html`עד ${date(until!)}`, lift)
   }
-  return hasPeriod(app.clientData!) ? running() : null
+  return hasPeriod(app.clientData!) ? runningCard() : null
 }
 
-const frozen = (title: string, text: unknown, action?: TemplateResult) => html`
+const frozenCard = (title: string, text: unknown, action?: TemplateResult) => html`
   <section id="hl-renew" class="card alarm cold">
     <div class="row wrap">
       <div class="grow"><h2 class="tone">❄️ ${title}</h2><p class="quiet">${text}</p></div>
@@ -49,12 +49,12 @@ const frozen = (title: string, text: unknown, action?: TemplateResult) => html`
     </div>
   </section>`
 
-export const renewing = (): string => `${periodWords().the} מתחדש אוטומטית`
+export const renewalNote = (): string => `${periodWords().the} מתחדש אוטומטית`
 
-function running(): TemplateResult {
+function runningCard(): TemplateResult {
   if (!mayRenew()) return html`<section id="hl-renew" class="row wrap">${noCoach()}</section>`
   if (isRenewing())
-    return html`<section id="hl-renew" class="row wrap"><p class="grow">🔄 ${renewing()}</p></section>`
+    return html`<section id="hl-renew" class="row wrap"><p class="grow">🔄 ${renewalNote()}</p></section>`
   const days = Math.max(0, daysLeft(app.clientData!))
   const words = periodWords()
   const left = html`

@@ -21,7 +21,7 @@ type Freeze = Pick<Trainee, 'frozen_until' | 'freeze_blocked_until' | 'coaching_
 const FREEZE = 'frozen_until,freeze_blocked_until,coaching_end'
 
 /** Returns the columns for a freeze that ends today. The end of the coaching never moves later. */
-export function lifted({ frozen_until, coaching_end }: Freeze, today = currentDay()): Freeze {
+export function endedFreeze({ frozen_until, coaching_end }: Freeze, today = currentDay()): Freeze {
   const unused = Math.max(0, daysBetween(today, frozen_until!))
   return {
     frozen_until: null,
@@ -42,7 +42,7 @@ export async function clientUnfreeze(): Promise<void> {
 
   const answer = await sb
     .from('clients')
-    .update(lifted(read.data))
+    .update(endedFreeze(read.data))
     .eq('email', app.currentEmail)
     .eq('frozen_until', frozen_until)
     .eq('coaching_end', coaching_end)

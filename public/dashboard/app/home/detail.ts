@@ -22,7 +22,7 @@ export function detail(today: Today): TemplateResult {
   return html`
     <main class="page" id="detail-view" tabindex="-1">
       <h1 class="unseen">${(button ?? tab)?.label}</h1>
-      ${viewsOf(above)}${surfaces([cells])}${viewsOf(below.map(locked))}
+      ${viewsOf(above)}${surfaces([cells])}${viewsOf(below.map(lockPlan))}
       ${heldBack(shown.flat(), today)}
     </main>
     ${bottomBar('ניווט', [
@@ -32,7 +32,7 @@ export function detail(today: Today): TemplateResult {
     ])}`
 }
 
-const locked = (shown: Shown<Today>): Shown<Today> =>
+const lockPlan = (shown: Shown<Today>): Shown<Today> =>
   shown.section.id === 'plan-training-section' ? { ...shown, view: withLock(shown.view) } : shown
 
 function tabItem({ name, icon, label }: Tab, current: boolean): BarItem {

@@ -88,14 +88,14 @@ export async function readDay(): Promise<void> {
 function waitForMidnight(): void {
   const now = new Date()
   const midnight = new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1)
-  setTimeout(turn, midnight.getTime() - now.getTime() + 1000)
+  setTimeout(startNewDay, midnight.getTime() - now.getTime() + 1000)
 }
 
 const MINUTE = 60_000
 let typedAt = 0
 
-function turn(): void {
-  if (Date.now() - typedAt < MINUTE) return void setTimeout(turn, MINUTE)
+function startNewDay(): void {
+  if (Date.now() - typedAt < MINUTE) return void setTimeout(startNewDay, MINUTE)
   if (!document.hidden && currentDay() !== stage.today.date) beginDay()
   waitForMidnight()
 }

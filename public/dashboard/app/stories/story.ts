@@ -45,7 +45,7 @@ export async function drawStory(story: Story): Promise<Blob> {
   numberInTheMiddle(pen, story)
   for (const [index, one] of story.capsules.list.entries()) capsule(pen, one, story.capsules.y + index * 92)
   cards(pen, story.cards)
-  closing(pen, story.closing)
+  drawClosing(pen, story.closing)
   foot(pen)
   return new Promise((done, fail) => {
     canvas.toBlob((picture) => (picture ? done(picture) : fail(new Error('toBlob failed'))), 'image/png')
@@ -133,7 +133,7 @@ function cards(pen: Pen, { y, height, list }: Story['cards']): void {
 
 const LINE = 920
 
-function closing(pen: Pen, { text, y }: Story['closing']): void {
+function drawClosing(pen: Pen, { text, y }: Story['closing']): void {
   const look = { size: 36, fill: 'rgb(255 255 255 / 82%)' }
   const [first, second] = inTwoLines(text, (words) => pen.widthOf(words, look.size) < LINE)
   pen.write(first, second ? y - HEIGHT * 0.005 : y, look)

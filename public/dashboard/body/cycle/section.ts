@@ -26,7 +26,7 @@ const line = (section: Fold): TemplateResult =>
   html`<div class="surface">${keyed(isScoped(), fold(section))}</div>`
 
 export const cycleSection: AppSection = { id: 'cycle-section', view: present }
-export const cycleHistorySection: AppSection = { id: 'cycle-history-section', view: past }
+export const cycleHistorySection: AppSection = { id: 'cycle-history-section', view: earlierCycles }
 
 /** True when the trainee came only for the cycle, and sees nothing else. */
 const isScoped = (): boolean => where.workoutScope === CYCLE_SCOPE
@@ -102,7 +102,7 @@ const table = (stored: unknown) => html`
     </table>
   </div>`
 
-function past(): TemplateResult | null {
+function earlierCycles(): TemplateResult | null {
   const history = pastCycles.of(app) ?? []
   if (pastCycles.failure(app) && isScoped())
     return html`<section id="cycle-history-section" class="card">${pastCycles.view(app, 'הסייקלים הקודמים לא נטענו', () => nothing)}</section>`

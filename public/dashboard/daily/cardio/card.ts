@@ -27,7 +27,7 @@ function clock(): TemplateResult {
       <button
         type="button" class=${`dial ${isRunning ? 'running' : ''}`}
         aria-label=${`${isRunning ? 'עצור ספירת אירובי' : 'התחל ספירת אירובי'} ${text}`} @click=${press(toggleCardio)}
-      >${drawing(figures)}</button>
+      >${clockFace(figures)}</button>
       <div class="grow">
         <h2>אירובי היום</h2>
         <p><b class=${`num huge ${isDone ? 'tone' : ''}`}>${minutes}</b> <span class="quiet">/ ${target} דקות</span></p>
@@ -46,7 +46,7 @@ const NUMERALS = [
 ] as const
 
 /** Draws the clock. Its only hand turns once an hour. */
-const drawing = ({ share, seconds, text }: Figures): TemplateResult => html`
+const clockFace = ({ share, seconds, text }: Figures): TemplateResult => html`
   <svg viewBox="0 0 120 120" width="112" height="112" aria-hidden="true">
     ${svg`
       <path class="heart" d=${HEART} />

@@ -39,11 +39,11 @@ interface List {
   load(of: App): Promise<unknown>
 }
 
-const needed = async (list: List): Promise<void> => {
+const loadOnce = async (list: List): Promise<void> => {
   if (!list.of(app)) await list.load(app)
 }
 
-export const loadLibraries = (): Promise<unknown> => Promise.all([needed(foodItems), needed(recipes)])
+export const loadLibraries = (): Promise<unknown> => Promise.all([loadOnce(foodItems), loadOnce(recipes)])
 
 /** Finds a food by name. Returns null if no loaded list has it with its calories. */
 export const alternativeFood = (name: string): Food | null =>
@@ -53,6 +53,6 @@ export const alternativeFood = (name: string): Food | null =>
 export async function loadUntilFound(names: readonly string[]): Promise<void> {
   for (const list of lists) {
     if (names.every((name) => alternativeFood(name))) return
-    await needed(list)
+    await loadOnce(list)
   }
 }

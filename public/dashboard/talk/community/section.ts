@@ -43,7 +43,7 @@ export const communityCard: AppSection = {
 
 const community = (): TemplateResult => html`
   <div class="community">
-    ${draft.isOpen ? writing() : invitation()}
+    ${draft.isOpen ? postForm() : invitation()}
     ${feed.view(app, 'הקהילה לא נטענה', posts, 6)}
   </div>`
 
@@ -66,7 +66,7 @@ const invitation = () => html`
     <button class="input invitation grow clip" @click=${openDraft}>${draft.text || HINT}</button>
   </div>`
 
-const writing = () => html`
+const postForm = () => html`
   <form class="card" @submit=${press(submitPost)}>
     ${textAreaInput({
       label: HINT,

@@ -12,7 +12,7 @@ export async function diagnoseNotices(): Promise<void> {
   const hasNotices = 'Notification' in window
   const lines = [
     `מותקן כ-PWA: ${isInstalled ? 'כן' : 'לא'}`,
-    `פרוטוקול: ${apart(location.protocol)}`,
+    `פרוטוקול: ${isolated(location.protocol)}`,
     `Notification API: ${isThere(hasNotices)}`,
     hasNotices && `הרשאה: ${Notification.permission}`,
     `Service Worker API: ${isThere('serviceWorker' in navigator)}`,
@@ -26,7 +26,7 @@ export async function diagnoseNotices(): Promise<void> {
 }
 
 /** Keeps a left-to-right address intact within Hebrew text. */
-const apart = (address: string): string => `\u2066${address}\u2069`
+const isolated = (address: string): string => `\u2066${address}\u2069`
 
 const isThere = (isIt: boolean): string => (isIt ? 'יש' : 'אין')
 
@@ -55,7 +55,7 @@ async function workers(): Promise<string[]> {
     const all = await navigator.serviceWorker.getRegistrations()
     return [
       `Service Workers רשומים: ${all.length}`,
-      ...all.map(({ scope, active }) => `- ${apart(scope)} ← ${apart(active?.scriptURL ?? '?')}`),
+      ...all.map(({ scope, active }) => `- ${isolated(scope)} ← ${isolated(active?.scriptURL ?? '?')}`),
     ]
   } catch (error) {
     return [`שגיאת SW: ${(error as Error).message}`]

@@ -40,11 +40,11 @@ function view(): TemplateResult {
     icon: '🔔',
     title: 'התראות',
     value: on ? 'ON' : 'OFF',
-    details: () => turning(on),
+    details: () => switchRow(on),
   })
 }
 
-const turning = (on: boolean): TemplateResult => html`
+const switchRow = (on: boolean): TemplateResult => html`
   <div class="row">
     <label class="tick switch grow">
       <input

@@ -63,7 +63,7 @@ function view({ set, exerciseIndex, number, label, turn }: Row): TemplateResult 
       <button class="tick-off" aria-pressed=${set.completed} aria-label=${`סט ${label} בוצע`} @click=${press(() => toggleSet(exerciseIndex, number))}>
         ${set.completed ? '✓' : '○'}
       </button>
-      <small class="tone accent">${set.is_progression ? html`↑ <bdi dir="ltr">${suggested(set)}</bdi> ק"ג` : nothing}</small>
+      <small class="tone accent">${set.is_progression ? html`↑ <bdi dir="ltr">${suggestedRange(set)}</bdi> ק"ג` : nothing}</small>
       <small class="quiet">${goal ? html`יעד: <bdi dir="ltr">${goal}</bdi>` : nothing}</small>
     </li>`
 }
@@ -73,7 +73,7 @@ function write(exerciseIndex: number, number: number, field: 'weight' | 'reps', 
   persistWorkoutDebounced()
 }
 
-const suggested = ({ suggested_kg: low, suggested_high: high }: SessionSet): string =>
+const suggestedRange = ({ suggested_kg: low, suggested_high: high }: SessionSet): string =>
   high > 0 && high !== low ? `${low}–${high}` : String(low)
 
 /** Returns the target repetitions, such as "8–12" or "10". Timed sets have none. */

@@ -40,7 +40,7 @@ async function tellCoach(workout: LoggedWorkout): Promise<void> {
     data: noticeData(workout.id, workout, records),
     entry: requestKeyFor(`finished ${workout.log.started_at}`),
   }
-  const isTold = await delivered(() =>
+  const isTold = await deliver(() =>
     sb.from('coach_notifications').insert({ ...row, client_email: app.currentEmail }),
   )
   const { title, body } = pushTexts(client_name, workout, records)
@@ -55,7 +55,7 @@ async function writeJournal({ records, log }: LoggedWorkout): Promise<void> {
     note: recordNote(record, log.exercises),
     entry: requestKeyFor(`record ${log.started_at} ${record.exercise}`),
   }))
-  await delivered(() =>
+  await deliver(() =>
     sb.from('exercise_notes').insert(rows.map((row) => ({ ...row, client_email: app.currentEmail }))),
   )
   await loadExerciseNotes()
@@ -65,7 +65,7 @@ async function writeJournal({ records, log }: LoggedWorkout): Promise<void> {
  * Retries until the rows are stored or refused: a connection that has just come back may fail again. The rows' keys
  * prevent duplicates.
  */
-async function delivered(send: () => PromiseLike<Answer<unknown>>): Promise<boolean> {
+async function deliver(send: () => PromiseLike<Answer<unknown>>): Promise<boolean> {
   for (;;) {
     const { error } = await send()
     if (!error || !isTemporary(error)) return !error

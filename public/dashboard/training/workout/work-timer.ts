@@ -56,11 +56,11 @@ export function startWorkTimer(index: number, number: number): void {
 const weightOf = ({ weight, recommended_kg, suggested_kg, prev_weight }: SessionSet): number | null =>
   weight ? kilosOf(weight) : recommended_kg || suggested_kg || prev_weight || null
 
-const left = ({ endsAt }: WorkTimer): number => Math.max(0, endsAt - Date.now()) / 1000
+const secondsLeftOf = ({ endsAt }: WorkTimer): number => Math.max(0, endsAt - Date.now()) / 1000
 
 function tick(timer: WorkTimer): void {
   if (timer.isOver) return
-  if (left(timer) > 0) {
+  if (secondsLeftOf(timer) > 0) {
     draw(timer)
   } else {
     beep(2)
@@ -121,8 +121,8 @@ const countdown = (timer: WorkTimer): TemplateResult => html`
   <section>
     <h2>${timer.title}</h2>
     <span class="chip good">⏱ סט על זמן · <bdi dir="ltr">${inShort(timer.seconds)}</bdi> שנ׳</span>
-    <p class="num left" role="timer" dir="ltr">${inShort(Math.ceil(left(timer)))}</p>
-    ${bar({ label: 'הזמן שעבר', value: timer.seconds - left(timer), max: timer.seconds, tone: 'good' })}
+    <p class="num left" role="timer" dir="ltr">${inShort(Math.ceil(secondsLeftOf(timer)))}</p>
+    ${bar({ label: 'הזמן שעבר', value: timer.seconds - secondsLeftOf(timer), max: timer.seconds, tone: 'good' })}
     ${timer.weight ? html`<p><span class="quiet">המשקל לסט</span><br><b class="num big">${timer.weight} ק״ג</b></p>` : nothing}
     <div class="buttons">
       <button class="button tall" @click=${() => timer.dialog?.close()}>ביטול</button>
