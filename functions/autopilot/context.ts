@@ -21,7 +21,7 @@ const FOODS = 12
 /** `exerciseList` is shared by all answers of one run. */
 export async function requestFor(sb: Client, item: Item, exerciseList: () => Promise<string>) {
   const { coach_email: coach, client_email: trainee } = item
-  const asked = item.message_text ?? ''
+  const question = item.message_text ?? ''
   const planOf = (table: 'training_plans' | 'nutrition_plans') =>
     read(sb.from(table).select('plan').eq('client_email', trainee).maybeOne())
   const [person, coachRow, plan, menu, lines, eaten, exercises, reference] = await Promise.all([
@@ -54,7 +54,7 @@ export async function requestFor(sb: Client, item: Item, exerciseList: () => Pro
         .order('id'),
     ),
     exerciseList(),
-    isAboutFood(asked) ? referenceFor(sb, asked) : '',
+    isAboutFood(question) ? referenceFor(sb, question) : '',
   ])
   const system = buildSystemPrompt({
     coach: coachName(coachRow),
@@ -67,7 +67,7 @@ export async function requestFor(sb: Client, item: Item, exerciseList: () => Pro
     exercises,
     reference,
   })
-  return { system, messages: conversationOf(lines.reverse(), trainee, asked) }
+  return { system, messages: conversationOf(lines.reverse(), trainee, question) }
 }
 
 /** Returns a plan written as text unchanged. From any other, only the fields in `told`, so that a whole day fits in. */

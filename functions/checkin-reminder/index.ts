@@ -94,9 +94,9 @@ async function whoSent(
  */
 async function remind(call: Call, trainee: Trainee, { ymd }: IsraelDay): Promise<'push' | 'chat' | null> {
   const { email, checkin_push_at: before } = trainee
-  const own = call.sb.from('clients')
+  const query = call.sb.from('clients')
   const taken = await read(
-    own
+    query
       .update({ checkin_push_at: ymd })
       .eq('email', email)
       .any(['checkin_push_at', 'is', null], ['checkin_push_at', 'neq', ymd])
@@ -107,7 +107,7 @@ async function remind(call: Call, trainee: Trainee, { ymd }: IsraelDay): Promise
     const notice = noticeFor(trainee)
     return await notifyTrainee(call, trainee, notice, messageOf(notice))
   } catch (error) {
-    await own.update({ checkin_push_at: before }).eq('email', email).eq('checkin_push_at', ymd)
+    await query.update({ checkin_push_at: before }).eq('email', email).eq('checkin_push_at', ymd)
     throw error
   }
 }

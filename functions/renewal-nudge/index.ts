@@ -252,9 +252,9 @@ async function tellOnce<Name extends Mark>(
   tell: () => Promise<void>,
 ): Promise<boolean> {
   if (isDryRun(call)) return true
-  const own = call.sb.from('clients')
+  const query = call.sb.from('clients')
   const taken = await read(
-    own
+    query
       .update({ [name]: value })
       .eq('email', trainee.email)
       .any([name, 'is', null], [name, 'neq', value] as Condition<Row>)
@@ -265,7 +265,7 @@ async function tellOnce<Name extends Mark>(
     await tell()
     return true
   } catch (error) {
-    await own
+    await query
       .update({ [name]: trainee[name] })
       .eq('email', trainee.email)
       .eq(name, value)

@@ -71,6 +71,10 @@ function mustBeLong(password: string): void {
 }
 
 async function mustWorkHere({ sb, caller, email }: Omit<Work, 'password'>): Promise<void> {
-  const own = sb.from('studio_coaches').select('id').eq('studio_owner_email', caller).eq('coach_email', email)
-  if (!(await dataOf(own.maybeOne()))) throw new FunctionError(403, 'forbidden')
+  const query = sb
+    .from('studio_coaches')
+    .select('id')
+    .eq('studio_owner_email', caller)
+    .eq('coach_email', email)
+  if (!(await dataOf(query.maybeOne()))) throw new FunctionError(403, 'forbidden')
 }

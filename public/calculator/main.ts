@@ -28,7 +28,7 @@ const DAYS = ['א׳', 'ב׳', 'ג׳', 'ד׳', 'ה׳', 'ו׳', 'ש׳']
 const USUAL_MINUTES = 60
 
 /** The answers, as typed. */
-const asked = {
+const answers = {
   goal: null as Goal | null,
   sex: null as Sex | null,
   int: 'mod' as Intensity,
@@ -47,8 +47,8 @@ function within(typed: string, least: number, most: number, whole = false): numb
   return value !== null && value >= least && value <= most ? value : null
 }
 
-const change = (next: Partial<typeof asked>): void => {
-  Object.assign(asked, next)
+const change = (next: Partial<typeof answers>): void => {
+  Object.assign(answers, next)
   draw()
 }
 
@@ -57,17 +57,17 @@ const number = (value: number): string => value.toLocaleString('he-IL')
 const draw = (): unknown => render(view(), document.getElementById('page')!)
 
 function view(): TemplateResult {
-  const w = within(asked.w, 35, 250)
-  const h = within(asked.h, 120, 230)
-  const a = within(asked.a, 16, 90)
-  const walk = asked.wmode === 'km' ? within(asked.walk, 0, 40) : within(asked.walk, 0, 40_000, true)
+  const w = within(answers.w, 35, 250)
+  const h = within(answers.h, 120, 230)
+  const a = within(answers.a, 16, 90)
+  const walk = answers.wmode === 'km' ? within(answers.walk, 0, 40) : within(answers.walk, 0, 40_000, true)
   const mistakes = [
-    asked.w.trim() && w === null && 'משקל בין 35 ל-250',
-    asked.h.trim() && h === null && 'גובה בין 120 ל-230',
-    asked.a.trim() && a === null && 'גיל בין 16 ל-90',
-    asked.walk.trim() && walk === null && 'הליכה לא תקינה',
+    answers.w.trim() && w === null && 'משקל בין 35 ל-250',
+    answers.h.trim() && h === null && 'גובה בין 120 ל-230',
+    answers.a.trim() && a === null && 'גיל בין 16 ל-90',
+    answers.walk.trim() && walk === null && 'הליכה לא תקינה',
   ].filter(Boolean)
-  const { goal, sex, int, wmode, days } = asked
+  const { goal, sex, int, wmode, days } = answers
   const body: Body | null =
     goal && sex && w !== null && h !== null && a !== null
       ? {
@@ -77,7 +77,7 @@ function view(): TemplateResult {
           h,
           a,
           n: days.size,
-          dur: within(asked.dur, 15, 180) ?? USUAL_MINUTES,
+          dur: within(answers.dur, 15, 180) ?? USUAL_MINUTES,
           int,
           wmode,
           walk,
@@ -142,7 +142,7 @@ function view(): TemplateResult {
 }
 
 function toggle(day: number): void {
-  const days = new Set(asked.days)
+  const days = new Set(answers.days)
   if (!days.delete(day)) days.add(day)
   change({ days })
 }
@@ -175,7 +175,7 @@ const field = (label: string, unit: string, placeholder: string, name: Field): T
     <span class="label">${label}</span>
     <span class="number">
       <input
-        class="input num" inputmode="decimal" dir="ltr" autocomplete="off" placeholder=${placeholder} .value=${asked[name]}
+        class="input num" inputmode="decimal" dir="ltr" autocomplete="off" placeholder=${placeholder} .value=${answers[name]}
         @input=${(event: Event) => change({ [name]: (event.currentTarget as HTMLInputElement).value })}
       ><span class="unit">${unit}</span>
     </span>

@@ -21,13 +21,13 @@ let openId: string | undefined
 
 export function headCell({ id, icon, title, value, asks, details }: HeadCell): TemplateResult {
   const isOpen = openId === id
-  const asked = openId === undefined && asks
+  const hint = openId === undefined && asks
   return html`
     <div id=${id} class="head-cell">
       <button type="button" aria-expanded=${isOpen} @click=${() => openHeadCell(isOpen ? '' : id)}>
         <small>${icon} ${title}</small> <b>${value}</b>
       </button>
-      ${isOpen ? html`<div class="details">${orFailed(details)}</div>` : asked ? html`<div class="asks">${asked}</div>` : nothing}
+      ${isOpen ? html`<div class="details">${orFailed(details)}</div>` : hint ? html`<div class="asks">${hint}</div>` : nothing}
     </div>`
 }
 

@@ -28,15 +28,15 @@ export const menu = reading(async (_: App) =>
 
 export const logs = reading((_: App) =>
   asTrainee((email) => {
-    const own = sb.from('workout_logs').select().eq('client_email', email)
-    return own.order('log_date', 'desc').order('created_at', 'desc').limit(NEWEST_LOGS)
+    const query = sb.from('workout_logs').select().eq('client_email', email)
+    return query.order('log_date', 'desc').order('created_at', 'desc').limit(NEWEST_LOGS)
   }),
 )
 
 export const clientPackage = reading((_: App) =>
   asTrainee((email) => {
-    const own = sb.from('client_packages').select().eq('client_email', email)
-    return own.order('created_at', 'desc').limit(1).maybeOne()
+    const query = sb.from('client_packages').select().eq('client_email', email)
+    return query.order('created_at', 'desc').limit(1).maybeOne()
   }),
 )
 

@@ -127,7 +127,7 @@ const setAmount = (portion: Portion, amount: Pick<Portion, 'typed' | 'measure'>)
 const showMessage = (portion: Portion, text: string, kind: 'ok' | 'err'): void =>
   change(portion, { message: { text, kind } })
 
-const once = sendOnce()
+const logOnce = sendOnce()
 
 /** Logs the food, amount and meal as they were at the press, whatever is typed until the answer comes. */
 async function addToLog(portion: Portion): Promise<void> {
@@ -150,7 +150,7 @@ async function addToLog(portion: Portion): Promise<void> {
     const session = await sb.auth.session()
     if (!session) return showMessage(portion, 'לא מחובר', 'err')
     const row = { client_email: session.email, log_date, ...eaten }
-    const { data, error } = await once(row, (entry) =>
+    const { data, error } = await logOnce(row, (entry) =>
       sb
         .from('food_logs')
         .insert({ ...row, entry })

@@ -139,15 +139,15 @@ const GOALS = ['cut', 'mass', 'recomp']
 
 /** Builds the menu that the trainee's app asked for. Clears the address first, so that a reload doesn't pay again. */
 async function selfAutoBuild(self: Self): Promise<void> {
-  const asked = new URLSearchParams(location.search)
+  const parameters = new URLSearchParams(location.search)
   history.replaceState(history.state, '', location.pathname)
   const isHandedOver = remembered(HANDED_OVER) !== null
   remember(HANDED_OVER, null)
-  if (asked.get('build') !== 'nutrition' || !self.menu.page.mayEdit()) return
-  const goal = asked.get('goal') ?? ''
+  if (parameters.get('build') !== 'nutrition' || !self.menu.page.mayEdit()) return
+  const goal = parameters.get('goal') ?? ''
   if (GOALS.includes(goal))
     setOpen(self.menu, { goal: { chosen: goal, cardGoal: self.menu.page.targets().goal } })
-  menuRequestOf(self).text = asked.get('req')?.trim() || 'בנה לי תפריט תזונה יומי מלא'
+  menuRequestOf(self).text = parameters.get('req')?.trim() || 'בנה לי תפריט תזונה יומי מלא'
   redraw() // renders the menu, to which the page jumps
   jumpTo('menu-ai')
   if (isHandedOver) await buildMenu(self)

@@ -42,8 +42,8 @@ async function forgetNotices(): Promise<void> {
   const device = pushDevice()
   const session = device && (await within(3, sb.auth.session()))
   if (!device || !session) return
-  const own = sb.from('push_tokens').delete().eq('user_email', session.email)
-  await within(3, own.eq('onesignal_player_id', device))
+  const query = sb.from('push_tokens').delete().eq('user_email', session.email)
+  await within(3, query.eq('onesignal_player_id', device))
   rememberPushDevice(null)
 }
 

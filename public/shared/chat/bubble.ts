@@ -11,7 +11,7 @@ import './chat.css'
 
 interface Look {
   /** The viewer wrote it. */
-  mine: boolean
+  isOwn: boolean
   /** Shown under the bubble: the time, and in some chats the sender. */
   below: unknown
   /** Shown above the bubble, such as the sender's name in a group. */
@@ -22,8 +22,8 @@ interface Look {
   reviews?: boolean
 }
 
-export const bubble = (message: Message, { mine, below, above, ...look }: Look): TemplateResult => html`
-  <article class=${`chat-message ${mine ? 'mine' : ''} ${message.is_ai_reply ? 'automatic' : ''}`}>
+export const bubble = (message: Message, { isOwn, below, above, ...look }: Look): TemplateResult => html`
+  <article class=${`chat-message ${isOwn ? 'mine' : ''} ${message.is_ai_reply ? 'automatic' : ''}`}>
     ${message.is_ai_reply ? html`<small class="tag">🤖 מאמן אוטומטי</small>` : (above ?? nothing)}
     <div class="bubble">
       ${message.file_url ? fileView(message.file_url, message, look) : nothing}

@@ -129,14 +129,14 @@ export const chat = (): TemplateResult => {
 
 function lineView(row: Message, { me }: Thread): TemplateResult {
   if (isBoard(row)) return boardCard(row)
-  const mine = row.sender_email === me
+  const isOwn = row.sender_email === me
   const inGroup = chosen === 'group'
   return bubble(row, {
-    mine,
+    isOwn,
     below: inGroup
-      ? `${time(row.created_at)}${mine ? ' ✓' : ''}`
+      ? `${time(row.created_at)}${isOwn ? ' ✓' : ''}`
       : `${dayMonth(row.created_at)} · ${time(row.created_at)}`,
-    above: inGroup && !mine ? sender(row) : undefined,
+    above: inGroup && !isOwn ? sender(row) : undefined,
     reviews: !inGroup,
   })
 }

@@ -176,8 +176,8 @@ const ROLE_CHECK = 30_000
 function followRole(): void {
   const look = async () => {
     if (document.hidden || panel.canEdit) return
-    const own = sb.from('coaches').select().eq('email', panel.coachEmail)
-    const { data: coach } = await own.maybeOne()
+    const query = sb.from('coaches').select().eq('email', panel.coachEmail)
+    const { data: coach } = await query.maybeOne()
     if (!coach || (coach.role || 'regular') === panel.coachRole) return
     if ([coach.role, panel.coachRole].includes('pending')) return location.reload()
     knowCoach(coach)

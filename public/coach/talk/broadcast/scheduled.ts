@@ -73,13 +73,13 @@ export const canReachAllTrainees = async (): Promise<boolean> => !(await loadAll
  */
 const claim = ({ id, recurring }: Scheduled, day: string) => {
   const rows = sb.from('scheduled_messages')
-  const own = recurring
+  const query = recurring
     ? rows
         .update({ last_sent_date: day })
         .eq('id', id)
         .any(['last_sent_date', 'is', null], ['last_sent_date', 'neq', day])
     : rows.update({ sent: true }).eq('id', id).eq('sent', false)
-  return own.returning()
+  return query.returning()
 }
 
 /** Undoes the claim after the server refused to notify anybody, so that the next check tries again. */

@@ -85,10 +85,10 @@ function showWholeComposer({ target }: FocusEvent): void {
 }
 
 function line(row: Message, { me }: Thread): TemplateResult {
-  const mine = row.sender_email === me
-  const writer = mine ? nothing : html` · <bdi>${localPart(row.sender_email)}</bdi>`
+  const isOwn = row.sender_email === me
+  const writer = isOwn ? nothing : html` · <bdi>${localPart(row.sender_email)}</bdi>`
   return bubble(row, {
-    mine,
+    isOwn,
     below: html`${dayMonth(row.created_at)} · ${time(row.created_at)}${writer}`,
     reviews: true,
   })

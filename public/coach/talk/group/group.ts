@@ -62,11 +62,11 @@ export function openGroupChat(): void {
 
 function line(row: Message, { me }: Thread): TemplateResult {
   if (isBoard(row)) return boardCard(row)
-  const mine = row.sender_email === me
+  const isOwn = row.sender_email === me
   return bubble(row, {
-    mine,
-    above: mine ? undefined : sender(row),
-    below: `${time(row.created_at)}${mine ? ' ✓' : ''}`,
+    isOwn,
+    above: isOwn ? undefined : sender(row),
+    below: `${time(row.created_at)}${isOwn ? ' ✓' : ''}`,
     onlyPictures: true,
   })
 }

@@ -33,8 +33,8 @@ export function endedFreeze({ frozen_until, coaching_end }: Freeze, today = curr
 export async function clientUnfreeze(): Promise<void> {
   if (!isFrozen(app.clientData?.frozen_until) || !(await ask(question(), { yes: 'הפשר' }))) return
   // Read the row again: the page may be hours old, and its dates would undo a renewal made since.
-  const own = sb.from('clients').select(FREEZE).eq('email', app.currentEmail)
-  const read = await own.one()
+  const query = sb.from('clients').select(FREEZE).eq('email', app.currentEmail)
+  const read = await query.one()
   if (!succeeded(read, '')) return
   show(read.data)
   const { frozen_until, coaching_end } = read.data

@@ -26,8 +26,8 @@ export const cycle = reading((_: App) =>
 export const pastCycles = reading(async (_: App) =>
   mapAnswer(
     await asTrainee((email) => {
-      const own = sb.from('cycle_history').select('status,goal,details,start_date,end_date,compounds')
-      return own.eq('client_email', email).order('end_date', 'desc').limit(NEWEST)
+      const query = sb.from('cycle_history').select('status,goal,details,start_date,end_date,compounds')
+      return query.eq('client_email', email).order('end_date', 'desc').limit(NEWEST)
     }),
     (past) => past.filter(saysSomething),
   ),

@@ -29,8 +29,8 @@ const NEWEST = 90
 export const progress = reading(async (_: App) =>
   mapAnswer(
     await asTrainee((email) => {
-      const own = sb.from('progress_entries').select(COLUMNS).eq('client_email', email)
-      return own.order('date', 'desc').limit(NEWEST)
+      const query = sb.from('progress_entries').select(COLUMNS).eq('client_email', email)
+      return query.order('date', 'desc').limit(NEWEST)
     }),
     (rows): WeighIn[] => rows.map((row) => ({ ...row, measurements: numbersIn(row.measurements) })),
   ),

@@ -25,8 +25,8 @@ const NEWEST_SETS = 12
 const LINK_SECONDS = 3600
 
 const album = reading((_today: Today) => {
-  const own = sb.from('body_photos').select('photo_paths,uploaded_at').eq('client_email', app.currentEmail)
-  return own.order('uploaded_at', 'desc').limit(NEWEST_SETS)
+  const query = sb.from('body_photos').select('photo_paths,uploaded_at').eq('client_email', app.currentEmail)
+  return query.order('uploaded_at', 'desc').limit(NEWEST_SETS)
 })
 
 let isUploading = false

@@ -123,8 +123,8 @@ async function complete(row: Checkin): Promise<void> {
   const day = dayOf(new Date(row.submitted_at))
   if (!progress.of(app)) await loadWeighIns()
   if (progress.of(app) && !weighIns().some(({ date, weight }) => date === day && weight)) await weigh(row)
-  const own = sb.from('messages').select('id').eq('client_email', app.currentEmail)
-  const sentNotice = await own.startsWith('content', noticeTitle(row)).limit(1)
+  const query = sb.from('messages').select('id').eq('client_email', app.currentEmail)
+  const sentNotice = await query.startsWith('content', noticeTitle(row)).limit(1)
   if (sentNotice.data?.length) forgetDraft()
   else if (sentNotice.data) await tellCoach(row, 0)
 }

@@ -20,8 +20,8 @@ const store = dayStore('daily_steps')
 const row = dayRow<Steps>({
   empty: { steps: 0, source: 'sensor' },
   async read(key) {
-    const own = sb.from('daily_steps').select('steps,updated_at').eq('client_email', key.client_email)
-    return mapAnswer(await own.eq('date', key.date).maybeOne(), (row): Steps => {
+    const query = sb.from('daily_steps').select('steps,updated_at').eq('client_email', key.client_email)
+    return mapAnswer(await query.eq('date', key.date).maybeOne(), (row): Steps => {
       store.noteVersion(key, row)
       return { steps: row?.steps ?? 0, source: 'sensor' }
     })

@@ -97,13 +97,13 @@ function switchChatTab(tab: ChatTab | 'league'): void {
 /** Renders a message. In the private chat, messages from the coach, a deputy and the automatic reply look the same. */
 function line(row: Message, { me }: Thread, tab: ChatTab): TemplateResult {
   if (isBoard(row)) return boardCard(row)
-  const mine = row.sender_email === me
+  const isOwn = row.sender_email === me
   return bubble(
     { ...row, is_ai_reply: false },
     {
-      mine,
-      above: tab === 'group' && !mine ? sender(row) : undefined,
-      below: `${time(row.created_at)}${mine ? ' ✓' : ''}`,
+      isOwn,
+      above: tab === 'group' && !isOwn ? sender(row) : undefined,
+      below: `${time(row.created_at)}${isOwn ? ' ✓' : ''}`,
     },
   )
 }

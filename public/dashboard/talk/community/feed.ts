@@ -56,8 +56,8 @@ const showLike = (id: number, me: string, isLiked: boolean): void =>
 
 export async function deletePost({ id }: Post): Promise<void> {
   if (!(await ask('למחוק את הפוסט?', { yes: 'מחק', danger: true }))) return
-  const own = sb.from('feed_posts').delete().eq('id', id).eq('author_email', app.currentEmail)
-  const { error } = await own
+  const query = sb.from('feed_posts').delete().eq('id', id).eq('author_email', app.currentEmail)
+  const { error } = await query
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   feed.change(app, (posts) => posts.filter((post) => post.id !== id))
 }

@@ -102,8 +102,8 @@ const line = ({ email, name }: Blocked, lift: (email: string) => unknown): Templ
 export function openBlockedList(): void {
   const opening = {}
   const lift = async (email: string) => {
-    const own = sb.from('user_blocks').delete().eq('user_email', app.currentEmail)
-    const { error } = await own.eq('blocked_email', email)
+    const query = sb.from('user_blocks').delete().eq('user_email', app.currentEmail)
+    const { error } = await query.eq('blocked_email', email)
     if (error) return toast(`שגיאה: ${error.message}`, 'err')
     toast('החסימה בוטלה')
     blocked.change(opening, (people) => people.filter((one) => one.email !== email))

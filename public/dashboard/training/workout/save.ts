@@ -66,11 +66,11 @@ const store = (client_email: string, log: WorkoutLog) =>
     .returning('id')
 
 async function historyOf(email: string): Promise<StoredWorkout[] | null> {
-  const own = sb
+  const query = sb
     .from('workout_logs')
     .select('exercises,day_name,total_volume,started_at')
     .eq('client_email', email)
-  const newest = own.order('log_date', 'desc').order('created_at', 'desc').limit(100)
+  const newest = query.order('log_date', 'desc').order('created_at', 'desc').limit(100)
   return (await newest).data
 }
 
