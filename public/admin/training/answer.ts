@@ -35,8 +35,9 @@ export async function buildPlan(
  * Keeps only the fields of an exercise that are listed here, and only video links that the owner typed in the request.
  * The AI also reads attached photos, which could contain a malicious link.
  */
-export const daysOf = (answer: readonly unknown[], request: string): Day[] =>
-  toEditorDays(
+export function daysOf(answer: readonly unknown[], request: string): Day[] {
+  const words = request.split(/[\s,()]+/) // whole words: the beginning of a link can be another site's address
+  return toEditorDays(
     answeredRecords(answer).map(({ exercises, muscles, ...day }) => ({
       ...day,
       name: String(day.name || day.day || ''),
@@ -47,9 +48,10 @@ export const daysOf = (answer: readonly unknown[], request: string): Day[] =>
           name: String(name ?? ''),
           sets: [sets, sets_reps].find((text) => typeof text === 'string' && text) as string | undefined,
           description: String(description || notes || ''),
-          video_url: typeof video_url === 'string' && request.includes(video_url) ? video_url : '',
+          video_url: words.find((word) => word === video_url) ?? '',
           rest_time: Number(rest_time) || 90,
         }),
       ),
     })),
   )
+}
