@@ -62,7 +62,8 @@ const noShare = (deputy_email: string): Split => ({
 })
 
 /** Whether the deputy still has to agree to collect the payments. */
-const isAsked = ({ collector, agreed_at }: Split): boolean => collector === 'deputy' && !agreed_at
+const isAsked = ({ active, collector, agreed_at }: Split): boolean =>
+  active && collector === 'deputy' && !agreed_at
 
 const keyOf = ({ email }: Card, { deputy_email }: Split): string => `${email} ${deputy_email}`
 
