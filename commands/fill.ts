@@ -85,9 +85,9 @@ const screens: Screen[] = [
     title: 'Trainee: the records boards',
     email: trainee,
     reads: {
-      'of his team': (sql) => sql`select * from record_holders('team')`,
-      'his own': (sql) => sql`select * from best_sets`,
-      'his rank': (sql) => sql`select record_rank('{סקוואט}', 'team')`,
+      'the best of the team': (sql) => sql`select * from record_holders('team')`,
+      'own records': (sql) => sql`select * from best_sets`,
+      'own rank': (sql) => sql`select record_rank('{סקוואט}', 'team')`,
       steps: (sql) => sql`select * from team_steps(current_date)`,
     },
     limit: LIMIT,
@@ -97,7 +97,7 @@ const screens: Screen[] = [
     email: trainee,
     reads: {
       records: (sql) => sql`select * from record_holders('all')`,
-      'his rank': (sql) => sql`select record_rank('{סקוואט}', 'all')`,
+      'own rank': (sql) => sql`select record_rank('{סקוואט}', 'all')`,
     },
     limit: LIMIT,
   },

@@ -74,15 +74,15 @@ async function addPeople(sql: Sql) {
         count(*) over (partition by client_email) as days
       from workout_logs where client_email in
         (select client_email from training_plans join nutrition_plans using (client_email) where training_plans.plan is not null);
-    create unlogged table private.crowd (email text primary key, coach text, n int, model text, is_his boolean,
+    create unlogged table private.crowd (email text primary key, coach text, n int, model text, logs_all boolean,
       until date)`)
   await sql`
     with models as (select array_agg(distinct model order by model) as all from private.crowd_days),
       others as (select array_agg(email order by email) as all from coaches where email <> ${roni} and role <> 'pending'),
-      missing as (select ${OWN_TRAINEES}::int - count(*)::int as his from clients where coach_email = ${roni})
+      missing as (select ${OWN_TRAINEES}::int - count(*)::int as own from clients where coach_email = ${roni})
     insert into private.crowd
-    select 'trainee' || n || '@example.test', case when n <= his then ${roni} else others.all[1 + n % cardinality(others.all)] end,
-      n, models.all[1 + n % cardinality(models.all)], n <= his, current_date
+    select 'trainee' || n || '@example.test', case when n <= own then ${roni} else others.all[1 + n % cardinality(others.all)] end,
+      n, models.all[1 + n % cardinality(models.all)], n <= own, current_date
     from models, others, missing, generate_series(1, ${TRAINEES}::int - (select count(*)::int from clients)) n`
   await sql`insert into clients (email, name, phone, coach_email, created_at, plan_type, coaching_start, coaching_end,
       gender, goal, age, height, current_weight, target_calories, target_protein, target_carbs, target_fat, target_water,
@@ -120,21 +120,21 @@ async function addMonth(sql: Sql, back: number) {
     sql`insert into workout_logs (client_email, log_date, day_name, exercises, notes, total_volume, created_at)
       select email, day, day_name, exercises, notes, total_volume, ${evening}
       ${each} join private.crowd_days done on done.model = crowd.model and place = d / 2 % done.days
-      where (d + n) % 7 = any (case when is_his then '{0,2,4}' else '{0}' end::int[]) and day < until`,
+      where (d + n) % 7 = any (case when logs_all then '{0,2,4}' else '{0}' end::int[]) and day < until`,
     sql`insert into food_logs (client_email, log_date, meal_type, food_name, grams, calories, protein, carbs, fat, created_at)
       select email, day, meal, food, 150, 240, 30, 12, 6, ${evening}
       ${each}, (values ('בוקר', 'יוגורט חלבון'), ('צהריים', 'חזה עוף צלוי'), ('ערב', 'סלט טונה'), ('מים', '💧 מים')) eaten (meal, food)
-      where (is_his or (${back} = 0 and (d + n) % 3 = 0)) and day < until`,
+      where (logs_all or (${back} = 0 and (d + n) % 3 = 0)) and day < until`,
     sql`insert into progress_entries (client_email, coach_email, date, weight, entry_type, created_at)
       select email, coach, day, 55 + n % 50 + ${back}::int / 5.0, 'home', ${evening} ${each} where (d + n) % 7 = 1 on conflict do nothing`,
     sql`insert into daily_steps (client_email, date, steps, source, updated_at)
-      select email, day, 4000 + (n + d) * 37 % 9000, 'sensor', ${evening} ${each} where is_his or ${back} = 0 on conflict do nothing`,
+      select email, day, 4000 + (n + d) * 37 % 9000, 'sensor', ${evening} ${each} where logs_all or ${back} = 0 on conflict do nothing`,
     sql`insert into checkins (client_email, coach_email, week_date, energy_level, sleep_quality, motivation, adherence, notes, submitted_at, created_at)
       select email, coach, day, 5 + d % 5, 4 + n % 6, 7, 8, 'שבוע טוב, קצת עייף בסופו', ${evening}, ${evening}
-      ${each} where extract(isodow from day) = 1 and (is_his or ${back} < 3) on conflict do nothing`,
+      ${each} where extract(isodow from day) = 1 and (logs_all or ${back} < 3) on conflict do nothing`,
     sql`insert into messages (coach_email, client_email, sender_email, content, created_at)
       select coach, email, (array[coach, email])[1 + d % 2], 'איך היה האימון היום? ספר לי על התחושה בברך', ${evening}
-      ${each} where (d + n) % (case when is_his then 3 else 15 end) = 0 and day < until`,
+      ${each} where (d + n) % (case when logs_all then 3 else 15 end) = 0 and day < until`,
     addPayments(sql, back),
     addClasses(sql, back),
   ])

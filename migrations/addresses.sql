@@ -63,9 +63,9 @@ declare
 begin
   for key in
     select coalesce(pg_get_expr(indpred, indrelid), 'true') as condition,
-           string_agg(format('%I = $1', name), ' or ') filter (where name is not null) as names_him,
-           string_agg(format(case when name is null then 'leftover.%1$I = his.%1$I'
-                             else 'leftover.%1$I = private.moved(his.%1$I, $1, $2)' end, attname), ' and ') as same
+           string_agg(format('%I = $1', name), ' or ') filter (where name is not null) as names_person,
+           string_agg(format(case when name is null then 'leftover.%1$I = own.%1$I'
+                             else 'leftover.%1$I = private.moved(own.%1$I, $1, $2)' end, attname), ' and ') as same
     from pg_index
     join pg_attribute on attrelid = indrelid and attnum = any(indkey)
     left join private.address_columns on place = attrelid and name = attname and not is_link
@@ -76,9 +76,9 @@ begin
     execute format(
       'delete from %1$s where ctid in (
          select leftover.ctid
-         from (select ctid, * from %1$s where (%2$s) and (%3$s)) his
-         join (select ctid, * from %1$s where %3$s) leftover on leftover.ctid <> his.ctid and %4$s)',
-      p_place, key.names_him, key.condition, key.same) using p_old, p_new;
+         from (select ctid, * from %1$s where (%2$s) and (%3$s)) own
+         join (select ctid, * from %1$s where %3$s) leftover on leftover.ctid <> own.ctid and %4$s)',
+      p_place, key.names_person, key.condition, key.same) using p_old, p_new;
   end loop;
 end $$;
 
@@ -95,7 +95,7 @@ declare
 begin
   perform private.move_files(p_old, p_new);
   for t in
-    select place, string_agg(format('%I = $1', name), ' or ') filter (where not is_link) as names_him,
+    select place, string_agg(format('%I = $1', name), ' or ') filter (where not is_link) as names_person,
            string_agg(format('%1$I = private.%2$s(%1$I, $1, $2)', name,
                              case when is_link then 'moved_link' else 'moved' end), ', ') as moved
     from private.address_columns
@@ -104,7 +104,7 @@ begin
     order by place <> 'clients'::regclass -- plans and debts follow it by their foreign keys
   loop
     perform private.drop_leftovers(t.place, p_old, p_new);
-    execute format('update %s set %s where %s', t.place, t.moved, t.names_him) using p_old, p_new;
+    execute format('update %s set %s where %s', t.place, t.moved, t.names_person) using p_old, p_new;
   end loop;
   -- Sign-in links that were sent to the old address don't move with the account.
   update identity.accounts set email = p_new, proved_email = coalesce(proved_email, unproved),

@@ -16,7 +16,7 @@ begin
     select split_part(link, '/', 1), substr(link, position('/' in link) + 1)
     from intake_forms, storage.links_in(concat_ws(' ', pdf_url, payment_proof_url)) link where email = p_email);
   for place in
-    select attrelid::regclass as name, string_agg(format('%I = $1', attname), ' or ') as is_his
+    select attrelid::regclass as name, string_agg(format('%I = $1', attname), ' or ') as names_person
     from pg_attribute join pg_class on pg_class.oid = attrelid and relkind = 'r'
     where relnamespace = 'public'::regnamespace and not attisdropped
       and (attname in ('client_email', 'user_email') or (relname, attname) in (
@@ -25,7 +25,7 @@ begin
     group by attrelid
     order by attrelid <> 'studio_waitlist'::regclass -- first, or it would give the trainee their places back
   loop
-    execute format('delete from %s where %s', place.name, place.is_his) using p_email;
+    execute format('delete from %s where %s', place.name, place.names_person) using p_email;
     get diagnostics deleted = row_count;
     if deleted > 0 then counts := counts || jsonb_build_object(place.name::text, deleted); end if;
   end loop;

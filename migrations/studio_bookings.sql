@@ -195,7 +195,7 @@ begin
     -- Sent in the trainee's chat with their own coach, because that is the only one they see.
     insert into messages (coach_email, client_email, sender_email, content)
     select coach, waiting, coach, '🎉 התפנה מקום! שובצת אוטומטית לשיעור מרשימת ההמתנה — נתראה שם 💪'
-    from (select coalesce(nullif(coach_email, ''), class.owner_email) as coach from clients where email = waiting) his;
+    from (select coalesce(nullif(coach_email, ''), class.owner_email) as coach from clients where email = waiting) own;
   end loop;
   return null;
 end $$;

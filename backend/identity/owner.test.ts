@@ -118,7 +118,7 @@ describe('a stranger', () => {
   test('is signed out when the owner of the address signs in by a mailed link', async () => {
     const stranger = await byMail('stranger@example.test')
     await db.sql`update identity.accounts set email = ${her} where email = ${stranger.email}`
-    await db.sql`insert into push_tokens (user_email, onesignal_player_id) values (${her}, 'his phone')`
+    await db.sql`insert into push_tokens (user_email, onesignal_player_id) values (${her}, 'phone')`
     const she = await byMail(her)
     expect([await stranger.isSignedIn(), await she.isSignedIn()]).toEqual([false, true])
     expect(await db.sql`select from push_tokens`).toHaveLength(0) // or the stranger would get her notifications
