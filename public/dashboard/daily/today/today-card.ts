@@ -65,7 +65,7 @@ function workout(hasTrained: boolean): Tile {
   const label = '🏋️ אימון היום'
   if (!logs.of(app)) return [label, '—', '', 'calm']
   if (hasTrained) return [label, '✓ הושלם', 'כל הכבוד!', 'good']
-  if (contentIsLocked()) return [label, 'התוכנית נעולה', `עד חידוש ${periodWords().the}`, 'calm']
+  if (contentIsLocked()) return [label, '🔒 נעול', `עד חידוש ${periodWords().the}`, 'calm']
   if (hasPlan()) return [label, 'מחכה לך', 'לחץ להתחלה למטה', 'accent']
   if (!plan.of(app)) return [label, '—', '', 'calm']
   return [label, 'אין תוכנית', isSelfServe() ? 'בנה לעצמך' : hasCoach() ? 'פנה למאמן' : '', 'accent']
