@@ -31,6 +31,7 @@ const FAT: Readonly<Record<Sex, number>> = { m: 0.25, f: 0.3 }
 const MET: Readonly<Record<Intensity, number>> = { light: 3.5, mod: 5, hard: 6 }
 const LEAST: Readonly<Record<Sex, number>> = { m: 1500, f: 1200 }
 
+/** Factor on the basal metabolic rate for an ordinary day without training. */
 const ACTIVE = 1.2
 const STEPS_PER_KM = 1300
 /** Steps a day that `ACTIVE` already covers. Only steps beyond these add calories. */

@@ -39,7 +39,9 @@ const MOST_NOTES = 5
 /** The name of the cookie and of the session storage item that exist until the browser closes. */
 const OPEN = 'sb-open'
 const LINK = /[#&]sb-link=([\w-]+)/
+/** A token that expires within this many ms is renewed first. */
 const RENEW_BEFORE = 60_000
+/** How long calls share one renewal, in ms. */
 const SHARED_FOR = 10_000
 
 export class Sessions {

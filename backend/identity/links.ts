@@ -11,7 +11,7 @@ import type { Settings } from '../settings.ts'
 import { checkedAddress } from './accounts.ts'
 import { type DeviceSession, hashOf, newSecret, openSession } from './sessions.ts'
 
-const MINUTES = 60
+const VALID_MINUTES = 60
 /**
  * How many unused links an address can have before further ones are sent only every `MINUTES_APART`. This keeps
  * strangers from flooding a mailbox. It doesn't lock out the owner, who can use the last link that was sent.
@@ -44,7 +44,7 @@ async function mailIfKnown(backend: Backend, email: string, page: URL) {
 async function mailLink(backend: Backend, email: string, page: URL) {
   const { sql, settings } = backend
   const secret = newSecret()
-  await sql`delete from identity.links where created_at < now() - ${MINUTES} * interval '1 minute'`
+  await sql`delete from identity.links where created_at < now() - ${VALID_MINUTES} * interval '1 minute'`
   const isNew = await sql.begin(async (sql) => {
     // Without the lock, simultaneous requests would all pass the limit.
     await sql`select pg_advisory_xact_lock(hashtext(${`links of ${email}`}))`
@@ -80,7 +80,7 @@ export function signInByLink(backend: Backend, secret: unknown): Promise<DeviceS
   return backend.sql.begin(async (sql) => {
     const [link] = await sql<{ email: string }[]>`
       delete from identity.links
-      where secret_hash = ${hashOf(secret)} and created_at > now() - ${MINUTES} * interval '1 minute'
+      where secret_hash = ${hashOf(secret)} and created_at > now() - ${VALID_MINUTES} * interval '1 minute'
       returning email`
     if (!link) throw new Refusal(400, 'spent_link', 'הקישור כבר נוצל או שפג תוקפו')
     await sql`insert into identity.accounts (email) values (${link.email}) on conflict do nothing`
@@ -111,7 +111,7 @@ const letter = (link: string) => `<!doctype html>
 <h1 style="margin:0 0 12px;font-size:22px">שלום 👋</h1>
 <p style="margin:0 0 24px;font-size:16px;line-height:1.6">לחיצה אחת ונכנסים, בלי סיסמה.</p>
 <a href="${escapeHtml(link)}" style="display:inline-block;padding:14px 32px;background:#ff6b00;color:#111;font-size:17px;font-weight:bold;text-decoration:none;border-radius:12px">כניסה לאזור האישי</a>
-<p style="margin:24px 0 0;font-size:13px;line-height:1.6;color:#71717a">הקישור תקף ל-${MINUTES} דקות ועובד פעם אחת.<br>לא ביקשת להיכנס? אפשר להתעלם מהמייל הזה.</p>
+<p style="margin:24px 0 0;font-size:13px;line-height:1.6;color:#71717a">הקישור תקף ל-${VALID_MINUTES} דקות ועובד פעם אחת.<br>לא ביקשת להיכנס? אפשר להתעלם מהמייל הזה.</p>
 </div>
 </body>
 </html>`

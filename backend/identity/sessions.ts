@@ -22,7 +22,7 @@ interface Proof {
   ends_at?: Date | null
 }
 
-const TRIES = 10
+const MOST_TRIES = 10
 /** A device that is not used for this long has to sign in again. */
 const UNUSED = '90 days'
 
@@ -61,7 +61,7 @@ async function countTry(sql: ISql, guesser: string) {
   const [{ count } = { count: 0 }] = await sql<{ count: number }[]>`
     insert into identity.tries as t (email) values (${guesser})
     on conflict (email) do update set count = t.count + 1 returning count`
-  if (count > TRIES) {
+  if (count > MOST_TRIES) {
     throw new Refusal(429, 'too_many_tries', 'יותר מדי ניסיונות. נסה שוב בעוד רבע שעה או בקש קישור למייל')
   }
 }

@@ -5,7 +5,9 @@
 import type { ServerResponse } from 'node:http'
 import { KB } from '../body.ts'
 
+/** Interval of empty events in ms. They keep proxies from closing a quiet connection. */
 const HEARTBEAT = 20_000
+/** How long before the token expires the page is told to reconnect with a new one, in ms. */
 const RENEW_BEFORE = 30_000
 /** How many unread bytes a page may have. The system's network buffers hold some megabytes more. */
 const MOST_WAITING = 256 * KB

@@ -194,6 +194,7 @@ function saysLess(words: readonly Word[], all: readonly Named[]): Food | null {
 const isBent = ({ text }: Word, { words }: Named): boolean =>
   /[תי]$/.test(text) && !words.some((word) => word.text === text)
 
+/** What a match adds to the distance: not at the start of the name, only the start of a word, only inside a word. */
 const ELSEWHERE = 700
 const BEGUN = 300
 const INSIDE = 2000

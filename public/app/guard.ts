@@ -4,6 +4,7 @@
  */
 import { isBlocked } from './blocked.ts'
 
+/** In ms. */
 const SETTLED = 120
 let waiting = false
 

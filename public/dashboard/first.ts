@@ -17,6 +17,7 @@ export const checkinOf = (email: string, monday: string) =>
 
 export const ownCheckin = prefetch((email) => checkinOf(email, mondayOf()))
 
+/** Meetings that began up to three hours ago may still be going on. */
 const LONGEST = 3 * 3_600_000
 const MOST = 8
 

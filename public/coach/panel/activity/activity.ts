@@ -9,8 +9,9 @@ import { panel } from '../../state.ts'
 
 type Severity = 'info' | 'warn' | 'alert'
 
-const BUFFER = 15
-const QUIET = 5000
+/** Records are sent together: once there are this many, or this many ms after the last one. */
+const MOST_WAITING = 15
+const DELAY = 5000
 
 const buffer: NewRow<'coach_activity'>[] = []
 let timer: ReturnType<typeof setTimeout> | undefined
@@ -38,8 +39,8 @@ export function trackActivity(
     void sb.call('coach-alert', { event, meta, coach_role: panel.coachRole, session_id: browserId() })
   } else {
     clearTimeout(timer)
-    timer = setTimeout(sendActivity, QUIET)
-    if (buffer.length >= BUFFER) void sendActivity()
+    timer = setTimeout(sendActivity, DELAY)
+    if (buffer.length >= MOST_WAITING) void sendActivity()
   }
 }
 
@@ -59,9 +60,10 @@ function browserId(): string {
   return remembered('ca_sid') ?? 'no-ls'
 }
 
+/** More openings than this within the window raise an alert. Times are in ms. */
+const MOST_OPENINGS = 12
 const WINDOW = 60_000
-const MANY = 12
-const REST = 120_000
+const ALERT_PAUSE = 120_000
 
 let openings: number[] = []
 let toldAt = -Infinity
@@ -69,7 +71,7 @@ let toldAt = -Infinity
 /** Call when a card is opened. Opening cards faster than one can read them looks like copying, and alerts the owner. */
 export function watchRapidAccess(now = Date.now()): void {
   openings = [...openings, now].filter((time) => now - time < WINDOW)
-  if (openings.length <= MANY || now - toldAt < REST) return
+  if (openings.length <= MOST_OPENINGS || now - toldAt < ALERT_PAUSE) return
   toldAt = now
   trackActivity('rapid_access', { count: openings.length, window_s: WINDOW / 1000 }, 'alert')
 }

@@ -37,9 +37,10 @@ export function quickNav(
 let nav: HTMLElement | undefined
 /** The id of the current section: the one below the row, or the one that a button has just jumped to. */
 let here: string | undefined
-/** Until this time, the page is still scrolling to the pressed button's section, and `follow` does nothing. */
+/** Until this time, the page is still scrolling to the pressed button's section, and `highlightCurrent` does nothing. */
 let arrives = 0
-const WAY = 900
+/** How long the page scrolls after a press, in ms. */
+const SCROLL_TIME = 900
 
 /** Stops watching the page's height. Loading content moves the sections, just as scrolling does. */
 let unwatch = () => {}
@@ -56,7 +57,7 @@ function watch(element?: Element): void {
 }
 
 async function go(card: Card, id: string): Promise<void> {
-  arrives = performance.now() + WAY
+  arrives = performance.now() + SCROLL_TIME
   show(id)
   if (await sectionIsThere(card, id)) jumpTo(id)
 }

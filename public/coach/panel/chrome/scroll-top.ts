@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { changed } from '../../../ui/draw.ts'
 import { upIcon } from '../../../ui/icons.ts'
 
+/** The button appears once the page is scrolled down by more than this, in px. */
 const FAR = 220
 
 let isFar = false

@@ -41,6 +41,7 @@ import {
   showSignedOut,
 } from './stopped.ts'
 
+/** Intervals in ms: for recording that the panel is open, and for loading new notices. */
 const HEARTBEAT = 5 * 60_000
 const NEWS = 60_000
 

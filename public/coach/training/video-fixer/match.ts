@@ -15,6 +15,7 @@ export interface Match {
   options: { id: number; name: string; score: number }[]
 }
 
+/** The lowest score of a match, and of a likely one. */
 const LEAST = 0.34
 const LIKELY = 0.6
 /** Two matches whose scores differ by less than this are equally likely. */

@@ -35,6 +35,7 @@ export function secondsOnClock(): number {
   return cardioSeconds({ date, ...row.values() }, date, Date.now())
 }
 
+/** Days before today in which a clock may still be running. */
 const LOOKS_BACK = 2
 
 async function read({ client_email, date }: Key): Promise<Answer<Run>> {

@@ -22,6 +22,7 @@ export const checkinReminder: AppSection = {
       : null,
 }
 
+/** How long the tab takes to render its sections, in ms. */
 const SETTLED = 80
 
 /** Opens the check-in form. The reminder's notification leads here too. */
