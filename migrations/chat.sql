@@ -104,13 +104,14 @@ language sql stable as $$
 $$;
 
 /* Returns whether a group message is the app's own announcement of a record that the caller really lifted, with
-   nothing added. */
+   nothing added. Trainees choose their own names, so a name that could hold a message, a link or a phone number doesn't
+   count. */
 create or replace function private.is_record(message group_messages) returns boolean
 language sql stable as $$
   select message.file_url is null and exists (
     select from clients c
     cross join regexp_match(message.content,
-      '^🏆 @([^\n]+) (?:פתח שיא נבחרת חדש|חיזק את שיאו|הוא האלוף החדש) ב([^\n]+)!\n(?:שבר את השיא הקודם שהחזיק @([^\n]+)\n)?'
+      '^🏆 @([^\n:/@0-9]{1,40}) (?:פתח שיא נבחרת חדש|חיזק את שיאו|הוא האלוף החדש) ב([^\n]+)!\n(?:שבר את השיא הקודם שהחזיק @([^\n:/@0-9]{1,40})\n)?'
       '([0-9.,+/ -]{1,12}) ק"ג × (?:חזרה אחת|[0-9.,+/ -]{1,12} חזרות) • 1RM: [0-9.]+ ק"ג 💪$') as told (words)
     join best_sets on client_email = c.email and exercise_name = words[2] and weight = words[4]
     where c.email = caller_email() and words[1] = private.shown_name(c.name, c.email)

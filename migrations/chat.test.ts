@@ -132,6 +132,9 @@ test('a trainee can write as the records board only to announce a record that th
     await db.as(trainee, (sql) => sql`update clients set name = ${name} where email = ${trainee}`)
     expect([name, await signed('האימון מחר מבוטל')]).toEqual([name, 'trainee'])
   }
+  const message = 'דנה. האימון מחר מבוטל, פרטים אצלי: 0501234567'
+  await db.as(trainee, (sql) => sql`update clients set name = ${message} where email = ${trainee}`)
+  expect(await signed(record!.replace('דנה מזרחי', message))).toBe(message)
   await db.sql`update clients set name = 'דנה מזרחי' where email = ${trainee}`
 })
 
