@@ -113,6 +113,9 @@ function balanceCard(of: Settlement, balance: Balance): TemplateResult {
   const { senior_email, deputy_email, receipts_count, cancelled_count, gross } = balance
   const isMine = senior_email === panel.coachEmail
   const net = balance.net ?? 0
+  const sum =
+    balance.owed_to_deputy! - balance.paid_to_deputy! - balance.owed_to_senior! + balance.paid_to_senior!
+  const unconfirmed = net - sum // the part of the deputy's debt that waits for their confirmation
   const iOwe = Math.max(isMine ? net : -net, 0)
   const owedToMe = Math.max(isMine ? -net : net, 0)
   const isBalanced = Math.abs(net) < BALANCED
@@ -134,6 +137,7 @@ function balanceCard(of: Settlement, balance: Balance): TemplateResult {
       <p class="quiet">
         מגיע לסגן ${rounded(balance.owed_to_deputy)} · שולם ${rounded(balance.paid_to_deputy)}<br>
         הסגן גבה וחייב ${rounded(balance.owed_to_senior)} · העביר ${rounded(balance.paid_to_senior)}
+        ${unconfirmed >= BALANCED ? html`<br>עוד ${rounded(unconfirmed)} ייכנסו לחוב של הסגן רק אחרי שיאשר את מה ששולם לו` : nothing}
         ${cancelled_count ? html`<br>${counted(cancelled_count ?? 0, 'קבלה מבוטלת אחת ירדה', 'קבלות מבוטלות ירדו')} מהחישוב` : nothing}
       </p>
       ${
