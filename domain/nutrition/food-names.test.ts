@@ -84,7 +84,7 @@ test('the same name comes first, then cooked foods, then names with the words in
   expect(suggestedFoods('לחם', listed(...Array.from({ length: 12 }, (_, i) => `לחם ${i}`)))).toHaveLength(8)
 })
 
-test('a food that only contains the typed text is not meant', () => {
+test('a food whose name only contains the typed text is no obvious match', () => {
   expect(isObviousMatch('מים', row(1, 'טונה במים'))).toBe(false)
   expect(isObviousMatch('עו', row(1, 'חזה עוף צלוי'))).toBe(true)
 })
