@@ -40,10 +40,11 @@ export function connect({
   url,
   key,
   store = browserStore(),
-  fetch: carry,
+  fetch: customFetch,
   mayReplace = async () => false,
 }: ConnectOptions) {
-  const ask = <T>(path: string, options: RequestOptions) => send<T>(url + path, options, { fetcher: carry })
+  const ask = <T>(path: string, options: RequestOptions) =>
+    send<T>(url + path, options, { fetcher: customFetch })
   const sessions = new Sessions(ask, store ?? memory(), mayReplace)
   const isPage = store !== undefined || 'document' in globalThis
 
@@ -53,15 +54,15 @@ export function connect({
    * `onChange` listeners are called. After `waitFor`, the request waits until the same person has signed in again.
    */
   async function fetchWithToken(path: string, request: PlainRequest = {}): Promise<Response> {
-    const session = await sessions.held()
+    const session = await sessions.validSession()
     const attempt = (token = isPage ? null : key) => {
       const headers: Record<string, string> = { apikey: key, ...request.headers }
       if (token) headers.authorization = `Bearer ${token}`
-      return (carry ?? fetch)(url + path, { ...request, headers })
+      return (customFetch ?? fetch)(url + path, { ...request, headers })
     }
     const answer = await attempt(session?.access_token)
     if (!session || !(await isEnded(answer))) return answer
-    const renewed = (await sessions.renewed(session)) ?? (await sessions.returned(session))
+    const renewed = (await sessions.renewRefused(session)) ?? (await sessions.sessionAfterReturn(session))
     return renewed ? attempt(renewed.access_token) : answer
   }
   const connection: Connection = {
@@ -70,7 +71,7 @@ export function connect({
     ask: (path, options = {}) =>
       send(path, options, {
         fetcher: fetchWithToken,
-        signingIn: () => sessions.away,
+        signingIn: () => sessions.signingInAgain,
         transform: (text) => withLinksTo(url, text),
       }),
   }

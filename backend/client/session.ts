@@ -53,7 +53,7 @@ export class Sessions {
   private ready: Promise<void>
   private isArriving = true
   /** Set by `waitFor`. Resolves when that person has signed in again. */
-  away: Promise<void> | null = null
+  signingInAgain: Promise<void> | null = null
   /** Whether the last person here had not ticked "Stay signed in". */
   private wasBrief = false
 
@@ -66,10 +66,10 @@ export class Sessions {
     this.forgetWithBrowser()
     this.known = this.read()
     globalThis.window?.addEventListener('storage', (change) => {
-      if (change.key === KEY || change.key === null) this.tell()
+      if (change.key === KEY || change.key === null) this.notify()
     })
     // The back button can restore a page from the browser's cache. It has missed all sign-ins and sign-outs since.
-    globalThis.window?.addEventListener('pageshow', ({ persisted }) => persisted && this.tell())
+    globalThis.window?.addEventListener('pageshow', ({ persisted }) => persisted && this.notify())
     this.ready = this.arriveByLink().finally(() => {
       this.isArriving = false
     })
@@ -77,10 +77,11 @@ export class Sessions {
 
   /** Returns the session with a valid token, or null. */
   async current(): Promise<Session | null> {
-    return open(await this.held())
+    return withoutRenewalToken(await this.validSession())
   }
 
-  async held(): Promise<StoredSession | null> {
+  /** Returns the stored session. Waits while somebody is signing in here, and renews a token that is about to expire. */
+  async validSession(): Promise<StoredSession | null> {
     await this.ready
     const stored = this.read()
     if (stored && stored.expires_at - Date.now() < RENEW_BEFORE) await this.renew()
@@ -90,7 +91,7 @@ export class Sessions {
   onChange(listener: SessionListener): () => void {
     this.listeners.add(listener)
     void this.ready.then(() => {
-      if (this.listeners.has(listener)) listener('initial', open(this.read()))
+      if (this.listeners.has(listener)) listener('initial', withoutRenewalToken(this.read()))
     })
     return () => this.listeners.delete(listener)
   }
@@ -121,7 +122,7 @@ export class Sessions {
   }
 
   /** Returns the session with a new token after one was refused, or null if it has ended or somebody else signed in. */
-  async renewed(refused: StoredSession): Promise<Session | null> {
+  async renewRefused(refused: StoredSession): Promise<Session | null> {
     const stored = this.read()
     if (stored?.renewal_token !== refused.renewal_token) return null
     const isNewer = stored.access_token !== refused.access_token // another request was quicker
@@ -133,19 +134,19 @@ export class Sessions {
    * elsewhere, because requests sent as a guest would return nothing.
    */
   waitFor(email: string): void {
-    this.away = new Promise((done) => {
+    this.signingInAgain = new Promise((done) => {
       const end = this.onChange((_event, session) => {
         if (session?.email !== email) return
         end()
-        this.away = null
+        this.signingInAgain = null
         done()
       })
     })
-    this.ready = this.away
+    this.ready = this.signingInAgain
   }
 
   /** Returns the person's new session, after waiting for it if `waitFor` was called. Null if they haven't come back. */
-  async returned(ended: StoredSession): Promise<Session | null> {
+  async sessionAfterReturn(ended: StoredSession): Promise<Session | null> {
     await this.ready
     const stored = this.read()
     const isBack = stored?.email === ended.email && stored.renewal_token !== ended.renewal_token
@@ -172,7 +173,7 @@ export class Sessions {
       return { data: null, error }
     }
     if (isCurrent) this.write({ ...stored, ...withExpiry(data) })
-    return { data: open(data)!, error: null }
+    return { data: withoutRenewalToken(data)!, error: null }
   }
 
   private async enter(path: string, body: object, remember: boolean): Promise<Answer<Session>> {
@@ -180,7 +181,7 @@ export class Sessions {
     if (error) return { data: null, error }
     if (!remember) mark()
     this.write({ ...withExpiry(data), until_browser_ends: !remember || undefined })
-    return { data: open(data)!, error: null }
+    return { data: withoutRenewalToken(data)!, error: null }
   }
 
   /**
@@ -236,11 +237,11 @@ export class Sessions {
   private write(session: StoredSession | null) {
     if (session) this.store.setItem(KEY, JSON.stringify(session))
     else this.store.removeItem(KEY)
-    this.tell()
+    this.notify()
   }
 
   /** Calls the listeners if the person or their address changed. Ignores renewals, which keep the renewal token. */
-  private tell() {
+  private notify() {
     const session = this.read()
     if (!session && this.isArriving) return
     const former = this.known
@@ -252,11 +253,12 @@ export class Sessions {
       }
       return
     }
-    for (const listener of [...this.listeners]) listener(session ? 'signed-in' : 'signed-out', open(session))
+    for (const listener of [...this.listeners])
+      listener(session ? 'signed-in' : 'signed-out', withoutRenewalToken(session))
   }
 }
 
-const open = (session: Session | null): Session | null =>
+const withoutRenewalToken = (session: Session | null): Session | null =>
   session && { access_token: session.access_token, email: session.email }
 
 const withExpiry = ({ expires_in, ...session }: SessionAnswer): StoredSession => ({

@@ -10,35 +10,37 @@ import { answerOf, failureOf, json } from './answers.ts'
 import { readBody } from './body.ts'
 import { directClient } from './direct-client.ts'
 
-export type Runner = (wanted: ServerFunction, request: Request) => Promise<Response>
+export type Runner = (serverFunction: ServerFunction, request: Request) => Promise<Response>
 
 export function runnerOf(backend: Backend): Runner {
   const sb = directClient(backend)
   const outside = outsideOf(backend.settings)
   const log = logOf(backend)
 
-  return async (wanted, request) => {
+  return async (serverFunction, request) => {
     try {
-      const admission = await admit(wanted, request, backend.settings, sb)
+      const admission = await admit(serverFunction, request, backend.settings, sb)
       if (admission instanceof Response) return admission
       const { caller } = admission
       // Anybody with an email address can sign in. Only coaches and trainees may send photos, and take longer to send.
       const isMember =
-        !!wanted.megabytes && !!caller && !!(await dataOf(sb.rpc('is_member', { p_email: caller })))
-      const longest = ((isMember || !caller ? wanted.megabytes : null) ?? 1) * MB
+        !!serverFunction.megabytes && !!caller && !!(await dataOf(sb.rpc('is_member', { p_email: caller })))
+      const longest = ((isMember || !caller ? serverFunction.megabytes : null) ?? 1) * MB
       const length = Number(request.headers.get('content-length') ?? longest)
       if (length > longest) return tooLarge()
       const [limit, person] = caller ? [photosLimit, caller] : [visitorsLimit, 'visitor']
-      return await limit.run(length, person, () => answer(wanted, request, { caller, isMember, longest }))
+      return await limit.run(length, person, () =>
+        answer(serverFunction, request, { caller, isMember, longest }),
+      )
     } catch (error) {
-      const answer = failureOf(error, wanted.admits === 'scheduler')
+      const answer = failureOf(error, serverFunction.admits === 'scheduler')
       if (answer.status === 500) log(request, error)
       return answer
     }
   }
 
   async function answer(
-    wanted: ServerFunction,
+    serverFunction: ServerFunction,
     request: Request,
     { caller, isMember, longest }: { caller: string | null; isMember: boolean; longest: number },
   ): Promise<Response> {
@@ -64,7 +66,9 @@ export function runnerOf(backend: Backend): Runner {
       bodyOrEmpty: 'error' in sent ? {} : sent.record,
     }
     // `caller` is never null for a function that admits only signed-in people.
-    const work = wanted.answer as (given: Call & typeof call) => ReturnType<typeof wanted.answer>
+    const work = serverFunction.answer as (
+      given: Call & typeof call,
+    ) => ReturnType<typeof serverFunction.answer>
     return answerOf(await work(call))
   }
 }

@@ -16,7 +16,7 @@ export interface Written {
 type Stamped = { [T in keyof Tables]: 'updated_at' extends keyof Tables[T]['row'] ? T : never }[keyof Tables]
 type Row<T extends Stamped> = Tables[T]['row']
 
-interface Known<T extends Stamped> {
+interface SaveOptions<T extends Stamped> {
   /** The row as this page read it, if it did. */
   follows?: Written | null
   /** Further columns for a row that doesn't exist yet. Without them none is created, so a deleted row stays deleted. */
@@ -45,12 +45,15 @@ export async function storeRow<T extends Stamped>(
   table: T,
   key: Partial<Row<T>>,
   change: Partial<Row<T>>,
-  { follows, ifNew, isStill = () => true, pressed = Date.now(), newer }: Known<T>,
+  { follows, ifNew, isStill = () => true, pressed = Date.now(), newer }: SaveOptions<T>,
 ): Promise<Answer<Row<T>[]>> {
   // Typed as `clients` for simplicity: the only column named here is `updated_at`, which all these tables have.
   const rows = sb.from(table as 'clients')
-  const withKey = <Q extends { eq(column: 'email', value: string): Q }>(question: Q): Q =>
-    Object.entries(key).reduce((asked, [name, value]) => asked.eq(name as 'email', value as string), question)
+  const withKey = <Q extends { eq(column: 'email', value: string): Q }>(query: Q): Q =>
+    Object.entries(key).reduce(
+      (filtered, [name, value]) => filtered.eq(name as 'email', value as string),
+      query,
+    )
 
   async function write(state: string | null): Promise<Answer<object[]>> {
     if (state) {
@@ -73,18 +76,18 @@ export async function storeRow<T extends Stamped>(
     const answer = (await write(state)) as Answer<Row<T>[]>
     const isOvertaken = isThereAlready(answer.error) || answer.data?.length === 0
     if (!isOvertaken) {
-      note(id, sent, answer.error)
+      rememberUnanswered(id, sent, answer.error)
       return answer
     }
     const { data, error } = await withKey(rows.select()).maybeOne()
     if (error) return { data: null, error }
     const now = data && isStill(data as Row<T>) ? (data as Row<T>) : null
     if ((now?.updated_at ?? null) === state) return answer
-    const isNews = now && ![seen, ...(unanswered.get(id) ?? [])].some((old) => hasValues(now, old))
-    if (isNews) {
-      const late = await isWrittenAfter(pressed, now)
-      if (late.error) return late
-      if (late.data) {
+    const isForeignChange = now && ![seen, ...(unanswered.get(id) ?? [])].some((old) => hasValues(now, old))
+    if (isForeignChange) {
+      const isLate = await isWrittenAfter(pressed, now)
+      if (isLate.error) return isLate
+      if (isLate.data) {
         newer?.(now)
         return { data: null, error: { code: '', message: NEWER, status: 409 } }
       }
@@ -94,18 +97,18 @@ export async function storeRow<T extends Stamped>(
 }
 
 /** Remembers a change that may have been stored without an answer, until an answer comes. */
-function note(id: string, sent: object, error: Failure | null): void {
+function rememberUnanswered(id: string, sent: object, error: Failure | null): void {
   if (!error) unanswered.delete(id)
   else if (isTemporary(error)) unanswered.set(id, [...(unanswered.get(id) ?? []), sent])
 }
 
 /** Was the row written after the press? Asks the database for its time: the clocks of two phones may be hours apart. */
 async function isWrittenAfter(pressed: number, { updated_at }: Written): Promise<Answer<boolean>> {
-  const asked = Date.now()
-  if (asked - pressed < AT_ONCE) return { data: false, error: null }
+  const askedAt = Date.now()
+  if (askedAt - pressed < AT_ONCE) return { data: false, error: null }
   const { data: now, error } = await sb.rpc('time_now')
   if (error) return { data: null, error }
-  const ago = (asked + Date.now()) / 2 - pressed
+  const ago = (askedAt + Date.now()) / 2 - pressed
   return { data: Date.parse(updated_at!) > Date.parse(now!) - ago, error: null }
 }
 

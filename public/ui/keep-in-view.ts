@@ -14,14 +14,14 @@ let stay = new AbortController()
 /** `id` is the element's id. `reads` is a load whose result will make the page grow. */
 export async function keepInView(id: string, reads?: PromiseLike<unknown>): Promise<void> {
   stay.abort()
-  const mine = new AbortController()
-  stay = mine
-  const { signal } = mine
-  const lead = () => document.getElementById(id)?.scrollIntoView()
+  const current = new AbortController()
+  stay = current
+  const { signal } = current
+  const scroll = () => document.getElementById(id)?.scrollIntoView()
   for (const move of MOVES)
-    addEventListener(move, () => mine.abort(), { signal, capture: true, passive: true })
-  lead()
-  signal.addEventListener('abort', whenPageGrows(lead))
+    addEventListener(move, () => current.abort(), { signal, capture: true, passive: true })
+  scroll()
+  signal.addEventListener('abort', whenPageGrows(scroll))
   await reads
-  setTimeout(() => mine.abort(), REST)
+  setTimeout(() => current.abort(), REST)
 }

@@ -87,7 +87,7 @@ export const draftOf = recordOf(
 )
 
 /** Whether the thread has an unsent text, file or voice note. */
-export function isBegun(thread: Thread): boolean {
+export function hasUnsent(thread: Thread): boolean {
   const { text, file, notes } = draftOf(thread)
   return !!text.trim() || !!file || notes.length > 0
 }

@@ -5,7 +5,7 @@ import { bubble } from '../../../shared/chat/bubble.ts'
 import { composer } from '../../../shared/chat/composer.ts'
 import { messageList } from '../../../shared/chat/list.ts'
 import type { Message } from '../../../shared/chat/message.ts'
-import { isBegun, messages, type Thread } from '../../../shared/chat/thread.ts'
+import { hasUnsent, messages, type Thread } from '../../../shared/chat/thread.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { dayMonth, time } from '../../../ui/dates.ts'
@@ -30,7 +30,7 @@ export const chatSection: Section<Card> = {
       icon: '💬',
       title: html`צ'אט פרטי עם <bdi>${nameOf(card.trainee)}</bdi>`,
       summary: messages.gist(thread, (rows) => gist(rows.at(-1))),
-      startsOpen: unreadOf(card.email) > 0 || isBegun(thread),
+      startsOpen: unreadOf(card.email) > 0 || hasUnsent(thread),
       tools: rows?.length && mayEdit() && !card.isDeputy ? clearButton(card) : nothing,
       body: () => conversation(card),
     })
