@@ -47,7 +47,7 @@ interface Day<Values> {
 const inUse = new Set<() => unknown>()
 
 /** Call when the trainee returns to the app: another device or page may have changed the rows. */
-export function readRowsAgain(): void {
+export function reloadRows(): void {
   for (const load of inUse) load()
 }
 

@@ -35,7 +35,7 @@ import { loadCheckin } from './daily/checkin/load.ts'
 import { checkinReminder, goCheckin } from './daily/checkin/reminder.ts'
 import { loadStepsToday } from './daily/steps/steps.ts'
 import { stepsStrip } from './daily/steps/strip.ts'
-import { readRowsAgain } from './day-row.ts'
+import { reloadRows } from './day-row.ts'
 import { loadFoodDay } from './food/day/day.ts'
 import {
   CYCLE_SCOPE,
@@ -59,7 +59,7 @@ import { inStudio } from './studio/member.ts'
 import { openChat, openGroup } from './talk/chat/button.ts'
 import { loadMessages, refreshChatMessages } from './talk/chat/threads.ts'
 import { meetingsCard } from './talk/meetings/card.ts'
-import { initTrainee, meetingsAgain } from './talk/meetings/sync.ts'
+import { initTrainee, reloadMeetings } from './talk/meetings/sync.ts'
 import { noticesSwitch, registerForNotices } from './talk/notices/switch.ts'
 import { invitationCard } from './team/deputy/invitation.ts'
 import { selfBuilder } from './training/builder/section.ts'
@@ -67,8 +67,8 @@ import { resumeOffer } from './training/workout/offer.ts'
 import { waitingLine } from './training/workout/waiting.ts'
 
 /** Other trainees may have booked or cancelled classes since the last load. */
-const studioAgain = async (today: Today) =>
-  inStudio() && (await import('./studio/classes/classes.ts')).readClassesAgain(today)
+const reloadStudio = async (today: Today) =>
+  inStudio() && (await import('./studio/classes/classes.ts')).reloadClasses(today)
 
 const syncHealth = async () => (await import('./daily/steps/health.ts')).syncHealthActivity(true)
 
@@ -208,9 +208,9 @@ export const tabs: readonly Tab[] = [
     chip: 'אימון',
     sections: workoutSections,
     async opened(today) {
-      void studioAgain(today)
+      void reloadStudio(today)
       if (where.workoutScope?.includes('community-card'))
-        (await import('./talk/community/feed.ts')).readFeedAgain()
+        (await import('./talk/community/feed.ts')).reloadFeed()
     },
   },
   {
@@ -270,11 +270,11 @@ export const startLoads: readonly Load[] = [
 /** Run when the trainee returns to the app. */
 export const onReturn: readonly Return[] = [
   (today, isNewDay) => isNewDay || loadFoodDay(today),
-  (_today, isNewDay) => isNewDay || readRowsAgain(),
+  (_today, isNewDay) => isNewDay || reloadRows(),
   refreshChatMessages,
-  meetingsAgain,
+  reloadMeetings,
   (_today, isNewDay) => isNewDay || loadDebtCard(),
-  (today, isNewDay) => isNewDay || studioAgain(today),
+  (today, isNewDay) => isNewDay || reloadStudio(today),
 ]
 
 /**

@@ -11,14 +11,14 @@ export const skeleton = (lines = 3): TemplateResult => html`
   <div class="skeleton" role="status" aria-label="טוען...">${Array.from({ length: lines }, () => html`<i></i>`)}</div>`
 
 /** Returns a message if the device knows that it is offline. */
-const noLine = (): string | undefined =>
+const offlineText = (): string | undefined =>
   globalThis.navigator?.onLine === false ? 'אין חיבור לאינטרנט' : undefined
 
 /** Says what failed, with a button to try again. */
 export const loadFailed = (
   retry: () => unknown,
   text = 'הטעינה נכשלה',
-  detail = noLine(),
+  detail = offlineText(),
 ): TemplateResult => html`
   <div class="state" role="alert">
     <span class="emblem bad">⚠️</span>

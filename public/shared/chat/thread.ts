@@ -131,7 +131,7 @@ export async function send(thread: Thread, text = draftOf(thread).text): Promise
   try {
     if (file && !draft.fileUrl) {
       const { data, error } = await upload(thread.me, file, file.name)
-      if (error) return fail(error.status ? thread.words.refused(error.message) : thread.words.noLine, error)
+      if (error) return fail(error.status ? thread.words.refused(error.message) : thread.words.offline, error)
       draft.fileUrl = data
     }
     const line = { content: text.trim() || null, file_url: draft.fileUrl, file_name: file?.name ?? null }

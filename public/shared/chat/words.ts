@@ -9,7 +9,7 @@ export interface Words {
   held(name: string): string
   uploading(megabytes: string): string
   refused(why: string): string
-  noLine: string
+  offline: string
   /** The server didn't store the message. */
   notSent(why: string): string
   noRecorder: string
@@ -22,7 +22,7 @@ export const coachWords: Words = {
   held: (name) => `📎 ${name} — הוסף הודעה ושלח`,
   uploading: (size) => `מעלה ${size}...`,
   refused: (why) => `העלאת הקובץ נכשלה: ${why}`,
-  noLine: 'העלאת הקובץ נכשלה — בדוק חיבור',
+  offline: 'העלאת הקובץ נכשלה — בדוק חיבור',
   notSent: (why) => `שגיאה: ${why}`,
   noRecorder: 'הקלטה לא נתמכת',
   noMicrophone: 'צריך אישור מיקרופון',
@@ -35,7 +35,7 @@ export const traineeWords: Words = {
   held: (name) => `📎 ${name} (הוסף הודעה)`,
   uploading: (size) => `מעלה ${size} — רגע...`,
   refused: (why) => `שליחת הקובץ נכשלה: ${why || 'נסה שוב'}`,
-  noLine: 'שליחת הקובץ נכשלה — בדוק את החיבור ונסה שוב',
+  offline: 'שליחת הקובץ נכשלה — בדוק את החיבור ונסה שוב',
   notSent: () => 'ההודעה לא נשלחה — נסה שוב',
   noRecorder: 'הקלטת קול לא נתמכת במכשיר הזה',
   noMicrophone: 'צריך אישור גישה למיקרופון כדי להקליט',

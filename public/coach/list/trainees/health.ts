@@ -25,7 +25,7 @@ export const readFacts = (): Promise<unknown> => Promise.all([accounts.answer(pa
 export const factsFailed = (): boolean => !!accounts.failure(panel) || !!churn.failure(panel)
 
 /** Retries what failed to load. */
-export async function readFactsAgain(): Promise<void> {
+export async function reloadFacts(): Promise<void> {
   await Promise.all([
     accounts.failure(panel) && loadClientDecorations(),
     churn.failure(panel) && churn.load(panel),

@@ -16,7 +16,7 @@ import { ring } from '../../../ui/progress.ts'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { accounts } from '../../list/trainees/accounts.ts'
-import { factsFailed, healthOf, readFacts, readFactsAgain } from '../../list/trainees/health.ts'
+import { factsFailed, healthOf, readFacts, reloadFacts } from '../../list/trainees/health.ts'
 import { panel, type Trainee } from '../../state.ts'
 import { openClientCard } from './contact.ts'
 
@@ -110,7 +110,7 @@ function period(trainee: Trainee): unknown {
 
 const missing = html`
   <span class="chip warn" role="alert">הציון לא חושב: חלק מהנתונים לא נטענו</span>
-  <button class="button small" @click=${press(readFactsAgain)}>נסה שוב</button>`
+  <button class="button small" @click=${press(reloadFacts)}>נסה שוב</button>`
 
 /**
  * Renders a reason, as a chip if it costs points. The points are `ltr`: in right-to-left text, the minus of "(−5)"

@@ -7,7 +7,7 @@ import { onIcon } from '../../../ui/icons.ts'
 import { money } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { accounts } from '../../list/trainees/accounts.ts'
-import { factsFailed, readFactsAgain } from '../../list/trainees/health.ts'
+import { factsFailed, reloadFacts } from '../../list/trainees/health.ts'
 import { panel } from '../../state.ts'
 
 /**
@@ -98,4 +98,4 @@ const figure = (label: string, value: unknown, tone = '') => html`
 const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0)
 
 const readAgain = () =>
-  Promise.all([readFactsAgain(), soldThisMonth.failure(panel) && soldThisMonth.load(panel)])
+  Promise.all([reloadFacts(), soldThisMonth.failure(panel) && soldThisMonth.load(panel)])

@@ -14,7 +14,7 @@ import { date, daysAgo } from '../../../ui/dates.ts'
 import { loadFailed, loading } from '../../../ui/loading.ts'
 import { churn } from '../../list/churn/alerts.ts'
 import { accounts } from '../../list/trainees/accounts.ts'
-import { factsFailed, healthOf, readFactsAgain } from '../../list/trainees/health.ts'
+import { factsFailed, healthOf, reloadFacts } from '../../list/trainees/health.ts'
 import { loadClients } from '../../list/trainees/trainees.ts'
 import { selectClient } from '../../panel/card/select-client.ts'
 import { revenueNow, soldThisMonth } from '../../panel/lobby/business.ts'
@@ -66,7 +66,7 @@ const hasFacts = (): boolean => knowsTrainees() && !!accounts.of(panel) && !!chu
 
 export function notYet(): Said {
   const hasFailed = knowsTrainees() ? factsFailed() : !!ownTrainees.failure(panel) || exposedAreMissing()
-  const again = () => (knowsTrainees() ? readFactsAgain() : loadClients())
+  const again = () => (knowsTrainees() ? reloadFacts() : loadClients())
   return {
     markup: plain(hasFailed ? loadFailed(again, 'הנתונים לא נטענו') : loading()),
     answer: 'הנתונים לא נטענו',

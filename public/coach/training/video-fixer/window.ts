@@ -129,15 +129,15 @@ async function applyVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): P
   if (touchesOpen && !(await mayReloadCard())) return
 
   let count = 0
-  let hasLine = true
+  let isOnline = true
   const failed: string[] = []
   for (const email of new Set(rows.map((row) => row.email))) {
     const chosen = rows.filter((row) => row.email === email)
     // Without a connection, don't wait for each plan's timeout.
-    const { data, error } = hasLine ? await repair(email, chosen) : NOT_SAVED
+    const { data, error } = isOnline ? await repair(email, chosen) : NOT_SAVED
     if (error) failed.push(traineeName(email))
     else count += data
-    if (error && isTemporary(error)) hasLine = false
+    if (error && isTemporary(error)) isOnline = false
   }
   await fix.sheet!.close()
   const done = counted(count, 'הפניה אחת תוקנה', 'הפניות תוקנו')

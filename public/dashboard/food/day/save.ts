@@ -63,7 +63,7 @@ function inTurn<T>({ log_date, meal_type }: Meal, work: () => Promise<T>): Promi
 type Meal = Pick<NewFood, 'log_date' | 'meal_type'>
 
 function settle(rows: readonly FoodRow[], answer: Answer<Stored[]>): Outcome {
-  if (answer.error && mayWorkLater(answer.error)) return waitForLine(rows)
+  if (answer.error && mayWorkLater(answer.error)) return retryWhenOnline(rows)
   const why = refusal(answer, 'לא נשמר')
   if (why === null) {
     // Another device may have marked the meal first, with other choices. Its stored rows count.
@@ -83,7 +83,7 @@ const mayWorkLater = ({ status }: Failure): boolean => !status || status === 401
 
 let callOff: (() => void) | undefined
 
-function waitForLine(rows: readonly FoodRow[]): Outcome {
+function retryWhenOnline(rows: readonly FoodRow[]): Outcome {
   changeRows(rows, (row) => (row.state === 'stored' ? row : { ...row, state: 'unsaved' }))
   callOff?.()
   callOff = whenOnline(sendUnsaved)
@@ -113,7 +113,7 @@ export async function removeFoods(rows: readonly FoodRow[], meal?: Meal): Promis
   const { error } = await (meal ? removeMeal(meal) : remove(rows))
   if (!error) return true
   changeRows(rows, (row) => ({ ...row, isGone: false }))
-  if (allRows().some(({ state }) => state !== 'stored')) waitForLine(rows)
+  if (allRows().some(({ state }) => state !== 'stored')) retryWhenOnline(rows)
   toast(`לא נמחק: ${error.message}`, 'err', { seconds: 4 })
   return false
 }

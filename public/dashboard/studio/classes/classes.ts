@@ -46,7 +46,7 @@ export const classes = reading((_today: Today) => asTrainee(askClasses))
 /**
  * Reloads the classes, because others may have booked or cancelled. If they were never shown, they load when they are.
  */
-export const readClassesAgain = (today: Today): unknown => classes.of(today) && classes.load(today)
+export const reloadClasses = (today: Today): unknown => classes.of(today) && classes.load(today)
 
 /** Counts the bookings that will still take a workout off the punch card. */
 export const toBePunched = ({ mine }: Classes): number =>

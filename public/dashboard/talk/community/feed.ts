@@ -29,7 +29,7 @@ export const feed = reading((_app: typeof app) =>
 export const loadFeed = () => feed.load(app)
 
 /** Call when the trainee returns to the community: others may have posted. */
-export const readFeedAgain = (): unknown => feed.of(app) && loadFeed()
+export const reloadFeed = (): unknown => feed.of(app) && loadFeed()
 
 /** Adds or removes a like. It shows at once, and is undone if the request fails. */
 export async function toggleLike({ id, likedBy }: Post): Promise<void> {

@@ -13,7 +13,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { app, asTrainee } from '../../state.ts'
 import './community.css'
-import { loadFeed, readFeedAgain } from './feed.ts'
+import { loadFeed, reloadFeed } from './feed.ts'
 
 const REPORT_REASONS = [
   'תוכן פוגעני או מעליב',
@@ -107,7 +107,7 @@ export function openBlockedList(): void {
     if (error) return toast(`שגיאה: ${error.message}`, 'err')
     toast('החסימה בוטלה')
     blocked.change(opening, (people) => people.filter((one) => one.email !== email))
-    readFeedAgain()
+    reloadFeed()
   }
   openSheet({ title: 'משתמשים חסומים' }, () =>
     blocked.view(opening, 'הרשימה לא נטענה', (people) =>

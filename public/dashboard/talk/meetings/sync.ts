@@ -36,7 +36,7 @@ export async function initTrainee(): Promise<void> {
   void syncCalendar()
 }
 
-export const meetingsAgain = (): unknown => Date.now() - lastSync > INTERVAL && initTrainee()
+export const reloadMeetings = (): unknown => Date.now() - lastSync > INTERVAL && initTrainee()
 
 async function askStatus(): Promise<boolean> {
   const answer = await deviceCalendar()
