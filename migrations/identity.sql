@@ -17,7 +17,8 @@ create table if not exists identity.accounts (
   last_sign_in_at timestamptz
 );
 -- The address whose mail proved the password. Null: somebody else set it, such as the trainee's coach. If it isn't the
--- account's address, the account has moved since; '' then means that no mail had proved the password before.
+-- account's address, the account has moved since; '' then means that no mail had proved the password before. A coach's
+-- account keeps this mark without a password too, until its owner signs in by a mailed link.
 alter table identity.accounts add column if not exists proved_email text;
 -- When the password stops working. Set if somebody else moved the account to its address, because the mail of the old
 -- one may be another person's.

@@ -204,10 +204,11 @@ create table if not exists studio_coaches (
 create index if not exists idx_studio_coaches_coach on studio_coaches (coach_email);
 alter table studio_coaches enable row level security;
 
-/* Returns whether this row is only a request for the self-serve track. Anybody can send one, with any address. */
+/* Returns whether this row is only a request for the self-serve track. Anybody can send one, with any address. Once
+   approved, people stay trainees, also if the owner coaches them from then on. */
 create or replace function private.is_open_request(c clients) returns boolean
 language sql stable as $$
-  select c.freelancer_status is not null and c.client_type is distinct from 'freelancer'
+  select c.freelancer_status is not null and c.freelancer_since is null and c.client_type is distinct from 'freelancer'
     and coalesce(c.coach_email, '') in ('', (select lower(admin_email) from private.settings))
 $$;
 

@@ -282,3 +282,13 @@ describe('a self-serve trainee', () => {
     ])
   })
 })
+
+test('a self-serve trainee whom the owner takes into coaching still trains here, and nobody else gets the address', async () => {
+  const email = 'coached@example.test'
+  await request({ email })
+  await ask(owner, 'approve_freelancer($1)', email)
+  await db.as(owner, (sql) => sql`update clients set client_type = 'coaching' where email = ${email}`)
+  expect(await ask(email, 'is_trainee()')).toBe(true)
+  await db.as(owner, (sql) => sql`delete from clients where email = ${email}`)
+  expect(await ask('server', 'is_known_address($1)', email)).toBe(true)
+})

@@ -23,8 +23,14 @@ export const noCoach = (): TemplateResult => html`
   ${settings.supportPhone ? html`<a class="button" href=${chatLink(settings.supportPhone)} target="_blank" rel="noopener">כתוב לנו</a>` : nothing}`
 
 /** True for somebody who has applied for the self-serve track but isn't approved by the platform's owner yet. */
-export const isOpenRequest = ({ freelancer_status, client_type, coach_email }: Trainee): boolean =>
+export const isOpenRequest = ({
+  freelancer_status,
+  freelancer_since,
+  client_type,
+  coach_email,
+}: Trainee): boolean =>
   !!freelancer_status &&
+  !freelancer_since &&
   client_type !== 'freelancer' &&
   (coach_email || settings.adminEmail) === settings.adminEmail
 
