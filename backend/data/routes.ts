@@ -2,7 +2,7 @@
  * Tables and procedures over HTTP. Every query runs with the caller's own database role and email address, and the row
  * rules decide what it may read and change.
  *
- *   POST   /rest/v1/<table>/<action>   select, insert, upsert, update or delete; the body is a `Question`
+ *   POST   /rest/v1/<table>/<action>   select, insert, upsert, update or delete; the body is a `ClientQuery`
  *   POST   /rest/v1/rpc/<procedure>    the body is a record of arguments
  *   POST   /rest/v1/<table>            inserts the rows in the body
  *   DELETE /rest/v1/<table>?id=gt.0    deletes the rows that match the URL's conditions
@@ -25,7 +25,7 @@ import { Catalogue } from './catalogue.ts'
 import { slowDownAfterLargeAnswer, tooLong, trackUnread, withLengthLimit } from './large-answers.ts'
 import { call } from './procedure.ts'
 import { queueFor } from './queue.ts'
-import { type Question, type Statement, statementsFor } from './statement.ts'
+import { type ClientQuery, type Statement, statementsFor } from './statement.ts'
 import { queueVisitor } from './visitors.ts'
 
 /** How long to retry a read that a database restart interrupted, in ms. */
@@ -78,11 +78,11 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     return run(caller, [await catalogue.use((names) => call(names, action, body))])
   }
 
-  async function ask(caller: Caller, name: string, action: string, question: Question) {
-    const statements = () => catalogue.use((names) => statementsFor(names, name, action, question))
+  async function ask(caller: Caller, name: string, action: string, query: ClientQuery) {
+    const statements = () => catalogue.use((names) => statementsFor(names, name, action, query))
     if (action !== 'select') {
       const results = await run(caller, await statements())
-      return question.columns === undefined ? null : results
+      return query.columns === undefined ? null : results
     }
     // Server functions read the rows of many people, so their answers have no length limit.
     const isMeasured = caller.role !== 'server'

@@ -13,7 +13,7 @@ export interface Statement {
 }
 
 /** A query as the client sent it. Nothing in it has been checked. */
-export interface Question {
+export interface ClientQuery {
   /** The columns to return. An empty list means all. If omitted, a change returns no rows. */
   columns?: unknown
   where?: unknown
@@ -24,12 +24,12 @@ export interface Question {
   values?: unknown
 }
 
-const actions: Record<string, (table: Table, question: Question) => Statement[]> = {
-  select: (table, question) => [select(table, question)],
+const actions: Record<string, (table: Table, query: ClientQuery) => Statement[]> = {
+  select: (table, query) => [select(table, query)],
   insert: (table, { rows, columns }) => insert(table, rows, columns),
   upsert: (table, { rows, columns, key }) => insert(table, rows, columns, list(key, 'key')),
-  update: (table, question) => [update(table, question)],
-  delete: (table, question) => [remove(table, question)],
+  update: (table, query) => [update(table, query)],
+  delete: (table, query) => [remove(table, query)],
 }
 
 /** Returns the SQL for a query: one statement, or several that must run in the same transaction. */
@@ -37,7 +37,7 @@ export function statementsFor(
   { tables }: Names,
   name: string,
   action: string,
-  question: Question,
+  query: ClientQuery,
 ): Statement[] {
   const build = Object.hasOwn(actions, action) && actions[action]
   if (!build) throw malformed(`"${action}" can't be done with a table`)
@@ -45,10 +45,10 @@ export function statementsFor(
   if (!table) throw noSuchTable(name)
   if (table.isView && action !== 'select')
     throw new Refusal(403, '42501', `permission denied for view ${name}`)
-  return build(table, question)
+  return build(table, query)
 }
 
-function select(table: Table, { columns, where, order, limit }: Question): Statement {
+function select(table: Table, { columns, where, order, limit }: ClientQuery): Statement {
   const values: Statement['values'] = []
   const text = [
     `select ${chosen(table, columns)} from ${named(table)} t`,
@@ -104,7 +104,7 @@ function onConflict(table: Table, key: unknown[], sent: string[]): string {
   return `on conflict (${keys.join()}) do update set ${set.join()}`
 }
 
-function update(table: Table, { values: sent, where, columns }: Question): Statement {
+function update(table: Table, { values: sent, where, columns }: ClientQuery): Statement {
   const values: Statement['values'] = [asJsonText(record(sent))]
   const set = Object.keys(record(sent)).map((name) => column(table, name).name)
   const text = `update ${named(table)} t set ${set.map((name) => `${name} = sent.${name}`).join()}
@@ -112,7 +112,7 @@ function update(table: Table, { values: sent, where, columns }: Question): State
   return { text: changed(table, text, columns), values }
 }
 
-function remove(table: Table, { where, columns }: Question): Statement {
+function remove(table: Table, { where, columns }: ClientQuery): Statement {
   const values: Statement['values'] = []
   const text = `delete from ${named(table)} t ${filter(table, where, values)}`
   return { text: changed(table, text, columns), values }

@@ -7,8 +7,8 @@ import type { Backend } from '../backend.ts'
 import { logOf } from '../log.ts'
 
 /** How long one batch should take, in ms. Requests may have to wait for the rows that it locks. */
-const PORTION = 200
-const AFTER_A_FAILURE = 60_000
+const BATCH_TIME = 200
+const PAUSE_AFTER_FAILURE = 60_000
 
 export function startFilling(backend: Backend): () => void {
   const { sql } = backend
@@ -24,12 +24,12 @@ export function startFilling(backend: Backend): () => void {
         ([next]) => {
           what = next!.what
           const took = performance.now() - started
-          rows = Math.max(1, Math.min(2 * rows, Math.round((rows * PORTION) / took)))
+          rows = Math.max(1, Math.min(2 * rows, Math.round((rows * BATCH_TIME) / took)))
           return took
         },
         (error) => {
           log(what!, error)
-          return AFTER_A_FAILURE
+          return PAUSE_AFTER_FAILURE
         },
       )
       if (what) await wait(pause, null, { signal: stopping.signal }).catch(() => {})

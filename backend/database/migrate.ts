@@ -17,11 +17,11 @@ const folder = new URL('../../migrations/', import.meta.url)
 const MIGRATION_LOCK = 7_301_944
 
 /** Error codes worth a retry: a deadlock, and a timeout while waiting for a table. */
-const IN_THE_WAY = new Set(['40P01', '57014'])
+const RETRIED_CODES = new Set(['40P01', '57014'])
 /** Adds up to some twenty minutes, because a backup can lock the tables for long. */
 const MOST_TRIES = 100
 /** Error codes that missing roles cause: permission denied, and unknown role. */
-const LACKS_ROLES = new Set(['42501', '42704'])
+const MISSING_ROLE_CODES = new Set(['42501', '42704'])
 
 interface File {
   name: string
@@ -34,7 +34,7 @@ export async function migrate(sql: Sql): Promise<string[]> {
   const files = await readFiles()
   await buildIndexes(sql, files)
   const applied = await apply(sql, files).catch(async (error) => {
-    throw (LACKS_ROLES.has(error.code) && (await missingRoles(sql))) || error
+    throw (MISSING_ROLE_CODES.has(error.code) && (await missingRoles(sql))) || error
   })
   const missing = await missingRoles(sql)
   if (missing) throw missing
@@ -47,7 +47,7 @@ async function apply(sql: Sql, files: File[]): Promise<string[]> {
     try {
       return await sql.begin((sql) => applyDue(sql, files, patience))
     } catch (error) {
-      if (!IN_THE_WAY.has((error as { code: string }).code) || tries === MOST_TRIES) throw error
+      if (!RETRIED_CODES.has((error as { code: string }).code) || tries === MOST_TRIES) throw error
       await wait(3 * patience)
     }
   }
@@ -66,17 +66,17 @@ async function buildIndexes(sql: Sql, files: File[]) {
     ...text.matchAll(/^create (?:unique )?index if not exists (\w+)\s+on ([\w.]+)[^;]+/gm),
   ].map(([statement, name, table]) => ({ statement, name, table }))
   if (!indexes.length) return
-  const alone = await sql.reserve()
+  const connection = await sql.reserve()
   try {
     // Polls for the lock. A query that waited for it would deadlock with another server's concurrent index build,
     // which waits for all running queries.
-    while (!(await alone`select pg_try_advisory_lock(${MIGRATION_LOCK}) as got`)[0]!.got) await wait(200)
-    await alone`set lock_timeout = 1000`
+    while (!(await connection`select pg_try_advisory_lock(${MIGRATION_LOCK}) as got`)[0]!.got) await wait(200)
+    await connection`set lock_timeout = 1000`
     for (const column of columns) {
-      await alone.unsafe(column.replace('table', 'table if exists')).catch(() => {})
+      await connection.unsafe(column.replace('table', 'table if exists')).catch(() => {})
     }
-    await alone`set lock_timeout = 0`
-    const missing = await alone<{ statement: string; name: string }[]>`
+    await connection`set lock_timeout = 0`
+    const missing = await connection<{ statement: string; name: string }[]>`
       select statement, t.relnamespace::regnamespace || '.' || name as name
       from json_to_recordset(${JSON.stringify(indexes)}::text::json) as listed (statement text, name text, "table" text)
       join pg_class t on t.oid = to_regclass("table")
@@ -84,14 +84,14 @@ async function buildIndexes(sql: Sql, files: File[]) {
       left join pg_index on indexrelid = i.oid
       where indisvalid is not true`
     for (const { statement, name } of missing) {
-      await alone.unsafe(`drop index if exists ${name}`) // invalid, from an interrupted build
-      await alone
+      await connection.unsafe(`drop index if exists ${name}`) // invalid, from an interrupted build
+      await connection
         .unsafe(statement.replace('index if', 'index concurrently if'))
-        .catch(() => alone.unsafe(`drop index if exists ${name}`))
+        .catch(() => connection.unsafe(`drop index if exists ${name}`))
     }
-    await alone`select pg_advisory_unlock(${MIGRATION_LOCK})`
+    await connection`select pg_advisory_unlock(${MIGRATION_LOCK})`
   } finally {
-    alone.release()
+    connection.release()
   }
 }
 
@@ -102,7 +102,7 @@ async function applyDue(sql: TransactionSql, files: File[], patience: number): P
   await sql`create table if not exists private.migrations (
     name text primary key, checksum text not null, applied_at timestamptz not null default now())`
   const due = await dueOf(sql, files)
-  if (due.length) await takeTables(sql, patience)
+  if (due.length) await lockTables(sql, patience)
   for (const { name, text, checksum } of due) {
     try {
       await sql.unsafe(text)
@@ -124,7 +124,7 @@ async function applyDue(sql: TransactionSql, files: File[], patience: number): P
 async function dueOf(sql: ISql, files: File[]): Promise<File[]> {
   const applied = await sql`select name, checksum from private.migrations`
   const checksums = new Map(applied.map(({ name, checksum }) => [name, checksum]))
-  const isWhole = await hasItsRules(sql, files)
+  const isWhole = await hasRowRules(sql, files)
   const first = isWhole ? files.findIndex(({ name, checksum }) => checksums.get(name) !== checksum) : 0
   return first < 0 ? [] : files.slice(first)
 }
@@ -133,7 +133,7 @@ async function dueOf(sql: ISql, files: File[]): Promise<File[]> {
  * Locks all tables at once before changing any. New requests wait for these locks, so if a table doesn't become free
  * within `patience` ms, this fails, which releases all locks, and `apply` retries a moment later.
  */
-async function takeTables(sql: TransactionSql, patience: number) {
+async function lockTables(sql: TransactionSql, patience: number) {
   const [tables] = await sql`
     select string_agg(pg_class.oid::regclass::text, ', ') as names
     from pg_class join pg_namespace on pg_namespace.oid = relnamespace
@@ -149,7 +149,7 @@ async function takeTables(sql: TransactionSql, patience: number) {
  * Checks that row rules and permissions exist. A dump that was restored without privileges, or on a server without the
  * roles, has lost them, and then anybody may call every procedure.
  */
-async function hasItsRules(sql: ISql, files: File[]): Promise<boolean> {
+async function hasRowRules(sql: ISql, files: File[]): Promise<boolean> {
   const rules = files.flatMap(({ text }) =>
     [...text.matchAll(/^create policy "?(.+?)"? on (?:public\.)?(\w+) /gm)].map(
       ([, name, table]) => `${table}: ${name}`,

@@ -34,14 +34,14 @@ export interface Outside {
 }
 
 export function outsideOf(settings: Settings): Outside {
-  const own = settings.outside
+  const services = settings.outside
   const keys: Record<Service, string> = {
-    ai: own.aiKey,
-    push: own.pushKey,
-    mail: own.mailKey,
-    formMail: own.formMailKey,
-    bot: own.botToken,
-    openData: own.openDataUrl,
+    ai: services.aiKey,
+    push: services.pushKey,
+    mail: services.mailKey,
+    formMail: services.formMailKey,
+    bot: services.botToken,
+    openData: services.openDataUrl,
   }
 
   const post = (service: Service, url: string, body: BodyInit, headers: Record<string, string> = {}) =>
@@ -59,7 +59,7 @@ export function outsideOf(settings: Settings): Outside {
     has: (service) => keys[service] !== '' || settings.development,
     ai: (request) =>
       // Sent as bytes, because `fetch` would copy a string twice more, and photos make it large.
-      post('ai', `${own.aiUrl}/v1/messages`, Buffer.from(request), {
+      post('ai', `${services.aiUrl}/v1/messages`, Buffer.from(request), {
         'x-api-key': keys.ai,
         'anthropic-version': '2023-06-01',
       }),
@@ -68,31 +68,36 @@ export function outsideOf(settings: Settings): Outside {
         toPhones: (notice) =>
           post(
             'push',
-            `${own.pushUrl}/api/v1/notifications`,
-            JSON.stringify({ app_id: own.pushAppId, ...notice }),
+            `${services.pushUrl}/api/v1/notifications`,
+            JSON.stringify({ app_id: services.pushAppId, ...notice }),
             { authorization: `Key ${keys.push}` },
           ),
         toBrowser: (browser, message) =>
           settings.development && !keys.push
             ? standIns(settings).push.answer(new Request(browser.endpoint, { method: 'POST', body: message }))
             : fetch(browser.endpoint, {
-                ...pushRequest(own.webPushKey, settings.siteUrl, browser, message),
+                ...pushRequest(services.webPushKey, settings.siteUrl, browser, message),
                 signal: AbortSignal.timeout(10_000),
               }),
       }),
-    mail: ({ to, subject, html, from = own.mailFrom }) =>
-      post('mail', `${own.mailUrl}/emails`, JSON.stringify({ from, to: [to], subject, html }), {
+    mail: ({ to, subject, html, from = services.mailFrom }) =>
+      post('mail', `${services.mailUrl}/emails`, JSON.stringify({ from, to: [to], subject, html }), {
         authorization: `Bearer ${keys.mail}`,
       }),
     formMail: (form) =>
-      post('formMail', `${own.formMailUrl}/submit`, JSON.stringify({ access_key: keys.formMail, ...form }), {
-        accept: 'application/json',
-      }),
-    bot: (method, body) => post('bot', `${own.botUrl}/bot${keys.bot}/${method}`, JSON.stringify(body)),
+      post(
+        'formMail',
+        `${services.formMailUrl}/submit`,
+        JSON.stringify({ access_key: keys.formMail, ...form }),
+        {
+          accept: 'application/json',
+        },
+      ),
+    bot: (method, body) => post('bot', `${services.botUrl}/bot${keys.bot}/${method}`, JSON.stringify(body)),
     openData: (search) =>
       send(
         'openData',
-        `${own.openDataUrl || 'http://open-data.test'}/api/3/action/datastore_search?${new URLSearchParams(search)}`,
+        `${services.openDataUrl || 'http://open-data.test'}/api/3/action/datastore_search?${new URLSearchParams(search)}`,
         {
           headers: { 'user-agent': 'Mozilla/5.0' },
         },

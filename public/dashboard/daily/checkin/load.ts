@@ -7,10 +7,10 @@ import { type Checkin, checkin } from './week.ts'
 export async function loadCheckin(today: Today): Promise<void> {
   if (!hasCoach()) return
   await checkin.load(today)
-  void checkin.whenKnown(today).then(goOn)
+  void checkin.whenKnown(today).then(completeOrForget)
 }
 
-async function goOn(sent: Checkin | null | undefined): Promise<void> {
+async function completeOrForget(sent: Checkin | null | undefined): Promise<void> {
   if (!sent) return
   // The page closed during sending: the row is stored, but the steps after it may be missing.
   if (isUnfinished()) await (await import('./send.ts')).finishLater(sent)
