@@ -215,7 +215,8 @@ function expectedShares(splits: readonly Split[]): unknown {
     <p class="quiet">לפי המחיר והאחוז שהוגדרו. נכנס להתחשבנות רק כשתונפק קבלה.</p>
     <ul class="list">${mine.map(({ split, trainee }) => {
       const price = pricePerMonth(trainee.subscription_price, trainee.plan_type, panel.coachPlanPrices) ?? 0
-      const collects = split.collector === 'deputy' ? ' · הסגן גובה' : ''
+      const asked = split.agreed_at ? '' : ' · ממתין לאישור הסגן בכרטיס המתאמן'
+      const collects = split.collector === 'deputy' ? ` · הסגן גובה${asked}` : ''
       return listRow({
         title: html`<bdi>${nameOf(trainee)}</bdi>`,
         note: `${price ? rounded(price) : 'אין מחיר'} · ${number(split.deputy_pct)}%${collects}`,
