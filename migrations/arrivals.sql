@@ -229,6 +229,10 @@ language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   if tg_op = 'INSERT' or new.coach_email is distinct from old.coach_email then
     perform private.must_be_proved(new.coach_email);
+    -- A studio or senior may have set the password of a coach who had no trainees until now.
+    if exists (select from coaches where email = new.coach_email and email <> caller_email() and role = 'regular') then
+      perform identity.end_keys(new.coach_email);
+    end if;
   end if;
   if tg_op = 'INSERT' or new.studio_owner_email is distinct from old.studio_owner_email then
     perform private.must_be_proved(new.studio_owner_email);

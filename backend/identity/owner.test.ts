@@ -5,7 +5,16 @@
  */
 import { afterAll, beforeEach, describe, expect, test } from 'vitest'
 import { smallWorld } from '../../tests/database.ts'
-import { addPeople, coach, deputy, otherCoach, owner, studioCoach, trainee } from '../../tests/people.ts'
+import {
+  addPeople,
+  coach,
+  deputy,
+  otherCoach,
+  otherTrainee,
+  owner,
+  studioCoach,
+  trainee,
+} from '../../tests/people.ts'
 import { testServer } from '../../tests/server.ts'
 import { standIns } from '../outside/stand-ins.ts'
 
@@ -168,6 +177,18 @@ describe('a password that somebody else has set', () => {
       expect([await desk.isSignedIn(), await byPassword(deputy)]).toEqual([false, null])
     },
   )
+
+  test('ends when the platform owner gives the studio’s coach a trainee', async () => {
+    await db.sql`insert into identity.accounts (email) values (${studioCoach})`
+    const work = { action: 'set_password', email: studioCoach, password: PASSWORD }
+    const set = () => server.post(coach, '/functions/v1/studio-coach', work)
+    expect((await set()).status).toBe(200)
+    await db.as(
+      owner,
+      (sql) => sql`update clients set coach_email = ${studioCoach} where email = ${otherTrainee}`,
+    )
+    expect([await byPassword(studioCoach), (await set()).status]).toEqual([null, 403])
+  })
 
   test('can not be set for a former deputy of another senior coach', async () => {
     const plan = { client_email: trainee, deputy_email: deputy, senior_email: coach, kind: 'training_plan' }
