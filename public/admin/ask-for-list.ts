@@ -2,11 +2,11 @@
 import { readJsonList } from '../../domain/read-json.ts'
 import { askAi } from '../shared/ai/ask-ai.ts'
 
-const MOST_WORDS = 4096
+const MAX_TOKENS = 4096
 
 /** Returns undefined if the answer contains no list. Throws if the list is broken. */
 export const askForList = async (content: string | object[]): Promise<unknown[] | undefined> =>
-  readJsonList(await askAi({ max_tokens: MOST_WORDS, messages: [{ role: 'user', content }] }))
+  readJsonList(await askAi({ max_tokens: MAX_TOKENS, messages: [{ role: 'user', content }] }))
 
 /** Asks for a plan or a menu. Its errors are readable for the owner. `isEmpty` is the error for an empty list. */
 export async function buildList(content: string | object[], isEmpty: string): Promise<unknown[]> {

@@ -8,7 +8,7 @@ import { press } from '../ui/button.ts'
 import { changed } from '../ui/draw.ts'
 import { recordOf } from '../ui/sections.ts'
 
-/** Describes this page's token in one line, for the support that the owner asks for help. */
+/** Describes this page's token in one line, which the owner can send to support. */
 const tokenLineOf = recordOf((_failure: Failure) => {
   const line = { text: '' }
   void describeToken().then((text) => {
@@ -19,7 +19,7 @@ const tokenLineOf = recordOf((_failure: Failure) => {
 })
 
 export function listFailed(failure: Failure, retry: () => unknown): TemplateResult {
-  const isEarly = failure.code === 'PGRST303'
+  const isEarly = failure.code === 'PGRST303' // the token seems to be issued in the future
   const isSpent = !isEarly && isTokenError(failure)
   const why = isEarly
     ? 'שעון השרת מפגר מול חותמת הזמן של ההזדהות. הנתונים במקום — נסה שוב בעוד רגע.'

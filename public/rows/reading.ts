@@ -188,7 +188,9 @@ export function reading<Of extends object, Data>(
       return failure ? 'לא נטען' : undefined
     },
 
-    /** Renders one of three states: loading, failed (with a retry), or what `show` returns. */
+    /**
+     * Renders one of three states: loading (a skeleton of `lines` lines), failed (with a retry), or what `show` returns.
+     */
     view(of: Of, failed: string, show: (data: Data) => unknown, lines = 2): TemplateResult | unknown {
       const { data, failure, missing } = recordFor(of)
       if (data !== undefined)

@@ -10,7 +10,9 @@ import { PointedChart } from './pointed-chart.ts'
 interface Bar {
   /** The label below the bar: "דצמ׳". */
   name: string
+  /** The income. */
   value: number
+  /** The costs. */
   foot?: number
 }
 

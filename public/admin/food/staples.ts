@@ -1,6 +1,6 @@
 /**
- * 43 foods for a platform whose own list is still empty. The AI builds menus from 40 of them, given in their usual
- * portions.
+ * Common foods that fill the gaps in the platform's own list. The AI's prompt for menus contains most of them, with the
+ * values of their usual portions.
  */
 import type { Food, Foods } from '../../../domain/nutrition/foods.ts'
 

@@ -99,7 +99,7 @@ const TOO_MANY_REQUESTS = 429
 /** Mails a sign-in link, because the trainee is waiting to hear that they may come in. */
 async function mailTheAnswer(row: Freelancer): Promise<void> {
   const { error } = await sb.auth.sendLink(row.email, `${settings.siteUrl || location.origin}/login/`)
-  // With this status, known addresses still get their link: only this network has sent too many requests.
+  // The server answers 429 after many requests from one network, but still mails the link to known addresses.
   if (error && error.status !== TOO_MANY_REQUESTS)
     toast(`המייל אל ${nameOf(row)} לא נשלח. ספר לו שאפשר להיכנס.`, 'err', { seconds: 8 })
 }

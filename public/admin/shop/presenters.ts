@@ -1,5 +1,6 @@
 /**
- * Presenters, who market the shop or the app for a share of each deal's profit. The bot offers the shop's as buttons.
+ * Presenters market the shop or the app for a share of each deal's profit. The shop's bot asks buyers which presenter
+ * sent them.
  */
 import { html, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'

@@ -1,4 +1,4 @@
-/** Keeps what is typed on the sponsors' screen by its subject, because the rows reload in the meantime. */
+/** Keeps unsaved input on the sponsors' screen while its rows reload. `about` names the form, such as `payment 7`. */
 const drafts = new Map<string, unknown>()
 export function draftOf<Draft>(about: string, make: () => Draft): Draft {
   if (!drafts.has(about)) drafts.set(about, make())

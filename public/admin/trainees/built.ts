@@ -1,4 +1,7 @@
-/** Puts what the AI has built into the trainee's card, even if the card was left in the meantime. */
+/**
+ * Puts plans and menus that the AI has built into the trainee's card. If the card was closed in the meantime, they wait
+ * until it is opened again.
+ */
 import { nameOf } from '../../../domain/address.ts'
 import { type AiRequestBox, type StatusMessage, showMessageIn } from '../../shared/ai/request-box.ts'
 import { toast } from '../../ui/toast.ts'
@@ -35,7 +38,7 @@ export function deliveries<Result>({ isReady, put, boxOf }: Delivery<Result>) {
     })
   }
 
-  /** Puts a waiting result into the card, if the card can take it now. */
+  /** Puts a waiting result into the card, if the card can take it now. A section calls this when its data has loaded. */
   function collect(card: Card): void {
     const found = waiting.get(card.email)
     if (!found || !card.isOpen() || !isReady(card)) return

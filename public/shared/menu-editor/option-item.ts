@@ -1,4 +1,7 @@
-/** Renders the foods of a meal's further options. Each is the source of one macro, and can be swapped for another. */
+/**
+ * Renders the foods of a meal's options, except for the first option. Each food is there for one macro, such as
+ * protein, and can be swapped for another source of it.
+ */
 import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'

@@ -1,4 +1,4 @@
-/** The form below a training plan that has the AI build a whole new one. */
+/** The form for having the AI build a whole new training plan. It is shown below the current plan. */
 import { html, type TemplateResult } from 'lit-html'
 import { FOCUS_HE, recommendedWorkouts, WORKOUTS_A_WEEK } from '../../../domain/training/plan-request.ts'
 import { selectField } from '../../ui/field.ts'

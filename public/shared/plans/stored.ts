@@ -35,7 +35,10 @@ export interface StoredPlan<T extends Table> {
    * discards it.
    */
   read(): Promise<Answer<Row<T> | null>>
-  /** Reads the plan as well, but the next save still asks before it overwrites anything stored since `read()`. */
+  /**
+   * Reads the plan without changing the version that the next save starts from. So that save still asks before it
+   * overwrites anything stored since `read()`.
+   */
   look(): Promise<Answer<Row<T> | null>>
   /** `updated_at` of the version that the editor started from. Null if there was none. */
   seen(): string | null
@@ -59,7 +62,7 @@ export function storedPlan<T extends Table>(table: T, { email, name, isOwn }: Wh
   const rows = sb.from(table as 'training_plans')
   const key = `${table} ${email}`
   let seen: string | null = null
-  /** Values sent since then without an answer. They may have been stored. */
+  /** The values of saves that got no answer. They may have been stored. */
   let unanswered: object[] = []
 
   const look = () => rows.select().eq('client_email', email).maybeOne()

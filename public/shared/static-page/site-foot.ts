@@ -1,4 +1,4 @@
-/** The footer of the marketing pages for new coaches: contact details and legal pages. */
+/** The footer of the marketing pages for new coaches, as HTML: contact details and legal pages. See `site-head.ts`. */
 export default `
 <footer class="site-foot">
   <nav aria-label="יצירת קשר">

@@ -1,4 +1,7 @@
-/** The top bar of the marketing pages for new coaches. Links whose address isn't set are left out. */
+/**
+ * The top bar of the marketing pages for new coaches, as HTML. The build writes it into the pages. The server fills in
+ * settings such as `{{homePage}}`, and removes links whose setting is empty.
+ */
 
 type Link = readonly [label: string, address: string]
 

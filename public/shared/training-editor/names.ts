@@ -21,8 +21,9 @@ export const suggestExercises = (plan: EditedPlan, exercise: Exercise) => (event
 }
 
 /**
- * Renames an exercise, with the video that fits the new name. `exercise` must be the record from before the typing: a
- * half-typed name can match another exercise, which would drop the video chosen for this one.
+ * Renames an exercise, and removes a video that was matched by the old name. `exercise` is the record as it was last
+ * rendered, not its latest version: a half-typed name can match another exercise, and the video chosen for this one
+ * would be removed.
  */
 function rename(plan: EditedPlan, exercise: Exercise, to: string, how: How): void {
   const { name, demo_ex_id, video_url, cues } = renamedExercise(exercise, to, plan.page.library())

@@ -6,8 +6,9 @@ import { saveDraftNow } from './draft.ts'
 import { changePlan, type EditedPlan, isUnsaved, keepDraft, showStoredPlan } from './plan.ts'
 
 /**
- * Returns true if the plan was stored or proposed. Returns null if another version was stored in the meantime and not
- * replaced: the user knows, so the caller shows no message. `silent`: the caller reports the result.
+ * Returns true if the plan was stored or proposed, and false if that failed. Returns null if somebody else has stored
+ * another version, and the user was asked but didn't replace it: the caller then shows no message. `silent`: the caller
+ * reports the result.
  */
 export async function saveTraining(plan: EditedPlan, silent = false): Promise<boolean | null> {
   const { page, now } = plan
@@ -15,7 +16,7 @@ export async function saveTraining(plan: EditedPlan, silent = false): Promise<bo
   const answer = await page.save(now, silent)
   if (answer.how === 'theirs') openTheirs(plan, answer.stored.plan)
   if (answer.how === 'theirs' || answer.how === 'undecided') return null
-  // The page may complete the plan for storage. The editor keeps it as the user wrote it.
+  // The page may have stored the plan with videos and cues added. The editor keeps it as the user wrote it.
   if (answer.how === 'saved') {
     Object.assign(plan, { stored: now, draft: null })
     keepDraft(plan)

@@ -26,7 +26,7 @@ test.each([
 })
 
 describe('a plan with missing videos', () => {
-  // The coach has their own video of the squat. The row has no video.
+  // The coach has their own video of the squat. The rowing exercise has none.
   const base = [...library('סקוואט', 'דדליפט', 'מתח רחב'), fromFile({ id: 9, name: 'חתירה', video: '' })]
   const all = mergeCoachExercises(base, [{ id: 5, name: 'סקוואט', video_url: '/own/squat.mp4' }])
   const exercises = [

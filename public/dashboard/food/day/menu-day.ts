@@ -14,7 +14,9 @@ import { addFood, removeFoods } from './save.ts'
 import { mealTitle, rowsOfMeal, type Swap, swapFor, swapKey, type Tile, tileOf } from './tiles.ts'
 
 interface Chosen {
+  /** The chosen option of each meal, both as indexes. */
   picks: Map<number, number>
+  /** The foods chosen in place of the menu's, by `swapKey`. */
   swaps: Map<string, Swap>
   /** The key of the item whose alternatives are open. */
   openAlternatives: string | null
@@ -67,6 +69,7 @@ export function clearAlt(today: Today, { index }: Tile, item: number): void {
 /** Marks a meal as eaten. Does nothing until the food log has loaded, because the meal may already be marked. */
 export async function logMeal(today: Today, tile: Tile): Promise<void> {
   const day = dayOfPress(today)
+  // Just after midnight, the tile still shows yesterday's mark, but the press counts for the new day.
   if (day === today.date && (tile.isEaten || foodReading(today) !== 'read')) return
   const rows = rowsOfMeal(tile, day)
   if (!rows.length) return

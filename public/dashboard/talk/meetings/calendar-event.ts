@@ -1,11 +1,13 @@
-/** Creates the calendar events for meetings, studio classes and the weekly update. */
+/** Creates the events that the phone app writes to the trainee's calendar: meetings, classes, the weekly check-in. */
 import type { Tables } from '../../../../backend/client/client.ts'
 import type { CalendarEvent } from '../../../device/app-shell.ts'
 import { endOf, isLink, kindOf, type Meeting, startOf } from '../../../shared/meetings/meeting.ts'
 import { coachOrOwner } from '../../app/coaching/coach.ts'
 import type { Trainee } from '../../state.ts'
 
+/** In ms, as `start` and `end`. */
 const MINUTE = 60_000
+/** In seconds, as `alarms`. */
 const [HOUR, DAY] = [3600, 86_400]
 
 export function meetingEvent(meeting: Meeting): CalendarEvent {
@@ -48,8 +50,8 @@ export function classEvent(
 }
 
 /**
- * Creates the weekly event at nine o'clock. `checkin_day`: 0 is Sunday. On the day itself, the event starts today, even
- * after nine.
+ * Creates the weekly event at nine o'clock, or none if the trainee has no check-in day. `checkin_day`: 0 is Sunday. On
+ * the day itself, the event starts today, even after nine.
  */
 export function checkinEvent(
   { checkin_day }: Pick<Trainee, 'checkin_day'>,
