@@ -30,6 +30,7 @@ export async function recordIn(request: Request, longest = LONGEST): Promise<Rec
 const MOST_VALUES = 200_000
 /** A questionnaire has about a hundred. A body with `MOST_VALUES` would block the server for half a second. */
 export const MOST_VALUES_OF_VISITORS = 10_000
+/** Shorter texts are parsed quickly, whatever they contain, so nothing in them is counted. */
 const SHORT = 256 * KB
 
 /** Millions of tiny values, such as `[[],[],…`, take seconds to parse, and twenty times the text's size in memory. */

@@ -140,9 +140,11 @@ async function habits(sql: Sql) {
 }
 
 interface Cardio {
-  /** Minutes a day that the coach asks for, the weekdays with cardio, and the number of days since it began. */
+  /** The minutes a day that the coach asks for. */
   target: number
+  /** The days on which the trainee does cardio. 0 is Sunday: "14" is Monday and Thursday. */
   weekdays: string
+  /** How many days ago the trainee began. */
   since: number
 }
 
@@ -156,15 +158,15 @@ const walks: Partial<Record<Trainee, Cardio>> = {
   zehava: { target: 20, weekdays: '0246', since: 120 },
 }
 
-/** Minutes above or below the target, in turn. Null is a missed day. */
-const moods = [2, 0, -9, 5, 1, null, 12, 0, -14, 3, null]
+/** How many minutes above or below the target each day was, repeated from the start. Null is a missed day. */
+const deviations = [2, 0, -9, 5, 1, null, 12, 0, -14, 3, null]
 
 async function cardio(sql: Sql) {
   for (const [trainee, { target }] of Object.entries(walks))
     await sql`update clients set cardio_daily_min = ${target} where email = ${address(trainee)}`
   const days = Object.entries(walks).flatMap(([trainee, { target, weekdays, since }]) =>
     daysFrom(-since, -1).flatMap((day) => {
-      const more = moods[-day % moods.length]
+      const more = deviations[-day % deviations.length]
       if (!weekdays.includes(String(weekdayOf(day))) || typeof more !== 'number') return []
       const minutes = Math.max(6, target + more)
       return [

@@ -95,7 +95,7 @@ test('a new edition of the national foods replaces the old one at once, and an e
   const stored = async () =>
     (await db.sql`select name from food_reference order by name`).map(({ name }) => name)
   const before = await stored()
-  const brokenOff = await load('חצי')
+  const inProgress = await load('חצי') // a swap must leave the rows of other loads
   await expect(swap(randomUUID())).rejects.toThrow('the old ones stay')
   expect(await stored()).toEqual(before)
   const [one, other] = [await load('א', 'ב'), await load('ג', 'ד')]
@@ -104,7 +104,7 @@ test('a new edition of the national foods replaces the old one at once, and an e
     ['א', 'ב'],
     ['ג', 'ד'],
   ]).toContainEqual(await stored())
-  expect(await db.sql`select load from food_reference_next`).toContainEqual({ load: brokenOff })
+  expect(await db.sql`select load from food_reference_next`).toContainEqual({ load: inProgress })
 })
 
 test('whole words are found before parts of words, also with a Hebrew prefix letter', async () => {

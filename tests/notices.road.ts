@@ -5,7 +5,7 @@ import { standIns } from '../backend/outside/stand-ins.ts'
 import { chromium } from '../commands/system.ts'
 import { expect, notice, signedIn, test } from './road.ts'
 
-// The headless shell shows no notices.
+// The other tests use Chromium's headless shell, which can't show notifications.
 test.use({ launchOptions: { executablePath: chromium() }, serviceWorkers: 'allow' })
 
 /** Fakes push subscriptions, because the test's browser has no push service behind it. */
@@ -121,7 +121,7 @@ test('a trainee’s switch turns notices on, and off for good', async ({ pageOf,
     await page.reload()
     await openTab()
     await expect(page.getByText('הפעל התראות כדי לקבל')).toBeVisible()
-    await page.waitForTimeout(500) // registering took that long before
+    await page.waitForTimeout(500) // long enough for a page that wrongly registers again
     await expect(ring).not.toBeChecked()
     expect(await page.evaluate(() => localStorage.getItem('test-subscription'))).toBeNull()
   }
@@ -180,6 +180,7 @@ test('a message that arrives by push and in the open app shows one notice, which
       values ('roni@example.test', 'roni@example.test', 'רוני לביא', ${content})`
   const text = `${'מחר בשש בבוקר בפארק. '.repeat(6)}מי בא?`
   const told = ['👥 רוני לביא', [...text].slice(0, 80).join(''), 'rtl']
+  // Messages sent before the page's live connection is open show no notice, so send until one does.
   await expect(async () => {
     await write(text)
     await expect.poll(() => shownOn(page), { timeout: 1000 }).toEqual([told])

@@ -66,7 +66,7 @@ test('a new studio coach signs in, asks to teach a class, is approved, and shows
   await notice(page, 'נשלח לאישור בעל הסטודיו ⏳')
   await expect(schedule.getByText('⏳ ממתין לאישור')).toBeVisible()
 
-  // A phone shows the next class beside today's, even if that is in another week.
+  // On a phone, the calendar shows today's classes and below them the next one, even if it is next week.
   await owner.setViewportSize({ width: 390, height: 844 })
   await owner.getByRole('tab', { name: 'יומן שיבוצים' }).click()
   const yoga = owner.locator('#studio .day .slot', { hasText: 'יוגה' })

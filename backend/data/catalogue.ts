@@ -43,7 +43,7 @@ export interface Names {
   procedures: Procedure[]
 }
 
-/** How long a name stays missing after another process has added it, in ms at most. */
+/** If a name is missing, the database is asked again only when the known names are older than this, in ms. */
 const FRESH_FOR = 1000
 
 export class Catalogue {
@@ -73,6 +73,7 @@ export class Catalogue {
   }
 }
 
+/** Reads the tables and procedures in the schema `public`, without those that belong to extensions. */
 export async function readNames(sql: Sql): Promise<Names> {
   const tables = await sql<(Omit<Table, 'columns'> & { columns: Column[] })[]>`
     select c.relname as name, c.relkind in ('v', 'm') as "isView", json_agg(json_build_object(
@@ -118,7 +119,9 @@ interface FoundProcedure {
   name: string
   result: string
   isList: boolean
+  /** How many arguments have a default. They are always the last ones. */
   defaults: number
+  /** Modes: in, out, both, variadic, and a column of the returned table. */
   arguments: { name: string; type: string; mode: 'i' | 'o' | 'b' | 'v' | 't' }[]
 }
 

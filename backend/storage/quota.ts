@@ -3,6 +3,7 @@ import type { Backend } from '../backend.ts'
 import { quotaExceeded } from './refusals.ts'
 
 export class Quota {
+  /** The bytes of each account's uploads in progress. Other server processes don't see them. */
   private readonly arriving = new Map<string, number>()
 
   constructor(private readonly backend: Backend) {}

@@ -13,7 +13,7 @@ export function energyShares(macros: Omit<Values, 'calories'>): Shares {
   return [(4 * protein) / energy, (4 * carbs) / energy, (9 * fat) / energy]
 }
 
-/** Returns the similarity of two foods, from 0 to 1. */
+/** Returns the similarity of two foods, from 0 to 1. It is 0 if their shares differ by 1.5 or more in total. */
 export function macroScore(item: Values, candidate: Values): number {
   if (!candidate.calories) return 0
   const other = energyShares(candidate)

@@ -1,4 +1,4 @@
-/** Returns the same menu in other amounts, so that the day meets its targets. */
+/** Stands in for the AI that corrects a menu: returns the same foods in amounts that meet the day's targets. */
 import { fitToTargets, type Item, itemOf, portionOf } from './foods.ts'
 import { targetsIn } from './menu.ts'
 import type { Kind } from './request.ts'

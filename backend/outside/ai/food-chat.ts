@@ -1,4 +1,7 @@
-/** Suggests what a trainee can still eat today: a meal of the foods in the request, within the remaining targets. */
+/**
+ * Stands in for the AI that suggests what a trainee can still eat today: a meal of the foods in the request, within the
+ * remaining targets.
+ */
 import { foodKosherType } from '../../../domain/nutrition/kosher.ts'
 import { type Food, fitToTargets, type Portion, sumOf, type Values } from './foods.ts'
 import type { Kind } from './request.ts'

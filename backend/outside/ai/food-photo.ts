@@ -1,4 +1,4 @@
-/** Describes a usual plate, because the stand-in can't see the photo. */
+/** Stands in for the AI that describes a photo of a meal. It can't see the photo, so it describes a usual plate. */
 import { type Portion, sumOf } from './foods.ts'
 import type { Kind } from './request.ts'
 

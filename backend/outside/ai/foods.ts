@@ -1,4 +1,4 @@
-/** Reads the foods that a request lists, and finds amounts of them that meet its targets. */
+/** Food amounts for the AI stand-in: reads the foods that a request lists, and finds amounts that meet its targets. */
 import { gramsNamed } from '../../../domain/nutrition/units.ts'
 
 /** Calories, protein, carbohydrates and fat. */
@@ -80,6 +80,7 @@ const distance = (sum: Values, targets: Targets) =>
 export function fitToTargets(portions: readonly Portion[], targets: Targets): Portion[] {
   const size = targets[0] ? targets[0] / sumOf(portions)[0] : 1
   const usual = portions.map(({ food, grams }) => ({ food, grams: rounded(food, grams * size) }))
+  // Without limits, the amount that meets the targets best could be a kilogram of cucumber.
   const isUsual = (grams: number, index: number) =>
     grams > usual[index]!.grams / 4 && grams < usual[index]!.grams * 3
   const judged = (now: Portion[]) => ({ now, far: distance(sumOf(now), targets) })

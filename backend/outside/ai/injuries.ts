@@ -1,4 +1,7 @@
-/** Names the exercises of the trainee's plan that strain the injured part of the body, and what to do instead. */
+/**
+ * Stands in for the AI that advises on injuries: names the exercises of the trainee's plan that strain the injured part
+ * of the body, and what to do instead.
+ */
 import type { Kind } from './request.ts'
 
 type Advice = readonly [exercise: RegExp, why: string, instead: string]

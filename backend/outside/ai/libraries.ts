@@ -1,6 +1,6 @@
 /**
- * Returns what the owner asks to add to the libraries: the exercises or foods named, with values that the request
- * allows.
+ * Stands in for the AI that fills the owner's libraries: returns the exercises or foods that the owner asks for, with
+ * values that the request allows.
  */
 import { commonFoods } from '../../../domain/nutrition/common-foods.ts'
 import { categoryOf } from '../../../domain/nutrition/food-category.ts'
@@ -67,6 +67,7 @@ export const libraryExercises: Kind = {
     return piecesOf(text).flatMap((piece) => {
       const wanted = groups.filter((group) => piece.includes(group))
       const rest = wanted.reduce((rest, group) => rest.replace(group, ''), piece)
+      // More than the names of muscle groups: this is the name of one exercise.
       if (!/תרגיל|סוגי/.test(piece) && /[^\sו]/.test(rest)) return exercise(piece, groupOf(piece))
       const matching = BY.filter(([sign]) => sign.test(piece))
       const all = (matching.length ? matching : BY).flatMap(([, word]) =>

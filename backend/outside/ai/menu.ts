@@ -1,5 +1,6 @@
 /**
- * Builds a menu that meets the targets from the foods in the request. For a menu written there, only adds the values.
+ * Stands in for the AI that builds menus: meets the targets with the foods in the request. If the coach wrote a menu
+ * into the request, only adds its values.
  */
 import { type Food, fitToTargets, foodsIn, itemOf, type Portion, sumOf, type Targets } from './foods.ts'
 import type { AiRequest, Kind } from './request.ts'

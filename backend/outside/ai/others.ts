@@ -1,4 +1,4 @@
-/** Answers that are the same each time. */
+/** Fixed answers of the AI stand-in. */
 import type { Kind } from './request.ts'
 
 export const report: Kind = {
@@ -11,6 +11,6 @@ export const report: Kind = {
 🎯 המלצות: להוסיף סט לחתירה, לשמור על נפח הרגליים, לבדוק שינה בצ׳ק-אין הבא.`,
 }
 
-/** Answers a chat about which nothing is known. */
+/** Answers requests that match no `Kind`. */
 export const otherAnswer = (): string =>
   'היי! שמתי לב למה שכתבת. בוא נמשיך לפי התוכנית, ונעבור על זה יחד השבוע.'

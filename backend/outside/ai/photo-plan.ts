@@ -1,4 +1,7 @@
-/** Builds a plan for body photos, which the stand-in can't see: the days that the request names, with its exercises. */
+/**
+ * Stands in for the AI that builds a plan from body photos. It can't see them, so it only fills the days that the
+ * request names with the exercises listed there.
+ */
 import type { Kind } from './request.ts'
 import { daysOf, LEGS, PULL, PUSH, UPPER } from './workouts.ts'
 

@@ -1,4 +1,7 @@
-/** Builds a training plan with the requested number of days, from the exercises that the request allows. */
+/**
+ * Stands in for the AI that builds training plans: returns the requested number of days, with exercises that the
+ * request allows.
+ */
 import type { Kind } from './request.ts'
 import { daysOf, type Exercise, LEGS, PULL, PUSH, type Split, UPPER } from './workouts.ts'
 

@@ -1,4 +1,7 @@
-/** Answers a trainee while the coach is away, from the trainee's own menu and plan, and what is left of their day. */
+/**
+ * Stands in for the AI that answers trainees while their coach is away. The answers come from the trainee's menu and
+ * plan, and from what they have eaten today.
+ */
 import type { Kind } from './request.ts'
 
 const MENU = /^תפריט: (.+)$/m

@@ -1,4 +1,4 @@
-/** Spoils answers the way models sometimes do. Each way takes the usual list of days or meals. */
+/** Spoils the stand-in's answers the way AI models sometimes do. Each way takes the usual list of days or meals. */
 import { withOtherTargets } from './menu.ts'
 import type { AiRequest, Kind } from './request.ts'
 

@@ -1,4 +1,4 @@
-/** Writes two warm sentences to a trainee who has drifted away, with one thing to do this week. */
+/** Stands in for the AI that writes to a trainee who has drifted away: suggests one small thing to do this week. */
 import type { Kind } from './request.ts'
 
 export const winBack: Kind = {

@@ -1,4 +1,4 @@
-/** Returns the menu that a coach wrote into the request: the same foods and amounts, with their values. */
+/** Reads the menu that a coach wrote into a request, and returns the same foods and amounts with their values. */
 import { type Food, foodsIn, type Item, itemOf } from './foods.ts'
 
 const REQUEST = /## בקשה:\n"(.*?)"\n\n/s
