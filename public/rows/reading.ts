@@ -189,7 +189,8 @@ export function reading<Of extends object, Data>(
     },
 
     /**
-     * Renders one of three states: loading (a skeleton of `lines` lines), failed (with a retry), or what `show` returns.
+     * Renders one of three states: loading, failed (with a retry), or what `show` returns. `lines` is the height of the
+     * skeleton shown while loading.
      */
     view(of: Of, failed: string, show: (data: Data) => unknown, lines = 2): TemplateResult | unknown {
       const { data, failure, missing } = recordFor(of)

@@ -38,7 +38,7 @@ export function deliveries<Result>({ isReady, put, boxOf }: Delivery<Result>) {
     })
   }
 
-  /** Puts a waiting result into the card, if the card can take it now. A section calls this when its data has loaded. */
+  /** Puts a waiting result into the card if it can take it now. A section calls this when its data has loaded. */
   function collect(card: Card): void {
     const found = waiting.get(card.email)
     if (!found || !card.isOpen() || !isReady(card)) return

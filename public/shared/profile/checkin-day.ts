@@ -10,7 +10,9 @@ import { toast } from '../../ui/toast.ts'
 interface Page {
   /** Recipient of the check-in, as in "עדכון קצר אליך". */
   to: string
+  /** Whether the user may change this trainee. Tells them if not. */
   requireChange(email: string): boolean
+  /** Called after a day was stored, so that the page can update its own records. */
   isStored(email: string, day: number | null): void
 }
 

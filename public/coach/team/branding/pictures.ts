@@ -92,7 +92,7 @@ export async function upload(pictures: Pictures, kind: Kind): Promise<string | n
   return link
 }
 
-/** Renders the app's icon from the chosen picture, uploads it and returns its address. */
+/** Renders the app's icon, the picture at `source` on the colour `frame`. Uploads it and returns its address. */
 export async function uploadIcon(source: string, frame: string): Promise<string> {
   const picture = await pictureOf(source)
   const icon = picture && (await renderIconBlob(frame, picture))

@@ -115,7 +115,7 @@ export async function scrollToNextSet(): Promise<void> {
   if (!workout) return
   const { exercises } = workout.session
   const next = nextTurn(exercises, turnsOf(exercises))
-  if (next < 1) return
+  if (next < 1) return // there is none, or it is the first one, which is visible anyway
   const row = await untilShown(
     () =>
       live.screen === screen ? document.querySelector(`.live-workout .set[style="--turn: ${next}"]`) : null,
