@@ -96,7 +96,7 @@ const daysOf = (plan: unknown): Part[] => {
   }))
 }
 
-/** Lists each further option of a meal as its own part, because the trainee may eat that option instead. */
+/** Lists each option of a meal as its own part, because the trainee eats only one of them. */
 const mealsOf = (menu: unknown): Part[] =>
   stripNonMeals(menu).plan.flatMap((meal) => {
     const title = meal.meal.trim()

@@ -54,9 +54,9 @@ export interface Meal {
   meal_type?: string
   /** A key of `DAY_KINDS`, or "any". Missing means "any". */
   day_type?: string
-  /** The food of the first option. */
+  /** The foods of the first option. */
   items: MealItem[]
-  /** All further options. The trainee eats one option a day. */
+  /** The second and all later options. The trainee eats one option a day. */
   variants?: MealOption[]
 }
 

@@ -43,6 +43,7 @@ export interface CoachExerciseRow extends CustomExerciseRow {
   thumb_url?: string | null
 }
 
+/** Ids of the exercises that the platform has added start here. */
 const OWNER_IDS = 2_000_000
 /** Ids of the coaches' own exercises start here. */
 export const COACH_IDS = 3_000_000

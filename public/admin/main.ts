@@ -12,7 +12,7 @@ import { coaches, traineeList, trainees, wholePage } from './people.ts'
 import { readWaiting } from './requests/waiting.ts'
 import { show } from './screen.ts'
 
-/** The page reloads what waits this often, in ms: it stays open for days while others work. */
+/** How often the page reloads what is waiting for the owner, in ms. It stays open for days while others work. */
 const INTERVAL = 60_000
 /** A list with more trainees loads slowly, so it reloads only after `A_WHILE`. */
 const LONG_LIST = 1000

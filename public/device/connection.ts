@@ -13,12 +13,13 @@ export function within<T>(seconds: number, work: PromiseLike<T>): Promise<T | nu
   return Promise.race([work, late]).finally(() => clearTimeout(timer))
 }
 
+/** The first and the longest pause between two checks, in ms. */
 const SOON = 15_000
 const LONGEST = 60_000
 
 const waiting = new Set<() => unknown>()
 let timer: ReturnType<typeof setTimeout> | undefined
-/** Time until the next check, in ms. It grows, so that open pages don't flood a server in trouble with requests. */
+/** The pause until the next check. It grows, so that open pages don't flood a server in trouble with requests. */
 let pause = SOON
 let lastAsked = 0
 

@@ -96,7 +96,7 @@ export async function storeRow<T extends Stamped>(
   }
 }
 
-/** Remembers a change that may have been stored without an answer, until an answer comes. */
+/** Remembers changes whose save got no answer, because they may have been stored. Forgets them after the next save. */
 function rememberUnanswered(id: string, sent: object, error: Failure | null): void {
   if (!error) unanswered.delete(id)
   else if (isTemporary(error)) unanswered.set(id, [...(unanswered.get(id) ?? []), sent])

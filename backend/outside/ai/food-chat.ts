@@ -56,7 +56,7 @@ const plate: readonly (readonly [grams: number, is: (food: Food) => boolean])[] 
   [150, ({ name }) => /^(מלפפון|עגבני|חסה|גזר|ברוקולי|פלפל|קישוא|כרוב|תרד)/.test(name)],
 ]
 
-/** The first food is of the requested kind, the others go with any. Each further question gets other foods. */
+/** The first food is of the requested kind. The others go with meat and dairy. Each question gets new foods. */
 function mealOf(foods: readonly Food[], asked: Asked, left: readonly number[], earlier: number): Portion[] {
   const chosen = plate.slice(0, left[0]! < SNACK ? 1 : 3).flatMap(([grams, is], index) => {
     const kind = index ? 'neither' : asked

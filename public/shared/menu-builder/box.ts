@@ -1,4 +1,4 @@
-/** The form below a menu that has the AI build a whole new one. */
+/** The form for having the AI build a whole new menu. It is shown below the current menu. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { changed } from '../../ui/draw.ts'
 import { checkField } from '../../ui/field.ts'

@@ -168,7 +168,7 @@ function caloriesBeside(meal: Meal, option: MealOption): unknown {
   return by ? html`<small>${signedNumber(by)} קל׳</small>` : nothing
 }
 
-/** One of the further options: its totals compared with the first, the tools that align them, and its foods. */
+/** Renders a later option: its totals compared with the first option's, the tools that align them, and its foods. */
 export function optionPart(menu: EditedMenu, meal: Meal, index: number): TemplateResult {
   const option = meal.variants![index]!
   const sum = macroSum(option.items)

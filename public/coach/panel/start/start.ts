@@ -168,6 +168,7 @@ const followAddress = (): unknown =>
     await Promise.all([loadClients(), loadDeputyState()])
   })
 
+/** In ms. */
 const ROLE_CHECK = 30_000
 
 /**

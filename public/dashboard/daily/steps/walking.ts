@@ -4,6 +4,7 @@ import { toast } from '../../../ui/toast.ts'
 import { stepDetector } from './step-detector.ts'
 import { countStep, saveSteps } from './steps.ts'
 
+/** In ms. */
 const SAVE_EVERY = 60_000
 
 let saving: ReturnType<typeof setInterval> | undefined
