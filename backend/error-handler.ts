@@ -1,4 +1,7 @@
-/** Turns an error thrown by a request handler into a response. Logs it if the server, not the caller, is at fault. */
+/**
+ * Turns an error thrown by a request handler into a response. Logs unexpected failures of the server. A thrown
+ * `Refusal` is not logged, even with status 503, because it is deliberate.
+ */
 import type { Backend } from './backend.ts'
 import { logOf } from './log.ts'
 import { refusalOf } from './refusal.ts'

@@ -44,7 +44,7 @@ async function correctFoods(sql: Sql) {
     if (!mark!.is_first) return
     const foods = (await foodItems()).map((food) => ({
       ...food,
-      was: withoutState(food.name),
+      was: withoutState(food.name), // the earlier file didn't say which foods are weighed raw
       energy_was: ENERGY_WAS[food.name] ?? food.calories,
       is_new: LACKED.includes(food.name),
     }))

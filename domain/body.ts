@@ -1,6 +1,6 @@
 /**
- * Body measurements: weight, body fat and changes between weigh-ins. Calculates in whole hundredths, because in decimals
- * 80.1 − 79.9 is 0.19999999999999574.
+ * Body measurements: weight, body fat and changes between weigh-ins. Calculates in whole hundredths, because in
+ * decimals 80.1 − 79.9 is 0.19999999999999574.
  */
 
 export const isWeight = (kilograms: number): boolean => kilograms >= 20 && kilograms <= 500
@@ -8,7 +8,7 @@ export const isBodyFat = (percent: number): boolean => percent >= 3 && percent <
 
 const hundredths = (value: number): number => Math.round(value * 100)
 
-/** Returns the change from one value to the next, rounded to tenths. Halves round up. */
+/** Returns the change from one value to the next, rounded to tenths. Halves round up, and -0 becomes 0. */
 export const difference = (from: number, to: number): number =>
   Math.round((hundredths(to) - hundredths(from)) / 10) / 10 || 0
 

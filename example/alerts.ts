@@ -1,4 +1,4 @@
-/** Fills the senior coach's bell, and adds trainees who may leave and notes about pain. */
+/** Fills the senior coach's bell, and adds alerts about trainees who may leave, and trainees' notes about pain. */
 import type { ISql as Sql } from 'postgres'
 import { roni } from './coaches.ts'
 import { at, daysTo, hoursAgo } from './days.ts'
@@ -25,7 +25,10 @@ const records: [trainee: Trainee, exercise: string, orm: number][] = [
   ['amir', 'סקוואט עם מוט על הגב', 114],
 ]
 
-/** Notices as the app sends them. A workout up to five minutes longer than planned still counts as in time. */
+/**
+ * Adds notices as the app sends them. A workout's notes begin with its length and the planned one, in minutes. Up to
+ * five minutes more than planned still counts as in time.
+ */
 async function finishedWorkouts(sql: Sql) {
   const broken = records.map(([trainee, exercise, orm]) => ({ email: address(trainee), exercise, orm }))
   await sql`
@@ -144,7 +147,7 @@ const bell = (client_email: string, client_name: string, hours: number, data: ob
 })
 
 // biome-ignore format: a table reads best with a note on each line
-const journal: [trainee: Trainee, when: string, exercise: string, note: string][] = [
+const painNotes: [trainee: Trainee, when: string, exercise: string, note: string][] = [
   ['dana', hoursAgo(1.4), 'לחיצת חזה במכונה בישיבה', 'כאב חד בכתף ימין גם עם מושב נמוך. עצרתי אחרי סט אחד'],
   ['dana', at(-7, '08:40'), 'לחיצת חזה במכונה בישיבה', 'הכתף הימנית צובטת בדחיפה, בעיקר בסט האחרון'],
   ['guy', at(-4, '20:10'), 'דדליפט רומני', 'הגב התחתון נתפס, ירדתי ל־90 וזה עבר'],
@@ -157,7 +160,7 @@ const pains = (sql: Sql) =>
   addRows(
     sql,
     'exercise_notes',
-    journal.map(([trainee, created_at, exercise, note]) => ({
+    painNotes.map(([trainee, created_at, exercise, note]) => ({
       client_email: address(trainee),
       exercise_key: exercise,
       exercise_name: exercise,

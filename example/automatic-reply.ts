@@ -6,7 +6,9 @@ import { hoursAgo } from './days.ts'
 import { addRows, signIn } from './rows.ts'
 import { address, nameOf, type Trainee } from './trainees.ts'
 
+/** How many hours of automatic replies the coach bought. */
 const HOURS = 24
+/** How many hours ago that was. */
 const BOUGHT = 13
 
 /** A question without an answer was left to the coach. */

@@ -4,13 +4,16 @@ import { coach, otherCoach, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
 
-const place = (path: string) => ({ bucket: path.split('/')[0]!, path: path.split('/').slice(1).join('/') })
+const locationOf = (path: string) => ({
+  bucket: path.split('/')[0]!,
+  path: path.split('/').slice(1).join('/'),
+})
 const link = (path: string) =>
   `http://localhost:3000/storage/v1/public/${path.split('/').map(encodeURIComponent).join('/')}`
 
 const store = (owner_email: string, ...paths: string[]) =>
-  db.sql`insert into storage.files ${db.sql(paths.map((path) => ({ ...place(path), size: 1, owner_email })))}`
-const cleared = async () => {
+  db.sql`insert into storage.files ${db.sql(paths.map((path) => ({ ...locationOf(path), size: 1, owner_email })))}`
+const remainingFiles = async () => {
   await db.sql`select storage.remove_unnamed()`
   return (await db.sql`select bucket || '/' || path as name from storage.files order by 1`).map(
     ({ name }) => name,
@@ -25,14 +28,15 @@ test('a file is deleted with the last row that links to it, but only if its owne
   await store(trainee, sent)
   await store(coach, received)
   const thread = { coach_email: coach, client_email: trainee, sender_email: trainee }
-  const tell = (file: string) => db.sql`insert into messages ${db.sql({ ...thread, file_url: link(file) })}`
-  await tell(sent)
-  await tell(received) // anybody can link to somebody else's file
+  const sendFile = (file: string) =>
+    db.sql`insert into messages ${db.sql({ ...thread, file_url: link(file) })}`
+  await sendFile(sent)
+  await sendFile(received) // anybody can link to somebody else's file
   await db.sql`insert into group_messages ${db.sql({ coach_email: coach, sender_email: trainee, file_url: link(sent) })}`
   await db.as(coach, (sql) => sql`delete from messages where client_email = ${trainee}`)
-  expect(await cleared()).toEqual([received, sent])
+  expect(await remainingFiles()).toEqual([received, sent])
   await db.sql`delete from group_messages`
-  expect(await cleared()).toEqual([received])
+  expect(await remainingFiles()).toEqual([received])
   await db.sql`delete from storage.files`
 })
 
@@ -55,12 +59,12 @@ test('an exercise video is kept while a plan, its archive or a template links to
   await write({ active: [day], archive: [] })
 
   await as((sql) => sql`update coach_exercises set video_url = ${link('coach-assets/coach-exercises/2.mp4')}`)
-  expect(await cleared()).toEqual([film])
+  expect(await remainingFiles()).toEqual([film])
   await write({ active: [], archive: [{ label: 'ינואר', plan: [day] }] })
   await as((sql) => sql`delete from plan_templates`)
-  expect(await cleared()).toEqual([film])
+  expect(await remainingFiles()).toEqual([film])
   await write({ active: [], archive: [] })
-  expect(await cleared()).toEqual([])
+  expect(await remainingFiles()).toEqual([])
 })
 
 test('a logo saved again is kept, and a coach can’t delete another coach’s file by linking to it', async () => {
@@ -75,8 +79,8 @@ test('a logo saved again is kept, and a coach can’t delete another coach’s f
     )
   await save(logo)
   await save(logo, 2)
-  expect(await cleared()).toEqual([logo, other])
+  expect(await remainingFiles()).toEqual([logo, other])
   await save(other)
   await save(null)
-  expect(await cleared()).toEqual([other])
+  expect(await remainingFiles()).toEqual([other])
 })

@@ -97,11 +97,11 @@ test('a studio’s owner can read the pain notes of members who have another coa
   ])
 })
 
-type Entry = { name?: string; sets?: unknown[] }
+type LoggedExercise = { name?: string; sets?: unknown[] }
 async function log(
   client: string,
   date: string,
-  exercises: Entry[] | null,
+  exercises: LoggedExercise[] | null,
   more: { notes?: string; volume?: number } = {},
 ) {
   const { notes = null, volume = null } = more

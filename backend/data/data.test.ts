@@ -326,15 +326,18 @@ test('a query too deep or too long for the database is refused as malformed', as
   }
 })
 
+/** Waits until the server would look up a missing name again: it does so once a second at most. */
+const untilNamesAreOld = () => new Promise((done) => setTimeout(done, 1100))
+
 test('a table added while the server runs is found', async () => {
-  await new Promise((done) => setTimeout(done, 1100))
+  await untilNamesAreOld()
   await db.sql`create table added_later as select 1 as one`
   expect((await server.post(coach, '/rest/v1/added_later/select', {})).body).toEqual([{ one: 1 }])
 })
 
 describe('procedures', () => {
   beforeAll(async () => {
-    await new Promise((done) => setTimeout(done, 1100))
+    await untilNamesAreOld()
     await db.sql
       .unsafe(`
       create function t_add(a int, b int default 10) returns int language sql as 'select a + b';

@@ -17,7 +17,7 @@ export function jobsOf(backend: Backend): Record<string, Job> {
     housekeeping: { times: { minute: 30 }, run: () => keepHouse(backend) },
   }
   for (const [name, { procedure, ...times }] of Object.entries(procedureJobs)) {
-    jobs[name] = { times, run: () => runAtLeisure(backend, procedure) }
+    jobs[name] = { times, run: () => runWithoutLimits(backend, procedure) }
   }
   const { serverKey } = backend.settings
   if (serverKey) {
@@ -30,7 +30,7 @@ export function jobsOf(backend: Backend): Record<string, Job> {
 }
 
 /** Runs a procedure without time limits: it runs only now and then, and may have to wait for locked rows. */
-const runAtLeisure = ({ sql }: Backend, procedure: string) =>
+const runWithoutLimits = ({ sql }: Backend, procedure: string) =>
   retryDeadlock(() =>
     sql.begin(async (sql) => {
       await sql`set local lock_timeout = 0`
@@ -47,8 +47,8 @@ async function callFunction(functions: ReturnType<typeof functionRoutes>, name: 
 
 async function keepHouse(backend: Backend) {
   await backend.sql`delete from scheduler.runs where due_at < now() - interval '7 days'`
-  await runAtLeisure(backend, 'private.clear_old')
-  await runAtLeisure(backend, 'storage.remove_unnamed')
+  await runWithoutLimits(backend, 'private.clear_old')
+  await runWithoutLimits(backend, 'storage.remove_unnamed')
   await clearRemoved(backend)
   await clearAbandoned(backend.settings.dataDir)
   await trimLog(backend.settings.dataDir)

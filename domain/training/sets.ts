@@ -15,7 +15,7 @@ export interface SetRecord {
   work_seconds?: number
 }
 
-/** Reads a stored set. */
+/** Reads a stored set. Some older ones have `reps` in place of `reps_min` and `reps_max`. */
 export const readSet = (stored: Record<string, unknown>): SetRecord =>
   readAs<SetRecord & { reps?: string }>(stored, {
     set_type: textOf,

@@ -21,6 +21,7 @@ const library = traineeLibrary(
     record(4, 'מקבילים', 'חזה', 'חזה מרכזי', 'יד אחורית'),
     record(5, 'סקוואט / Squat', 'רגליים', 'ארבע ראשי'),
   ],
+  // The platform's additions. The library adds 2,000,000 to their ids.
   [
     { id: 7, name: ' פרפר במכונה', muscle_group: 'חזה' },
     { id: 8, name: 'מתח', muscle_group: null },

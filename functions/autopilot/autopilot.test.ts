@@ -48,7 +48,7 @@ const logged = () =>
   db.sql`select client_message, ai_response, total_tokens, tokens_billed, escalated, whatsapp_sent from autopilot_logs`
 const headings = () => push.sent.map(({ body }) => (body.headings as { he: string }).he)
 
-test('three short lines get one answer, from the trainee’s menu and what is left of their day, and none gets two', async () => {
+test('three short lines get one answer, from the trainee’s menu and what is left of their day, also when two runs overlap', async () => {
   for (const line of ['היי', 'מה כדאי לי', 'לאכול הערב?']) await write(line)
   expect(await run()).toBe('200 ok — nothing to process')
   await twoMinutesPass()

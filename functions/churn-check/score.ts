@@ -14,6 +14,7 @@ const NO_ANSWER_3_DAYS = 15
 export const NEVER = 9999
 
 interface Silence {
+  /** Days since the trainee was added. */
   tenure: number
   /** Days since the trainee opened the app, logged a workout, and logged food or weight. */
   seen: number

@@ -14,7 +14,10 @@ interface Notice {
   page?: string
 }
 
-/** Returns how many devices received the notice. Each person has one, the latest. Throws only if the lookup fails. */
+/**
+ * Returns for how many devices the push services accepted the notice. Each person has one device, the latest. Throws
+ * only if the lookup fails.
+ */
 export async function pushNotice(
   { sb, outside, settings }: Tools,
   to: string[],
