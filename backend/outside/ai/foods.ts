@@ -80,7 +80,7 @@ const distance = (sum: Values, targets: Targets) =>
 export function fitToTargets(portions: readonly Portion[], targets: Targets): Portion[] {
   const size = targets[0] ? targets[0] / sumOf(portions)[0] : 1
   const usual = portions.map(({ food, grams }) => ({ food, grams: rounded(food, grams * size) }))
-  // Without limits, the amount that meets the targets best could be a kilogram of cucumber.
+  /** Keeps the meal recognisable: no food almost disappears, and none grows to a multiple of its usual amount. */
   const isUsual = (grams: number, index: number) =>
     grams > usual[index]!.grams / 4 && grams < usual[index]!.grams * 3
   const judged = (now: Portion[]) => ({ now, far: distance(sumOf(now), targets) })
