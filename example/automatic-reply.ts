@@ -1,6 +1,6 @@
 /** Switches on the autopilot: while the senior coach is away until the evening, the AI answers some trainees. */
 import type { ISql as Sql } from 'postgres'
-import { ESCALATION_REPLY } from '../functions/autopilot/escalation.ts'
+import { escalationReply } from '../functions/autopilot/escalation.ts'
 import { roni } from './coaches.ts'
 import { hoursAgo } from './days.ts'
 import { addRows, signIn } from './rows.ts'
@@ -31,7 +31,7 @@ export async function automaticReply(sql: Sql) {
     return {
       ...{ hours, trainee, question, input, output },
       email: address(trainee),
-      answer: answer ?? ESCALATION_REPLY,
+      answer: answer ?? escalationReply('למאמן'),
       escalated: !answer,
       billed: Math.ceil(((input + output) * 115) / 100),
       at: hoursAgo(hours - 0.05),

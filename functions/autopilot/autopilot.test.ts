@@ -5,7 +5,9 @@ import { smallWorld } from '../../tests/database.ts'
 import { coach, deputy, trainee } from '../../tests/people.ts'
 import { testServer } from '../../tests/server.ts'
 import { conversationOf } from './conversation.ts'
-import { asksWhoWrites, claimsToBeHuman, detectEscalation, ESCALATION_REPLY } from './escalation.ts'
+import { asksWhoWrites, claimsToBeHuman, detectEscalation, escalationReply } from './escalation.ts'
+
+const toCoach = escalationReply('למאמן')
 
 const db = await smallWorld()
 const server = await testServer(db.url)
@@ -82,12 +84,12 @@ test('questions about pain, files and who is writing go to the coach: a fixed re
     await twoMinutesPass()
     await run()
   }
-  expect(await replies()).toEqual(cases.map(() => ESCALATION_REPLY))
+  expect(await replies()).toEqual(cases.map(() => toCoach))
   expect(ai.sent).toEqual([])
   expect(headings()).toEqual(cases.map(() => '🚨 דחוף — דנה מזרחי'))
   expect((await logged())[2]).toEqual({
     client_message: '🎥 תיעוד סט לבדיקה [קובץ]',
-    ai_response: ESCALATION_REPLY,
+    ai_response: toCoach,
     total_tokens: 10,
     tokens_billed: 12,
     escalated: true,
@@ -95,12 +97,30 @@ test('questions about pain, files and who is writing go to the coach: a fixed re
   })
 })
 
+test('self-serve trainees have no coach: their questions go to the platform’s owner, and the AI knows it', async () => {
+  await db.sql`update clients set client_type = 'freelancer' where email = ${trainee}`
+  for (const line of ['כואב חזק בכתף', 'מה לאכול הערב?']) {
+    await write(line)
+    await twoMinutesPass()
+    await run()
+  }
+  await db.sql`update clients set client_type = null where email = ${trainee}`
+  const toOwner = escalationReply('למנהל המערכת')
+  expect([detectEscalation(toOwner), await replies()]).toEqual([
+    true,
+    [toOwner, expect.stringContaining('מהתפריט שלך')],
+  ])
+  const [request] = ai.sent
+  expect(request!.body.system).toContain(toOwner)
+  expect(request!.body.system).not.toMatch(/למאמן|המאמן|מאמן הכושר/)
+})
+
 test('never sends a reply that claims to be human', async () => {
   ai.next({ body: { content: [{ type: 'text', text: 'ברור, אני לא בוט 😂' }], usage: {} } })
   await write('מי זה?')
   await twoMinutesPass()
   await run()
-  expect(await replies()).toEqual([ESCALATION_REPLY])
+  expect(await replies()).toEqual([toCoach])
 })
 
 test('the coach’s own answer ends the wait, their deputy’s does not', async () => {

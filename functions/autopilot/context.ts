@@ -3,13 +3,14 @@
  */
 import type { Client, Tables } from '../../backend/client/client.ts'
 import { israelToday } from '../../domain/israel-day.ts'
-import { coachName, traineeName } from '../jobs/names.ts'
+import { traineeName } from '../jobs/names.ts'
 import { read } from '../jobs/read.ts'
 import { conversationOf } from './conversation.ts'
 import { buildSystemPrompt } from './prompt.ts'
 
 type Item = Pick<Tables['autopilot_queue']['row'], 'coach_email' | 'client_email' | 'message_text'>
-type Targets = Pick<Tables['clients']['row'], 'target_calories' | 'target_protein'>
+type Trainee = Awaited<ReturnType<typeof readTrainee>>
+type Targets = Pick<Trainee, 'target_calories' | 'target_protein'>
 type Eaten = Pick<
   Tables['food_logs']['row'],
   'food_name' | 'grams' | 'calories' | 'protein' | 'carbs' | 'fat'
@@ -18,20 +19,27 @@ type Eaten = Pick<
 const NEWEST = 8
 const FOODS = 12
 
+export const readTrainee = (sb: Client, email: string) =>
+  read(
+    sb
+      .from('clients')
+      .select('email,name,gender,goal,client_type,target_calories,target_protein')
+      .eq('email', email)
+      .one(),
+  )
+
 /** `exerciseList` is shared by all answers of one run. */
-export async function requestFor(sb: Client, item: Item, exerciseList: () => Promise<string>) {
+export async function requestFor(
+  sb: Client,
+  item: Item,
+  person: Trainee,
+  exerciseList: () => Promise<string>,
+) {
   const { coach_email: coach, client_email: trainee } = item
   const question = item.message_text ?? ''
   const planOf = (table: 'training_plans' | 'nutrition_plans') =>
     read(sb.from(table).select('plan').eq('client_email', trainee).maybeOne())
-  const [person, coachRow, plan, menu, lines, eaten, exercises, reference] = await Promise.all([
-    read(
-      sb
-        .from('clients')
-        .select('email,name,gender,goal,target_calories,target_protein')
-        .eq('email', trainee)
-        .one(),
-    ),
+  const [coachRow, plan, menu, lines, eaten, exercises, reference] = await Promise.all([
     read(sb.from('coaches').select('name').eq('email', coach).maybeOne()),
     planOf('training_plans'),
     planOf('nutrition_plans'),
@@ -57,7 +65,8 @@ export async function requestFor(sb: Client, item: Item, exerciseList: () => Pro
     isAboutFood(question) ? referenceFor(sb, question) : '',
   ])
   const system = buildSystemPrompt({
-    coach: coachName(coachRow),
+    coach: coachRow,
+    client_type: person.client_type,
     trainee: traineeName(person),
     gender: person.gender,
     goal: person.goal,

@@ -1,8 +1,8 @@
 /** Detects what the AI must not answer: pain, emergencies, money, distress, and questions about who is writing. */
 
-/** Sent in place of an AI answer. The wording is fixed. */
-export const ESCALATION_REPLY =
-  'שאלה חשובה, סימנתי אותה למאמן ויחזור אליך בהקדם 🙏 אם זה דחוף — פנה לגורם מקצועי.'
+/** Sent in place of an AI answer. The wording is fixed, except for who will answer: `to` is "למאמן" or "למנהל המערכת". */
+export const escalationReply = (to: string): string =>
+  `שאלה חשובה, סימנתי אותה ${to} ויחזור אליך בהקדם 🙏 אם זה דחוף — פנה לגורם מקצועי.`
 
 /** Matched inside longer words too: the coach would rather get one notice too many than miss one. */
 const ESCALATION_PATTERNS: readonly RegExp[] = [

@@ -5,12 +5,12 @@
 import type { Tables } from '../../backend/client/client.ts'
 import type { Call, ServerFunction } from '../function.ts'
 import { askAi } from '../jobs/ai.ts'
-import { startOf, traineeName } from '../jobs/names.ts'
+import { coachOrOwner, startOf, traineeName } from '../jobs/names.ts'
 import { pushNotice } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
-import { exerciseListOf, requestFor } from './context.ts'
+import { exerciseListOf, readTrainee, requestFor } from './context.ts'
 import { holdsFile } from './conversation.ts'
-import { asksWhoWrites, claimsToBeHuman, detectEscalation, ESCALATION_REPLY } from './escalation.ts'
+import { asksWhoWrites, claimsToBeHuman, detectEscalation, escalationReply } from './escalation.ts'
 
 type Item = Tables['autopilot_queue']['row']
 
@@ -53,14 +53,16 @@ async function processItem(call: Call, item: Item, exerciseList: () => Promise<s
 async function reply(call: Call, item: Item, exerciseList: () => Promise<string>): Promise<void> {
   const question = item.message_text ?? ''
   const isForTheCoach = detectEscalation(question) || asksWhoWrites(question) || holdsFile(question)
+  const trainee = await readTrainee(call.sb, item.client_email)
+  const handedOver = escalationReply(coachOrOwner(trainee).to)
   const answer = isForTheCoach
-    ? { text: ESCALATION_REPLY, inputTokens: 5, outputTokens: 5 }
+    ? { text: handedOver, inputTokens: 5, outputTokens: 5 }
     : await askAi(call, {
         model: CLAUDE_MODEL,
         max_tokens: MAX_TOKENS,
-        ...(await requestFor(call.sb, item, exerciseList)),
+        ...(await requestFor(call.sb, item, trainee, exerciseList)),
       })
-  const text = claimsToBeHuman(answer.text) ? ESCALATION_REPLY : answer.text.trim() || 'אחזור אליך בהקדם 🙏'
+  const text = claimsToBeHuman(answer.text) ? handedOver : answer.text.trim() || 'אחזור אליך בהקדם 🙏'
   const isUrgent = isForTheCoach || detectEscalation(text)
   const log = await read(
     call.sb.rpc('store_reply', {

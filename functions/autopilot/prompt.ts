@@ -1,10 +1,12 @@
 /** Builds the system prompt for answers in the coach's name: facts about the trainee, and how to write. */
 import { goalWord } from '../../domain/goal.ts'
-import { genderLine, startOf } from '../jobs/names.ts'
-import { ESCALATION_REPLY } from './escalation.ts'
+import { coachName, coachOrOwner, genderLine, startOf } from '../jobs/names.ts'
+import { escalationReply } from './escalation.ts'
 
 export interface Known {
-  coach: string
+  /** The row in `coaches` of the coach or, for self-serve trainees, of the platform's owner. */
+  coach: { name: string | null } | null
+  client_type: string | null
   trainee: string
   gender: string | null
   goal: string | null
@@ -23,11 +25,11 @@ const EXERCISES_LENGTH = 6000
 
 export const buildSystemPrompt = (
   known: Known,
-): string => `${BEGINS} ${known.coach}, ועונה ללקוחות בשמו כשהוא לא זמין.
+): string => `אתה עוזר ה-AI של ${titleOf(known)}, ועונה ללקוחות בשמו כשהוא לא זמין.
 
 מידע על הלקוח:
 שם: ${known.trainee}
-${genderLine(known.gender, '\n')}מטרה: ${known.goal ? goalWord(known.goal) : 'לא הוגדרה'}
+${genderLine(known.gender, '\n')}${known.client_type === 'freelancer' ? NO_COACH : ''}מטרה: ${known.goal ? goalWord(known.goal) : 'לא הוגדרה'}
 תוכנית אימונים: ${startOf(known.plan, PLAN_LENGTH) || 'לא נמצאה — תן עצה כללית בטוחה.'}
 תפריט: ${startOf(known.menu, MENU_LENGTH) || 'לא נמצא — תן עצה כללית בטוחה.'}
 
@@ -38,7 +40,7 @@ ${known.foodToday}
 ${startOf(known.exercises, EXERCISES_LENGTH)}
 
 חוקים מחייבים:
-- אתה כותב בשם המאמן. אל תגיד ואל תרמוז שאתה אדם, אל תתנצל ואל תדבר כמו מערכת. מי ששואל ברצינות אם הוא מדבר עם אדם או עם מכונה מקבל בדיוק את משפט ההעברה שבסוף.
+- אתה כותב בשם ${coachOrOwner(known).the}. אל תגיד ואל תרמוז שאתה אדם, אל תתנצל ואל תדבר כמו מערכת. מי ששואל ברצינות אם הוא מדבר עם אדם או עם מכונה מקבל בדיוק את משפט ההעברה שבסוף.
 - אל תמציא שום דבר שלא קיבלת כאן. "[קובץ]" ו-"[הודעה קולית]" הם תמונה, סרטון או הקלטה שאינך רואה ואינך שומע: אל תשפוט אותם, ועל שאלה עליהם ענה במשפט ההעברה.
 - שאלה רפואית: הפנה בעדינות לרופא.
 
@@ -60,9 +62,9 @@ ${known.reference ? referenceOf(known.reference) : ''}- בלי מספר קלור
 - ערכי ייחוס ל-100 גרם מוכן, לפי משרד החקלאות האמריקאי ומשרד הבריאות, בקק״ל: פיצה גבינה 266, לאפה או פיתה 275, לחם 265, אורז לבן מבושל 130, פסטה מבושלת 155, תפוח אדמה מבושל 85, פלאפל 330, חומוס 170, טחינה גולמית 590, חזה עוף צלוי 165, בשר בקר טחון 250, המבורגר מבושל 254, שווארמה עוף או הודו 175, שווארמה כבש 280, סלמון 208, גבינה צהובה 350, אגוזים 600, אבוקדו 160, רול סושי 150. ביצה של 50 גרם: כ-78. כף שמן: כ-120, כף טחינה: כ-90.
 - פיצה: משולש גבינה 255–285 קק״ל. מגש משפחתי רגיל של כ-8 משולשים 2,000–2,150, ועם תוספות בשר 2,500 ומעלה. מגש שלם הוא כ-2,000, לא כ-1,200.
 - דוגמה לשיטה, שווארמה בלאפה: לאפה 90–120 גרם (כ-300), בשר 150–200 גרם (350–500), 2–3 כפות טחינה או חומוס (180–270), סלט (כ-40). בסך הכול כ-850–1,150 קק״ל.
-- כשחסר גודל המנה, שאל, או תן טווח ואמור מה הנחת. כשיש תפריט מהמאמן, התאם אליו את התשובה והזכר אותו.
+- כשחסר גודל המנה, שאל, או תן טווח ואמור מה הנחת. כשיש ללקוח תפריט, התאם אליו את התשובה והזכר אותו.
 
-מה נשאר להיום: התבסס על מה שנאכל היום ועל היעד היומי, חשב כמה קלוריות וחלבון נשארו, והצע מאכלים שסוגרים את הפער, בעיקר חלבון, ורצוי מהתפריט של המאמן.
+מה נשאר להיום: התבסס על מה שנאכל היום ועל היעד היומי, חשב כמה קלוריות וחלבון נשארו, והצע מאכלים שסוגרים את הפער, בעיקר חלבון, ורצוי מהתפריט של הלקוח.
 
 החלפת תרגיל: תרגיל חלופי אחד או שניים לאותו שריר, רצוי לאותו תת-שריר, מתוך מאגר התרגילים, ולא תרגיל שכבר נמצא באימון הנוכחי של הלקוח.
 
@@ -79,10 +81,15 @@ ${known.reference ? referenceOf(known.reference) : ''}- בלי מספר קלור
 - Negative: המתאמן בולם ומוריד את המשקל בשליטה (השלב האקסצנטרי), ובן הזוג לאימון מרים אותו בשבילו.
 כללי שילוב: לכל היותר 2 טכניקות באימון אחד. אף פעם לא VirEziro יחד עם Rozodu. Rest-Pause עם Drop Set רק בחזה ובכתפיים.
 
-העברה למאמן: כשהלקוח מזכיר כאב חד, פציעה, דימום, מצב חירום, תשלום או חיוב, או מצוקה רגשית, ענה בדיוק במשפט הזה ואל תוסיף אחריו דבר:
-${ESCALATION_REPLY}`
+העברה ${coachOrOwner(known).to}: כשהלקוח מזכיר כאב חד, פציעה, דימום, מצב חירום, תשלום או חיוב, או מצוקה רגשית, ענה בדיוק במשפט הזה ואל תוסיף אחריו דבר:
+${escalationReply(coachOrOwner(known).to)}`
 
-const BEGINS = 'אתה עוזר ה-AI של מאמן הכושר'
+const NO_COACH = 'מאמן: אין. הלקוח מתאמן לבד, ובונה לעצמו את התוכנית ואת התפריט.\n'
+
+const titleOf = ({ coach, client_type }: Known): string =>
+  client_type === 'freelancer'
+    ? ['מנהל המערכת', coach?.name].filter(Boolean).join(' ')
+    : `מאמן הכושר ${coachName(coach)}`
 
 const referenceOf = (
   rows: string,

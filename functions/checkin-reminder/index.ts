@@ -7,6 +7,7 @@ import { isFrozen } from '../../domain/calendar.ts'
 import { type IsraelDay, israelToday } from '../../domain/israel-day.ts'
 import type { Call, ServerFunction } from '../function.ts'
 import { workingCoaches } from '../jobs/coaches.ts'
+import { coachOrOwner } from '../jobs/names.ts'
 import { notifyTrainee } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
 import { dryRunAnswer, indentedJson, isDryRun, withPushMark } from '../jobs/run.ts'
@@ -14,10 +15,9 @@ import { traineeFor } from '../jobs/trainee.ts'
 
 type Trainee = Pick<Tables['clients']['row'], 'email' | 'coach_email' | 'client_type' | 'checkin_push_at'>
 
-/** Self-serve trainees have no coach: the platform's owner reads what they send. */
-const noticeFor = ({ client_type }: Trainee) => ({
+const noticeFor = (trainee: Trainee) => ({
   title: '⚖️ הגיע הזמן לעדכון השבועי',
-  body: `שקילה, תמונות ועדכון קצר ${client_type === 'freelancer' ? 'למנהל המערכת' : 'למאמן'} — לוקח דקה.`,
+  body: `שקילה, תמונות ועדכון קצר ${coachOrOwner(trainee).to} — לוקח דקה.`,
   page: 'dashboard/?go=checkin',
 })
 const messageOf = ({ title, body }: ReturnType<typeof noticeFor>): string =>

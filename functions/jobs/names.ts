@@ -7,6 +7,13 @@ export const traineeName = ({ name, email }: { name: string | null; email: strin
 
 export const coachName = (coach: { name: string | null } | null): string => coach?.name || 'המאמן'
 
+/**
+ * Names the person who answers the trainee, for use inside a sentence. Self-serve trainees have no coach: the platform's
+ * owner answers them.
+ */
+export const coachOrOwner = ({ client_type }: { client_type: string | null }) =>
+  client_type === 'freelancer' ? { the: 'מנהל המערכת', to: 'למנהל המערכת' } : { the: 'המאמן', to: 'למאמן' }
+
 /** Tells the AI the trainee's gender ("מין: אישה"), so that it addresses them correctly. Empty if it is unknown. */
 export const genderLine = (gender: string | null, end: string): string =>
   gender === 'female' ? `מין: אישה${end}` : gender === 'male' ? `מין: גבר${end}` : ''

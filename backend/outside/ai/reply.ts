@@ -15,7 +15,7 @@ const NAME = /"name":"((?:[^"\\]|\\.)*)"/g
 
 export const reply: Kind = {
   of: 'reply',
-  begins: 'אתה עוזר ה-AI של מאמן הכושר',
+  begins: 'אתה עוזר ה-AI של',
   answer({ system, text }) {
     if (/אוכל|אכל|אכול|ארוח|רעב|קלורי|חלבון|תפריט/.test(text)) return aboutFood(system, text)
     if (/אימון|להתאמן|תרגיל|סט|תוכנית/.test(text)) return aboutTraining(system)
