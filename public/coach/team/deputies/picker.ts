@@ -87,7 +87,8 @@ function row(picker: Picker, trainee: Trainee): TemplateResult {
     </li>`
 }
 
-function setPercent(picker: Picker, trainee: Trainee, percent: number): unknown {
+function setPercent(picker: Picker, trainee: Trainee, typed: number): unknown {
+  const percent = Math.round(typed * 100) / 100 // rounded like the stored value
   const isShare = percent >= 0 && percent <= 100
   if (!isShare) toast('אחוז חייב להיות בין 0 ל-100', 'err')
   if (!isShare || !requireEdit()) return changed()
