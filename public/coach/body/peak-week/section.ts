@@ -113,15 +113,17 @@ function dayView(
     label: string,
     key: 'sodium_mg' | 'protein_g' | 'carbs_g' | 'fat_g' | 'water_l',
     placeholder: string,
-  ) =>
-    numberField({
+  ) => {
+    const grouped = key !== 'water_l'
+    return numberField({
       label,
       placeholder,
       disabled,
-      grouped: key !== 'water_l',
-      value: readNumber(day[key]),
+      grouped,
+      value: readNumber(day[key], grouped),
       input: (value) => typed({ [key]: String(value ?? '') }),
     })
+  }
   return html`
     <div class="grid">
       ${amount('מלח (mg)', 'sodium_mg', '3000')}
