@@ -343,9 +343,10 @@ test('with twelve exercises, typing and ticking change one row, and keep the foc
   const page = await pageOf('trainee')
   await openPlan(page)
   await start(page)
-  await rows(page)
-    .nth(19)
-    .evaluate((row) => row.scrollIntoView({ block: 'center' }))
+  const row = rows(page).nth(19)
+  // Wait, because a window that has just opened ignores presses. Playwright would scroll around for a free spot.
+  await row.getByRole('button', { name: /בוצע/ }).click({ trial: true })
+  await row.evaluate((element) => element.scrollIntoView({ block: 'center' }))
   await field(page, 19, 0).fill('1234')
   await page.evaluate(() => {
     const touched = new Set<string>()
@@ -371,7 +372,7 @@ test('with twelve exercises, typing and ticking change one row, and keep the foc
   const caret = () => page.evaluate(() => (document.activeElement as HTMLInputElement).selectionStart)
   expect(await caret()).toBe(4)
   await tick(page, 19)
-  await expect(rows(page).nth(19)).toHaveClass(/done/)
+  await expect(row).toHaveClass(/done/)
   await page.waitForTimeout(600)
   expect(await place()).toBe(before)
   expect(await page.evaluate(() => [...(globalThis as never as { touched: Set<string> }).touched])).toEqual([

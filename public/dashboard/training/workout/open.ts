@@ -20,7 +20,7 @@ export async function startWorkout(index: number): Promise<void> {
   const waiting = getSavedWorkout()
   if (waiting && filledSets(waiting) && !(await mayCancel())) return
   show(startSession(day, trainedBefore()))
-  persistWorkout()
+  void painted().then(persistWorkout)
 }
 
 export function resumeWorkout(): void {

@@ -25,8 +25,8 @@ import { type Rest, rest, secondsLeft, skipRest } from './rest.ts'
 import './screen.css'
 import { coachOrOwner, isSelfServe } from '../../app/coaching/coach.ts'
 
-/** The number of exercises that fill a screen. They render first, the others right after. */
-const SHOWN_FIRST = 2
+/** The number of sets that fill a phone's screen. Their exercises render first, the others right after. */
+const SHOWN_FIRST = 5
 
 export function sessionView(): TemplateResult | typeof nothing {
   const { workout } = live
@@ -44,12 +44,15 @@ export function sessionView(): TemplateResult | typeof nothing {
       ${session.exercises.length ? nothing : empty({ icon: '🏋️', text: 'אין תרגילים ביום הזה', more: isSelfServe() ? 'אפשר להוסיף אותם בעורך' : 'המאמן שלך עוד לא הוסיף אותם' })}
       ${inTwoSteps((isWhole) =>
         supersetGroups(session.exercises)
-          .slice(0, isWhole ? undefined : SHOWN_FIRST)
+          .filter(({ start }) => isWhole || setsBefore(session.exercises, start) < SHOWN_FIRST)
           .map(({ start, exercises }) => group(exercises, start, turns)),
       )}
     </div>
     <footer class="dock">${rest.now ? restBanner(rest.now) : progress(workout)}${finishButton(workout, turns)}</footer>`
 }
+
+const setsBefore = (exercises: readonly SessionExercise[], index: number): number =>
+  exercises.slice(0, index).reduce((sum, { sets }) => sum + sets.length, 0)
 
 const walk = walkFields({ fields: 'input', row: '.set' })
 
