@@ -90,7 +90,7 @@ test('a deputy gets a trainee with a share of the payments, and loses both when 
   await expect(line.getByRole('textbox')).toBeDisabled()
   await line.getByRole('checkbox').click()
   await notice(panel, 'המתאמן הונגש לסגן ✓')
-  await line.getByRole('textbox').fill('12,5')
+  await line.getByRole('textbox').fill('12,504') // stored with two decimals
   await line.getByRole('textbox').press('Tab')
   await notice(panel, 'נקבע 12.5% לסגן')
   await expect(panel.locator('#split')).toContainText('12.5%')

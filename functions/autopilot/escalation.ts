@@ -1,6 +1,6 @@
 /** Detects what the AI must not answer: pain, emergencies, money, distress, and questions about who is writing. */
 
-/** Sent in place of an AI answer. The wording is fixed, except for who will answer: `to` is "למאמן" or "למנהל המערכת". */
+/** Sent in place of an AI answer. Only the person who will answer varies: `to` is "למאמן" or "למנהל המערכת". */
 export const escalationReply = (to: string): string =>
   `שאלה חשובה, סימנתי אותה ${to} ויחזור אליך בהקדם 🙏 אם זה דחוף — פנה לגורם מקצועי.`
 
