@@ -8,8 +8,8 @@ export const traineeName = ({ name, email }: { name: string | null; email: strin
 export const coachName = (coach: { name: string | null } | null): string => coach?.name || 'המאמן'
 
 /**
- * Names the person who answers the trainee, for use inside a sentence. Self-serve trainees have no coach: the platform's
- * owner answers them.
+ * Names the person who answers the trainee, for use inside a sentence. Self-serve trainees have no coach: the
+ * platform's owner answers them.
  */
 export const coachOrOwner = ({ client_type }: { client_type: string | null }) =>
   client_type === 'freelancer' ? { the: 'מנהל המערכת', to: 'למנהל המערכת' } : { the: 'המאמן', to: 'למאמן' }
