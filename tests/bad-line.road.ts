@@ -129,7 +129,7 @@ test('what the owner decides on a hanging connection counts once, and the typed 
   sql,
 }) => {
   const alon = 'alon@example.test'
-  await sql`update clients set client_type = 'coaching', freelancer_status = 'pending', tokens_balance = 0 where email = ${alon}`
+  await sql`update clients set client_type = 'coaching', freelancer_status = 'pending', freelancer_since = null, tokens_balance = 0 where email = ${alon}`
   const page = await pageOf('owner')
   await page.clock.install()
   await page.goto('/admin/')
