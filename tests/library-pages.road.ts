@@ -34,7 +34,7 @@ test('a food taken from the library is logged once, with the values at the time 
     select food_name, grams::float8, calories::float8, carbs::float8, meal_type from food_logs
     where client_email = 'uri@example.test' and meal_type = 'ארוחת ערב'`
   expect(logged).toEqual([
-    { food_name: 'אורז בסמטי מבושל', grams: 83, calories: 101, carbs: 20.8, meal_type: 'ארוחת ערב' },
+    { food_name: 'אורז בסמטי מבושל', grams: 82.5, calories: 101, carbs: 20.8, meal_type: 'ארוחת ערב' },
   ])
 })
 

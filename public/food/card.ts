@@ -137,7 +137,7 @@ async function addToLog(portion: Portion): Promise<void> {
   const { calories, protein, carbs, fat } = valuesIn(food, grams)
   const eaten = {
     food_name: food.name || food.english,
-    grams: Math.round(grams),
+    grams,
     calories,
     protein,
     carbs,
