@@ -30,9 +30,15 @@ test('the search ignores case, and matches part of the name or of the email addr
 })
 
 describe('unread messages', () => {
-  const message = (client_email: string, created_at: string, sender_email = client_email) => ({
+  const message = (
+    client_email: string,
+    created_at: string,
+    sender_email = client_email,
+    is_ai_reply = false,
+  ) => ({
     client_email,
     sender_email,
+    is_ai_reply,
     created_at,
   })
 
@@ -48,5 +54,16 @@ describe('unread messages', () => {
       ['a', 1],
       ['b', 1],
     ])
+  })
+
+  test('are, in a chat never opened on this device, those since the last reply by a person', () => {
+    const messages = [
+      message('a', '2026-03-01T12:00:00+00:00'),
+      message('a', '2026-03-01T11:00:00+00:00', 'coach', true),
+      message('a', '2026-03-01T10:00:00+00:00'),
+      message('a', '2026-03-01T09:00:00+00:00', 'deputy'),
+      message('a', '2026-03-01T08:00:00+00:00'),
+    ]
+    expect([...countUnread(messages, {})]).toEqual([['a', 2]])
   })
 })

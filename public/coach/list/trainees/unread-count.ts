@@ -1,17 +1,23 @@
 /** Counts the chat messages that the coach hasn't seen yet. */
 import type { Tables } from '../../../../backend/client/client.ts'
 
-type Message = Pick<Tables['messages']['row'], 'client_email' | 'sender_email' | 'created_at'>
+type Message = Pick<Tables['messages']['row'], 'client_email' | 'sender_email' | 'is_ai_reply' | 'created_at'>
 
 /**
- * Counts the messages that each trainee wrote after the coach last saw their chat. Compares times as numbers, because
- * the server and the device write them in different formats.
+ * Counts the messages that each trainee wrote after the coach last saw their chat. A chat that was never opened on this
+ * device counts from the coach's last reply: otherwise, a new phone would show years of answered messages as new, and
+ * hide the one that has just come. Compares times as numbers, because the server and the device write them in different
+ * formats.
  */
 export function countUnread(messages: readonly Message[], seen: Record<string, string>): Map<string, number> {
+  const seenAt = new Map(Object.entries(seen).map(([trainee, at]) => [trainee, Date.parse(at)]))
+  for (const { client_email: trainee, sender_email, is_ai_reply, created_at } of messages)
+    if (!seen[trainee] && sender_email !== trainee && !is_ai_reply)
+      seenAt.set(trainee, Math.max(seenAt.get(trainee) ?? 0, Date.parse(created_at)))
   const counts = new Map<string, number>()
   for (const { client_email: trainee, sender_email, created_at } of messages) {
     if (sender_email !== trainee) continue
-    if (Date.parse(created_at) <= Date.parse(seen[trainee] ?? '')) continue
+    if (Date.parse(created_at) <= (seenAt.get(trainee) ?? 0)) continue
     counts.set(trainee, (counts.get(trainee) ?? 0) + 1)
   }
   return counts

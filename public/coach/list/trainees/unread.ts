@@ -28,7 +28,7 @@ const clientUnread = reading(async (_: typeof panel) => {
   return mapAnswer(
     await sb
       .from('messages')
-      .select('client_email,sender_email,created_at')
+      .select('client_email,sender_email,is_ai_reply,created_at')
       .in('coach_email', myThreadCoaches())
       .order('created_at', 'desc')
       .limit(1000),
