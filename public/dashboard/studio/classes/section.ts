@@ -98,9 +98,10 @@ const ownBookings = (today: Today, read: Classes): unknown => {
 }
 
 function bookingRow(today: Today, read: Classes, booking: Booking): TemplateResult {
-  const { slot, workout } = booking
+  const { slot, workout, punched } = booking
   const { name, color } = nameAndColor(read.types, slot)
-  const isLate = Date.now() >= freeCancelDeadline(slot.slot_start).getTime()
+  // Before the workout is taken off the punch card, cancelling costs nothing, also after the deadline.
+  const isLost = punched && Date.now() >= freeCancelDeadline(slot.slot_start).getTime()
   return row({
     time: studioTime(slot.slot_start),
     name: html`<span>✓ ${name}</span><span class="when">${when(slot)}</span>`,
@@ -108,7 +109,7 @@ function bookingRow(today: Today, read: Classes, booking: Booking): TemplateResu
     note: [coach(read, slot), workout ? html` · 🏋️ <bdi>${workout}</bdi>` : nothing],
     end: hasBegun(slot.slot_start)
       ? html`<small>התחיל/הסתיים</small>`
-      : html`<button class="button bare" @click=${press(() => studioCancel(today, booking))}>ביטול${isLate ? html` <small>(ללא זיכוי)</small>` : nothing}</button>`,
+      : html`<button class="button bare" @click=${press(() => studioCancel(today, booking))}>ביטול${isLost ? html` <small>(ללא זיכוי)</small>` : nothing}</button>`,
     look: 'mine',
   })
 }
