@@ -12,10 +12,12 @@ type Row = Procedures['studio_people']['result'][number]
 export type Person = Partial<Row>
 
 const people = new Map<string, Person>()
+let isLoaded = false
 
 /** Loads the studio's members. If that fails, known data stays, and unknown members are shown by email address. */
 export async function loadStudioPeople(): Promise<void> {
   const { data, error } = await sb.rpc('studio_people')
+  isLoaded ||= !!data
   if (data) updatePeople(data)
   else if (error && isTemporary(error)) whenOnline(loadStudioPeople)
 }
@@ -42,6 +44,12 @@ export const studioPersonName = (email: string): string => personOf(email).name?
 
 /** Whether the person is a member of this studio. False until the members have loaded. */
 export const isMember = (email: string): boolean => people.has(email)
+
+/** Says how the first trainee joins the studio. Null if it has members, or if they haven't loaded. */
+export const howToJoin = (): string | null =>
+  isLoaded && !people.size
+    ? 'עוד אין חברים בסטודיו. בכרטיס של מתאמן, לחץ על 🎟️ ותן לו חבילה: אחרי זה הוא יראה את השיעורים באפליקציה וישבץ את עצמו.'
+    : null
 
 /** Whether the person is a trainee of the signed-in coach. */
 export const isMine = (email: string): boolean => traineeOf(email)?.coach_email === panel.coachEmail

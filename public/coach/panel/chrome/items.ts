@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { isOnlyDeputy, panel, settlementTitle } from '../../state.ts'
 import { myStudioOwner } from '../../studio/coaches/membership.ts'
+import { waitingInStudio } from '../../studio/waiting.ts'
 import { autopilotIsLive, hoursLeftText } from '../../talk/automatic-reply/hours.ts'
 import { groupUnread } from '../../talk/group/thread.ts'
 import { goHome } from '../card/home.ts'
@@ -89,6 +90,7 @@ const studio: ChromeItem = {
   icon: '🏢',
   label: 'מצב סטודיו',
   run: async () => (await import('../../studio/screen.ts')).openStudioView(),
+  count: waitingInStudio,
   shown: () => panel.isStudioOwner,
 }
 /** For coaches who teach in somebody else's studio. */

@@ -25,6 +25,7 @@ import { loadTokens } from '../../money/credits/credits.ts'
 import { me, ownTrainees, panel, team, traineeOf } from '../../state.ts'
 import { checkStudioMembership, myStudioOwner } from '../../studio/coaches/membership.ts'
 import { loadStudio } from '../../studio/studio.ts'
+import { loadStudioWaiting } from '../../studio/waiting.ts'
 import { updateAutopilot } from '../../talk/automatic-reply/hours.ts'
 import { watchScheduled } from '../../talk/broadcast/scheduled.ts'
 import { loadDeputyState } from '../../team/deputies/deputies.ts'
@@ -101,6 +102,7 @@ export async function init(): Promise<void> {
   void import('../../../brand/install.ts').then((brand) => brand.applyCoachOwnIcon(coach))
   churn.begin(panel)
   void loadNotifications()
+  void loadStudioWaiting()
   document.addEventListener('visibilitychange', comeBack)
   afterRefusal(async () => cardIsOpen() && isStillListed(openCard()))
   watchScheduled()
@@ -108,6 +110,7 @@ export async function init(): Promise<void> {
   watchForCopying()
   setInterval(() => trackActivity('heartbeat'), HEARTBEAT)
   setInterval(reloadNotices, NEWS)
+  setInterval(() => document.hidden || loadStudioWaiting(), NEWS)
 }
 
 /**
@@ -117,6 +120,7 @@ export async function init(): Promise<void> {
 function comeBack(): void {
   if (document.hidden) return
   void loadNotifications()
+  void loadStudioWaiting()
   void loadBalance(panel.coachEmail)
   if (panel.myDeputies.length) void team.load(panel)
   if (cardIsOpen()) void comeBackTo(openCard())

@@ -18,7 +18,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { openWeek, putClass, type Week, week } from '../calendar/week.ts'
 import { type Booking, colorMark, type StudioClass } from '../classes.ts'
-import { studioPersonName } from '../people.ts'
+import { howToJoin, studioPersonName } from '../people.ts'
 import { coachChoices, studio, studioCoaches } from '../studio.ts'
 import { attendeeRow } from './attendee.ts'
 import './class.css'
@@ -113,7 +113,7 @@ function editor(of: Opened): unknown {
               ({ id }) => id,
               (booking) => attendeeRow(of, one, booking, async () => of.window?.leave()),
             )}</ul>`
-          : html`<p class="quiet">אין מתאמנים משובצים</p>`
+          : html`<p class="quiet">${howToJoin() ?? 'אין מתאמנים משובצים'}</p>`
       }
     </section>
     <footer class="row">${actions(of, one)}</footer>`

@@ -10,6 +10,7 @@ import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { classIn, putClass, type Week, week } from '../calendar/week.ts'
 import { askPeople, type Booking, type Slot, type StudioClass, withPeople } from '../classes.ts'
+import { loadStudioWaiting } from '../waiting.ts'
 
 export interface Opened {
   readonly week: Week
@@ -173,4 +174,5 @@ export async function answerRequest(of: Opened, id: number, status: 'approved' |
     ),
   }))
   toast(status === 'approved' ? 'המאמן אושר ✓' : 'נדחה')
+  void loadStudioWaiting()
 }

@@ -16,6 +16,7 @@ import { loadClients } from '../../list/trainees/trainees.ts'
 import { panel } from '../../state.ts'
 import { loadStudioPeople } from '../people.ts'
 import { studio } from '../studio.ts'
+import { loadStudioWaiting } from '../waiting.ts'
 
 export type Package = Tables['studio_packages']['row']
 export type Order = Tables['studio_package_orders']['row']
@@ -45,7 +46,8 @@ export const catalog = reading(async (of: typeof studio): Promise<Answer<Catalog
   })
 })
 
-export const loadStudioPackages = (): unknown => Promise.all([catalog.load(studio), loadStudioPeople()])
+export const loadStudioPackages = (): unknown =>
+  Promise.all([catalog.load(studio), loadStudioPeople(), loadStudioWaiting()])
 
 export interface Form {
   name: string
@@ -129,7 +131,7 @@ export async function rejectPackageOrder({ id }: Order): Promise<void> {
     .eq('status', 'requested')
     .returning('id')
   const isRejected = isDone(answer, DECIDED)
-  await catalog.load(studio)
+  await loadStudioPackages()
   if (isRejected) toast('נדחה')
 }
 

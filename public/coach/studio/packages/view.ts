@@ -9,7 +9,7 @@ import { closeIcon } from '../../../ui/icons.ts'
 import { listRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
 import { choice } from '../../../ui/tabs.ts'
-import { studioPersonName } from '../people.ts'
+import { howToJoin, studioPersonName } from '../people.ts'
 import { studio } from '../studio.ts'
 import {
   adding,
@@ -33,7 +33,7 @@ export const packagesView = (): unknown =>
         ${
           requests?.length
             ? html`<ul class="list">${requests.map(request)}</ul>`
-            : html`<p class="quiet">${requests ? '✓ אין בקשות ממתינות' : 'הבקשות לא נטענו'}</p>`
+            : html`<p class="quiet">${requests ? (howToJoin() ?? '✓ אין בקשות ממתינות') : 'הבקשות לא נטענו'}</p>`
         }
       </section>
       <section class="card">
