@@ -53,7 +53,7 @@ function view(): TemplateResult {
       <div class="counts">
         ${
           account && !statuses.length
-            ? html`<small>עוד אין חבילות.${panel.canEdit ? ' חבילה מוסיפים בכרטיס המתאמן.' : nothing}</small>`
+            ? html`<small>עוד אין חבילות מנוי.${panel.canEdit ? ' חבילת מנוי מוסיפים בכרטיס המתאמן.' : nothing}</small>`
             : [
                 packages('פעילים', 'active'),
                 packages('מסיימים בקרוב', 'expiring', 'warn'),
