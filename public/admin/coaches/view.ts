@@ -40,7 +40,7 @@ export function showCoach(email: string): void {
 
 const loadOnce = recordOf((_opening: object) => {
   search('')
-  void Promise.all([wallets.load(wholePage), tokenRequests.load(wholePage), freelancers.load(wholePage)])
+  void Promise.all([coaches, wallets, tokenRequests, freelancers].map((read) => read.load(wholePage)))
 })
 
 export function coachesView(opening: object): TemplateResult {
