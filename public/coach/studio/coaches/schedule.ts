@@ -170,14 +170,15 @@ function one(read: Read, slot: Slot): TemplateResult {
   const asked = requestFor(read, slot.id)
   const people = read.bookings?.filter(({ slot_id }) => slot_id === slot.id)
   const isOver = hasBegun(slot.slot_start)
+  // Other coaches' requests aren't readable here, so without a name the class may still have a coach.
+  const coach = slot.coach_email || (asked?.status === 'approved' ? panel.coachEmail : null)
   return html`
     <article>
       ${row({
         time: studioTime(slot.slot_start),
         ...nameAndColor(read.types, slot),
         note: html`
-          ${asked ? STATES[asked.status] : nothing}${people ? counted(people.length, 'משובץ אחד', 'משובצים') : '— משובצים'}
-          · ${slot.coach_email ? html`👤 <bdi>${localPart(slot.coach_email)}</bdi>` : 'אין מאמן'}`,
+          ${asked ? STATES[asked.status] : nothing}${people ? counted(people.length, 'משובץ אחד', 'משובצים') : '— משובצים'}${coach ? html` · 👤 <bdi>${localPart(coach)}</bdi>` : nothing}`,
         end: asked
           ? html`<button class="button bare" @click=${press(() => coachUnbookSlot(asked))}>בטל שיבוץ</button>`
           : isOver
