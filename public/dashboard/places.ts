@@ -55,7 +55,7 @@ import { isReferring } from './money/referral/programme.ts'
 import type { AppSection, Load, NavButton, Return, Tab } from './parts.ts'
 import { loadAndOpen, loadsSoon } from './soon.ts'
 import type { Today } from './state.ts'
-import { inStudio } from './studio/member.ts'
+import { hasOnlyClasses, inStudio } from './studio/member.ts'
 import { openChat, openGroup } from './talk/chat/button.ts'
 import { loadMessages, refreshChatMessages } from './talk/chat/threads.ts'
 import { meetingsCard } from './talk/meetings/card.ts'
@@ -102,10 +102,18 @@ export const homeLines: readonly AppSection[] = [
   cardioStrip,
 ]
 
-/** Home screen: menu, training plan, records, community. */
+const classes: NavButton = { icon: '🎫', label: 'שיעורי הסטודיו', go: goStudio }
+
+/** Home screen: classes for those who have only a punch card, menu, training plan, records, community. */
 export const tiles: readonly NavButton[] = [
+  { ...classes, shown: hasOnlyClasses, isNext: coachingRuns },
   { icon: '🥗', label: 'תפריט', go: () => goDetail('nutrition') },
-  { icon: '🏋️', label: 'תוכנית האימונים שלי', go: goTrainingPlan, isNext: coachingRuns },
+  {
+    icon: '🏋️',
+    label: 'תוכנית האימונים שלי',
+    go: goTrainingPlan,
+    isNext: () => coachingRuns() && !hasOnlyClasses(),
+  },
   { icon: '🏆', label: 'טבלת שיאים', go: () => goDetail('records', 'rec-body') },
   { icon: '🌐', label: 'קהילה', go: goCommunity, shown: hasCoach },
 ]
@@ -125,7 +133,7 @@ export const shortcuts: readonly NavButton[] = [
     label: 'איך זה עובד',
     go: loadAndOpen(async () => (await import('./app/guide/guide.ts')).openGuide),
   },
-  { icon: '🎫', label: 'שיעורי הסטודיו', go: goStudio, shown: inStudio },
+  { ...classes, shown: () => inStudio() && !hasOnlyClasses() },
   { icon: '📏', label: 'מדידות', go: () => goDetail('measurements') },
   { icon: '📊', label: 'היסטוריה', go: () => goDetail('history') },
   { icon: '💳', label: 'תשלומים', go: goDebts, shown: debts.isThere },
