@@ -12,6 +12,7 @@ import { hasCoach, isSelfServe } from '../../app/coaching/coach.ts'
 import type { AppSection } from '../../parts.ts'
 import { plan } from '../../read.ts'
 import { app } from '../../state.ts'
+import { hasOnlyClasses } from '../../studio/member.ts'
 import { buildYourself } from '../builder/section.ts'
 import { exerciseNoteButton } from '../exercise-notes/button.ts'
 import { startWorkout } from '../workout/open.ts'
@@ -37,7 +38,8 @@ const week = (days: readonly StoredDay[]): TemplateResult =>
       ? empty({ icon: '🏋️', text: 'עוד אין לך תוכנית אימונים', action: buildYourself })
       : empty({
           icon: '🏋️',
-          text: hasCoach() ? 'תוכנית אימונים תתווסף בקרוב 💪' : 'עוד אין לך תוכנית אימונים',
+          text:
+            hasCoach() && !hasOnlyClasses() ? 'תוכנית אימונים תתווסף בקרוב 💪' : 'עוד אין לך תוכנית אימונים',
         })
 
 const dayLine = (day: StoredDay, index: number) =>
