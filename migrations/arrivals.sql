@@ -61,15 +61,15 @@ create trigger trg_clean_address before insert or update of email on coaches
 create or replace function private.receive_trainee() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  his_last text;
+  last_coach text;
 begin
   if private.is_open_request(new) then return new; end if; -- anybody can apply with any address, so it must change nothing
   delete from clients c where email = new.email and private.is_open_request(c);
   if exists (select from clients where email = new.email) then return new; end if; -- already a trainee: the insert will fail
 
-  select coach_email into his_last from private.former_coaches where client_email = new.email
+  select coach_email into last_coach from private.former_coaches where client_email = new.email
   order by coach_email = '-', left_at desc limit 1; -- '-': was nobody's trainee
-  if found and his_last is distinct from new.coach_email then
+  if found and last_coach is distinct from new.coach_email then
     delete from signed_documents where client_email = new.email;
     delete from body_photos where client_email = new.email;
     delete from storage.files where bucket = 'body-photos' and starts_with(path, new.email || '/');
@@ -88,7 +88,7 @@ begin
         and not exists (select from studio_coaches where coach_email = new.email);
     end if;
   end if;
-  perform private.end_keys_of_trainee(new.email, his_last, new.coach_email);
+  perform private.end_keys_of_trainee(new.email, last_coach, new.coach_email);
   new.is_asked := new.last_seen is null and new.coach_email is distinct from new.email and private.has_panel(new.email);
   return new;
 end $$;

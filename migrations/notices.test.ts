@@ -247,8 +247,9 @@ test('signs_of_life returns each trainee’s newest activity, however old it is'
       message_by: coach,
     },
   ])
-  await db.sql`update clients set frozen_until = current_date where email = ${trainee}`
-  await db.sql`update clients set coaching_end = current_date - 1 where email = ${otherTrainee}`
+  const today = db.sql`(now() at time zone 'Asia/Jerusalem')::date`
+  await db.sql`update clients set frozen_until = ${today} where email = ${trainee}`
+  await db.sql`update clients set coaching_end = ${today} - 1 where email = ${otherTrainee}`
   expect(await signs()).toEqual([])
   await db.sql`update clients set frozen_until = null, coaching_end = '2099-12-31'`
 })

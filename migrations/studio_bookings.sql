@@ -122,7 +122,7 @@ create trigger trg_studio_book before insert on studio_bookings
 create or replace function guard_studio_booking() returns trigger
 language plpgsql set search_path = public, pg_temp as $$
 declare
-  his_own constant text[] := '{status,cancelled_at}';
+  own_columns constant text[] := '{status,cancelled_at}';
 begin
   if current_user <> 'signed_in' or is_admin() then return new; end if;
   -- The booking cost the trainee a session, so it can't move to somebody else.
@@ -134,7 +134,7 @@ begin
     or old.coach_email = caller_email() and old.owner_email in (select coached_studios()) then
     return new;
   end if;
-  if new.status <> 'cancelled' or to_jsonb(new) - his_own <> to_jsonb(old) - his_own then
+  if new.status <> 'cancelled' or to_jsonb(new) - own_columns <> to_jsonb(old) - own_columns then
     raise exception 'אפשר רק לבטל את השיבוץ' using errcode = '42501';
   end if;
   -- A class booked after the last hourly charge isn't paid yet, and cancelling now would make it free.
