@@ -3,10 +3,11 @@
  * upgrade, a page from one process may request its files from another. And a page opened before the upgrade still
  * loads its lazy scripts. File names contain a content hash, so builds never overwrite each other's files.
  */
-import { copyFile, mkdir, readdir, rename, rm, stat } from 'node:fs/promises'
+import { copyFile, mkdir, readdir, rename, rm, stat, utimes } from 'node:fs/promises'
 import { join } from 'node:path'
 
-const KEPT_FOR = 30 * 24 * 60 * 60 * 1000
+const DAY = 24 * 60 * 60 * 1000
+const KEPT_FOR = 30 * DAY
 
 const sharedFolder = (dataDir: string) => join(dataDir, 'assets')
 
@@ -16,15 +17,23 @@ export const sharedAsset = (dataDir: string, address: string): string | null => 
   return name ? join(sharedFolder(dataDir), name) : null
 }
 
-/** Adds this build's files or refreshes their timestamps, and deletes files not served for a month. */
+/**
+ * Adds this build's files, and deletes files that no server has used for a month. As long as this process runs, it
+ * refreshes their timestamps every day.
+ */
 export async function shareAssets(dataDir: string, pages: string): Promise<void> {
   const shared = sharedFolder(dataDir)
   await mkdir(shared, { recursive: true })
-  for (const name of await readdir(join(pages, 'assets'))) {
+  const names = await readdir(join(pages, 'assets'))
+  for (const name of names) {
     const draft = join(shared, `.${name}.${process.pid}`) // another process may be reading the file
     await copyFile(join(pages, 'assets', name), draft)
     await rename(draft, join(shared, name))
   }
+  const refresh = () =>
+    Promise.all(names.map((name) => utimes(join(shared, name), new Date(), new Date()).catch(() => {})))
+  await refresh()
+  setInterval(refresh, DAY).unref()
   for (const name of await readdir(shared)) {
     const path = join(shared, name)
     const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: Date.now() }))
