@@ -18,8 +18,9 @@ test('a build that ran for months stays available after an upgrade; one that end
   }
   const kept = () => readdir(join(folder, 'assets'))
   const months = async (count: number) => {
-    vi.advanceTimersByTime(count * 31 * 24 * 60 * 60 * 1000)
-    await new Promise((done) => setTimeout(done, 200)) // the files' new timestamps are being written
+    vi.setSystemTime(Date.now() + count * 31 * 24 * 60 * 60 * 1000)
+    vi.advanceTimersToNextTimer()
+    await new Promise((done) => setTimeout(done, 300)) // the files' new timestamps are being written
   }
 
   await start('old')

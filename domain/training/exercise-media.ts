@@ -1,11 +1,11 @@
 /**
- * Chooses the video of an exercise in a plan, and updates it when the exercise is saved or renamed, or gets a new
- * video.
+ * For the plan editors: chooses the video of an exercise, and updates it when the exercise is saved or renamed, or
+ * gets a new video. The trainee's app chooses its videos itself.
  *
  * When `demo_ex_id` is missing from the library, three functions differ on purpose:
- * - `resolveExerciseMedia` falls back to the exercise's own address, then to a match by name.
+ * - `resolveExerciseMedia` falls back to the exercise's `video_url`, then to a match by name.
  * - `enrichPlanForSave` doesn't match by name, and keeps the stored values.
- * - `needsVideo` doesn't match by name either, and checks only the exercise's own address.
+ * - `needsVideo` doesn't match by name either, and checks only the exercise's `video_url`.
  */
 import { type LibraryExercise, nameKey } from './exercise-library.ts'
 import { everyLibraryMatch, exerciseById, findLibraryMatch } from './exercise-match.ts'
@@ -43,23 +43,23 @@ export function resolveExerciseMedia(exercise: Demo, library: Library): Exercise
 }
 
 /** Returns the exercise's library record: by `demo_ex_id` if it has one, or else by name. */
-const recordOf = ({ name, demo_ex_id }: Demo, library: Library) =>
+const libraryRecordOf = ({ name, demo_ex_id }: Demo, library: Library) =>
   demo_ex_id ? exerciseById(demo_ex_id, library) : findLibraryMatch(name, library)
 
 /** Tells whether the exercise has no video from any source, so that the coach can add one. */
 export const needsVideo = (exercise: Demo, library: Library): boolean =>
-  !!nameKey(exercise.name) && !exercise.video_url && !recordOf(exercise, library)?.video
+  !!nameKey(exercise.name) && !exercise.video_url && !libraryRecordOf(exercise, library)?.video
 
 /** Returns the cues to save: those of the library record, or else the exercise's own. */
 export const cuesOf = (exercise: Demo & Pick<Exercise, 'cues'>, library: Library): string | null =>
-  recordOf(exercise, library)?.cues || exercise.cues || null
+  libraryRecordOf(exercise, library)?.cues || exercise.cues || null
 
 /** Adds video and cues to each exercise before a save, so that the trainee's app doesn't need the library. */
 export const enrichPlanForSave = (days: readonly Day[], library: Library): Day[] =>
   days.map((day) => ({
     ...day,
     exercises: day.exercises.map((exercise) => {
-      const match = recordOf(exercise, library)
+      const match = libraryRecordOf(exercise, library)
       return {
         ...exercise,
         demo_ex_id: exercise.demo_ex_id || match?.id || null,
@@ -77,8 +77,9 @@ export function renamedExercise(exercise: Exercise, name: string, library: Libra
 }
 
 /**
- * Links exercises to the coach's own video of the same name when their library record has none. Otherwise trainees
- * wouldn't see a video that the coach uploads for an exercise of the file. Returns unchanged days as the same objects.
+ * Links exercises without a video to the coach's own exercise of the same name, if that has one. Otherwise trainees
+ * wouldn't see a video that the coach uploads for an exercise of the platform's library, because plans keep the id of
+ * the platform's exercise. Returns unchanged days as the same objects.
  */
 export const withOwnVideos = (days: Day[], library: Library): Day[] =>
   mapped(days, (day) => {

@@ -13,6 +13,7 @@ export function suggestedExercises(typed: string, library: Library): LibraryExer
 export function splitAtMatch(name: string, typed: string): [before: string, match: string, after: string] {
   const text = nameKey(typed)
   const at = text ? plainMarks(name).toLowerCase().indexOf(text) : -1
+  // The position is also right for the original name, because `plainMarks` keeps the length.
   return at < 0
     ? [name, '', '']
     : [name.slice(0, at), name.slice(at, at + text.length), name.slice(at + text.length)]
@@ -22,7 +23,10 @@ export function splitAtMatch(name: string, typed: string): [before: string, matc
 export const muscleLabel = ({ muscle_group, sub_muscle_group }: LibraryExercise) =>
   [muscle_group, sub_muscle_group].filter(Boolean).join(' › ')
 
-/** Returns up to 60 exercises with a video that match the search. Without a search, similar names come first. */
+/**
+ * Returns up to 60 exercises with a video that match the search. Without a search, names that resemble `exerciseName`
+ * come first.
+ */
 export function demoChoices(library: Library, search: string, exerciseName: string): LibraryExercise[] {
   const text = nameKey(search)
   const withVideo = library.filter((exercise) => exercise.video)

@@ -9,7 +9,7 @@ const library = [
   fromFile({ id: 3, name: 'כפיפות מרפקים בכבל תחתון' }),
 ]
 
-test('days and exercises are read from either key, and get videos and cues from the library', () => {
+test('a value may have either of its two keys, and videos and cues come from the library', () => {
   const { days, unknown } = readPlanAnswer(
     [
       {
@@ -37,7 +37,7 @@ test('days and exercises are read from either key, and get videos and cues from 
     ['יום א׳', []],
     ['יום ב׳', []],
   ])
-  const [press, fly, curl, made] = days[0]!.exercises
+  const [press, fly, curl, invented] = days[0]!.exercises
   expect(press).toMatchObject({
     name: 'לחיצת חזה',
     video_url: 'press.mp4',
@@ -47,9 +47,10 @@ test('days and exercises are read from either key, and get videos and cues from 
     description: 'שליטה מלאה',
   })
   expect(press!.sets).toHaveLength(2)
+  // The AI wrote the rest time as text. It is dropped, and the default of 90 seconds applies.
   expect(fly).toMatchObject({ description: 'כיווץ', rest_time: 90, cues: '', demo_ex_id: 2 })
   expect(curl).toMatchObject({ name: 'כפיפת מרפק', demo_ex_id: 3 })
-  expect(made).toMatchObject({ video_url: '', demo_ex_id: null, cues: 'נסה', technique: 'drop_set' })
+  expect(invented).toMatchObject({ video_url: '', demo_ex_id: null, cues: 'נסה', technique: 'drop_set' })
   expect(unknown).toEqual(['דמיוני לגמרי', ''])
 })
 

@@ -31,7 +31,7 @@ test.each([
   expect(groups.map((group) => group.split('\n')[1]!.split(', ').length)).toEqual(counts)
 })
 
-test('exercises with a video come first, then Hebrew names, otherwise in the library’s order', () => {
+test('exercises with a video or picture come first, then Hebrew names, otherwise in the library’s order', () => {
   const library = [
     exercise('Dips', 'חזה'),
     exercise('פרפר', 'חזה'),
@@ -70,5 +70,6 @@ test('the request comes before the rules, and rules for files and powerlifting a
   const positions = inOrder.map((text) => full.indexOf(text))
   expect(positions).toEqual(positions.toSorted((a, b) => a - b))
   expect(positions[0]).toBeGreaterThan(0)
+  // The plain prompt lacks only the template, the rules for files and those for powerlifting.
   expect(inOrder.filter((text) => !plain.includes(text))).toEqual([inOrder[2], inOrder[3], inOrder[5]])
 })

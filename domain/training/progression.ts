@@ -46,10 +46,16 @@ const numbersOf = (log: PastWorkout | undefined, read: (set: LoggedSet) => numbe
       .filter(([, numbers]) => numbers.some((number) => number > 0)),
   )
 
-/** Returns a percentage of a weight, rounded to the nearest half kilogram, because plates allow no finer steps. */
+/**
+ * Returns a percentage of a weight: less than 100 in a deload, slightly more for progress. Rounds to the nearest half
+ * kilogram, because plates allow no finer steps.
+ */
 export const shareOf = (kilos: number, percent: number): number => Math.round((kilos * percent) / 50) / 2
 
-/** Returns the number of the set at this index. Sets added since the last workout use the number of its last set. */
+/**
+ * Returns the weight or repetitions of the set at this index. If there are none, for example because the set was added
+ * since the last workout, returns those of that workout's last set.
+ */
 export const numberAt = (numbers: readonly number[], index: number): number =>
   [numbers[index], numbers.at(-1)].find((number) => number && number > 0) ?? 0
 
@@ -79,7 +85,7 @@ export function computeOverloadTip(
   if (!heaviest || !target || !done) return null
 
   if (done >= target) {
-    const more = shareOf(heaviest + stepFrom(heaviest), 100)
+    const more = shareOf(heaviest + stepFrom(heaviest), 100) // 100 %: only rounds
     return {
       icon: '📈',
       tone: 'good',
@@ -99,7 +105,7 @@ export function computeOverloadTip(
   }
 }
 
-/** Returns the next weight increase in kg. From 40 kg it is 2.5 %, which starts smaller than the 2.5 kg just below. */
+/** Returns the next weight increase in kg. At 40 kg it drops from 2.5 kg to 1 kg, because from there it is 2.5 %. */
 function stepFrom(kilos: number): number {
   if (kilos < 20) return 1
   return kilos < 40 ? 2.5 : shareOf(kilos, 2.5)

@@ -16,10 +16,10 @@ const history = reading((_opening: object) =>
     .order('id', 'desc')
     .limit(100),
 )
-const begunOf = recordOf(history.load)
+const loadOnce = recordOf(history.load)
 
 export function historyView(opening: object): unknown {
-  void begunOf(opening)
+  void loadOnce(opening)
   return history.view(opening, `שגיאה: ${history.failure(opening)?.message}`, (rows) =>
     rows.length
       ? html`<ul class="list">${rows.map(movementRow)}</ul>`

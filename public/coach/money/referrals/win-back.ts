@@ -1,4 +1,4 @@
-/** The lobby's section for trainees who left some weeks ago. The coach can send them an offer to come back. */
+/** The lobby's section for trainees who left some weeks ago. The coach can invite each of them back once. */
 import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
 import { counted } from '../../../../domain/numbers.ts'

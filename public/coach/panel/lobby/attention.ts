@@ -11,6 +11,7 @@ import { accounts } from '../../list/trainees/accounts.ts'
 import { type Package, panel, traineeOf } from '../../state.ts'
 import { selectClient } from '../card/select-client.ts'
 
+/** A line of the list. One trainee can have several. */
 interface Attention {
   email: string
   tone: string
@@ -20,12 +21,12 @@ interface Attention {
 export const attentionSection: Section<object> = {
   id: 'attention',
   view() {
-    const trainees = needAttention()
-    if (!trainees.length) return nothing
+    const lines = needAttention()
+    if (!lines.length) return nothing
     return html`
       <section id="attention" aria-label="דורשים תשומת לב">
-        <h2><a href="#attention-list">⚠️ דורשים תשומת לב <span class="num">${trainees.length}</span></a></h2>
-        <ul class="list" id="attention-list">${trainees.map(row)}</ul>
+        <h2><a href="#attention-list">⚠️ דורשים תשומת לב <span class="num">${lines.length}</span></a></h2>
+        <ul class="list" id="attention-list">${lines.map(row)}</ul>
       </section>`
   },
   load: () => accounts.answer(panel),
@@ -75,6 +76,7 @@ function coachings(packages: readonly Package[]): Attention[] {
     const { email, coaching_end, auto_renew, plan_type, frozen_until, client_type, isSharedBySenior } =
       trainee
     const left = daysToEnd(trainee)
+    // A "freelancer" is a trainee on the self-serve track, without a coach.
     const isDueToRenew =
       !isSharedBySenior && client_type !== 'freelancer' && !(auto_renew && planMonths(plan_type))
     if (left === null || left > SOON || !isDueToRenew || isFrozen(frozen_until) || listed.has(email))

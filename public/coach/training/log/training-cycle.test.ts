@@ -29,6 +29,7 @@ test.each([
   ['2026-04-18', null, null, false],
   ['2026-04-19', null, 'שבוע 8 — חלון דילאוד 8-12', false],
   ['2026-04-19', '2026-04-19', null, false],
+  // A deload takes five weeks: a light one, then a gradual return.
   ['2026-05-23', '2026-04-19', null, false],
   ['2026-05-24', '2026-04-19', null, true],
   ['2026-06-07', '2026-04-19', 'שבוע 8 מאז הדילאוד האחרון — חלון דילאוד 8-12', true],

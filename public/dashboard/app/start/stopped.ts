@@ -55,10 +55,10 @@ export const noCoachYet = (): TemplateResult =>
 const tracks = later(async () => (await import('../../money/renewal/tracks.ts')).tracks)
 
 /**
- * For somebody who has applied for the self-serve track and isn't approved yet. `took` is called with the new row after
- * another application.
+ * For somebody who has applied for the self-serve track and isn't approved yet. `showNew` is called with the new row
+ * after another application.
  */
-export const selfServeRequest = (request: Trainee, took: (request: Trainee) => void): TemplateResult =>
+export const selfServeRequest = (request: Trainee, showNew: (request: Trainee) => void): TemplateResult =>
   request.freelancer_status === 'pending'
     ? stopped(
         '⏳',
@@ -71,7 +71,7 @@ export const selfServeRequest = (request: Trainee, took: (request: Trainee) => v
     : stopped(
         '⌛',
         'הבקשה פגה',
-        html`<p class="quiet">הבקשה למסלול העצמאי לא אושרה בתוך שלושה ימי עסקים. אפשר לבקש שוב.</p>${tracks(request, took)}`,
+        html`<p class="quiet">הבקשה למסלול העצמאי לא אושרה בתוך שלושה ימי עסקים. אפשר לבקש שוב.</p>${tracks(request, showNew)}`,
       )
 
 /**

@@ -12,9 +12,11 @@ export interface WorkoutSummary {
   dayName: string
   /** The emoji of something that weighs as much as the volume. */
   emoji: string
+  /** A sentence about the volume, such as "like lifting a horse". The picture ends with it. */
   milestone: string
   /** The volume compared with the last workout of the same plan day. Null if this workout has no volume. */
   trend: 'up' | 'down' | 'same' | 'first' | null
+  /** The size of the change, never negative. `trend` gives its direction. */
   trendPercent: number
 }
 

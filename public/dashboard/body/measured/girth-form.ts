@@ -13,7 +13,7 @@ import { app } from '../../state.ts'
 import { girthFields } from './girths.ts'
 import { type Girths, progress, saveWeighIn, weighIns } from './weigh-ins.ts'
 
-/** The fields that the trainee has changed. The others show the newest values. */
+/** The fields that the trainee has changed. The others show the newest weigh-in's values, and are saved as today's. */
 let typed: Record<string, number | null> = {}
 
 export const girthForm = (): TemplateResult => html`

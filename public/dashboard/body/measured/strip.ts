@@ -19,7 +19,7 @@ export const weighStrip: AppSection = { id: 'hl-weigh', view: () => (strip.isOpe
 const strip = {
   isOpen: false,
   typed: null as number | null,
-  /** The field's text isn't a number. */
+  /** True after text that isn't a number. The field then restores its former value, which must not be saved. */
   isUnread: false,
 }
 

@@ -6,13 +6,14 @@ import { app } from '../../state.ts'
 
 /** The maximum number of photos per upload. Further ones are ignored. */
 export const MOST_PHOTOS = 6
+/** The longest side of an uploaded photo, in pixels. */
 const LONGEST = 2048
 const TEN_MINUTES = 600
 
 interface Uploaded {
   /** How many photos were uploaded in time. */
   count: number
-  /** They were added to the album, where the coach sees them too. */
+  /** Whether they were added to the album, where the coach sees them too. */
   isStored: boolean
 }
 

@@ -44,7 +44,7 @@ function row(meeting: Meeting): TemplateResult {
     </li>`
 }
 
-/** How long to wait for the current meeting, in seconds. */
+/** How long to wait for the reloaded meetings, in seconds. After that, the known ones are used. */
 const TIMEOUT = 3
 
 /** Adds a meeting to the calendar. Reloads it first, because the coach can move one without a message in the chat. */

@@ -6,7 +6,7 @@ const lift = (name: string, ...sets: [weight: string, reps: string][]) => ({
   sets: sets.map(([weight, reps]) => ({ weight, reps })),
 })
 
-test('an exercise has a curve from its second workout on; different names are different exercises', () => {
+test('an exercise has a curve of its one-rep maximum from its second workout on, for each name as logged', () => {
   const logs = [
     {
       log_date: '2026-12-20',
