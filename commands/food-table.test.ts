@@ -7,7 +7,7 @@ const written = (name: string) => readFileSync(new URL(`../public/data/${name}`,
 const lines = NUTRITION_DB.split('\n')
 const foods = commonFoods.flatMap((category) => category.foods)
 
-test('the table keeps its size, its order and the lines that other code relies on', () => {
+test('the table keeps its size, its order and the values of some staple foods', () => {
   expect(commonFoods.map((category) => category.foods.length)).toEqual([
     32, 24, 6, 33, 17, 37, 48, 43, 20, 22, 24, 20, 36, 29, 13, 34, 22, 14, 10, 25,
   ])

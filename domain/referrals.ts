@@ -1,4 +1,4 @@
-/** Referral codes, and the choice of former trainees who get an offer to come back. */
+/** Referral codes, and which former trainees the coach's panel lists as worth inviting back. */
 import { localPart } from './address.ts'
 import { atNoon, currentDay, isFrozen } from './calendar.ts'
 
@@ -15,7 +15,7 @@ export function traineeCode(email: string): string {
   return (name.slice(0, 4).toUpperCase() || 'VRN') + tail(4)
 }
 
-interface Left {
+interface FormerTrainee {
   coaching_end: string | null
   frozen_until: string | null
   sessions_remaining: number | null
@@ -28,8 +28,8 @@ const DAY = 86_400_000
 export const daysSinceEnd = (end: string, now = new Date()): number =>
   Math.floor((now.getTime() - atNoon(end).getTime()) / DAY)
 
-/** Tells whether to send a former trainee an offer: once only, 14 to 120 days after the coaching ended. */
-export function isWorthWinningBack(trainee: Left, now = new Date()): boolean {
+/** Returns whether to list a former trainee: 14 to 120 days after the coaching ended, until an offer was sent. */
+export function isWorthWinningBack(trainee: FormerTrainee, now = new Date()): boolean {
   const { coaching_end, frozen_until, sessions_remaining, winback_sent_at } = trainee
   if (!coaching_end || winback_sent_at || sessions_remaining || isFrozen(frozen_until, currentDay(now)))
     return false

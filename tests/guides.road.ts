@@ -42,7 +42,8 @@ test('the guide’s sidebar marks the section that is being read', async ({ brow
   await page.goto('/coach-guide/')
   const lit = page.locator('.guide-links [aria-current]')
   await expect(lit).toHaveText('📋 סקירה כללית')
-  // In the sidebar this is third, but on the page it comes after the branding. The deload has no entry of its own.
+  // "What's new" is third in the sidebar, but comes after the branding on the page. The deload has no entry of its
+  // own, so the entry of the section before it is marked.
   for (const [section, way] of [
     ['whatsnew', '🆕 מה חדש'],
     ['deload', '⚖️ שקילות שבועיות'],

@@ -50,7 +50,7 @@ export class Bucket {
     return this.connection.ask<{ removed: number }>(`/storage/v1/remove/${this.name}`, { body: { folder } })
   }
 
-  /** Deletes all files that this person uploaded to the bucket. Needs the server key. */
+  /** Deletes all files that one person (`owner`, an email) uploaded to the bucket. Needs the server key. */
   removeOf(owner: string) {
     return this.connection.ask<{ removed: number }>(`/storage/v1/remove/${this.name}`, { body: { owner } })
   }

@@ -14,7 +14,7 @@ export const setCaller = (sql: ISql, caller: Caller): PendingQuery<Row[]> =>
     ? sql.unsafe(SET_CALLER_BY_TOKEN, [caller.role, caller.email, caller.session], { prepare: true })
     : sql.unsafe(SET_CALLER, [caller.role, caller.email ?? '', LONGEST[caller.role]], { prepare: true })
 
-/** How long one statement may take. For signed-in people this is the connection's own limit. */
+/** The time limit for one statement; 0 means none. `SET_CALLER_BY_TOKEN` keeps the connection's, also 15 s. */
 const LONGEST = { guest: '5s', signed_in: '15s', server: '0' }
 
 const SET_CALLER = `select set_config('role', $1, true), set_config('request.email', $2, true),

@@ -3,6 +3,7 @@
  */
 import { namedRecords, oneOf } from '../read-json.ts'
 
+/** The icon of each food category. */
 export const FI_ICONS: Readonly<Record<string, string>> = {
   בשרי: '🥩',
   חלבי: '🧀',

@@ -4,7 +4,7 @@ import { type ArchivedMenu, type Meal, stripNonMeals } from './menu.ts'
 
 const KEPT = 10
 
-/** Reads the stored archive. The menus in it are read only when one is opened. */
+/** Reads the archive's dates and labels. The menus in it are checked only when they are listed or restored. */
 export const readMenuArchive = (stored: unknown): ArchivedMenu[] =>
   recordsIn(stored).map((archived) => readAs<ArchivedMenu>(archived, { label: textOf, archived_at: textOf }))
 

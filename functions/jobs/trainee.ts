@@ -1,4 +1,4 @@
-/** Checks that the caller may work on a trainee. */
+/** Checks that the caller may work on a trainee, because a server function's `sb` bypasses the row rules. */
 import type { Tables } from '../../backend/client/client.ts'
 import { storedAddress } from '../../domain/address.ts'
 import { type Call, FunctionError, text } from '../function.ts'

@@ -13,6 +13,7 @@ const loadOnce = recordOf(
 
 export function requestsView(opening: object): TemplateResult {
   loadOnce(opening)
+  // Only the first request on the screen gets the accent button.
   const hasFreelancers = waitingFreelancers().length > 0
   return html`
   <div class="stack" id="requests">

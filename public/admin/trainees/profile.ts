@@ -56,6 +56,7 @@ export const profileSection: Section<Card> = {
 
 function person(card: Card, form: ProfileForm): TemplateResult {
   const row = traineeRow.of(card)!
+  // The form reads a manual plan as null. Its name is only in the row.
   const isManual = form.loaded.plan_type === null
   return html`
     <fieldset>

@@ -40,6 +40,7 @@ function walk(menu: EditedMenu, meal: Meal) {
     goOn: () => shownOption(menu, meal) || addItem(menu, meal),
   })
   return (event: KeyboardEvent): void => {
+    // A new food is missing from `meal.items` until it has a name.
     const isUnnamed = itemsOf(menu, meal) !== meal.items
     if (event.key === 'Enter' && isUnnamed && !event.defaultPrevented) {
       event.preventDefault()

@@ -1,4 +1,4 @@
-/** Tells whose chat a trainee's messages belong to: the registered coach's, even if a deputy writes them. */
+/** A trainee's chat is stored under their registered coach's address, even when a deputy writes in it. */
 import { panel, traineeOf } from '../../state.ts'
 
 export const threadCoach = (email: string): string => traineeOf(email)?.coach_email ?? panel.coachEmail

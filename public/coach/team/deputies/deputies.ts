@@ -1,12 +1,12 @@
 /** The panel's data about deputies, and about the trainees whom senior coaches show them. */
 import { panel, team } from '../../state.ts'
 
-/** Never throws. After a failure, the panel keeps the old data. If there is none, it shows no team. */
+/** Loads or reloads the team. Never throws: after a failure, the panel keeps the data that it has. */
 export const loadDeputyState = (): Promise<unknown> => team.load(panel)
 
 /**
- * Whether the list may lack trainees shown by senior coaches, because they failed to load. It is always on screen, so
- * they load by themselves when the connection is back.
+ * Whether the list of trainees may lack those shown by senior coaches, because they failed to load. Calling this also
+ * loads them again once the connection is back.
  */
 export const exposedAreMissing = (): boolean => !!team.failure(panel)
 

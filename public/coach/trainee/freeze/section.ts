@@ -15,7 +15,7 @@ import { frozenElsewhere } from '../profile/form.ts'
 import { askDays, forDays } from './days.ts'
 import { mayFreeze, storeFreeze } from './freeze.ts'
 
-/** Stays open while the trainee is frozen, because a freeze is easily forgotten. */
+/** Starts open if the trainee is frozen, because a freeze is easily forgotten. */
 export const freezeSection: Section<Card> = {
   id: 'freeze',
   view(card) {

@@ -32,7 +32,10 @@ export async function readPhotoPlanCost(): Promise<number | null> {
   return data && photoPlanCost(data.length)
 }
 
-/** Why nothing was built, or null on success. `lacksCredits`: the window closes, and the credit shop opens. */
+/**
+ * Why nothing was built, or null on success. `why` is empty if the coach can already see the reason.
+ * `lacksCredits`: the window closes, and the credit shop opens.
+ */
 type Ended = { why: string; lacksCredits?: true } | null
 
 interface Asked {

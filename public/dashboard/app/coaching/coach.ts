@@ -10,7 +10,8 @@ import { type App, app, asTrainee, type Coach, type Trainee } from '../../state.
 
 /**
  * Returns whether the trainee has a coach. Without one, nobody answers messages and there is no community. A trainee's
- * row still names a coach whom the owner has removed. The owner can coach without a row in `coaches`.
+ * row still names a coach whom the owner has removed. The owner can coach without a row in `coaches`. Until the
+ * coach's row has loaded, a named coach counts. Until the trainee's own row has loaded, nobody has a coach.
  */
 export function hasCoach(): boolean {
   const address = app.clientData?.coach_email

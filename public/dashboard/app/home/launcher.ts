@@ -43,7 +43,7 @@ export function launcher(today: Today): TemplateResult {
 const ROOM_KEY = 'zv_home_room'
 let room = Number(remembered(ROOM_KEY)) || 0
 
-/** Ends that, and remembers the new height. Call it when all of them have loaded. */
+/** Releases the kept height and stores the new one. Call it when all sections above the buttons have loaded. */
 export function rememberHeight(): void {
   room = 0
   redraw()

@@ -1,4 +1,4 @@
-/** Draws a story picture from a record of its contents, from top to bottom. */
+/** Draws a picture that trainees share as a story on social media. `Story` lists its parts from top to bottom. */
 
 import { number } from '../../../../domain/numbers.ts'
 import { WORDS } from '../../../brand/wordmark.ts'
@@ -11,6 +11,7 @@ interface Story {
   caption: string
   /** The glow behind the large number: its distance from the top, and its colours from the centre outwards. */
   light: { y: number; colours: readonly string[] }
+  /** `size` is the emoji's, in px. `share` is the coloured part of the ring: 1 is all of it. */
   ring: { emoji: string; size: number; colour: string; share: number }
   /** The label of the large number. */
   label: string
@@ -18,6 +19,7 @@ interface Story {
   colours: readonly string[]
   unit: { text: string; size: number; y: number; fill: string }
   capsules: { y: number; list: readonly Capsule[] }
+  /** Each function in the list fills one card, given the middle of its width and its top. */
   cards: { y: number; height: number; list: readonly ((pen: Pen, x: number, y: number) => void)[] }
   /** The text at the bottom, in one or two lines. */
   closing: { text: string; y: number }
@@ -131,6 +133,7 @@ function cards(pen: Pen, { y, height, list }: Story['cards']): void {
   })
 }
 
+/** The greatest width of a line in the closing text, in px. */
 const LINE = 920
 
 function drawClosing(pen: Pen, { text, y }: Story['closing']): void {
@@ -150,7 +153,7 @@ function inTwoLines(text: string, fits: (words: string) => boolean): [first: str
 
 const today = () => new Date().toLocaleDateString('he-IL', { day: 'numeric', month: 'long', year: 'numeric' })
 
-/** The product's sticker stays small: nobody shares an advertisement. */
+/** Draws the date and the platform's handle. The handle is small, because nobody shares an advertisement. */
 function foot(pen: Pen): void {
   const fill = pen.across(MIDDLE - 200, MIDDLE + 200, ['#FF6B0000', '#FF6B00', '#FF6B0000'])
   pen.box({ x: MIDDLE - 200, y: BOTTOM, width: 400, height: 4, radius: 2, fill })
