@@ -94,7 +94,9 @@ test('a coach can go on typing while the branding is saved, and loses nothing', 
   const tagline = sheet.getByLabel('סלוגן')
   await tagline.fill('חזק')
   const mend = await hang(panel, 'coaches/update')
+  const saving = panel.waitForRequest(/coaches\/update/)
   await sheet.getByRole('button', { name: 'שמור מיתוג' }).click()
+  await saving // anything typed before is saved too
   await tagline.fill('חזק יותר')
   mend()
   await notice(panel, '✓ מיתוג נשמר והוחל!')
