@@ -137,7 +137,7 @@ test('a plan saved as a template can be applied to another trainee, and is store
   await notice(panel, 'התבנית נשמרה 📚 ✓')
 
   await openTrainee(panel, 'בן רביבו')
-  const templates = panel.locator('#training').getByRole('button', { name: '📚 תבניות' })
+  const templates = (await openPlan(panel)).getByRole('button', { name: '📚 תבניות' })
   await templates.click()
   const template = panel.getByRole('listitem').filter({ hasText: 'כוח לחורף' })
   await template.getByRole('button', { name: '↧ החל על המתאמן' }).click()
