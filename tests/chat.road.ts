@@ -123,7 +123,7 @@ test('a recording is sent to the chat it was started in, whichever chat is open 
   const withDana = await chatWith(page, 'דנה מזרחי')
   const before = await withDana.getByLabel('הודעה קולית').count()
   await page.getByRole('button', { name: 'הקלט הודעה קולית' }).click()
-  await expect(page.getByText('0:02')).toBeVisible()
+  await expect(page.getByText('0:02', { exact: true })).toBeVisible()
 
   const withItay = await chatWith(page, 'איתי פרץ')
   await expect(page.getByText('מקליט...')).toBeHidden()
@@ -145,7 +145,7 @@ test('a voice message recorded without a connection is sent by itself once it is
   const log = await chatWith(page, 'איתי פרץ')
   const before = await log.getByLabel('הודעה קולית').count()
   await page.getByRole('button', { name: 'הקלט הודעה קולית' }).click()
-  await expect(page.getByText('0:02')).toBeVisible()
+  await expect(page.getByText('0:02', { exact: true })).toBeVisible()
   await page.route('**/storage/v1/files/**', (route) => route.abort())
   await page.getByRole('button', { name: 'שלח את ההקלטה' }).click()
   await expect(page.getByText('ההקלטה תישלח כשהוא יחזור')).toBeVisible()
