@@ -3,7 +3,7 @@
  * and the search ends when it has as many as the list shows.
  */
 import { nameOf } from '../../domain/address.ts'
-import { nationalDigits } from '../../domain/phone.ts'
+import { internationalPhone, nationalDigits } from '../../domain/phone.ts'
 import { type Coach, coachList, type Trainee, traineeList } from './people.ts'
 
 /** A hundred trainees, skipped with a single comparison if none of them matches. */
@@ -42,8 +42,10 @@ function indexNow(): Index {
   return index
 }
 
-const textOf = ({ name, email, phone }: Omit<Trainee, 'coach_email'>, coach = ''): string =>
-  `${name ?? ''}\n${email}\n${phone ?? ''}\n${nationalDigits(phone)}\n${coach}`.toLowerCase()
+const textOf = ({ name, email, phone }: Omit<Trainee, 'coach_email'>, coach = ''): string => {
+  const digits = nationalDigits(internationalPhone(phone)) // adds a leading 0 that spreadsheets drop
+  return `${name ?? ''}\n${email}\n${phone ?? ''}\n${digits}\n${coach}`.toLowerCase()
+}
 
 const textOfAll = (portion: Portion): string =>
   (portion.text ??= portion.trainees

@@ -9,7 +9,7 @@ import {
   type Walking,
 } from '../../domain/calorie-calculator.ts'
 import { settings } from '../settings.ts'
-import { readNumber } from '../ui/numbers.ts'
+import { readNumber, readWhole } from '../ui/numbers.ts'
 
 const GOALS = {
   cut: ['חיטוב', 'לרדת בשומן'],
@@ -43,7 +43,7 @@ const answers = {
 
 /** Returns the typed number if it is within the limits (inclusive), otherwise null. */
 function within(typed: string, least: number, most: number, whole = false): number | null {
-  const value = readNumber(typed, whole)
+  const value = whole ? readWhole(typed) : readNumber(typed)
   return value !== null && value >= least && value <= most ? value : null
 }
 

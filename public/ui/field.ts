@@ -9,7 +9,7 @@ import { type DateField, dateInput, timeInput } from './date-input.ts'
 import { growsWithText } from './grow.ts'
 import { minusIcon, plusIcon, searchIcon } from './icons.ts'
 import { numberShown, type Reader } from './number-shown.ts'
-import { readMoney, readNumber } from './numbers.ts'
+import { readMoney, readNumber, readWhole } from './numbers.ts'
 import { rejectInput } from './reject-input.ts'
 
 interface Field<Value> {
@@ -155,14 +155,15 @@ export const selectAll = (event: Event) => (event.currentTarget as HTMLInputElem
 const tellText = (hear?: (value: string) => void) => (event: Event) =>
   hear?.((event.currentTarget as HTMLInputElement).value)
 
-/** Returns the field's parser. Whole numbers drop their decimals: "1.5" years are 1. */
-const readerOf =
-  ({ money, whole, grouped, read }: NumberField): Reader =>
-  (typed) => {
-    if (read) return read(typed)
-    const value = money ? readMoney(typed) : readNumber(typed, whole || grouped)
-    return whole && value !== null ? Math.trunc(value) : value
+/** Returns the field's parser. */
+function readerOf({ money, whole, grouped, read }: NumberField): Reader {
+  if (read) return read
+  if (!money) return whole ? readWhole : (typed) => readNumber(typed, grouped)
+  return (typed) => {
+    const sum = readMoney(typed)
+    return whole && sum !== null ? Math.trunc(sum) : sum
   }
+}
 
 /** The value that each number field had when it got the focus. */
 const former = new WeakMap<EventTarget, number | null>()

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { number } from '../../domain/numbers.ts'
-import { money, readMoney, readNumber } from './numbers.ts'
+import { money, readMoney, readNumber, readWhole } from './numbers.ts'
 
 test.each([
   ['72,5', 72.5],
@@ -24,6 +24,14 @@ test('a comma separates thousands only in whole numbers', () => {
   expect(readNumber('1,500', true)).toBe(1500)
   expect(readNumber('1,250,000', true)).toBe(1_250_000)
   expect(readNumber('1,5', true)).toBe(1.5)
+  expect(['8,500', '8.500', '12.500.000', '1.5', '', 'x'].map(readWhole)).toEqual([
+    8500,
+    8500,
+    12_500_000,
+    1,
+    null,
+    Number.NaN,
+  ])
 })
 
 test.each([

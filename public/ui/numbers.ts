@@ -18,6 +18,15 @@ export function readNumber(text: string, whole = false): number | null {
 }
 
 /**
+ * Reads a typed whole number. A point or a comma before exactly three digits separates thousands: "8.500" steps are
+ * eight and a half thousand. Other decimals are dropped: "1.5" is 1.
+ */
+export function readWhole(text: string): number | null {
+  const value = readNumber(text.replace(/\.(?=\d{3}(?!\d))/g, ','), true)
+  return value === null ? null : Math.trunc(value)
+}
+
+/**
  * Reads a typed sum. A comma before exactly three digits separates thousands; before fewer digits it is a decimal
  * point: "1,500" is fifteen hundred shekels, "99,9" is 99.90. Returns null for an empty text, and NaN for anything
  * else, including the ambiguous "1.500".

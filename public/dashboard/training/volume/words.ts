@@ -27,14 +27,14 @@ export const volumeMilestone = (volume: number): Milestone =>
 
 /**
  * Compares a volume with the last one. `trendPercent` is the size of the change in whole percent. Without an earlier
- * volume, the result is `first`. A workout whose sets were only ticked off has no volume, and isn't compared.
+ * volume, the result is `first`. A workout without weights or repetitions has no volume, and isn't compared.
  */
 export function comparedWith(
   previous: number,
   volume: number,
 ): Pick<WorkoutSummary, 'trend' | 'trendPercent'> {
-  if (!(previous > 0)) return { trend: 'first', trendPercent: 0 }
   if (!volume) return { trend: null, trendPercent: 0 }
+  if (!(previous > 0)) return { trend: 'first', trendPercent: 0 }
   const change = volume - previous
   const trendPercent = Math.round((Math.abs(change) / previous) * 100)
   return { trend: change > 0 ? 'up' : change < 0 ? 'down' : 'same', trendPercent }
