@@ -91,7 +91,7 @@ test('an order runs from the first message to the owner, with its details correc
   expect(await press('ok')).toEqual([
     expect.stringMatching(/^✅ ההזמנה נקלטה!/),
     [
-      `🛒 <b>הזמנה חדשה #1</b>\n\n${summary('הרצל 14')}\n\n👤 נועה ברק (@noa_b)\n💰 עמלה: 37.50 ₪ (25%)`,
+      `🛒 <b>הזמנה חדשה #1</b>\n\n${summary('הרצל 14')}\n\n👤 נועה ברק (@noa_b)\n💰 עמלה: 37.5 ₪ (25%)`,
       'https://t.me/noa_b',
     ],
   ])

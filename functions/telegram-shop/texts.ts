@@ -1,7 +1,6 @@
 /** All texts of the bot. They are sent as HTML, so what people wrote is escaped. Button labels are plain text. */
 import type { Tables } from '../../backend/client/client.ts'
 import { escapeHtml } from '../../domain/escape-html.ts'
-import { sumText } from '../../domain/sums.ts'
 
 export type Order = Tables['shop_orders']['row']
 
@@ -79,6 +78,7 @@ function summary(order: Order): string {
   ].join('\n')
 }
 
-const sum = (amount: number | null): string => `${sumText(amount ?? 0)} ₪`
+/** 249.9 → "249.9 ₪": unlike the pages, the bot doesn't fill up the agorot. */
+const sum = (amount: number | null): string => `${(amount ?? 0).toLocaleString('he-IL')} ₪`
 
 const esc = (text: string | null): string => escapeHtml(text ?? '')
