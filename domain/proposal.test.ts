@@ -80,6 +80,13 @@ test.each<[string, 'training_plan' | 'nutrition_plan', unknown, unknown, unknown
     training({ video_url: video }),
     ['סרטון: https://evil.test/x'],
   ],
+  [
+    'a video on another site, in a folder named like one of ours',
+    'training_plan',
+    training({ video_url: 'https://evil.test/videos/x' }),
+    training({ video_url: '/videos/x.mp4' }),
+    ['סרטון: https://evil.test/videos/x'],
+  ],
   ['an added video', 'training_plan', training({ video_url: video }), training({}), ['סרטון']],
   [
     'the cues',

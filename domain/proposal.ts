@@ -224,9 +224,12 @@ function followsAmount(key: string, after: Line, before: Line): boolean {
 
 const amountOf = ({ amount }: Line): number => Number.parseFloat(amount.replace(',', '.'))
 
-/** Returns the address of a video on another site, because the plan would send the trainee there. */
+/**
+ * Returns the address of a video on another site, because the plan would send the trainee there. Only links to stored
+ * files may name any site: the client changes them to links to this one (`withLinksTo`).
+ */
 function foreignVideo({ source }: Line): string | null {
   const address = 'video_url' in source ? textOf(source.video_url).trim() : ''
-  const isOurs = /^(https?:\/\/[^/]+)?\/(storage\/v1\/public|videos|thumbs)\//i.test(address)
+  const isOurs = /^((https?:\/\/[^\s/"'\\]+)?\/storage\/v1\/public|\/videos|\/thumbs)\//.test(address)
   return address && !isOurs ? `${WORDS.video_url}: ${address}` : null
 }
