@@ -1,6 +1,6 @@
 /** Posts in the group chat on Saturdays which trainees lifted the most this week. */
 import type { Tables } from '../../../../backend/client/client.ts'
-import { shownName } from '../../../../domain/address.ts'
+import { localPart, shownName } from '../../../../domain/address.ts'
 import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { volumeOf } from '../../../../domain/training/volume.ts'
 import { sb } from '../../../backend.ts'
@@ -69,7 +69,7 @@ function summaryOf(
     .slice(0, 3)
     .map(([email, volume]) => {
       const trainee = members.find((member) => member.email === email) ?? { email, name: null }
-      return { name: shownName(trainee), volume: Math.round(volume).toLocaleString() }
+      return { name: nameOnBoard(trainee), volume: Math.round(volume).toLocaleString() }
     })
   return [
     `📊 סיכום שבוע — ${from} עד ${to}`,
@@ -78,4 +78,13 @@ function summaryOf(
     `@${first!.name} עם ${first!.volume} ק"ג נפח כולל! 💪`,
     ...others.map(({ name, volume }, index) => `${index ? '🥉' : '🥈'} @${name} — ${volume} ק"ג`),
   ].join('\n')
+}
+
+/**
+ * Returns the trainee's name, unless it could hold a message, a link or a phone number. Trainees choose their own names,
+ * and the group reads this text as the records board's.
+ */
+function nameOnBoard(trainee: Pick<Trainee, 'email' | 'name'>): string {
+  const name = shownName(trainee)
+  return /^[^\n:/@\d]{1,40}$/.test(name) ? name : localPart(trainee.email)
 }
