@@ -30,13 +30,16 @@ export const cycleGoalWord = (goal: string): string => wordOf(CYCLE_GOALS, goal)
 
 /** A compound as typed. The dose includes its unit; `inj_per_week` should be a number but may be any text. */
 export interface Compound {
+  /** Unique in the cycle. Stored, so that two devices can change different compounds. */
+  id: string
   name: string
   dose: string
   inj_per_week: string
 }
 
 export const compoundsOf = (stored: unknown): Compound[] =>
-  recordsIn(stored).map(({ name, dose, inj_per_week }) => ({
+  recordsIn(stored).map(({ id, name, dose, inj_per_week }, index) => ({
+    id: textOf(id) || `${index}`, // older compounds have none, and get the same one on every device
     name: textOf(name).trim(),
     dose: textOf(dose).trim(),
     inj_per_week: textOf(inj_per_week).trim(),

@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest'
 import { follow, isTyped } from './draft.ts'
 
-const opened = { address: 'חיפה', prices: { month: 450, year: 4000 }, plans: [{ price: 1 }, { price: 2 }] }
+const plan = (id: string, price: number, text = '') => ({ id, price, text })
+const opened = {
+  address: 'חיפה',
+  prices: { month: 450, year: 4000 },
+  plans: [plan('9', 1), plan('1', 2)],
+  days: [{ menu: '' }, { menu: '' }],
+}
 
 test.each<[string, object, object, object]>([
   ['an untouched form shows values stored by another device', {}, { address: 'עכו' }, { address: 'עכו' }],
@@ -19,16 +25,28 @@ test.each<[string, object, object, object]>([
     { prices: { month: 450, half: 2400 } },
   ],
   [
-    'a plan is added in the form after plans that another device changed',
-    { plans: [{ price: 1 }, { price: 2 }, { price: 3 }] },
-    { plans: [{ price: 10 }, { price: 2 }] },
-    { plans: [{ price: 10 }, { price: 2 }, { price: 3 }] },
+    'a plan is added in the form, another one added and one changed on another device',
+    { plans: [...opened.plans, plan('form', 3)] },
+    { plans: [plan('9', 10), plan('1', 2), plan('device', 4)] },
+    { plans: [plan('9', 10), plan('1', 2), plan('device', 4), plan('form', 3)] },
   ],
   [
-    'a plan removed on another device stays removed',
-    {},
-    { plans: [{ price: 2 }] },
-    { plans: [{ price: 2 }] },
+    'the second plan is edited in the form, the first one removed on another device',
+    { plans: [plan('9', 1), plan('1', 2, 'new')] },
+    { plans: [plan('1', 20)] },
+    { plans: [plan('1', 20, 'new')] },
+  ],
+  [
+    'the first plan is removed in the form, the second one changed on another device',
+    { plans: [plan('1', 2)] },
+    { plans: [plan('9', 1), plan('1', 20)] },
+    { plans: [plan('1', 20)] },
+  ],
+  [
+    'two days of a week are edited, one here and one on another device',
+    { days: [{ menu: '' }, { menu: 'דג' }] },
+    { days: [{ menu: 'עוף' }, { menu: '' }] },
+    { days: [{ menu: 'עוף' }, { menu: 'דג' }] },
   ],
 ])('%s', (_rule, typed, stored, shown) => {
   const draft = { opened, typed: { ...opened, ...typed } }

@@ -1,6 +1,7 @@
 /**
  * The edits in a form that saves a whole document or row. Another device may change the same data while the form is
- * open. Values that the user has changed in the form win; all others follow the stored data.
+ * open. Values that the user has changed in the form win; all others follow the stored data. Give the items of a list
+ * an `id` if they can be added or removed.
  */
 export interface Draft<Fields> {
   /** The stored values when the form last read them. */
@@ -28,13 +29,13 @@ function merged<Value>(opened: Value, typed: Value, stored: Value): Value {
     const values = [...names].map((name) => [name, merged(opened[name], typed[name], stored[name])])
     return Object.fromEntries(values.filter(([, value]) => value !== undefined))
   }
-  // List items are matched by index. That is only safe while no other device has added or removed one.
+  if (hasIds(opened) && hasIds(typed) && hasIds(stored))
+    return Object.values(merged(byId(opened), byId(typed), byId(stored))) as Value
   if (isList(opened) && isList(typed) && isList(stored)) {
-    const { length } = opened
-    if (length === stored.length && length <= typed.length)
-      return typed.map((one, index) =>
-        index < length ? merged(opened[index], one, stored[index]) : one,
-      ) as Value
+    // Items without ids are matched by index, which is only safe in a list of a fixed length.
+    const { length } = typed
+    if (length === opened.length && length === stored.length)
+      return typed.map((one, index) => merged(opened[index], one, stored[index])) as Value
   }
   return isSame(opened, typed) ? structuredClone(stored) : typed
 }
@@ -42,4 +43,9 @@ function merged<Value>(opened: Value, typed: Value, stored: Value): Value {
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   !!value && Object.getPrototypeOf(value) === Object.prototype
 const isList = (value: unknown): value is unknown[] => Array.isArray(value)
+const hasIds = (value: unknown): value is { id: string }[] =>
+  isList(value) && value.every((item) => isRecord(item) && typeof item.id === 'string')
+/** The prefix keeps the order of the list: an object sorts names that are numbers. */
+const byId = (list: readonly { id: string }[]) =>
+  Object.fromEntries(list.map((item) => [`id ${item.id}`, item]))
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)

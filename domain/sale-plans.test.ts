@@ -26,7 +26,11 @@ test('empty plans are not offered, and a stored document reads the same again', 
   for (const empty of [null, {}, [], { plan_1: 'x', extra_plans: 3 }])
     expect(offersFor(empty, 'male')).toEqual([])
   const plans = readSalePlans(stored)
-  plans.extra.push(newSalePlan(), { ...newSalePlan(12), price: 0 }, { ...newSalePlan(0), price: 90 })
+  plans.extra.push(
+    newSalePlan('new'),
+    { ...newSalePlan('free'), months: 12 },
+    { ...newSalePlan('endless'), price: 90 },
+  )
   const again = storedSalePlans(plans)
   expect(again.extra_plans).toHaveLength(2)
   expect(readSalePlans(again)).toEqual({

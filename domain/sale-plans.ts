@@ -9,6 +9,8 @@ import { counted } from './numbers.ts'
 export type Audience = 'all' | 'male' | 'female'
 
 export interface SalePlan {
+  /** Unique among the coach's plans. Stored with extra plans, so that two devices can change different ones. */
+  id: string
   months: number
   /** Whole shekels. 0: not offered. */
   price: number
@@ -16,8 +18,6 @@ export interface SalePlan {
   desc: string
   featured: boolean
   gender: Audience
-  /** Removed in the form. The plan stays in the list until the save, so that the other plans keep their index. */
-  isRemoved?: true
 }
 
 export interface SalePlans {
@@ -35,8 +35,9 @@ export const periodLabel = (months: number): string => counted(months, 'חודש
 /** Shorter labels for lists. */
 export const SHORT_PERIODS: Readonly<Record<number, string>> = { 1: 'חודש', 3: '3 חודשים', 6: '6 חודשים' }
 
-export const newSalePlan = (months = 0): SalePlan => ({
-  months,
+export const newSalePlan = (id: string): SalePlan => ({
+  id,
+  months: 0,
   price: 0,
   desc: '',
   featured: false,
@@ -47,10 +48,11 @@ export const allPlans = ({ fixed, extra }: SalePlans): SalePlan[] => [...fixed, 
 
 const whole = (value: unknown): number => Math.max(0, Math.trunc(numberOf(value)))
 
-function planOf(stored: unknown, months?: number): SalePlan {
+function planOf(stored: unknown, id: string): SalePlan {
   const plan = recordIn(stored)
   return {
-    months: months ?? whole(plan.months),
+    id,
+    months: whole(plan.months),
     price: whole(plan.price),
     desc: textOf(plan.desc),
     featured: plan.featured === true,
@@ -62,26 +64,28 @@ export function readSalePlans(stored: unknown): SalePlans {
   const document = recordIn(stored)
   return {
     bit_link: textOf(document.bit_link),
-    fixed: FIXED_MONTHS.map((months) => planOf(document[`plan_${months}`], months)),
-    extra: Array.isArray(document.extra_plans) ? document.extra_plans.map((plan) => planOf(plan)) : [],
+    fixed: FIXED_MONTHS.map((months) => {
+      const id = `plan_${months}`
+      return { ...planOf(document[id], id), months }
+    }),
+    // Plans stored without an id get the same one on every device: their index.
+    extra: Array.isArray(document.extra_plans)
+      ? document.extra_plans.map((plan, index) => planOf(plan, textOf(recordIn(plan).id) || `extra_${index}`))
+      : [],
   }
 }
 
-const isComplete = ({ months, price }: SalePlan): boolean => months > 0 && price > 0
-
-/** Returns the extra plans without a length or a price. A save skips them, but the form keeps showing them. */
-export const unfinished = ({ extra }: SalePlans): SalePlan[] =>
-  extra.filter((plan) => !isComplete(plan) && !plan.isRemoved)
+export const isComplete = ({ months, price }: SalePlan): boolean => months > 0 && price > 0
 
 /** Returns the document to store. Leaves out extra plans without a length or a price. */
 export function storedSalePlans({ bit_link, fixed, extra }: SalePlans): Record<string, unknown> {
-  const clean = ({ months: _, ...plan }: SalePlan) => ({ ...plan, desc: plan.desc.trim() })
+  const clean = ({ id: _id, months: _months, ...plan }: SalePlan) => ({ ...plan, desc: plan.desc.trim() })
   return {
     bit_link: bit_link.trim(),
-    ...Object.fromEntries(fixed.map((plan) => [`plan_${plan.months}`, clean(plan)])),
+    ...Object.fromEntries(fixed.map((plan) => [plan.id, clean(plan)])),
     extra_plans: extra
-      .filter((plan) => isComplete(plan) && !plan.isRemoved)
-      .map((plan) => ({ months: plan.months, ...clean(plan) })),
+      .filter(isComplete)
+      .map((plan) => ({ id: plan.id, months: plan.months, ...clean(plan) })),
   }
 }
 

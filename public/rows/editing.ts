@@ -68,7 +68,8 @@ export function editing<Of extends object, Data, Fields>(
 
     /**
      * Saves the form with `send`, which returns the stored row. Loads the data again first: `send` gets the newest values
-     * of the fields that the user hasn't changed. What the user types during the save stays, as an unsaved change.
+     * of the fields that the user hasn't changed. What the user types during the save stays, as an unsaved change, and so
+     * do list items that `send` removes.
      */
     async save(
       of: Of,

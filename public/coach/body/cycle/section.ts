@@ -1,5 +1,6 @@
 /** The trainee's hormone cycle: status, goal, start date, protocol and compounds. The trainee can read all of it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { currentDay } from '../../../../domain/calendar.ts'
 import {
@@ -12,6 +13,7 @@ import {
 } from '../../../../domain/cycle.ts'
 import { sb } from '../../../backend.ts'
 import { editing } from '../../../rows/editing.ts'
+import { newRequestKey } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -42,7 +44,9 @@ const cycles = reading((card: Card) => sb.from('cycles').select().eq('client_ema
 const form = editing(cycles, fieldsOf)
 watchUnsaved({ isUnsaved: () => cardIsOpen() && form.isTyped(openCard()) })
 
-const noCompound: Compound = { name: '', dose: '', inj_per_week: '' }
+const newCompound = (): Compound => ({ id: newRequestKey(), name: '', dose: '', inj_per_week: '' })
+/** The rows shown in an empty table. They keep their ids when the cycle is loaded again. */
+const emptyRows = [newCompound(), newCompound()]
 
 function fieldsOf(cycle: Cycle | null): Fields {
   const compounds = compoundsOf(cycle?.compounds)
@@ -51,7 +55,7 @@ function fieldsOf(cycle: Cycle | null): Fields {
     goal: cycle?.goal || 'general',
     start: cycle?.start_date ?? currentDay(),
     details: cycle?.details ?? '',
-    compounds: compounds.length ? compounds : [noCompound, noCompound],
+    compounds: compounds.length ? compounds : emptyRows,
   }
 }
 
@@ -117,8 +121,9 @@ function compoundRows(
   isLocked: boolean,
   change: (next: Change<Compound[]>) => void,
 ): TemplateResult {
-  const row = (compound: Compound, index: number) => {
-    const type = (part: Partial<Compound>) => change((now) => now.with(index, { ...now[index]!, ...part }))
+  const row = (compound: Compound) => {
+    const type = (part: Partial<Compound>) =>
+      change((now) => now.map((one) => (one.id === compound.id ? { ...one, ...part } : one)))
     const injections = readNumber(compound.inj_per_week)
     return html`
       <li>
@@ -132,7 +137,7 @@ function compoundRows(
         })}
         ${
           compounds.length > 1 && !isLocked
-            ? html`<button type="button" class="button bare icon" title="הסר" aria-label="הסר" @click=${() => change((now) => now.toSpliced(index, 1))}>${closeIcon}</button>`
+            ? html`<button type="button" class="button bare icon" title="הסר" aria-label="הסר" @click=${() => change((now) => now.filter(({ id }) => id !== compound.id))}>${closeIcon}</button>`
             : nothing
         }
       </li>`
@@ -145,11 +150,11 @@ function compoundRows(
           ? nothing
           : html`
         <button
-          type="button" class="button" aria-label="＋ הוסף חומר" @click=${() => change((now) => [...now, noCompound])}
+          type="button" class="button" aria-label="＋ הוסף חומר" @click=${() => change((now) => [...now, newCompound()])}
         >${plusIcon} הוסף חומר</button>`
       }
     </div>
-    <ul class="compounds">${compounds.map(row)}</ul>`
+    <ul class="compounds">${repeat(compounds, ({ id }) => id, row)}</ul>`
 }
 
 /** Saves the cycle. With the status "natural" the compounds are hidden, but still saved. */

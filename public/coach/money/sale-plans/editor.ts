@@ -1,20 +1,22 @@
 /** The editor for the plans that a coach offers to trainees whose subscription ends. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import { type Draft, follow } from '../../../../domain/draft.ts'
 import {
   type Audience,
   allPlans,
+  isComplete,
   newSalePlan,
   periodLabel,
   readSalePlans,
   type SalePlan,
   type SalePlans,
   storedSalePlans,
-  unfinished,
 } from '../../../../domain/sale-plans.ts'
 import { sb } from '../../../backend.ts'
 import { editing } from '../../../rows/editing.ts'
 import { changePerson } from '../../../rows/latest.ts'
+import { newRequestKey } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { mayDrop } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -33,20 +35,20 @@ const stored = reading((_opening: object) =>
 )
 const form = editing(stored, ({ plans }) => readSalePlans(plans), followPlans)
 
-/** The plan that was added last. Its line starts open. */
-const lastOf = recordOf((_opening: object) => ({ added: null as SalePlan | null }))
+/** The id of the plan that was added last. Its line starts open. */
+const lastOf = recordOf((_opening: object) => ({ added: '' }))
+
+const recommendedIn = (plans: SalePlans) => allPlans(plans).find(({ featured }) => featured)?.id
 
 /**
  * Updates the draft to newly stored plans. At most one plan may be recommended, so a choice made in this editor
  * replaces one that another device has stored.
  */
 function followPlans(draft: Draft<SalePlans>, now: SalePlans): void {
-  const [before, chosen] = [draft.opened, draft.typed].map((plans) =>
-    allPlans(plans).findIndex(({ featured }) => featured),
-  )
+  const [before, chosen] = [draft.opened, draft.typed].map(recommendedIn)
+  const recommended = before === chosen ? recommendedIn(now) : chosen
   follow(draft, now)
-  if (before === chosen) return
-  for (const [index, plan] of allPlans(draft.typed).entries()) plan.featured = index === chosen
+  for (const plan of allPlans(draft.typed)) plan.featured = plan.id === recommended
 }
 
 export const loadPlansEditor = stored.load
@@ -65,11 +67,11 @@ function editor(opening: object): TemplateResult {
     Object.assign(plan, change)
     changed()
   }
-  const remove = (plan: SalePlan) => type(plan, { isRemoved: true, featured: false })
+  const remove = ({ id }: SalePlan) =>
+    form.type(opening, { extra: typed.extra.filter((plan) => plan.id !== id) })
   const add = () => {
-    last.added = newSalePlan()
-    typed.extra.push(last.added)
-    changed()
+    last.added = newRequestKey()
+    form.type(opening, { extra: [...typed.extra, newSalePlan(last.added)] })
   }
   return html`
     <form class="stack" novalidate @submit=${press(() => savePlans(opening))}>
@@ -83,11 +85,11 @@ function editor(opening: object): TemplateResult {
         input: (bit_link) => form.type(opening, { bit_link }),
       })}
       <div class="surface">
-        ${typed.fixed.map((plan) => line(`sale-plan-${plan.months}`, plan, type))}
-        ${typed.extra.map((plan, index) =>
-          plan.isRemoved
-            ? nothing
-            : line(`sale-plan-extra-${index}`, plan, type, { remove, isNew: plan === last.added }),
+        ${typed.fixed.map((plan) => line(plan, type))}
+        ${repeat(
+          typed.extra,
+          ({ id }) => id,
+          (plan) => line(plan, type, { remove, isNew: plan.id === last.added }),
         )}
       </div>
       <button type="button" class="button" @click=${add}>+ הוסף מסלול</button>
@@ -98,13 +100,12 @@ function editor(opening: object): TemplateResult {
 type Typing = (plan: SalePlan, change: Partial<SalePlan>) => void
 
 const line = (
-  id: string,
   plan: SalePlan,
   type: Typing,
   extra?: { remove(plan: SalePlan): void; isNew: boolean },
 ): TemplateResult =>
   fold({
-    id,
+    id: `sale-plan-${plan.id}`,
     icon: '📅',
     title: plan.months ? periodLabel(plan.months) : 'מסלול חדש',
     summary: plan.price
@@ -158,14 +159,9 @@ const line = (
 
 /** Saves the plans. All coaches may do this, even those without editing rights. */
 async function savePlans(opening: object): Promise<void> {
-  let unsaved: SalePlan[] = []
   const answer = await form.save(opening, (typed, follows) => {
-    unsaved = unfinished(typed)
+    typed.extra = typed.extra.filter(isComplete) // the others stay in the form
     return changePerson('coaches', panel.coachEmail, { plans: storedSalePlans(typed) }, follows)
   })
-  if (!succeeded(answer, 'שגיאה בשמירה')) return
-  const hasTypedOn = form.isTyped(opening)
-  const { typed } = form.draft(opening)!
-  if (!hasTypedOn) typed.extra.push(...unsaved)
-  toast('✓ המסלולים נשמרו!')
+  if (succeeded(answer, 'שגיאה בשמירה')) toast('✓ המסלולים נשמרו!')
 }
