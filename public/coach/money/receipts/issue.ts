@@ -4,6 +4,7 @@ import { currentDay } from '../../../../domain/calendar.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { RECEIPT_METHODS } from '../../../../domain/receipts.ts'
 import { sb } from '../../../backend.ts'
+import { sendOnce } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -12,12 +13,13 @@ import { dateField, moneyField, textArea, textField } from '../../../ui/field.ts
 import { firstFew } from '../../../ui/first-few.ts'
 import { status } from '../../../ui/loading.ts'
 import { money as shekels } from '../../../ui/numbers.ts'
+import { recordOf } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { panel } from '../../state.ts'
-import { changeMoney, type DebtTransaction, money, onceFor, type Receipt } from '../money.ts'
+import { changeMoney, type DebtTransaction, type Money, money, type Receipt } from '../money.ts'
 import { printReceipt } from './print.ts'
 import './receipts.css'
 
@@ -32,9 +34,10 @@ interface Draft {
   message: { text: string; kind: 'busy' | 'ok' | 'err' } | null
   issued: Receipt | null
   sheet?: Dialog
-  /** Issues the receipt only once, even if the window was closed and reopened before an answer came. */
-  send: ReturnType<typeof onceFor>
 }
+
+/** Issues a receipt only once, even if the window was closed and reopened before an answer came. */
+const sendOf = recordOf((_card: Card) => sendOnce())
 
 export function openReceiptModal(card: Card): void {
   const draft: Draft = {
@@ -45,12 +48,16 @@ export function openReceiptModal(card: Card): void {
     day: currentDay(),
     message: null,
     issued: null,
-    send: onceFor(card, 'receipt'),
   }
-  draft.sheet = openSheet({ title: '🧾 הנפקת קבלה' }, () => form(card, draft))
+  // A receipt for a payment that isn't known here would record it a second time. So the window waits for the first load,
+  // and loads again what another device may have added.
+  if (money.of(card)) void money.load(card)
+  draft.sheet = openSheet({ title: '🧾 הנפקת קבלה' }, () =>
+    money.view(card, 'התשלומים של המתאמן לא נטענו', (read) => form(card, draft, read), 6),
+  )
 }
 
-function form(card: Card, draft: Draft): TemplateResult {
+function form(card: Card, draft: Draft, read: Money): TemplateResult {
   const { message, issued } = draft
   const type = (change: Partial<Draft>) => {
     Object.assign(draft, change)
@@ -58,7 +65,7 @@ function form(card: Card, draft: Draft): TemplateResult {
   }
   return html`
     ${withoutDetails(draft)}
-    <form class="stack receipt-form" novalidate @submit=${press(() => generateReceipt(card, draft))}>
+    <form class="stack receipt-form" novalidate @submit=${press(() => generateReceipt(card, draft, read))}>
       ${moneyField({
         label: 'סכום (₪) *',
         placeholder: '0.00',
@@ -70,7 +77,7 @@ function form(card: Card, draft: Draft): TemplateResult {
           : 'הקבלה רושמת גם את התשלום, והוא יורד מהחוב.',
         input: (amount) => type({ amount, payment: undefined }),
       })}
-      ${recordedAlready(card, draft, type)}
+      ${recordedAlready(read, draft, type)}
       ${textField({
         label: 'תיאור השירות *',
         placeholder: 'לדוגמה: ליווי אישי חודש מאי 2025',
@@ -118,8 +125,8 @@ function withoutDetails(draft: Draft): unknown {
 }
 
 /** Payments of the receipt's amount without a receipt, newest first. Reported ones wait for the coach's approval. */
-const withoutReceipt = (card: Card, { amount }: Draft, status: string): DebtTransaction[] =>
-  (money.of(card)?.ledger ?? []).filter(
+const withoutReceipt = ({ ledger }: Money, { amount }: Draft, status: string): DebtTransaction[] =>
+  ledger.filter(
     (row) =>
       row.type === 'payment' && row.status === status && row.amount === amount && row.receipt_id === null,
   )
@@ -127,11 +134,11 @@ const withoutReceipt = (card: Card, { amount }: Draft, status: string): DebtTran
 const SHOWN_FIRST = 4
 
 /** Asks whether the receipt is for a recorded payment. If it is, the receipt must not reduce the debt again. */
-function recordedAlready(card: Card, draft: Draft, type: (change: Partial<Draft>) => void): unknown {
+function recordedAlready(read: Money, draft: Draft, type: (change: Partial<Draft>) => void): unknown {
   if (draft.issued) return nothing
-  const payments = withoutReceipt(card, draft, 'approved')
+  const payments = withoutReceipt(read, draft, 'approved')
   if (!payments.length)
-    return withoutReceipt(card, draft, 'pending').length
+    return withoutReceipt(read, draft, 'pending').length
       ? status('דיווח על תשלום בסכום הזה מחכה לאישור. אשר אותו קודם, ואז הנפק עליו קבלה.', 'warn')
       : nothing
   const { shown, more } = firstFew(
@@ -156,25 +163,25 @@ function recordedAlready(card: Card, draft: Draft, type: (change: Partial<Draft>
     ${more}`
 }
 
-function problemOf(card: Card, draft: Draft): string | null {
+function problemOf(read: Money, draft: Draft): string | null {
   const { amount, description, day } = draft
   if (!amount || Math.round(amount * 100) <= 0) return 'יש להזין סכום תקין'
   if (!description.trim()) return 'יש להזין תיאור שירות'
   if (!day) return 'יש לבחור תאריך'
-  const isOpen = draft.payment === undefined && withoutReceipt(card, draft, 'approved').length > 0
+  const isOpen = draft.payment === undefined && withoutReceipt(read, draft, 'approved').length > 0
   return isOpen ? 'יש לבחור אם התשלום כבר רשום' : null
 }
 
 /** How long the window shows the receipt's number before it closes, in ms. */
 const MOMENT = 1800
 
-async function generateReceipt(card: Card, draft: Draft): Promise<void> {
+async function generateReceipt(card: Card, draft: Draft, read: Money): Promise<void> {
   if (draft.issued) return
   const tell = (text: string, kind: 'busy' | 'ok' | 'err') => {
     draft.message = { text, kind }
     changed()
   }
-  const problem = problemOf(card, draft)
+  const problem = problemOf(read, draft)
   if (problem) return tell(problem, 'err')
   tell('שומר קבלה...', 'busy')
   const { amount, description, method, notes, day } = draft
@@ -187,7 +194,7 @@ async function generateReceipt(card: Card, draft: Draft): Promise<void> {
     p_notes: notes.trim() || null,
     p_payment: draft.payment ?? null,
   }
-  const { data: receipt, error } = await draft.send(wanted, (p_entry) =>
+  const { data: receipt, error } = await sendOf(card)(wanted, (p_entry) =>
     sb.rpc('issue_receipt', { ...wanted, p_entry }),
   )
   if (error || !receipt) return tell(`שגיאה: ${error?.message ?? 'הקבלה לא נשמרה'}`, 'err')
