@@ -48,7 +48,9 @@ export const changeAccount = (email: string, bought: Package | null | undefined,
     return { clientPackageMap, clientDebtMap: new Map(known.clientDebtMap).set(email, debt) }
   })
 
+/** Reloads one trainee's package and debt. After a failure, loads all: the screen then says if they are old. */
 export async function loadAccount(email: string): Promise<void> {
   const { data } = await accountsOf([email])
   if (data) changeAccount(email, data.clientPackageMap.get(email), data.clientDebtMap.get(email) ?? 0)
+  else await loadClientDecorations()
 }
