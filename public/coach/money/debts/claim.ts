@@ -1,30 +1,53 @@
-/** Renders a payment that a trainee has reported, with buttons to approve or reject it. */
+/** The payments that a trainee has reported, with buttons to approve or reject them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { money as shekels } from '../../../ui/numbers.ts'
 import type { DebtTransaction } from '../money.ts'
+import './debts.css'
 
 interface Answers {
-  /** Highlights the approve button. True for the first reported payment. */
-  isFirst: boolean
-  warning?: string | null
-  approve(): unknown
-  reject(): unknown
+  approve(claim: DebtTransaction): unknown
+  reject(claim: DebtTransaction): unknown
+  /** Returns a reason to look twice before approving. */
+  warning?(claim: DebtTransaction): string | null
 }
 
-export const claimRow = (
-  { amount, category, txn_date, note }: DebtTransaction,
-  { isFirst, warning, approve, reject }: Answers,
-): TemplateResult => html`
-  <div class="row wrap">
-    <p class="grow">
-      <b class="num big">${shekels(amount)}</b>${category ? ` · ${category}` : nothing}<br>
-      <small class="quiet">${date(txn_date)}${note ? html` · <bdi>${note}</bdi>` : nothing}</small>
-      ${warning ? html`<br><small class="tone warn">⚠️ ${warning}</small>` : nothing}
-    </p>
-    <div class="row">
-      <button class="button" @click=${press(reject)}>✗ דחה</button>
-      <button class=${`button ${isFirst ? 'main' : ''}`} @click=${press(approve)}>✓ אשר</button>
-    </div>
-  </div>`
+export const claimsIn = (ledger: readonly DebtTransaction[]): DebtTransaction[] =>
+  ledger.filter(({ status }) => status === 'pending')
+
+/** Renders nothing if no payment waits for an answer. */
+export function waitingClaims(
+  ledger: readonly DebtTransaction[],
+  answers: Answers,
+): TemplateResult | typeof nothing {
+  const claims = claimsIn(ledger)
+  if (!claims.length) return nothing
+  return html`
+    <section class="debt-claims">
+      <h3>⏳ תשלומים ממתינים לאישור</h3>
+      ${repeat(
+        claims,
+        ({ id }) => id,
+        (claim, index) => claimRow(claim, answers, index === 0),
+      )}
+    </section>`
+}
+
+function claimRow(claim: DebtTransaction, answers: Answers, isFirst: boolean): TemplateResult {
+  const { amount, category, txn_date, note } = claim
+  const warning = answers.warning?.(claim)
+  return html`
+    <div class="row wrap">
+      <p class="grow">
+        <b class="num big">${shekels(amount)}</b>${category ? ` · ${category}` : nothing}<br>
+        <small class="quiet">${date(txn_date)}${note ? html` · <bdi>${note}</bdi>` : nothing}</small>
+        ${warning ? html`<br><small class="tone warn">⚠️ ${warning}</small>` : nothing}
+      </p>
+      <div class="row">
+        <button class="button" @click=${press(() => answers.reject(claim))}>✗ דחה</button>
+        <button class=${`button ${isFirst ? 'main' : ''}`} @click=${press(() => answers.approve(claim))}>✓ אשר</button>
+      </div>
+    </div>`
+}

@@ -49,8 +49,11 @@ export async function deleteDebtTransaction(card: Card, transaction: DebtTransac
   const { error } = await sb.from('client_debt_transactions').delete().eq('id', id)
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   // No error doesn't mean success: a forbidden deletion causes none either. So check that the row is gone.
-  const { data } = await sb.from('client_debt_transactions').select('id').eq('id', id)
-  if (data?.length) return toast(`שגיאה: ${NO_ACCESS}`, 'err')
+  const left = await sb.from('client_debt_transactions').select('id').eq('id', id)
+  if (left.error || left.data.length) {
+    toast(`שגיאה: ${left.error?.message ?? NO_ACCESS}`, 'err')
+    return void money.load(card)
+  }
   changeMoney(card, ({ ledger }) => ({
     ledger: ledger.filter((row) => row.id !== id && !isAnswer(transaction, row)),
   }))

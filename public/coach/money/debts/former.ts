@@ -16,7 +16,7 @@ import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import type { DebtTransaction } from '../money.ts'
-import { claimRow } from './claim.ts'
+import { waitingClaims } from './claim.ts'
 import { askToReject, decideClaim } from './decide.ts'
 
 interface Former {
@@ -65,7 +65,6 @@ const SHOWN_FIRST = 10
 
 function account(former: Former, rows: readonly DebtTransaction[]): TemplateResult {
   const { balance } = getDebtInfo(rows)
-  const claims = rows.filter(({ status }) => status === 'pending')
   const { shown, more } = firstFew(
     former,
     rows,
@@ -73,21 +72,10 @@ function account(former: Former, rows: readonly DebtTransaction[]): TemplateResu
     (left) => `עוד ${counted(left, 'תנועה אחת', 'תנועות')}`,
   )
   return html`
-    ${
-      claims.length
-        ? html`
-          <section class="debt-claims">
-            <h3>⏳ תשלומים ממתינים לאישור</h3>
-            ${claims.map((claim, index) =>
-              claimRow(claim, {
-                isFirst: index === 0,
-                approve: () => decide(former, claim, 'approved'),
-                reject: async () => (await askToReject()) && decide(former, claim, 'rejected'),
-              }),
-            )}
-          </section>`
-        : nothing
-    }
+    ${waitingClaims(rows, {
+      approve: (claim) => decide(former, claim, 'approved'),
+      reject: async (claim) => (await askToReject()) && decide(former, claim, 'rejected'),
+    })}
     ${keyFigures({ value: shekels(openDebt(balance)), label: 'יתרת חוב אליך', tone: debtStatusColor(balance) }, [])}
     ${balance > 0 ? html`<button class="button" @click=${press(() => addPayment(former, balance))}>💰 הוסף תשלום</button>` : nothing}
     <ul class="list">${shown.map((row) => movement(row))}</ul>

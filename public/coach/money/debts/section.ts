@@ -1,6 +1,5 @@
 /** The section for a trainee's debt: the balance, reported payments, and buttons to add charges and payments. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import { addDays } from '../../../../domain/calendar.ts'
 import { debtStatusColor, debtStatusLabel, getDebtInfo, openDebt } from '../../../../domain/debts.ts'
 import { press } from '../../../ui/button.ts'
@@ -13,7 +12,7 @@ import { mayEdit } from '../../edit-rights.ts'
 import { type DebtTransaction, duplicatesOf, type Money, moneyLine } from '../money.ts'
 import { openDebtChargeModal, openDebtPaymentModal } from './add.ts'
 import { openDebtBreakdown } from './breakdown.ts'
-import { claimRow } from './claim.ts'
+import { claimsIn, waitingClaims } from './claim.ts'
 import './debts.css'
 import { approveDebtClaim, rejectDebtClaim, resetDebtBalance } from './decide.ts'
 
@@ -32,8 +31,6 @@ export const debtsSection: Section<Card> = {
         }),
 }
 
-const claimsIn = (ledger: readonly DebtTransaction[]) => ledger.filter(({ status }) => status === 'pending')
-
 function summary({ ledger }: Money): unknown {
   const { balance } = getDebtInfo(ledger)
   const label = debtStatusLabel(balance)
@@ -42,29 +39,14 @@ function summary({ ledger }: Money): unknown {
 }
 
 function debtCard(card: Card, read: Money): TemplateResult {
-  const claims = claimsIn(read.ledger)
   const { balance, lastChangeAt, overdue } = getDebtInfo(read.ledger)
   const tone = debtStatusColor(balance)
   return html`
-    ${
-      claims.length
-        ? html`
-          <section class="debt-claims">
-            <h3>⏳ תשלומים ממתינים לאישור</h3>
-            ${repeat(
-              claims,
-              ({ id }) => id,
-              (claim, index) =>
-                claimRow(claim, {
-                  isFirst: index === 0,
-                  warning: toldAlready(read, claim),
-                  approve: () => approveDebtClaim(card, claim),
-                  reject: () => rejectDebtClaim(card, claim),
-                }),
-            )}
-          </section>`
-        : nothing
-    }
+    ${waitingClaims(read.ledger, {
+      approve: (claim) => approveDebtClaim(card, claim),
+      reject: (claim) => rejectDebtClaim(card, claim),
+      warning: (claim) => toldAlready(read, claim),
+    })}
     ${keyFigures(
       {
         value: shekels(openDebt(balance)),
