@@ -42,7 +42,6 @@ export async function reloadNotices(): Promise<void> {
   const known = new Set(before.map(({ id }) => id))
   if (read.some(({ id, client_email }) => !known.has(id) && client_email === card.email))
     refreshSections(card)
-  else (await import('../../money/money.ts')).followClaims(card)
 }
 
 /** Notices that were new when the sheet opened. They keep their dot until they are pressed or the page closes. */

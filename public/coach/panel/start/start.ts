@@ -110,8 +110,11 @@ export async function init(): Promise<void> {
   watchForCopying()
   setInterval(() => trackActivity('heartbeat'), HEARTBEAT)
   setInterval(reloadNotices, NEWS)
+  setInterval(() => cardIsOpen() && followClaimsOn(openCard()), NEWS)
   setInterval(() => document.hidden || loadStudioWaiting(), NEWS)
 }
+
+const followClaimsOn = async (card: Card) => (await import('../../money/money.ts')).followClaims(card)
 
 /**
  * Reloads what others may have changed. The panel stays open all day, while trainees log workouts and meals and
