@@ -10,8 +10,6 @@ export interface BarItem {
   /** This is the current screen. */
   current?: boolean
   locked?: boolean
-  /** Highlighted, for the button in the middle. */
-  raised?: boolean
   go(): void
 }
 
@@ -21,7 +19,7 @@ export const bottomBar = (label: string, items: readonly BarItem[]): TemplateRes
     ${items.map(
       (item) => html`
       <button
-        type="button" class=${`${item.raised ? 'raised' : ''} ${item.locked ? 'locked' : ''}`}
+        type="button" class=${item.locked ? 'locked' : ''}
         aria-current=${item.current ? 'page' : nothing} @click=${() => item.go()}
       >
         <span class="mark" aria-hidden="true">${item.icon}</span>

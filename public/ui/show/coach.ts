@@ -37,7 +37,7 @@ export const coach = () => html`
   <div class="only-phone">${bottomBar('ניווט', [
     { icon: '👥', label: 'מתאמנים', current: state.open, go: () => toggle(!state.open) },
     { icon: '📚', label: 'מאגרים', go: () => toast('מאגרים', 'info') },
-    { icon: '💬', label: 'קבוצה', raised: true, count: 4, go: () => toast('קבוצה', 'info') },
+    { icon: '💬', label: 'קבוצה', count: 4, go: () => toast('קבוצה', 'info') },
     { icon: '🏆', label: 'ליגה', go: () => toast('ליגה', 'info') },
     { icon: '⚙️', label: 'ניהול', go: () => toast('ניהול', 'info') },
   ])}</div>`

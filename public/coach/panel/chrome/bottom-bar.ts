@@ -8,15 +8,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { closeMobileSidebar, sidebarIsOpen, toggleMobileSidebar } from '../../list/trainees/sidebar.ts'
 import { unreadInList } from '../../list/trainees/unread.ts'
 import { panel } from '../../state.ts'
-import {
-  type BottomBarItem,
-  type ChromeItem,
-  home,
-  inBottomBar,
-  inLibraries,
-  inManagement,
-  onMark,
-} from './items.ts'
+import { type ChromeItem, home, inBottomBar, inLibraries, inManagement, onMark } from './items.ts'
 
 const NAV_HIDDEN_KEY = 'zv_nav_hidden'
 let hidden = remembered(NAV_HIDDEN_KEY) === '1'
@@ -48,10 +40,9 @@ export function bottomNav(): TemplateResult {
 }
 
 /** A button of the bar. The bar stays visible above the open list of trainees, so its buttons close the list first. */
-const item = ({ icon, label, raised, count, run }: BottomBarItem): BarItem => ({
+const item = ({ icon, label, count, run }: ChromeItem): BarItem => ({
   icon,
   label,
-  raised,
   count: count?.(),
   go() {
     closeMobileSidebar()

@@ -23,10 +23,6 @@ export interface ChromeItem {
   shown?(): boolean
 }
 
-export interface BottomBarItem extends ChromeItem {
-  raised?: boolean
-}
-
 export const home: ChromeItem = {
   icon: '🏠',
   label: 'בית',
@@ -124,7 +120,7 @@ const topBarItems: readonly ChromeItem[] = [
 const topMenuItems: readonly ChromeItem[] = [exercises, foods, plans, branding, guide, ownApp, signOut]
 
 /** The items of a phone's bottom bar before "ניהול". */
-const bottomBarItems: readonly BottomBarItem[] = [
+const bottomBarItems: readonly ChromeItem[] = [
   { ...studio, label: 'סטודיו' },
   { ...studioSchedule, label: 'סטודיו' },
   group,
