@@ -5,16 +5,16 @@ import { succeeded } from '../../edit-rights.ts'
 import type { Package } from '../../state.ts'
 import { changeMoney, onceFor } from '../money.ts'
 
-/** Returns whether it was added. */
-export async function addToPackage(
-  card: Card,
-  { id }: Package,
-  more: { p_sessions?: number; p_paid?: number },
-): Promise<boolean> {
-  const answer = await onceFor(card, `package ${id}`)(more, (p_entry) =>
-    sb.rpc('add_to_package', { p_id: id, ...more, p_entry }),
-  )
-  if (!succeeded(answer)) return false
-  changeMoney(card, () => ({ package: answer.data[0] }))
-  return true
+/**
+ * Returns a function that adds to the package, and tells whether it did. Get it once for each window: if an answer got
+ * lost, the next press there must not add a second time.
+ */
+export function additionsTo(card: Card, { id }: Package) {
+  const once = onceFor(card, `package ${id}`)
+  return async (more: { p_sessions?: number; p_paid?: number }): Promise<boolean> => {
+    const answer = await once(more, (p_entry) => sb.rpc('add_to_package', { p_id: id, ...more, p_entry }))
+    if (!succeeded(answer)) return false
+    changeMoney(card, () => ({ package: answer.data[0] }))
+    return true
+  }
 }

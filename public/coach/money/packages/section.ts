@@ -16,7 +16,7 @@ import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
 import type { Package } from '../../state.ts'
 import { money, moneyLine } from '../money.ts'
-import { addToPackage } from './add.ts'
+import { additionsTo } from './add.ts'
 import { packageForm } from './form.ts'
 import './packages.css'
 
@@ -64,7 +64,7 @@ function packageCard(card: Card, bought: Package): TemplateResult {
     </div>
     <div class="buttons">
       <button class=${`button ${total ? 'main' : ''}`} @click=${press(() => addPackageSession(card, bought))}>✓ פגישה בוצעה</button>
-      <button class="button" @click=${() => openPaymentModal(card)}>💰 עדכן תשלום</button>
+      <button class="button" @click=${() => openPaymentModal(card, bought)}>💰 עדכן תשלום</button>
     </div>
     ${
       mayEdit()
@@ -81,25 +81,24 @@ function packageCard(card: Card, bought: Package): TemplateResult {
 }
 
 async function addPackageSession(card: Card, bought: Package): Promise<void> {
-  if (await addToPackage(card, bought, { p_sessions: 1 })) toast('✓ פגישה תועדה')
+  if (await additionsTo(card, bought)({ p_sessions: 1 })) toast('✓ פגישה תועדה')
 }
 
-function openPaymentModal(card: Card): void {
+function openPaymentModal(card: Card, opened: Package): void {
   let typed: number | null = null
+  const add = additionsTo(card, opened)
   const save = async () => {
-    const bought = money.of(card)?.package
-    if (!bought) return
     const paid = typed ?? 0
     if (paid <= 0) return toast('הכנס סכום תקין', 'err')
-    if (!(await addToPackage(card, bought, { p_paid: paid }))) return
+    if (!(await add({ p_paid: paid }))) return
     await sheet.close()
     toast('✓ תשלום עודכן')
   }
   const view = () => {
-    const bought = money.of(card)?.package
+    const { amount_paid, amount_total } = money.of(card)?.package ?? opened
     return html`
       <form class="stack" novalidate @submit=${press(save)}>
-        <p>סה"כ ששולם עד כה: <b class="num">${shekels(bought?.amount_paid ?? 0)}</b> מתוך ${shekels(bought?.amount_total ?? 0)}</p>
+        <p>סה"כ ששולם עד כה: <b class="num">${shekels(amount_paid ?? 0)}</b> מתוך ${shekels(amount_total ?? 0)}</p>
         ${moneyField({
           label: 'סכום חדש ששולם (₪)',
           placeholder: 'הכנס סכום',
