@@ -166,8 +166,17 @@ test('a receipt for a payment that is already recorded takes nothing more off th
   await dialog.getByRole('button', { name: 'שמור' }).click()
   await expect(balance(panel)).toContainText('350 ₪')
 
-  await unfold(panel, 'קבלות')
-  await panel.getByRole('button', { name: '+ הנפק קבלה' }).click()
+  // Until the payments have loaded, there is no form: it couldn't ask whether the receipt is for one of them.
+  let isDown = true
+  await panel.route(/rpc\/client_money/, (route) =>
+    isDown ? route.fulfill({ status: 500 }) : route.fallback(),
+  )
+  await panel.reload()
+  await unfold(panel, 'פרופיל ומנוי')
+  await panel.getByRole('button', { name: '🧾 הנפק קבלה' }).click()
+  await expect(dialog).toContainText('התשלומים של המתאמן לא נטענו')
+  isDown = false
+  await dialog.getByRole('button', { name: 'נסה שוב' }).click()
   await dialog.getByLabel('סכום (₪) *').fill('130')
   await dialog.getByLabel('תיאור השירות *').fill('ליווי')
   const issue = dialog.getByRole('button', { name: 'הנפק והדפס' })
