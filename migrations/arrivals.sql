@@ -2,15 +2,20 @@
 -- people may hold keys to its account (identity.sql). The triggers below decide which old records the new coach can see, and
 -- end those keys. Rows written by the server or an operator end no keys.
 
-/* Ends the keys that others may hold of a trainee who gets another coach. People with a panel keep theirs until they first
-   open the trainee's app (private.begin_training). */
-create or replace function private.end_keys_of_trainee(p_trainee text, p_last text, p_next text) returns void
+/* Ends the keys that others may hold of a trainee who gets another coach. Returns true if the keys still work, because the
+   trainee has a panel and may be using them at work. They then end when the trainee next opens the trainee's app, and until
+   then the row has to be marked `is_asked` (private.begin_training). */
+drop function if exists private.end_keys_of_trainee(text, text, text);
+create function private.end_keys_of_trainee(p_trainee text, p_last text, p_next text) returns boolean
 language plpgsql as $$
 begin
-  if current_setting('role') = 'signed_in' and not private.has_panel(p_trainee) then
-    -- When the same coach adds the trainee again, the password that the coach set keeps working.
-    perform identity.end_keys(p_trainee, case when p_last = p_next then 'moved' else 'unproved' end);
+  if current_setting('role') <> 'signed_in' then return false; end if;
+  if private.has_panel(p_trainee) then
+    return p_next is distinct from p_trainee and identity.has_unproved_keys(p_trainee);
   end if;
+  -- When the same coach adds the trainee again, the password that the coach set keeps working.
+  perform identity.end_keys(p_trainee, case when p_last = p_next then 'moved' else 'unproved' end);
+  return false;
 end $$;
 
 grant execute on function storage.folder_of(text), storage.address_number(text) to signed_in, server; -- for the indexes
@@ -127,7 +132,7 @@ begin
   delete from private.former_coaches where client_email = old.email and coach_email = new.coach_email;
   perform private.cancel_meetings_ahead(old.email);
   if new.coach_email <> '' then
-    perform private.end_keys_of_trainee(old.email, old.coach_email, new.coach_email);
+    new.is_asked := private.end_keys_of_trainee(old.email, old.coach_email, new.coach_email) or new.is_asked;
     -- Each trainee has only one of these, and the earlier coach could still delete what bears the coach's address.
     update cycles set coach_email = new.coach_email where client_email = old.email;
     update peak_week_plans set coach_email = new.coach_email where client_email = old.email;
@@ -157,8 +162,8 @@ do $$ begin
   end if;
 end $$;
 
-/* Makes a person with a panel a trainee when they first open the trainee's app. Only a device that signed in by a mailed link
-   counts: a senior may have set their password as their deputy. */
+/* Makes a person with a panel their coach's trainee when they open the trainee's app. Only a device that signed in by a
+   mailed link counts: a senior may have set their password as their deputy. */
 create or replace function private.begin_training() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin

@@ -59,6 +59,16 @@ language sql stable as $$
                  where account_id = a.id and s.proved_email <> a.email and coalesce(s.ends_at > now(), true))))
 $$;
 
+/* Returns whether the account opens to keys that the address's mail hasn't proved. */
+create or replace function identity.has_unproved_keys(p_email text) returns boolean
+language sql stable as $$
+  select exists (
+    select from identity.accounts a
+    where email = p_email and (
+      password_hash is not null and proved_email is distinct from email
+      or exists (select from identity.sessions s where account_id = a.id and s.proved_email is distinct from a.email)))
+$$;
+
 /*
  * Ends an account's keys that other people may hold. Its owner can sign in by a mailed link. `p_which`:
  *   unproved  all keys that the address's mail hasn't proved

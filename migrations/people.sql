@@ -147,8 +147,9 @@ create unique index if not exists uq_clients_referral_code on clients (referral_
 alter table clients add column if not exists updated_at timestamptz not null default now();
 -- The day when the coaching first began. Renewals move coaching_start, but not this one.
 alter table clients add column if not exists coached_since date;
--- Set when a coach adds somebody who has a coach panel. They count as a trainee only after they have opened the
--- trainee's app: otherwise any coach could read what they log.
+-- Set when a coach adds somebody who has a coach panel, and when such a trainee gets another coach while other people may
+-- know their password. They count as a trainee only after they have opened the trainee's app: otherwise any coach could
+-- read what they log.
 alter table clients add column if not exists is_asked boolean not null default false;
 alter table clients enable row level security;
 call private.people_write('clients', but => '

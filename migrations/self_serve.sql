@@ -88,11 +88,13 @@ begin
      or not p_renew and not private.is_open_request(trainee) then
     return null;
   end if;
-  if trainee.client_type is distinct from 'freelancer' then perform private.end_keys_of_trainee(p_client, null, null); end if;
+  if trainee.client_type is distinct from 'freelancer' then
+    trainee.is_asked := private.end_keys_of_trainee(p_client, null, null) or trainee.is_asked;
+  end if;
   plan := coalesce(trainee.freelancer_plan, 'm3');
   loaded := coalesce(p_tokens, (select tokens from freelancer_plan_spec(plan)), 0);
   update clients
-  set client_type = 'freelancer', freelancer_status = 'active',
+  set client_type = 'freelancer', freelancer_status = 'active', is_asked = trainee.is_asked,
       freelancer_since = coalesce(freelancer_since, current_date),
       tokens_balance = coalesce(tokens_balance, 0) + loaded,
       coaching_start = current_date,

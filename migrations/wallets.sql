@@ -124,7 +124,7 @@ $$ select json_build_object('ok', false, 'reason', 'insufficient', 'balance', co
 /* Returns whether the caller is a self-serve trainee. */
 create or replace function private.is_freelancer() returns boolean
 language sql stable as
-$$ select exists (select from clients where email = caller_email() and client_type = 'freelancer') $$;
+$$ select exists (select from clients where email = caller_email() and client_type = 'freelancer' and not is_asked) $$;
 
 /* Returns whether a person pays from a coach's wallet. Somebody who has only signed up as a coach still
    pays as a trainee. */

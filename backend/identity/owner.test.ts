@@ -165,6 +165,56 @@ describe('a password that somebody else has set', () => {
     expect([await desk.isSignedIn(), await byPassword(deputy)]).toEqual([false, null])
   })
 
+  test('works in a studio coach’s panel until they train with another coach than the studio’s owner', async () => {
+    await db.sql`delete from identity.accounts`
+    await add(coach, studioCoach)
+    const phone = await byMail(studioCoach)
+    await phone.rpc('update_own_last_seen')
+    const setByStudio = { action: 'set_password', email: studioCoach, password: PASSWORD }
+    expect((await server.post(coach, '/functions/v1/studio-coach', setByStudio)).status).toBe(200)
+    const desk = (await byPassword(studioCoach))!
+    const isTrainee = async (device: Device) => (await device.rpc('is_trainee')).body
+    expect(await isTrainee(desk)).toBe(true)
+
+    await db.as(
+      owner,
+      (sql) => sql`update clients set coach_email = ${otherCoach} where email = ${studioCoach}`,
+    )
+    expect([await desk.isSignedIn(), await isTrainee(desk)]).toEqual([true, false])
+    expect((await desk.rpc('update_own_last_seen')).body).toBe(false)
+
+    const mine = await byMail(studioCoach)
+    expect((await mine.rpc('update_own_last_seen')).body).toBe(true)
+    expect([await isTrainee(mine), await desk.isSignedIn(), await byPassword(studioCoach)]).toEqual([
+      true,
+      false,
+      null,
+    ])
+
+    // Nobody else has a key now, so the next coach doesn't have to wait for a visit.
+    await db.as(owner, (sql) => sql`update clients set coach_email = ${coach} where email = ${studioCoach}`)
+    expect([await mine.isSignedIn(), await isTrainee(mine)]).toEqual([true, true])
+  })
+
+  test('opens nothing of the self-serve track for which the owner approves a deputy', async () => {
+    await db.as(
+      coach,
+      (sql) => sql`insert into coach_deputies ${sql({ senior_email: coach, deputy_email: her })}`,
+    )
+    expect(await setPassword(coach, her)).toBe(200)
+    const desk = (await byPassword(her))!
+    await db.as('guest', (sql) => sql`select request_freelancer('x', ${her}, null, null, 'v1')`)
+    await db.as(owner, (sql) => sql`select approve_freelancer(${her})`)
+    const isTrainee = async (device: Device) => (await device.rpc('is_trainee')).body
+    const save = async (device: Device) =>
+      (await device.rpc('save_own_plan', { p_kind: 'training', p_plan: [] })).status
+    expect([await desk.isSignedIn(), await isTrainee(desk), await save(desk)]).toEqual([true, false, 400])
+
+    const phone = await byMail(her)
+    await phone.rpc('update_own_last_seen')
+    expect([await isTrainee(phone), await save(phone), await byPassword(her)]).toEqual([true, 200, null])
+  })
+
   test.each(['still the deputy', 'the deputy no longer'])(
     'ends when somebody who is %s becomes a senior coach',
     async (which) => {

@@ -75,7 +75,7 @@ export const selfServeRequest = (request: Trainee, showNew: (request: Trainee) =
       )
 
 /**
- * For a coach whom another coach added as a trainee. They must first open the app by an emailed link, which proves that
+ * For a coach who has become another coach's trainee. They must first open the app by an emailed link, which proves that
  * the mailbox is theirs. A password doesn't: if they are a deputy, their senior may know it, and could read what the
  * new coach writes.
  */
@@ -84,7 +84,7 @@ export const addressNotProved = (): TemplateResult =>
     '📬',
     'עוד צעד אחד לאזור האישי',
     html`
-    <p>מאמן אחר הוסיף אותך כמתאמן. כדי שרק אתה תראה מה הוא כותב לך, פתח את האזור האישי בפעם הראשונה דרך קישור למייל <bdi dir="ltr">${app.currentEmail}</bdi>.</p>
+    <p>יש לך מאמן חדש. כדי שרק אתה תראה מה הוא כותב לך, היכנס לאזור האישי פעם אחת דרך קישור למייל <bdi dir="ltr">${app.currentEmail}</bdi>.</p>
     <button class="button main tall" @click=${press(() => sendProof(app.currentEmail))}>שלח קישור כניסה</button>
     <a class="button bare" href="/coach/">לפאנל המאמן</a>`,
   )
