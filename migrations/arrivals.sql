@@ -61,8 +61,9 @@ drop trigger if exists trg_clean_address on coaches;
 create trigger trg_clean_address before insert or update of email on coaches
   for each row execute function private.clean_address();
 
-/* Prepares an address's old records when a coach adds it as a trainee. Health declarations and photos from an earlier coach
-   open again only to that coach; before another one they are deleted. What the trainee logged stays. */
+/* Prepares an address's old records when a coach adds it as a trainee. Health declarations, photos and the cycle from an
+   earlier coach open again only to that coach. Before another one sees the trainee, declarations and photos are deleted and
+   the cycle is ended. What the trainee logged stays. */
 create or replace function private.receive_trainee() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -78,7 +79,9 @@ begin
     delete from signed_documents where client_email = new.email;
     delete from body_photos where client_email = new.email;
     delete from storage.files where bucket = 'body-photos' and starts_with(path, new.email || '/');
-    delete from peak_week_plans where client_email = new.email;
+    -- The peak week passes on to the new coach. The cycle doesn't, because it lists drugs: any coach can add an address,
+    -- and its owner hasn't agreed to this one. It moves to the history, which only the trainee and the earlier coach read.
+    update peak_week_plans set coach_email = null where client_email = new.email; -- only the trainee's present coach reads it
     with ended as (delete from cycles where client_email = new.email returning *)
     insert into cycle_history (client_email, coach_email, status, goal, details, start_date, compounds)
     select client_email, coach_email, status, goal, details, start_date, compounds from ended;

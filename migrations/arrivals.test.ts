@@ -88,6 +88,7 @@ describe('a trainee whom their coach removed', () => {
     await db.sql`insert into client_payments ${db.sql({ ...row, seq: 1, total: 1, period_start: '2026-01-01', period_end: '2026-02-01', amount: 1 })}`
     await db.sql`insert into client_ai_reports ${db.sql({ ...row, content: 'דוח' })}`
     await db.sql`insert into cycles ${db.sql({ ...row, status: 'enhanced' })}`
+    await db.sql`insert into peak_week_plans ${db.sql(row)}`
     await db.sql`insert into coach_meetings ${db.sql({ ...row, starts_at: '2026-03-01' })}`
     await account(trainee)
     await removeTrainee()
@@ -106,7 +107,7 @@ describe('a trainee whom their coach removed', () => {
   const seenBy = (me: string) =>
     db.as(me, async (sql) => {
       const seen: string[] = []
-      for (const table of [...logs, ...guarded, ...coachs, 'cycles', 'cycle_history']) {
+      for (const table of [...logs, ...guarded, ...coachs, 'peak_week_plans', 'cycles', 'cycle_history']) {
         if ((await sql`select from ${sql(table)}`).length) seen.push(table)
       }
       return seen
@@ -114,7 +115,7 @@ describe('a trainee whom their coach removed', () => {
 
   test('opens again completely to the same coach', async () => {
     await add(coach, trainee)
-    expect(await seenBy(coach)).toEqual([...logs, ...guarded, ...coachs, 'cycles'])
+    expect(await seenBy(coach)).toEqual([...logs, ...guarded, ...coachs, 'peak_week_plans', 'cycles'])
     expect(await keysOf(trainee)).toEqual({ password: true, devices: 1 })
   })
 
@@ -126,7 +127,7 @@ describe('a trainee whom their coach removed', () => {
     expect(await seenBy(coach)).toEqual(expect.arrayContaining(guarded))
   })
 
-  test('brings another coach what they logged, but no documents, photos or texts of the first coach', async () => {
+  test('brings another coach what they logged and their peak week, but no cycle, documents, photos or texts of the first coach', async () => {
     await add(otherCoach, trainee)
     await db.sql`insert into coach_deputies ${db.sql({ senior_email: otherCoach, deputy_email: deputy })}`
     await db.as(
@@ -134,8 +135,8 @@ describe('a trainee whom their coach removed', () => {
       (sql) =>
         sql`insert into client_deputies ${sql({ client_email: trainee, deputy_email: deputy, senior_email: otherCoach })}`,
     )
-    expect(await seenBy(otherCoach)).toEqual(logs)
-    expect(await seenBy(deputy)).toEqual(logs)
+    expect(await seenBy(otherCoach)).toEqual([...logs, 'peak_week_plans'])
+    expect(await seenBy(deputy)).toEqual([...logs, 'peak_week_plans'])
     expect(await seenBy(coach)).toEqual([
       'progress_entries',
       ...coachs.filter((table) => table !== 'client_ai_reports'), // only the trainee's present coach reads these
@@ -157,9 +158,10 @@ describe('a trainee whom their coach removed', () => {
     ).rejects.toThrow('הכתובת החדשה כבר קיימת במערכת')
   })
 
-  test('keeps their keys when somebody adds them, if they are a coach', async () => {
+  test('keeps their keys and shows nothing when somebody adds them, if they are a coach', async () => {
     await db.sql`insert into coaches (email, role) values (${trainee}, 'senior')`
     await add(otherCoach, trainee)
+    expect(await seenBy(otherCoach)).toEqual([])
     expect(await keysOf(trainee)).toEqual({ password: true, devices: 1 })
   })
 })
