@@ -49,6 +49,30 @@ test('leads, questionnaires and self-serve requests are limited to 10 an hour, h
   }
 })
 
+test('one network can’t use up the self-serve requests that everybody shares in a day', async () => {
+  server.settings.visitorHeader = 'x-real-ip'
+  const ask = visitor('8.8.8.8')
+  const stored: number[] = []
+  vi.useFakeTimers({ toFake: ['Date'] })
+  for (let hour = 0; hour < 23; hour++) {
+    for (let n = 0; n < 10; n++) {
+      const p_email = `day${hour}-${n}@example.test`
+      stored.push(
+        await ask('/rest/v1/rpc/request_freelancer', {
+          p_name: 'x',
+          p_phone: null,
+          p_waiver_version: 'v1',
+          p_email,
+        }),
+      )
+    }
+    vi.setSystemTime(Date.now() + 3_600_000)
+  }
+  vi.useRealTimers()
+  expect(stored.filter((status) => status === 200)).toHaveLength(30)
+  expect(stored.at(-1)).toBe(429)
+})
+
 test.each([
   ['addresses that the visitor sent are ignored', '1.1.1.1, 2.2.2.2', '2.2.2.2'],
   ['an IPv6 address counts by its first half', '2001:db8:1:2:3:4:5:6', '2001:db8:1:2'],

@@ -7,20 +7,22 @@ import { EventCounter } from '../domain/event-counter.ts'
 import type { Settings } from './settings.ts'
 
 const HOUR = 3_600_000
-const asked = new EventCounter(HOUR)
+const asked = { hour: new EventCounter(HOUR), day: new EventCounter(24 * HOUR) }
 
-/** Counts this request. Returns whether its network has now made more than `most` requests of this kind in an hour. */
+/** Counts this request. Returns whether its network has now made more than `most` requests of this kind in the period. */
 export function isTooOften(
   { visitorHeader }: Settings,
   request: Request,
   what: string,
   most: number,
+  period: keyof typeof asked = 'hour',
 ): boolean {
   const network = visitorHeader && networkOf(request.headers.get(visitorHeader))
-  return !!network && asked.count(`${what} ${network}`) > most
+  return !!network && asked[period].count(`${what} ${network}`) > most
 }
 
 export const TOO_OFTEN = 'מהרשת הזו הגיעו הרבה פניות. אפשר לנסות שוב בעוד שעה'
+export const TOO_OFTEN_TODAY = 'מהרשת הזו הגיעו הרבה פניות. אפשר לנסות שוב מחר'
 
 /**
  * Returns the visitor's network. In a list of addresses only the last comes from the proxy; the visitor can forge the

@@ -19,7 +19,7 @@ import { errorHandler } from '../error-handler.ts'
 import { callerOf } from '../identity/caller.ts'
 import { rowsLimit } from '../large-bodies.ts'
 import { logOf } from '../log.ts'
-import { isTooOften, TOO_OFTEN } from '../network.ts'
+import { isTooOften, TOO_OFTEN, TOO_OFTEN_TODAY } from '../network.ts'
 import { isOutage, nothingHere, Refusal } from '../refusal.ts'
 import { Catalogue } from './catalogue.ts'
 import { slowDownAfterLargeAnswer, tooLong, trackUnread, withLengthLimit } from './large-answers.ts'
@@ -31,8 +31,11 @@ import { queueVisitor } from './visitors.ts'
 /** How long to retry a read that a database restart interrupted, in ms. */
 const TIMEOUT = 10_000
 
-/** Per network. Requests for the self-serve track share a daily quota, and visitors can send them in anyone's name. */
-const TRACK_REQUESTS_PER_HOUR = 10
+/**
+ * Per network. Requests for the self-serve track share a daily quota of 200, and visitors can send them in anyone's name.
+ * One network may use only a small part of it.
+ */
+const TRACK_REQUESTS = { perHour: 10, perDay: 30 }
 
 type Env = Parameters<Answerer>[1]
 
@@ -69,13 +72,15 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     const body = await recordIn(request, caller.role === 'guest' ? 16 * KB : undefined)
     if (!action) return ask(caller, name, 'insert', { rows: body })
     if (name !== 'rpc') return ask(caller, name, action, body)
-    if (
-      action === 'request_freelancer' &&
-      isTooOften(backend.settings, request, action, TRACK_REQUESTS_PER_HOUR)
-    ) {
-      throw new Refusal(429, 'too_often', TOO_OFTEN)
-    }
+    if (action === 'request_freelancer') limitTrackRequests(request)
     return run(caller, [await catalogue.use((names) => call(names, action, body))])
+  }
+
+  function limitTrackRequests(request: Request) {
+    const isAbove = (most: number, period: 'hour' | 'day') =>
+      isTooOften(backend.settings, request, 'request_freelancer', most, period)
+    if (isAbove(TRACK_REQUESTS.perHour, 'hour')) throw new Refusal(429, 'too_often', TOO_OFTEN)
+    if (isAbove(TRACK_REQUESTS.perDay, 'day')) throw new Refusal(429, 'too_often', TOO_OFTEN_TODAY)
   }
 
   async function ask(caller: Caller, name: string, action: string, query: ClientQuery) {
