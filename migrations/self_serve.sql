@@ -22,8 +22,8 @@ grant execute on function freelancer_plan_spec(text) to signed_in;
 
 create index if not exists idx_clients_asked on clients (pending_since) where freelancer_status = 'pending';
 
-/* Stores a visitor's request for a track. They can ask again if nobody answered in time. New and known addresses get the
-   same answer, so that nobody can find out who is registered. */
+/* Stores a visitor's request for a track. New and known addresses get the same answer, so that nobody can find out who is
+   registered. Only people who signed in with the address can renew a request that nobody answered in time. */
 create or replace function request_freelancer(
   p_name text, p_email text, p_phone text,
   p_enhancement text default null, p_waiver_version text default null, p_plan text default 'm3'
@@ -59,7 +59,7 @@ begin
     freelancer_plan = excluded.freelancer_plan, pending_since = excluded.pending_since,
     enhancement_status = excluded.enhancement_status, waiver_signed_at = excluded.waiver_signed_at,
     waiver_version = excluded.waiver_version
-  where clients.freelancer_status = 'expired' and private.is_open_request(clients);
+  where clients.email = caller_email() and clients.freelancer_status = 'expired' and private.is_open_request(clients);
   return json_build_object('ok', true, 'status', 'received');
 end $$;
 grant execute on function request_freelancer(text, text, text, text, text, text) to guest, signed_in;

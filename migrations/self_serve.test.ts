@@ -38,14 +38,22 @@ describe('a visitor who asks to train without a coach', () => {
     })
   })
 
-  test('can ask again if nobody answered in time, but not before', async () => {
+  test('can renew a request that nobody answered in time, but only signed in: anybody can type an address', async () => {
     const email = 'again@example.test'
+    const signedIn = (plan: string, me = email) =>
+      ask(me, "request_freelancer('גל', $1, null, null, 'v4', $2)", email, plan)
     await request({ email, plan: 'm1' })
     await request({ email, plan: 'm6' })
-    expect(await row(email)).toMatchObject({ freelancer_plan: 'm1' })
+    await signedIn('m6')
+    expect(await row(email)).toMatchObject({ freelancer_plan: 'm1' }) // the owner approves the track that was shown
     await db.sql`update clients set freelancer_status = 'expired', pending_since = ${day(-9)} where email = ${email}`
-    await request({ email, plan: 'm6', waiver: 'v4' })
+    const expired = await row(email)
+    await request({ email, name: 'מישהו', plan: 'm6' })
+    await signedIn('m6', trainee)
+    expect(await row(email)).toEqual(expired)
+    await signedIn('m6')
     const asked = {
+      name: 'גל',
       freelancer_status: 'pending',
       freelancer_plan: 'm6',
       pending_since: day(0),
@@ -53,7 +61,7 @@ describe('a visitor who asks to train without a coach', () => {
     }
     expect(await row(email)).toMatchObject(asked)
     await db.sql`update clients set client_type = 'freelancer', freelancer_status = 'expired' where email = ${email}`
-    await request({ email, plan: 'm1' })
+    await signedIn('m1')
     expect(await row(email)).toMatchObject({ freelancer_status: 'expired', freelancer_plan: 'm6' })
     await db.sql`delete from clients where email = ${email}`
   })

@@ -28,7 +28,7 @@ test('a visitor reads the terms without scripts, applies, is let in by mail, and
     await expect(page.getByRole('heading', { name: 'הבקשה התקבלה' })).toBeVisible()
   }
   await ask()
-  // Nobody answered the request, so Gal sends another.
+  // Nobody answered the request, so Gal sends another. As a visitor that changes nothing.
   await sql`update clients set freelancer_status = 'expired', pending_since = '2026-01-01' where email = 'gal@example.test'`
   await ask()
 
@@ -40,6 +40,9 @@ test('a visitor reads the terms without scripts, applies, is let in by mail, and
   const asked = await newestLink(town, 'gal@example.test')
   await page.goto('about:blank')
   await page.goto(asked)
+  await expect(page.getByRole('heading', { name: 'הבקשה פגה' })).toBeVisible()
+  await page.getByLabel('קראתי את התקנון').check()
+  await page.getByRole('button', { name: 'שליחת בקשה' }).click()
   await expect(page.getByRole('heading', { name: 'ממתין לאישור' })).toBeVisible()
 
   const owner = await pageOf('owner')
