@@ -43,7 +43,8 @@ begin
 end $$;
 
 /* Cancels a removed coach's upcoming meetings, and their studio's classes. Nobody would hold them, and punch cards would
-   still be charged for them. */
+   still be charged for them. Also rejects reported payments that nobody could decide any more: the trainee can report them
+   to the next coach. */
 create or replace function private.call_off() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -53,10 +54,18 @@ begin
   update studio_bookings b set status = 'cancelled', cancelled_at = now()
   from studio_slots s where s.id = b.slot_id and s.owner_email = old.email and s.slot_start > now() and b.status <> 'cancelled';
   update studio_slots set status = 'cancelled' where owner_email = old.email and slot_start > now() and status = 'scheduled';
+  update client_debt_transactions set status = 'rejected' where coach_email = old.email and status = 'pending';
   return null;
 end $$;
 
 create or replace trigger trg_call_off after delete on coaches for each row execute function private.call_off();
+
+do $$ begin
+  if private.first_time('payments reported to removed coaches are rejected') then
+    update client_debt_transactions set status = 'rejected'
+    where status = 'pending' and coach_email not in (select email from coaches) and not private.is_owner(coach_email);
+  end if;
+end $$;
 
 /* Returns the coaches who signed up with the caller's referral code. */
 create or replace function brought_coaches() returns table (name text, is_active boolean, referral_rewarded boolean)

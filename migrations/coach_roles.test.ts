@@ -31,13 +31,22 @@ test('a new role brings a studio, credits and the reward for whoever referred th
   await expect(give('senior', 'regular', deputy)).rejects.toThrow('רק בעל הפלטפורמה')
 })
 
-test('removing a coach cancels their meetings and classes, and closes their studio', async () => {
+test('removing a coach cancels their meetings and classes, closes their studio, and rejects payments that wait for them', async () => {
   const row = { client_email: trainee, coach_email: coach }
   await db.sql`insert into coach_meetings ${db.sql([
     { ...row, starts_at: '2099-03-01' },
     { ...row, starts_at: '2026-03-01' },
     { client_email: otherTrainee, coach_email: otherCoach, starts_at: '2099-03-01' },
   ])}`
+  const paid = (coach_email: string, status: string) => ({
+    client_email: trainee,
+    coach_email,
+    status,
+    type: 'payment',
+    amount: 200,
+  })
+  await db.sql`insert into client_debt_transactions
+    ${db.sql([paid(coach, 'approved'), paid(coach, 'pending'), paid(otherCoach, 'pending')])}`
   await db.sql`update clients set sessions_remaining = 5 where email = ${trainee}`
   const [slot] = await db.sql`
     insert into studio_slots (owner_email, slot_start, max_trainees) values (${coach}, now() + interval '1 hour', 1) returning id`
@@ -49,6 +58,11 @@ test('removing a coach cancels their meetings and classes, and closes their stud
     { status: 'cancelled' },
     { status: 'scheduled' },
     { status: 'scheduled' },
+  ])
+  expect(await db.sql`select status from client_debt_transactions order by id`).toEqual([
+    { status: 'approved' },
+    { status: 'rejected' },
+    { status: 'pending' },
   ])
   expect(await db.sql`select * from due_punches()`).toHaveLength(0)
   await db.sql`update studio_slots set status = 'scheduled'`
