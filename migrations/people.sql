@@ -266,7 +266,8 @@ begin
   return query select email from clients c where coach_email = as_coach() and not c.is_asked;
 end $$;
 
-/* Returns those of the caller's trainees who had another coach before, with that coach. */
+/* Returns those of the caller's trainees who had another coach before, with that coach. The coach '-' means that the trainee
+   had none. */
 create or replace function former_coaches() returns table (coach_email text, client_email text)
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 5 as $$
 begin

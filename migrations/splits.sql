@@ -210,11 +210,12 @@ where split_deputy_email is not null
   and (coach_email = (select caller_email()) or split_deputy_email = (select caller_email()) or (select is_admin()));
 
 -- `net` above 0: the senior coach owes the deputy. Below 0: the deputy owes the senior coach. Payments that the deputy
--- hasn't confirmed can't push it below 0, not even when a receipt is cancelled after them.
+-- hasn't confirmed can't push it below 0, not even when a receipt is cancelled after them. `unconfirmed_debt` is what the
+-- deputy will owe once they confirm.
 create or replace view v_split_balance with (security_barrier) as
 select senior_email, deputy_email, gross, receipts_count, cancelled_count,
        owed_to_deputy, owed_to_senior, paid_to_deputy, paid_to_senior,
-       greatest(balance, least(balance + unconfirmed, 0)) as net
+       balance + unconfirmed_debt as net, unconfirmed_debt
 from (
   select senior_email, deputy_email,
          coalesce(gross, 0) as gross,
@@ -256,7 +257,8 @@ from (
     where senior_email = (select caller_email()) or deputy_email = (select caller_email()) or (select is_admin())
     group by senior_email, deputy_email
   ) settled using (senior_email, deputy_email)
-) pair;
+) pair
+cross join lateral (select greatest(least(unconfirmed, -balance), 0) as unconfirmed_debt) waiting;
 
 -- Writing through the first view would change receipts without any row rule.
 revoke all on v_split_ledger, v_split_balance from signed_in, server;

@@ -102,6 +102,30 @@ test('approving one coach for a class rejects the other requests, even if two ar
   await db.sql`delete from studio_coach_bookings`
 })
 
+test('a studio’s owner sees how many requests wait: for packages, and for classes that haven’t begun', async () => {
+  const begun = await db.sql`insert into studio_slots ${db.sql([
+    { owner_email: coach, slot_start: '2026-01-01', status: 'scheduled' },
+    { owner_email: coach, slot_start: '2099-01-01', status: 'cancelled' },
+  ])} returning id`
+  const asked = [{ id: 900 }, ...begun].map(({ id }) => ({
+    slot_id: id,
+    owner_email: coach,
+    coach_email: studioCoach,
+  }))
+  await db.sql`insert into studio_coach_bookings ${db.sql(asked)}`
+  const order = { owner_email: coach, client_email: trainee, package_id: 900 }
+  await db.sql`insert into studio_package_orders ${db.sql([
+    { ...order, status: 'requested' },
+    { ...order, status: 'active' },
+  ])}`
+  const waiting = async (me: string) => (await db.as(me, (sql) => sql`select * from studio_waiting()`))[0]
+  expect(await waiting(coach)).toEqual({ orders: 1, teachers: 1 })
+  for (const me of [studioCoach, trainee, otherCoach])
+    expect(await waiting(me)).toEqual({ orders: 0, teachers: 0 })
+  await db.sql`truncate studio_coach_bookings, studio_package_orders`
+  await db.sql`delete from studio_slots where id in ${db.sql(begun.map(({ id }) => id))}`
+})
+
 test('trainees see who was approved to teach a class, and coaches can’t approve themselves', async () => {
   await db.as(
     studioCoach,

@@ -165,3 +165,13 @@ begin
   if not found then raise exception 'החבילה לא נמצאה'; end if;
 end $$;
 grant execute on function approve_package_order(bigint), give_package(text, bigint, uuid) to signed_in;
+
+/* Returns how many requests wait for the caller, a studio's owner: for packages, and to teach a class that hasn't begun. */
+create or replace function studio_waiting() returns table (orders int, teachers int)
+language sql stable set search_path = public, pg_temp as $$
+  select
+    (select count(*)::int from studio_package_orders where owner_email = as_coach() and status = 'requested'),
+    (select count(*)::int from studio_coach_bookings b join studio_slots s on s.id = b.slot_id
+     where b.owner_email = as_coach() and b.status = 'pending' and s.slot_start > now() and s.status <> 'cancelled')
+$$;
+grant execute on function studio_waiting() to signed_in;

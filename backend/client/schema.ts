@@ -1264,6 +1264,7 @@ export interface Tables {
       paid_to_deputy: number | null
       paid_to_senior: number | null
       net: number | null
+      unconfirmed_debt: number | null
     }
     needed: never
   }
@@ -1943,6 +1944,10 @@ export interface Procedures {
   studio_trainees: {
     args: object
     result: string[]
+  }
+  studio_waiting: {
+    args: object
+    result: { orders: number | null; teachers: number | null }[]
   }
   studio_week_workouts: {
     args: { p_from: string | null; p_to: string | null }

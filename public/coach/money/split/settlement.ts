@@ -113,9 +113,7 @@ function balanceCard(of: Settlement, balance: Balance): TemplateResult {
   const { senior_email, deputy_email, receipts_count, cancelled_count, gross } = balance
   const isMine = senior_email === panel.coachEmail
   const net = balance.net ?? 0
-  const sum =
-    balance.owed_to_deputy! - balance.paid_to_deputy! - balance.owed_to_senior! + balance.paid_to_senior!
-  const unconfirmed = net - sum // the part of the deputy's debt that waits for their confirmation
+  const unconfirmed = balance.unconfirmed_debt ?? 0
   const iOwe = Math.max(isMine ? net : -net, 0)
   const owedToMe = Math.max(isMine ? -net : net, 0)
   const isBalanced = Math.abs(net) < BALANCED
