@@ -7,7 +7,7 @@ import { coach, deputy, deviceOf, otherCoach, owner, trainee } from '../tests/pe
 const db = await smallWorld()
 
 beforeEach(async () => {
-  await db.sql`truncate receipts, private.shares_of_deleted, coaching_splits, split_settlements`
+  await db.sql`truncate receipts, private.numbers_given, private.shares_of_deleted, coaching_splits, split_settlements`
   await db.sql`alter sequence receipts_id_seq restart`
   await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
 })
