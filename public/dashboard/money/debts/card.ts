@@ -6,9 +6,10 @@ import { movement } from '../../../shared/money/movement.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
 import { money } from '../../../ui/numbers.ts'
-import { coachOrOwner } from '../../app/coaching/coach.ts'
+import { coachOrOwner, hasCoach, noCoach } from '../../app/coaching/coach.ts'
 import { headCell } from '../../head-cell.ts'
 import type { AppSection } from '../../parts.ts'
+import { app } from '../../state.ts'
 import { debts } from './debts.ts'
 import { formerDebt, openPaidModal } from './report.ts'
 
@@ -28,7 +29,7 @@ function view(): TemplateResult | typeof nothing | null {
   const { balance } = getDebtInfo(rows)
   const reported = pendingSum(rows)
   const sum = html`<span class=${`num tone ${debtStatusColor(balance)}`}>${money(balance)}</span>`
-  const isAsked = balance > reported
+  const isAsked = balance > reported && hasCoach()
   return headCell({
     ...cell,
     value: html`${reported ? '⏳ ' : nothing}${balance > 0 ? sum : debtStatusLabel(balance)}`,
@@ -39,8 +40,12 @@ function view(): TemplateResult | typeof nothing | null {
   })
 }
 
+/** Returns the sum of the reported payments that await approval. Nobody approves those reported to a removed coach. */
 const pendingSum = (rows: Rows): number =>
-  rows.reduce((sum, { status, amount }) => sum + (status === 'pending' ? amount : 0), 0)
+  rows
+    .filter(({ status }) => status === 'pending')
+    .filter(({ coach_email }) => hasCoach() || coach_email !== app.clientData?.coach_email)
+    .reduce((sum, { amount }) => sum + amount, 0)
 
 const paidButton = (look = ''): TemplateResult =>
   html`<button type="button" class=${`button ${look}`} @click=${openPaidModal}>💰 שילמתי</button>`
@@ -62,8 +67,9 @@ function account(rows: Rows, balance: number): TemplateResult {
       <div class="grow">
         ${keyFigures({ value: money(openDebt(balance)), label: `יתרת חוב · ${debtStatusLabel(balance)}`, tone: debtStatusColor(balance) })}
       </div>
-      ${paidButton()}
+      ${hasCoach() ? paidButton() : nothing}
     </div>
+    ${hasCoach() ? nothing : html`<div class="row wrap">${noCoach()}</div>`}
     ${sum ? html`<p>⏳ ${money(sum)} בבדיקה אצל ${coachOrOwner().the}</p>` : nothing}
     ${formerDebt()}
     <ul class="list">${shown.map((row) => movement(row))}</ul>

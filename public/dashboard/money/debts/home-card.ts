@@ -1,6 +1,7 @@
 /** Shows on the home screen what the trainee owes, with a link to the details and payment. */
 import { html } from 'lit-html'
 import { money } from '../../../ui/numbers.ts'
+import { hasCoach } from '../../app/coaching/coach.ts'
 import { goDebts } from '../../go.ts'
 import type { AppSection } from '../../parts.ts'
 import { debts } from './debts.ts'
@@ -10,6 +11,8 @@ export const homeDebtCard: AppSection = {
   view() {
     const balance = debts.balance()
     if (!balance || balance <= 0) return null
+    // A coach who was removed can't approve payments.
+    if (!hasCoach() && !debts.former()) return null
     return html`
       <button type="button" id="hl-debt" class="card" @click=${goDebts}>
         <span class="row wrap">
