@@ -67,7 +67,8 @@ const logs = reading(async (of: CardYear): Promise<Answer<Logs> | Incomplete<Log
   const cardio = sb.from('daily_cardio').select('date,seconds,running_since').eq('client_email', email)
   const workouts = sb.from('workout_logs').select('log_date,day_name').eq('client_email', email)
   const [done, trained] = await Promise.all([
-    cardio.gte('date', first).lte('date', last),
+    // In early January, the chart of the last seven days begins in December.
+    cardio.gte('date', addDays(first, -6)).lte('date', last),
     workouts.gte('log_date', first).lte('log_date', last).order('created_at'),
   ])
   if (done.error && trained.error) return done

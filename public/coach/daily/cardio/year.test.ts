@@ -36,6 +36,7 @@ test('totals count days with workouts, not workouts', () => {
     2026,
     30,
     [
+      { date: '2025-12-31', minutes: 99 }, // loaded for the chart of the last days
       { date: '2026-01-01', minutes: 40 },
       { date: '2026-01-02', minutes: 0 },
       { date: '2026-01-03', minutes: 15 },

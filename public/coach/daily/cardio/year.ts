@@ -30,7 +30,7 @@ export interface WorkoutRow {
 
 /**
  * `target`: minutes a day. If it is 0, any cardio meets it. `cardio` or `workouts` is null if it failed to load: then
- * no day says that nothing was done.
+ * no day says that nothing was done. Cardio of other years is left out.
  */
 export function yearLog(
   year: number,
@@ -38,7 +38,8 @@ export function yearLog(
   cardio: readonly CardioRow[] | null,
   workouts: readonly WorkoutRow[] | null,
 ): YearLog {
-  const minutesOn = new Map(cardio?.map(({ date, minutes }) => [date, minutes ?? 0]))
+  const inYear = cardio?.filter(({ date }) => date.startsWith(`${year}-`))
+  const minutesOn = new Map(inYear?.map(({ date, minutes }) => [date, minutes ?? 0]))
   const workoutsOn = new Map<string, string[]>()
   for (const { log_date, day_name } of workouts ?? [])
     workoutsOn.set(log_date, [...(workoutsOn.get(log_date) ?? []), day_name?.trim() || 'אימון'])
