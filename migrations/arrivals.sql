@@ -184,20 +184,24 @@ create trigger trg_begin_training before update of last_seen on clients
   for each row when (old.is_asked and new.last_seen is not null and current_setting('role') = 'signed_in')
   execute function private.begin_training();
 
-do $$ begin
-  if private.first_time('coaches who had only been written down as trainees are asked') then
-    update clients c set is_asked = true from coaches
-    where coaches.email = c.email and c.last_seen is null and c.coach_email is distinct from c.email;
-  end if;
-end $$;
-
 /* Ends the unproved keys of a new coach, because coaches reach other people's data. The platform owner keeps theirs: nobody
-   else could set them. */
+   else could set them. Another coach may have added the address before. If the new coach has never opened the trainee's
+   app, they count as asked only, as if they had been added now. */
 create or replace function private.receive_coach() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   if not private.is_owner(new.email) then perform identity.end_keys(new.email); end if;
+  update clients c set is_asked = true
+  where email = new.email and last_seen is null and coach_email is distinct from email and not private.is_open_request(c);
   return null;
+end $$;
+
+do $$ begin
+  if private.first_time('coaches who never opened the trainee’s app are asked first') then
+    update clients c set is_asked = true from coaches
+    where coaches.email = c.email and c.last_seen is null and c.coach_email is distinct from c.email
+      and not private.is_open_request(c);
+  end if;
 end $$;
 
 drop trigger if exists trg_receive_coach on coaches;

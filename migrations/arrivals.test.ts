@@ -1,7 +1,16 @@
 /** Tests what a new row finds at its address: another folder, an earlier coach's records, keys held by other people. */
 import { beforeEach, describe, expect, test } from 'vitest'
 import { type TestDatabase, testDatabase } from '../tests/database.ts'
-import { addPeople, coach, deputy, otherCoach, otherTrainee, owner, trainee } from '../tests/people.ts'
+import {
+  addPeople,
+  coach,
+  deputy,
+  deviceOf,
+  otherCoach,
+  otherTrainee,
+  owner,
+  trainee,
+} from '../tests/people.ts'
 
 let db: TestDatabase
 beforeEach(async () => {
@@ -177,6 +186,25 @@ test('a new trainee isn’t a deputy just because somebody named them one before
   expect(await db.as(email, (sql) => sql`select email from seniors_who_ask()`)).toEqual([
     { email: otherCoach },
   ])
+})
+
+test('a coach whom another coach had added before is nobody’s trainee until they open the trainee’s app', async () => {
+  const [email, visited] = ['later@example.test', 'visited@example.test']
+  for (const who of [email, visited]) await add(coach, who)
+  await db.as(visited, (sql) => sql`select update_own_last_seen()`)
+  for (const who of [email, visited]) {
+    await db.as(who, (sql) => sql`insert into coaches (email, role) values (${who}, 'pending')`)
+    await db.as(owner, (sql) => sql`select set_coach_role(${who}, 'senior', 'pending')`)
+    await db.as(
+      who,
+      (sql) => sql`insert into workout_logs (client_email, log_date) values (${who}, '2026-12-01')`,
+    )
+  }
+  const seen = () => db.as(coach, (sql) => sql`select client_email from workout_logs`)
+  expect(await seen()).toEqual([{ client_email: visited }])
+  const phone = await deviceOf(db, email, email)
+  await db.as(email, (sql) => sql`select update_own_last_seen()`, phone)
+  expect(await seen()).toHaveLength(2)
 })
 
 test('when somebody becomes a coach, only the keys that their mail proved still work', async () => {

@@ -187,6 +187,7 @@ describe('somebody who has a coach, a panel or an account', () => {
   })
 
   test('is asked, and nothing changes until they enter the panel', async () => {
+    await db.sql`update clients set last_seen = now() where email = ${trainee}`
     await appoint(otherCoach, trainee)
     expect(await answer(otherCoach, `activate_deputy_coach('${trainee}')`)).toBe('waiting')
     const waiting = { asked: [otherCoach], isDeputy: false, seesRow: false, hasPanel: false }
