@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest'
-import { proposedParts } from './proposal.ts'
+import { proposedParts as partsOn } from './proposal.ts'
+
+const proposedParts = (kind: string, proposed: unknown, current: unknown) =>
+  partsOn(kind, proposed, current, 'https://coaching.example')
 
 const day = (name: string, ...exercises: [string, string][]) => ({
   day: name,

@@ -7,6 +7,7 @@ import { type Meal, type MealItem, stripNonMeals, VALUES } from './nutrition/men
 import { type Day, type Exercise, openDays, readPlan } from './training/plan.ts'
 import { type SetRecord, secondsOf, setTypeOf } from './training/sets.ts'
 import { formatSetsDisplay } from './training/sets-notation.ts'
+import { isOwnFile } from './training/video-address.ts'
 
 /** An exercise or food. `was` is its amount in the current plan, if different. `also` names the other changes. */
 export interface ProposedLine {
@@ -27,6 +28,8 @@ export interface ProposedPart {
 /** A line or part to compare, with its record in the plan. */
 interface Line extends Pick<ProposedLine, 'name' | 'amount'> {
   source: Exercise | MealItem
+  /** Names the address of a video on another site, because the plan would send the trainee there. */
+  foreignVideo?: string | null
 }
 interface Part {
   title: string
@@ -84,14 +87,19 @@ const wordsFor = (keys: readonly string[]): string[] => [
   ...new Set(keys.map((key) => (Object.hasOwn(WORDS, key) ? WORDS[key]! : OTHER))),
 ]
 
-const daysOf = (plan: unknown): Part[] => {
+const daysOf = (plan: unknown, site: string): Part[] => {
   const stored = readPlan(plan).active
   return openDays(stored).map((day, dayIndex) => ({
     title: day.day.trim(),
     source: day,
     lines: day.exercises.map((exercise, index) => {
       const { sets, sets_reps } = stored[dayIndex]!.exercises![index]!
-      return { name: exercise.name.trim(), amount: formatSetsDisplay(sets ?? sets_reps), source: exercise }
+      return {
+        name: exercise.name.trim(),
+        amount: formatSetsDisplay(sets ?? sets_reps),
+        source: exercise,
+        foreignVideo: foreignVideo(exercise, site),
+      }
     }),
   }))
 }
@@ -112,11 +120,19 @@ const mealsOf = (menu: unknown): Part[] =>
     ]
   })
 
-/** Returns the proposed plan with its changes marked. Includes what the proposal would remove from the current plan. */
-export function proposedParts(kind: string, proposed: unknown, current: unknown): ProposedPart[] {
+/**
+ * Returns the proposed plan with its changes marked. Includes what the proposal would remove from the current plan.
+ * `site` is any address on this site. Videos on other sites are shown with their address.
+ */
+export function proposedParts(
+  kind: string,
+  proposed: unknown,
+  current: unknown,
+  site: string,
+): ProposedPart[] {
   const partsOf = kind === 'training_plan' ? daysOf : mealsOf
-  const before = partsOf(current)
-  const after = partsOf(proposed)
+  const before = partsOf(current, site)
+  const after = partsOf(proposed, site)
   const left = [...before]
   const isInOrder = orderOf(before)
   const parts = after.map((part, index): ProposedPart => {
@@ -170,10 +186,10 @@ function renamed(before: Part[], after: readonly Part[], index: number): Part | 
 
 const bare = ({ name, amount }: Line): ProposedLine => ({ name, amount })
 
-function withForeignVideo(line: Line): ProposedLine {
-  const video = foreignVideo(line)
-  return { ...bare(line), ...(video && { also: [video] }) }
-}
+const withForeignVideo = (line: Line): ProposedLine => ({
+  ...bare(line),
+  ...(line.foreignVideo && { also: [line.foreignVideo] }),
+})
 
 function compared(after: readonly Line[], before: readonly Line[]) {
   const left = [...before]
@@ -194,7 +210,7 @@ function changed(line: Line, same: Line): ProposedLine {
   const [now, then] = [line.source, same.source]
   const ofSets = 'sets' in now && 'sets' in then ? differingSets(now.sets, then.sets) : []
   const keys = [...ofSets, ...differing(now, then)].filter((key) => !followsAmount(key, line, same))
-  const video = keys.includes('video_url') && foreignVideo(line)
+  const video = keys.includes('video_url') && line.foreignVideo
   const also = wordsFor(keys).map((word) => (video && word === WORDS.video_url ? video : word))
   const was = line.amount === same.amount ? undefined : same.amount
   if (was === undefined && !also.length) return bare(line)
@@ -224,12 +240,7 @@ function followsAmount(key: string, after: Line, before: Line): boolean {
 
 const amountOf = ({ amount }: Line): number => Number.parseFloat(amount.replace(',', '.'))
 
-/**
- * Returns the address of a video on another site, because the plan would send the trainee there. Only links to stored
- * files may name any site: the client changes them to links to this one (`withLinksTo`).
- */
-function foreignVideo({ source }: Line): string | null {
-  const address = 'video_url' in source ? textOf(source.video_url).trim() : ''
-  const isOurs = /^((https?:\/\/[^\s/"'\\]+)?\/storage\/v1\/public|\/videos|\/thumbs)\//.test(address)
-  return address && !isOurs ? `${WORDS.video_url}: ${address}` : null
+function foreignVideo({ video_url }: Exercise, site: string): string | null {
+  const address = textOf(video_url).trim()
+  return address && !isOwnFile(address, site) ? `${WORDS.video_url}: ${address}` : null
 }

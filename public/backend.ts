@@ -2,7 +2,10 @@
 import { connect } from '../backend/client/client.ts'
 import { settings } from './settings.ts'
 
-export const sb = connect({ url: settings.backendUrl || location.origin, key: settings.key, mayReplace })
+/** Without a trailing slash. Uploaded files are under it. */
+export const backendUrl = settings.backendUrl || location.origin
+
+export const sb = connect({ url: backendUrl, key: settings.key, mayReplace })
 
 /**
  * Asks first, because somebody may have sent the link in order to read what is written in their account from then on.

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { coachVideo } from './coach-video.ts'
-import { downloadName, safeVideoAddress } from './video-address.ts'
+import { downloadName, isOwnFile, safeVideoAddress } from './video-address.ts'
 
 test.each([
   ['videos/13.mp4', '/videos/13.mp4'],
@@ -16,6 +16,28 @@ test.each([
   [null, ''],
 ])('the address %j becomes %j', (address, used) => {
   expect(safeVideoAddress(address)).toBe(used)
+})
+
+test.each([
+  ['videos/13.mp4', true],
+  ['/storage/v1/public/coach-assets/a.mp4', true],
+  ['https://coaching.example/videos/13.mp4', true],
+  ['HTTPS://Coaching.Example/videos/13.mp4', true],
+  ['https://evil.test/videos/x', false],
+  ['HTTPS://EVIL.TEST/storage/v1/public/x', false],
+  ['//evil.test/videos/x', false],
+  ['/\\evil.test/videos/x', false],
+  ['\\\\evil.test\\thumbs\\x', false],
+  ['https://coaching.example@evil.test/videos/x', false],
+  ['https://coaching.example.evil.test/videos/x', false],
+  ['https://coaching.example:8443/videos/x', false],
+  ['http://coaching.example/videos/x', false],
+  ['ftp://coaching.example/videos/x', false],
+  ['javascript:alert(1)//videos/', false],
+  ['https://coaching.example/videos/../login/', false],
+  ['', false],
+])('whether %j is a file of this site: %j', (address, isOwn) => {
+  expect(isOwnFile(address, 'https://coaching.example/storage/v1/public/coach-assets/')).toBe(isOwn)
 })
 
 test.each([

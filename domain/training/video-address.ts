@@ -18,8 +18,16 @@ export function safeVideoAddress(address: string | null | undefined): string {
   }
   if (url.origin !== HERE) return url.protocol === 'https:' || url.protocol === 'http:' ? url.href : ''
   // Library addresses are relative to the site's root, but pages are in subfolders.
-  const path = url.pathname + url.search
-  return OWN_FOLDERS.some((folder) => path.startsWith(folder)) ? path : ''
+  return isInOwnFolder(url) ? url.pathname + url.search : ''
+}
+
+const isInOwnFolder = ({ pathname }: URL): boolean =>
+  OWN_FOLDERS.some((folder) => pathname.startsWith(folder))
+
+/** Tells whether an address leads to a file of this site. `site` is any address on the site. */
+export function isOwnFile(address: string, site: string): boolean {
+  const url = new URL(safeVideoAddress(address) || '/', site)
+  return url.origin === new URL(site).origin && isInOwnFolder(url)
 }
 
 /** Returns the file name for a video that the coach downloads. */

@@ -1,7 +1,7 @@
 /** Previews a proposed plan or menu, and marks what is new, changed or removed. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { type ProposedLine, type ProposedPart, proposedParts } from '../../../../domain/proposal.ts'
-import { sb } from '../../../backend.ts'
+import { backendUrl, sb } from '../../../backend.ts'
 import { reading, together } from '../../../rows/reading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import type { Proposal } from '../../state.ts'
@@ -22,7 +22,7 @@ export function previewChange(proposal: Proposal): void {
       isOvertaken(proposal, current)
         ? html`<p class="tone warn">⚠️ התוכנית השתנתה מאז שההצעה נשלחה.</p>`
         : nothing,
-      partsView(proposedParts(proposal.kind, proposed.payload, current?.plan)),
+      partsView(proposedParts(proposal.kind, proposed.payload, current?.plan, backendUrl)),
     ]),
     html`
       <footer class="buttons">

@@ -37,6 +37,8 @@ describe('a plan with missing videos', () => {
     { name: 'סקוואט', demo_ex_id: 1, video_url: '/videos/1.mp4' }, // replaced by the coach's own video
     { name: 'סקוואט', demo_ex_id: 3_000_077, video_url: 'https://x.test/another-coach' },
     { name: 'דדליפט', demo_ex_id: 2, video_url: '' },
+    { name: 'סקוואט', video_url: 'https://our.test/storage/v1/public/coach-assets/coach-exercises/1.mp4' },
+    { name: 'דדליפט', video_url: 'https://x.test/storage/v1/public/coach-assets/coach-exercises/1.mp4' },
   ]
   const plan = { active: [{ day: 'א', exercises }], archive: [{ label: 'ישן' }] }
   const found = brokenReferences(
@@ -45,6 +47,7 @@ describe('a plan with missing videos', () => {
       { client_email: 'old@example.test', plan: plan.active },
     ],
     all,
+    'https://our.test',
   )
 
   test('only broken references are found, and exercises without a video are never suggested', () => {
@@ -53,6 +56,7 @@ describe('a plan with missing videos', () => {
       ['דדליפט', 'סרטון חיצוני ישן', 'exact'],
       ['מתח', 'התרגיל הוסר מהמאגר', 'low'],
       ['חתירה', 'התרגיל הוסר מהמאגר', 'none'],
+      ['דדליפט', 'סרטון חיצוני ישן', 'exact'],
     ])
   })
 
@@ -61,11 +65,12 @@ describe('a plan with missing videos', () => {
     const since = structuredClone(plan)
     since.active[0]!.exercises[1]!.name = 'דדליפט סומו'
     const { plan: repaired, count } = repairedPlan(since, rows, all)
-    expect(count).toBe(2)
+    expect(count).toBe(3)
     const expected = structuredClone(since)
     // The trainee app doesn't know the ids of the coach's own videos.
     Object.assign(expected.active[0]!.exercises[0]!, { demo_ex_id: 3_000_005, video_url: '/own/squat.mp4' })
     Object.assign(expected.active[0]!.exercises[2]!, { demo_ex_id: 3, video_url: '' })
+    Object.assign(expected.active[0]!.exercises[8]!, { demo_ex_id: 2, video_url: '' })
     expect(repaired).toEqual(expected)
   })
 })

@@ -2,6 +2,7 @@
 import { COACH_IDS, type LibraryExercise } from '../../../../domain/training/exercise-library.ts'
 import { exerciseById } from '../../../../domain/training/exercise-match.ts'
 import { readPlan, type StoredDay, type StoredExercise } from '../../../../domain/training/plan.ts'
+import { isOwnFile } from '../../../../domain/training/video-address.ts'
 import { type Match, matcherOf } from './match.ts'
 
 type Library = readonly LibraryExercise[]
@@ -22,10 +23,14 @@ export interface BrokenReference {
 /** The storage folder of videos that coaches have uploaded. */
 const COACH_FOLDER = '/coach-exercises/'
 
-/** Checks the active days of each plan. Plans in the old format, without an archive, are left alone. */
+/**
+ * Checks the active days of each plan. Plans in the old format, without an archive, are left alone. `site` is any
+ * address on this site.
+ */
 export function brokenReferences(
   plans: readonly { client_email: string; plan: unknown }[],
   library: Library,
+  site: string,
 ): BrokenReference[] {
   // Exercises that the coach's own video replaces here still work for trainees.
   const known = library.flatMap(withReplaced)
@@ -33,9 +38,10 @@ export function brokenReferences(
   const videos = new Set(known.map(({ video }) => video))
   const matchExercise = matcherOf(library.filter(({ video }) => video))
 
+  const isCoachUpload = (address: string) => address.includes(COACH_FOLDER) && isOwnFile(address, site)
   /** Other coaches' videos aren't in this coach's library, but they still play. */
   const isAnotherCoachs = ({ demo_ex_id, video_url }: StoredExercise) =>
-    demo_ex_id && demo_ex_id >= COACH_IDS ? !ids.has(demo_ex_id) : !!video_url?.includes(COACH_FOLDER)
+    demo_ex_id && demo_ex_id >= COACH_IDS ? !ids.has(demo_ex_id) : isCoachUpload(video_url ?? '')
 
   function whatIsWrong(exercise: StoredExercise): string | null {
     const { demo_ex_id, video_url } = exercise

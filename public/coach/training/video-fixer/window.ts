@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
 import { shownName } from '../../../../domain/address.ts'
 import { counted } from '../../../../domain/numbers.ts'
-import { sb } from '../../../backend.ts'
+import { backendUrl, sb } from '../../../backend.ts'
 import { isTemporary } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { exerciseLibrary, wholeLibrary } from '../../../shared/libraries/exercises.ts'
@@ -53,7 +53,7 @@ async function scan(_fix: VideoFix): Promise<Answer<BrokenReference[]>> {
   if (error) return { data: null, error }
   // Deputies can't save these plans: the senior coach repairs them.
   const plans = data.filter(({ client_email }) => !isDeputyFor(client_email))
-  return { data: brokenReferences(plans, library.data), error: null }
+  return { data: brokenReferences(plans, library.data, backendUrl), error: null }
 }
 
 function renderVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): TemplateResult {
