@@ -140,4 +140,6 @@ test('earlier workouts include neither later ones nor the same workout saved bef
   // Whole kg, like the new workout's volume. Otherwise an identical workout would look like a decline.
   expect(previousVolume('רגליים', earlier)).toBe(538)
   expect(previousVolume('גב', earlier)).toBe(0)
+  const onlyTicked = { day_name: 'רגליים', exercises: [], total_volume: 0 }
+  expect(previousVolume('רגליים', [onlyTicked, ...earlier])).toBe(538)
 })

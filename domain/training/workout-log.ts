@@ -78,11 +78,15 @@ export interface StoredWorkout extends PastWorkout {
 export const workoutsBefore = <Row extends StoredWorkout>(history: readonly Row[], log: WorkoutLog): Row[] =>
   history.filter(({ started_at }) => !started_at || Date.parse(started_at) < Date.parse(log.started_at))
 
-/** Returns the volume of the last workout on the same plan day, in whole kg like the log's; 0 without one. */
-export function previousVolume(dayName: string, history: readonly StoredWorkout[]): number {
-  const last = history.find((log) => log.day_name === dayName)
-  return last ? Math.round(volumeOf(last)) : 0
-}
+/**
+ * Returns the volume of the last workout on the same plan day, in whole kg like the log's; 0 without one. Skips workouts
+ * whose sets were only ticked: they have no volume.
+ */
+export const previousVolume = (dayName: string, history: readonly StoredWorkout[]): number =>
+  history
+    .filter((log) => log.day_name === dayName)
+    .map((log) => Math.round(volumeOf(log)))
+    .find((volume) => volume > 0) ?? 0
 
 export interface PersonalRecord {
   exercise: string

@@ -11,6 +11,7 @@ test('the AI gets the best set of each workout, and one line for each other kind
   const workouts = [
     ['2026-12-01', [set('60', '8'), set('62.5', '8'), set('70', '')], 4200.4],
     ['2026-12-08', [set('65', '8')], null],
+    ['2026-12-10', [set('', '')], 0],
   ].map(([log_date, sets, total_volume]) => ({
     log_date: log_date as string,
     exercises: [
@@ -28,7 +29,7 @@ test('the AI gets the best set of each workout, and one line for each other kind
   ).toBe(`מתאמן: דנה לוי · מטרה: חיטוב
 שיאי סטים לפי תרגיל (60 יום, כרונולוגי):
 סקוואט: 12-01 62.5ק"ג×8 → 12-08 65ק"ג×8
-נפח אימון כולל לפי תאריך: 12-01:4200, 12-08:0
+נפח אימון כולל לפי תאריך: 12-01:4200, 12-08:520
 משקל גוף: 12-01:66.2ק"ג
 צ'ק-אינים (1-10): 12-06 אנרגיה7 שינה6 מוטיבציה— היצמדות9
 כתוב את הדוח.`)

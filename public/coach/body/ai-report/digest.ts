@@ -4,6 +4,7 @@ import { nameOf } from '../../../../domain/address.ts'
 import { goalWord } from '../../../../domain/goal.ts'
 import { kilosOf, readExercises, repsOf } from '../../../../domain/training/logged-set.ts'
 import { strongestSet } from '../../../../domain/training/one-rep-max.ts'
+import { volumeOf } from '../../../../domain/training/volume.ts'
 import type { AiRequest } from '../../../shared/ai/ask-ai.ts'
 import type { Trainee } from '../../state.ts'
 
@@ -32,7 +33,10 @@ export function reportRequest(
 ): AiRequest | null {
   const weights = weighIns.filter(({ weight }) => weight)
   if (!workouts.length && !weights.length) return null
-  const volumes = workouts.map((log) => `${monthDay(log.log_date)}:${Math.round(log.total_volume ?? 0)}`)
+  // Workouts whose sets were only ticked have no volume. To the AI, a 0 would be a decline.
+  const volumes = workouts
+    .filter((log) => volumeOf(log) > 0)
+    .map((log) => `${monthDay(log.log_date)}:${Math.round(volumeOf(log))}`)
   const scales = weights.map(({ date, weight }) => `${monthDay(date)}:${weight}ק"ג`)
   const content = [
     `מתאמן: ${nameOf(trainee)} · מטרה: ${trainee.goal ? goalWord(trainee.goal) : 'לא הוגדרה'}`,

@@ -2,6 +2,7 @@
 import type { Tables } from '../../../../backend/client/client.ts'
 import { localPart, shownName } from '../../../../domain/address.ts'
 import { addDays, currentDay } from '../../../../domain/calendar.ts'
+import { number } from '../../../../domain/numbers.ts'
 import { volumeOf } from '../../../../domain/training/volume.ts'
 import { sb } from '../../../backend.ts'
 import { requestKeyFor } from '../../../rows/once.ts'
@@ -42,14 +43,15 @@ export async function checkAndSendWeeklySummary(): Promise<void> {
     )
     .gte('log_date', monday)
     .lte('log_date', today)
-  if (!logs?.length) return
+  const lifted = logs?.filter((log) => volumeOf(log) > 0)
+  if (!lifted?.length) return
   const { data } = await sb
     .from('group_messages')
     .insert({
       coach_email: coach,
       sender_email: panel.coachEmail,
       sender_name: RECORDS_BOARD,
-      content: summaryOf(logs, members, monday, today),
+      content: summaryOf(lifted, members, monday, today),
       entry: requestKeyFor(`weekly summary ${coach} ${today}`),
     })
     .returning()
@@ -69,7 +71,7 @@ function summaryOf(
     .slice(0, 3)
     .map(([email, volume]) => {
       const trainee = members.find((member) => member.email === email) ?? { email, name: null }
-      return { name: nameOnBoard(trainee), volume: Math.round(volume).toLocaleString() }
+      return { name: nameOnBoard(trainee), volume: number(Math.round(volume)) }
     })
   return [
     `📊 סיכום שבוע — ${from} עד ${to}`,

@@ -25,6 +25,11 @@ test('a finished week is compared with the last week before it in which the trai
   })
 })
 
+test('a week in which the sets were only ticked is not a decline', () => {
+  const cycle = trainingCycle(trainee(), [on('2026-03-10', 0), on('2026-03-02', 1000)], '2026-03-17')
+  expect(cycle).toMatchObject({ weeks: [{ fell: false }, { volume: 0, fell: false }], advice: null })
+})
+
 test.each([
   ['2026-04-18', null, null, false],
   ['2026-04-19', null, 'שבוע 8 — חלון דילאוד 8-12', false],

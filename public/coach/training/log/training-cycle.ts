@@ -21,7 +21,10 @@ export interface CycleWeek {
   week: number
   /** The volume of all its workouts, in whole kilograms. */
   volume: number
-  /** The volume is lower than in the previous week with a workout. False for the current week, which isn't over. */
+  /**
+   * The volume is lower than in the previous week with a workout. False for the current week, which isn't over, and
+   * without any volume: the trainee only ticked the sets.
+   */
   fell: boolean
 }
 
@@ -59,7 +62,7 @@ export function trainingCycle(
   const week = currentWeek(start, today)
   const weeks = sums.map((sum, index) => ({
     ...sum,
-    fell: sum.week < week && sum.volume < (sums[index - 1]?.volume ?? 0),
+    fell: sum.week < week && sum.volume > 0 && sum.volume < (sums[index - 1]?.volume ?? 0),
   }))
 
   const deload = deloadState(trainee.deload, today)

@@ -31,6 +31,10 @@ test('protein is the average of the days with a food log, and a first week has n
     ['60', 'שבוע ראשון'],
   ])
   const all = [{ log_date: '2026-12-15', exercises: [{ sets: [{ weight: 100, reps: 10 }] }] }, ...workouts]
+  const onlyTicked = { log_date: today, exercises: [{ sets: [{ weight: '', reps: '' }] }] }
+  expect(compareWeeks({ ...nothing, workouts: [all[0]!, onlyTicked] }, today)[0]!.change).toBe(
+    'עוד לא נרשם השבוע',
+  )
   const unkept = [...habits, { date: today, water: false, nutrition: false, sleep: false, activity: false }]
   expect(
     compareWeeks({ ...nothing, habits: unkept, workouts: all }, today).map(({ change, tone }) => [

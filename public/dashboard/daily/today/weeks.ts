@@ -81,10 +81,13 @@ const whole = (value: number): string => number(Math.round(value))
 /** For example 7.35 → "7.4", 45.6 → "46". */
 const short = (value: number): string => (value < 10 ? String(Math.round(value * 10) / 10) : whole(value))
 
-/** A sum still grows until the week is over, so it can't have fallen yet. An average can, once it has a day. */
+/**
+ * A sum still grows until the week is over, so it can't have fallen yet. An average can, once it has a day. Workouts
+ * whose sets were only ticked have no volume.
+ */
 function changeOf({ now, last, hasBegun }: Weeks, isSum: boolean): Pick<Measure, 'change' | 'tone'> {
   if (!last) return { change: 'שבוע ראשון', tone: '' }
-  if (!hasBegun) return { change: 'עוד לא נרשם השבוע', tone: '' }
+  if (!hasBegun || (isSum && !now)) return { change: 'עוד לא נרשם השבוע', tone: '' }
   if (isSum && now < last) return { change: `${Math.round((now / last) * 100)}% מהשבוע שעבר`, tone: '' }
   const percent = Math.round(((now - last) / last) * 100)
   return percent >= 0 ? { change: `▲ +${percent}%`, tone: 'good' } : { change: `▼ ${percent}%`, tone: 'bad' }
