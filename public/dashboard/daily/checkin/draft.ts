@@ -40,18 +40,23 @@ export interface Draft extends Filled {
   week: string | null
 }
 
+/** The chosen photos. The device can't keep them, but they stay in the form when a new day begins on an open page. */
+let chosenPhotos: readonly File[] = []
+
 export const draftOf = recordOf((_today: Today): Draft => {
   const { day, week, isUnfinished: _, ...filled } = keptDraft()
   if (!day || !isOfThisWeek(day)) return { ...empty, photos: [], week: null }
-  return { ...empty, ...filled, photos: [], week: week ?? mondayOf(day) }
+  return { ...empty, ...filled, photos: chosenPhotos, week: week ?? mondayOf(day) }
 })
 
 /** The Monday of the week that the check-in counts for. A form started on Sunday night may be sent after midnight. */
 export const weekOf = ({ week }: Draft): string => week ?? mondayOf()
 
 /** Clears the form after last week's check-in was sent, so that this week's can follow. */
-export const beginAgain = (today: Today): unknown =>
+export function beginAgain(today: Today): void {
+  chosenPhotos = []
   Object.assign(draftOf(today), empty, { photos: [], week: null })
+}
 
 /**
  * Decides whether a kept draft is still current. One typed late on Sunday is still valid on Monday, but last week's
@@ -60,9 +65,10 @@ export const beginAgain = (today: Today): unknown =>
 const isOfThisWeek = (day: string): boolean =>
   day >= addDays(currentDay(), -1) || mondayOf(day) === mondayOf()
 
-export function fill(draft: Draft, change: Partial<Filled>): void {
+export function fill(draft: Draft, change: Partial<Omit<Draft, 'week'>>): void {
   Object.assign(draft, change, { week: weekOf(draft) })
-  const { photos: _, ...filled } = draft
+  const { photos, ...filled } = draft
+  chosenPhotos = photos
   keep({ ...filled, day: currentDay(), isUnfinished: isUnfinished() })
 }
 

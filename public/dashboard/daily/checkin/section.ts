@@ -90,14 +90,14 @@ const photoPicker = (draft: Draft): TemplateResult => html`
   <div class="field">
     <span class="label">📸 תמונות (לא חובה)</span>
     <button type="button" class="button wide" @click=${press(() => choosePhotos(draft))}>
-      ${draft.photos.length ? `${draft.photos.length} נבחרו ✓` : 'בחר תמונות'}
+      ${draft.photos.length ? `${counted(draft.photos.length, 'תמונה אחת נבחרה', 'נבחרו')} ✓` : 'בחר תמונות'}
     </button>
     ${draft.photos.length > MOST_PHOTOS ? html`<p class="hint">יישלחו ${MOST_PHOTOS} הראשונות</p>` : nothing}
   </div>`
 
 async function choosePhotos(draft: Draft): Promise<void> {
   const photos = await chooseFiles({ accept: 'image/*', several: true })
-  if (photos.length) draft.photos = photos
+  if (photos.length) fill(draft, { photos })
   changed()
 }
 
