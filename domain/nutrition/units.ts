@@ -212,8 +212,8 @@ function inDigits(text: string): string {
 const numberOf = (digits: string): number =>
   Number.parseFloat(digits.replace(/\s|,(?=\d{3}(?!\d))/g, '').replace(',', '.'))
 
-/** Units that mean one piece of a food, such as an egg, a slice of bread or a steak. */
-const PIECE = /^(יחידה|חתיכה|בינוני|פרוסה|סטייק|פילה|דג|קובייה)/
+/** Units that mean one piece of a food, such as an egg, a slice of bread or a tub of yogurt. */
+const PIECE = /^(יחידה|חתיכה|בינוני|פרוסה|סטייק|פילה|דג|קובייה|גביע|קופסה)/
 
 /**
  * Parses a typed amount: "150", "5 כפות", "חצי כוס", "2 כף (30g)". The food's own name counts pieces: "3 ביצים".
