@@ -10,6 +10,7 @@ import { changed } from '../../../ui/draw.ts'
 import { earlyLoads, firstLoads, onReturn, startLoads } from '../../places.ts'
 import { readPlans } from '../../read.ts'
 import { app, beginsDay, ownTrainee } from '../../state.ts'
+import { checkMeetings } from '../../talk/meetings/sync.ts'
 import { checkCoachApproval } from '../coaching/coach.ts'
 import { stage } from './stage.ts'
 
@@ -55,6 +56,7 @@ export function watchDays(): void {
     typedAt = Date.now()
   })
   beginsDay(beginDay)
+  setInterval(() => document.hidden || checkMeetings(), MINUTE)
   waitForMidnight()
 }
 

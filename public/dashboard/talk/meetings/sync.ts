@@ -38,6 +38,13 @@ export async function initTrainee(): Promise<void> {
 
 export const reloadMeetings = (): unknown => Date.now() - lastSync > INTERVAL && initTrainee()
 
+/** Loads the coach's changes while the page stays open. Syncs the phone's calendar only if there are any. */
+export async function checkMeetings(): Promise<void> {
+  const known = JSON.stringify(meetings.of(app))
+  const now = await meetings.load(app)
+  if (now && JSON.stringify(now) !== known) void syncCalendar()
+}
+
 async function askStatus(): Promise<boolean> {
   const answer = await deviceCalendar()
     ?.status()
