@@ -91,7 +91,8 @@ function figures({ receipts, packages }: Sources, sheet: Dialog): TemplateResult
       ${tile(`✨ חדשים ב${month}`, known(panel.clients.filter(({ created_at }) => created_at.slice(0, 10) >= first).length))}
       ${tile('🪙 טוקנים', wallet.balance === null ? '—' : number(wallet.balance))}
     </div>
-    <p class="quiet">ההכנסות כאן הן הקבלות שהנפקת. "הכנסה החודש" בלובי מונה מכירות והכנסות מזדמנות.</p>`
+    <p class="quiet">ההכנסות כאן הן הקבלות שהנפקת. "הכנסה החודש" בלובי מונה מכירות והכנסות מזדמנות.</p>
+    <p class="quiet">"מתאמנים פעילים" הם מי שתאריך סיום הליווי שלהם עוד לא עבר.</p>`
 }
 
 const known = (count: number): unknown => (knowsTrainees() ? number(count) : '—')

@@ -118,7 +118,10 @@ const view = (): TemplateResult => html`
       <h1 tabindex="-1">📅 שיבוץ עצמי ליומן הסטודיו</h1>
       <button class="button bare" @click=${goHome}>→ חזרה</button>
     </header>
-    <p class="quiet">שבץ את עצמך לשעות. בעל הסטודיו יאשר. אחרי אישור — הלקוחות יראו שאתה המאמן ויירשמו.</p>
+    <p class="quiet">
+      שבץ את עצמך לשעות. בעל הסטודיו יאשר. אחרי אישור — הלקוחות יראו שאתה המאמן ויירשמו.
+      בשיעור שכבר יש לו מאמן, הם ימשיכו לראות אותו.
+    </p>
     ${schedule.view(shown, 'היומן לא נטען', week, 6)}
   </section>`
 
