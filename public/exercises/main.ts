@@ -44,7 +44,7 @@ function content(): unknown {
       ${filterChoice('קבוצת שריר', group, Object.keys(MUSCLE_HIERARCHY), (group) => browse({ group, muscle: null }))}
       ${group ? filterChoice('שריר', muscle, MUSCLE_HIERARCHY[group]!, (muscle) => browse({ muscle })) : ''}
     </div>
-    <p class="quiet" role="status">מוצגים <b>${found.length}</b> מתוך ${exercises.length} תרגילים</p>
+    <p class="quiet" role="status">${found.length === 1 ? html`מוצג <b>אחד</b>` : html`מוצגים <b>${found.length}</b>`} מתוך ${exercises.length} תרגילים</p>
     ${
       found.length
         ? html`<ul class="found">${inTwoSteps((isWhole) => repeat(isWhole ? found : found.slice(0, SHOWN_FIRST), ({ id }) => id, card))}</ul>`

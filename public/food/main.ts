@@ -61,7 +61,7 @@ function foods(): unknown {
 }
 
 const results = (found: readonly LibraryFood[], count = found.length): TemplateResult => html`
-  <p class="quiet" role="status">מוצגים <b>${count}</b> מתוך ${first.count} מוצרים</p>
+  <p class="quiet" role="status">${count === 1 ? html`מוצג <b>אחד</b>` : html`מוצגים <b>${count}</b>`} מתוך ${first.count} מוצרים</p>
   ${count ? grid(found, count) : empty({ icon: '🔍', text: 'לא נמצאו מאכלים' })}`
 
 function browse(change: Partial<typeof browsing>): void {

@@ -1,6 +1,6 @@
 /** Adds many rows at once, listed by the AI. The button that empties the library is here too. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { number } from '../../../domain/numbers.ts'
+import { counted } from '../../../domain/numbers.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../rows/answers.ts'
 import { withFiles } from '../../shared/ai/attachments.ts'
@@ -45,7 +45,7 @@ export function aiBox(library: AnyLibrary, ai: Asked, opening: object): Template
 const buildOf = ({ table }: AnyLibrary) => ({ email: '', kind: table })
 
 async function addWithAi(library: AnyLibrary, ai: Asked, opening: object): Promise<void> {
-  const { table, rows, many } = library
+  const { table, rows, one, many } = library
   const box = boxOf(opening)
   const request = box.text.trim()
   if (!request) return showMessageIn(box, 'יש לתאר מה להוסיף', 'err')
@@ -63,16 +63,23 @@ async function addWithAi(library: AnyLibrary, ai: Asked, opening: object): Promi
   })
   if (!built) return
   const message: [string, 'ok' | 'err'] =
-    built.error === null ? [`✓ ${built.result} ${many} נוספו`, 'ok'] : [`שגיאה: ${built.error}`, 'err']
+    built.error === null
+      ? [`✓ ${counted(built.result, `${one} אחד נוסף`, `${many} נוספו`)}`, 'ok']
+      : [`שגיאה: ${built.error}`, 'err']
   showMessageIn(box, ...message)
   if (shown.opening !== opening) toast(...message)
 }
 
 /** Asks with the current number of rows. Rows that are added elsewhere in the meantime stay. */
-async function reset({ table, rows, many }: AnyLibrary, ai: Asked, box: AiRequestBox): Promise<void> {
+async function reset({ table, rows, one, many }: AnyLibrary, ai: Asked, box: AiRequestBox): Promise<void> {
   const all = await rows.load(wholePage)
   if (!all) return showMessageIn(box, 'שגיאה: המאגר לא נטען', 'err')
-  const question = `לרוקן את המאגר?\n\n${number(all.length)} ${many} יימחקו, ואי אפשר להחזיר אותם.\n${ai.readers}`
+  const lost = counted(
+    all.length,
+    `${one} אחד יימחק, ואי אפשר להחזיר אותו`,
+    `${many} יימחקו, ואי אפשר להחזיר אותם`,
+  )
+  const question = `לרוקן את המאגר?\n\n${lost}.\n${ai.readers}`
   if (!(await ask(question, { yes: 'מחק הכל', no: 'השאר', danger: true }))) return
   showMessageIn(box, `מוחק את כל ה${many}...`, 'busy')
   const newest = all.reduce((most, { id }) => Math.max(most, id), 0)

@@ -64,7 +64,7 @@ function card(row: Freelancer, isNext: boolean): TemplateResult {
     title: html`<bdi>${nameOf(row)}</bdi> · ${state(row)}`,
     note: html`
       <bdi dir="ltr">${email}</bdi>${phone ? html` · <bdi dir="ltr">${phone}</bdi>` : nothing}<br>
-      🎫 ${label} · 🎟️ ${number(tokens_balance ?? 0)} טוקנים · ${waiver}`,
+      🎫 ${label} · 🎟️ ${counted(tokens_balance ?? 0, 'טוקן אחד', 'טוקנים')} · ${waiver}`,
     actions: html`
       <button class="button small" title="טען טוקנים" @click=${press(() => grantFreelancerTokens(row))}>🎟️ טען טוקנים</button>
       <button class=${`button small ${isNext ? 'main' : ''}`} @click=${press(() => approveFreelancer(row))}>
@@ -88,7 +88,7 @@ async function approveFreelancer(row: Freelancer): Promise<void> {
   )
   if (error) return toast(`נכשל: ${error.message}`, 'err')
   if (data) {
-    toast(`הופעל · ${number((data as { balance: number }).balance)} טוקנים`)
+    toast(`הופעל · ${counted((data as { balance: number }).balance, 'טוקן אחד', 'טוקנים')}`)
     if (!renews || isPending(row)) void mailTheAnswer(row)
   } else toast('המצב השתנה בינתיים — הרשימה עודכנה', 'info')
   await freelancers.load(wholePage)

@@ -107,6 +107,6 @@ function messageOf({ days, unknown }: AnsweredPlan): [text: string, kind: Status
     return [`✓ ${counted(days.length, 'יום אימון אחד נבנה', 'ימי אימון נבנו')} — כל התרגילים זוהו ✓`, 'ok']
   const more = unknown.length > NAMED ? ` ועוד ${unknown.length - NAMED}` : ''
   const some = unknown.slice(0, NAMED).join(', ') + more
-  const missing = `${unknown.length} תרגיל/ים לא זוהו במאגר (${some})`
+  const missing = `${counted(unknown.length, 'תרגיל אחד לא זוהה', 'תרגיל/ים לא זוהו')} במאגר (${some})`
   return [`⚠ ${counted(days.length, 'יום אחד נבנה', 'ימים נבנו')} — ${missing}. בדוק ידנית 🎬`, 'warn']
 }

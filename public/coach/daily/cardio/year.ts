@@ -1,5 +1,6 @@
 /** Summarises a trainee's year: on which days they trained, and on which they did cardio. */
 import { dayOf } from '../../../../domain/calendar.ts'
+import { counted } from '../../../../domain/numbers.ts'
 import { monthName } from '../../../ui/dates.ts'
 
 export interface YearLog {
@@ -50,7 +51,7 @@ export function yearLog(
     const isMet = minutes >= target
     const parts = [
       ...(names.length ? [`✓ בוצע אימון — ${names.join(' + ')}`] : []),
-      ...(minutes > 0 ? [`${isMet ? '✓' : '◔'} אירובי ${minutes} דקות`] : []),
+      ...(minutes > 0 ? [`${isMet ? '✓' : '◔'} אירובי ${counted(minutes, 'דקה אחת', 'דקות')}`] : []),
       ...(workouts ? [] : ['האימונים לא נטענו']),
       ...(cardio ? [] : ['האירובי לא נטען']),
     ]

@@ -4,6 +4,7 @@
  */
 import { html, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
+import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
@@ -34,19 +35,19 @@ type Template = Tables['plan_templates']['row']
 const words = {
   training: {
     title: '📚 תבניות אימון',
-    count: 'ימי אימון',
+    count: ['יום אימון אחד', 'ימי אימון'],
     none: 'אין ימי אימון לשמור',
     name: 'שם התבנית (למשל "מסה 4 ימים ABCD"):',
     replace: 'להחליף את תוכנית האימון הנוכחית בתבנית? (עדיין לא נשמר — תוכל לבדוק לפני שמירה)',
   },
   nutrition: {
     title: '📚 תבניות תזונה',
-    count: 'ארוחות',
+    count: ['ארוחה אחת', 'ארוחות'],
     none: 'אין ארוחות לשמור',
     name: 'שם התבנית (למשל "תפריט חיטוב 2000 קל׳"):',
     replace: 'להחליף את התפריט הנוכחי בתבנית? (עדיין לא נשמר)',
   },
-}
+} as const
 
 const once = sendOnce()
 
@@ -95,10 +96,11 @@ const list = (library: Library, rows: readonly Template[]): TemplateResult =>
     : empty({ icon: '📚', text: 'אין תבניות עדיין — בנה תוכנית ולחץ "💾 שמור כתבנית"' })
 
 function row({ id, name, plan, created_at }: Template, library: Library): TemplateResult {
-  const count = Array.isArray(plan) ? plan.length : 0
+  const [one, many] = words[library.editor.kind].count
+  const size = counted(Array.isArray(plan) ? plan.length : 0, one, many)
   return html`
     <li class="stack plan-template">
-      <p><b>${name}</b><br><small class="quiet">${count} ${words[library.editor.kind].count} · ${date(created_at)}</small></p>
+      <p><b>${name}</b><br><small class="quiet">${size} · ${date(created_at)}</small></p>
       <span class="row">
         <button class="button grow" @click=${press(() => applyTemplate(id, library))}>↧ החל על המתאמן</button>
         <button class="button bare icon" aria-label=${`מחק את ${name}`} @click=${press(() => deleteTemplate(id, library))}>🗑</button>

@@ -154,7 +154,7 @@ const answers: Record<Question, () => Said> = {
     if (!found.length) return { markup: success('כולם נכנסו בשבוע האחרון 👏'), answer: 'כולם פעילים' }
     return {
       markup: list(
-        html`<b>${found.length} לא נכנסו שבוע+:</b>`,
+        html`<b>${counted(found.length, 'אחד לא נכנס', 'לא נכנסו')} שבוע+:</b>`,
         found.map(({ trainee, days }) => [trainee, html`<span class="tone warn">${days} ימים</span>`]),
         12,
       ),

@@ -6,7 +6,7 @@ import {
   AUTOPILOT_RATE,
   autopilotCost,
 } from '../../../../domain/credits.ts'
-import { number } from '../../../../domain/numbers.ts'
+import { counted, number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { openTokenShop, setBalance, wallet } from '../../../shared/credits/wallet.ts'
@@ -44,7 +44,7 @@ function shopView(opening: Opening): TemplateResult {
   return html`<form class="stack" novalidate @submit=${press(() => buyAutopilotHours(opening))}>
     <p>בזמן שהמנוי פעיל — ה-AI עונה ללקוחות בצ'אט שלהם תוך כמה דקות, כהודעה שנראית ממך. כל התשובות כלולות במחיר.</p>
     <p>
-      יתרה נוכחית: <b class="num">${wallet.balance === null ? '—' : number(wallet.balance)}</b> טוקנים${
+      יתרה נוכחית: <b>${wallet.balance === null ? '—' : counted(wallet.balance, 'טוקן אחד', 'טוקנים')}</b>${
         autopilotHoursLeft() ? ` · פעיל עוד ${hoursLeftText()} (רכישה תאריך אותו)` : nothing
       }
     </p>

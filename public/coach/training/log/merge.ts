@@ -54,9 +54,11 @@ function tellMerged({ merged = 0, deleted = 0, same_day = 0 }: Merged): void {
   if (merged && deleted < merged - 1)
     toast(`מוזגו ${merged} אך נמחקו רק ${deleted} — בדוק הרשאות`, 'err', { seconds: 8 })
   else if (same_day)
-    toast(`מוזגו ${merged} אימונים · נשאר עוד ${same_day} באותו תאריך — סמן גם אותו ומזג שוב`, 'info', {
-      seconds: 8,
-    })
+    toast(
+      `מוזגו ${merged} אימונים · נשאר עוד ${same_day === 1 ? 'אחד' : same_day} באותו תאריך — סמן גם אותו ומזג שוב`,
+      'info',
+      { seconds: 8 },
+    )
   else toast(merged ? `${merged} אימונים מוזגו לאחד` : 'האימונים מוזגו')
 }
 

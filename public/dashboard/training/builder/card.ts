@@ -4,7 +4,7 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { MENU_COST, PLAN_COST } from '../../../../domain/credits.ts'
-import { number } from '../../../../domain/numbers.ts'
+import { counted } from '../../../../domain/numbers.ts'
 import { CREDIT_PACK, selfServeTermsVersion } from '../../../../domain/self-serve.ts'
 import { FOCUS_HE } from '../../../../domain/training/plan-request.ts'
 import { sb } from '../../../backend.ts'
@@ -56,7 +56,7 @@ function builderCard(state: BuilderState): TemplateResult {
   const missing = NEEDED_FIELDS.filter(([field]) => !app.clientData![field]).map(([, name]) => name)
   return html`
     <div class="stack">
-      <header class="row"><h2 class="grow">⚡ בנה לעצמך</h2><b class="tone good">🎟️ ${number(balance())} טוקנים</b></header>
+      <header class="row"><h2 class="grow">⚡ בנה לעצמך</h2><b class="tone good">🎟️ ${counted(balance(), 'טוקן אחד', 'טוקנים')}</b></header>
       ${waiver_version ? nothing : terms(state)}
       ${missing.length ? missingDetails(missing) : nothing}
       ${planPickers(request, gender, FOCUSES)}
