@@ -8,6 +8,7 @@ import {
   type Sex,
   type Walking,
 } from '../../domain/calorie-calculator.ts'
+import { number } from '../../domain/numbers.ts'
 import { settings } from '../settings.ts'
 import { readNumber, readWhole } from '../ui/numbers.ts'
 
@@ -51,8 +52,6 @@ const change = (next: Partial<typeof answers>): void => {
   Object.assign(answers, next)
   draw()
 }
-
-const number = (value: number): string => value.toLocaleString('he-IL')
 
 const draw = (): unknown => render(view(), document.getElementById('page')!)
 
