@@ -15,7 +15,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { cardIsOpen, openCard } from '../../card.ts'
 import { churnAlertOf } from '../../list/churn/alerts.ts'
 import { openChurnModal } from '../../list/churn/churn.ts'
-import { panel, traineeOf } from '../../state.ts'
+import { isDeputyFor, panel, traineeOf } from '../../state.ts'
 import { selectClient, selectSection } from '../card/select-client.ts'
 import { openActivity } from '../chrome/leave.ts'
 import './bell.css'
@@ -147,11 +147,11 @@ const openLeads = async () => (await import('../../money/sale-plans/window.ts'))
 
 /**
  * Opens the trainee's debts, where the coach answers a payment claim. Trainees who now have another coach have no card
- * here, so their account opens in a window.
+ * here, or only a deputy's, so their account opens in a window.
  */
 async function openClaims(notice: Notice): Promise<void> {
   const email = notice.client_email!
-  if (!traineeOf(email)) {
+  if (!traineeOf(email) || isDeputyFor(email)) {
     const { openFormerAccount } = await import('../../money/debts/former.ts')
     return openFormerAccount({ email, name: notice.client_name || localPart(email) })
   }
