@@ -133,6 +133,7 @@ export function packageForm(card: Card): TemplateResult {
 /** Says how many days the dates cover, because changing the plan's length doesn't change the end date. */
 function lastsFor({ plan_months, start_date, end_date }: Fields): unknown {
   if (!start_date || !end_date) return undefined
+  if (end_date < start_date) return html`<span class="tone warn">הסיום לפני ההתחלה</span>`
   const days = counted(daysBetween(start_date, end_date), 'יום אחד', 'ימים')
   const end = packageEnd(start_date, plan_months ?? 1)
   return end === end_date

@@ -18,9 +18,9 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { panel } from '../../state.ts'
 import { changeMoney, type DebtTransaction, type Money, money, type Receipt } from '../money.ts'
 import { printReceipt } from './print.ts'
+import { withoutDetails } from './without-details.ts'
 import './receipts.css'
 
 interface Draft {
@@ -64,7 +64,7 @@ function form(card: Card, draft: Draft, read: Money): TemplateResult {
     changed()
   }
   return html`
-    ${withoutDetails(draft)}
+    ${issued ? nothing : withoutDetails()}
     <form class="stack receipt-form" novalidate @submit=${press(() => generateReceipt(card, draft, read))}>
       ${moneyField({
         label: 'סכום (₪) *',
@@ -108,20 +108,6 @@ function form(card: Card, draft: Draft, read: Money): TemplateResult {
         </div>
       </footer>
     </form>`
-}
-
-/**
- * Warns a coach who hasn't entered business details: the receipt would call them a VAT-exempt business, without a
- * business number.
- */
-function withoutDetails(draft: Draft): unknown {
-  if (panel.coachBizNumber || draft.issued) return nothing
-  const open = async () => (await import('../accounting/business-details.ts')).openBusinessDetails()
-  return html`
-    <p class="row wrap">
-      <span class="grow tone warn">על הקבלה יודפס "עוסק פטור", בלי מספר עוסק.</span>
-      <button type="button" class="button small" @click=${press(open)}>פרטי העסק</button>
-    </p>`
 }
 
 /** Payments of the receipt's amount without a receipt, newest first. Reported ones wait for the coach's approval. */
