@@ -51,11 +51,12 @@ function foodLine(menu: EditedMenu, item: MealItem): TemplateResult {
   const { food, quantity, alternatives = [] } = item
   const mayEdit = menu.page.mayEdit()
   const count = mayEdit && alternatives.length ? html` <small>🔄 ${alternatives.length}</small>` : nothing
+  const doubt = mayEdit && isUnclear(menu, item) ? html` · <small>${unclear}</small>` : nothing
   const shown = html`
     <b class="what clip">${food || 'מזון'}</b>
     <span class="num calories">${number(item.calories)}</span>
     <span class="how">
-      <span class="amount">${quantity || '—'}${count}</span>
+      <span class="amount">${quantity || '—'}${doubt}${count}</span>
       ${values.slice(1).map(([value, name]) => html`<span class="num" data-of=${name}>${number(item[value])}</span>`)}
     </span>`
   if (mayEdit)
@@ -152,15 +153,10 @@ const unclear = html`<span class="tone warn">לא ברור כמה זה בגרמ�
  */
 function isUnclear(menu: EditedMenu, item: MealItem): boolean {
   const { food, quantity } = item
-  const [found, units] = foodOf(menu, item)
   const isTyped = menu.open.amount?.item === keyOf(item)
-  return (
-    !!found &&
-    !!quantity.trim() &&
-    !isTyped &&
-    !typedAmount(quantity, units, food) &&
-    gramsNamed(quantity) === null
-  )
+  if (isTyped || !quantity.trim() || gramsNamed(quantity) !== null) return false
+  const [found, units] = foodOf(menu, item)
+  return !!found && !typedAmount(quantity, units, food)
 }
 
 /** Returns the food from the library, and the units in which it can be measured. */
