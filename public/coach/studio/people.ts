@@ -2,25 +2,25 @@
 import type { Procedures } from '../../../backend/client/client.ts'
 import { localPart } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
-import { whenOnline } from '../../device/connection.ts'
-import { isTemporary } from '../../rows/once.ts'
+import { reading } from '../../rows/reading.ts'
 import { changed } from '../../ui/draw.ts'
 import { panel, traineeOf } from '../state.ts'
+import { studio } from './studio.ts'
 
 type Row = Procedures['studio_people']['result'][number]
 /** A missing field is unknown, not empty. */
 export type Person = Partial<Row>
 
 const people = new Map<string, Person>()
-let isLoaded = false
+
+const members = reading(async (_of: typeof studio) => {
+  const answer = await sb.rpc('studio_people')
+  if (answer.data) updatePeople(answer.data)
+  return answer
+})
 
 /** Loads the studio's members. If that fails, known data stays, and unknown members are shown by email address. */
-export async function loadStudioPeople(): Promise<void> {
-  const { data, error } = await sb.rpc('studio_people')
-  isLoaded ||= !!data
-  if (data) updatePeople(data)
-  else if (error && isTemporary(error)) whenOnline(loadStudioPeople)
-}
+export const loadStudioPeople = (): Promise<unknown> => members.load(studio)
 
 export function updatePeople(rows: readonly Person[]): void {
   for (const row of rows) if (row.email) people.set(row.email, row)
@@ -32,6 +32,7 @@ export function updatePeople(rows: readonly Person[]): void {
  * the balance of workouts.
  */
 export function personOf(email: string): Person {
+  members.of(studio) // so that the screen says when its people couldn't be loaded again
   const known = people.get(email)
   const trainee = traineeOf(email)
   if (!trainee) return known ?? {}
@@ -47,7 +48,7 @@ export const isMember = (email: string): boolean => people.has(email)
 
 /** Says how the first trainee joins the studio. Null if it has members, or if they haven't loaded. */
 export const howToJoin = (): string | null =>
-  isLoaded && !people.size
+  members.of(studio) && !people.size
     ? 'עוד אין חברים בסטודיו. בכרטיס של מתאמן, לחץ על 🎟️ ותן לו חבילה: אחרי זה הוא יראה את השיעורים באפליקציה וישבץ את עצמו.'
     : null
 
