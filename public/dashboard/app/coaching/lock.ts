@@ -1,7 +1,8 @@
 /** Covers the training plan once the coaching has ended. */
 import { html, type TemplateResult } from 'lit-html'
 import type { View } from '../../../ui/sections.ts'
-import { contentIsLocked, periodWords } from './period.ts'
+import { noCoach } from './coach.ts'
+import { contentIsLocked, mayRenew, periodWords } from './period.ts'
 import { renewLink } from './renew-card.ts'
 import './lock.css'
 
@@ -13,6 +14,9 @@ const cover = (): TemplateResult => html`
   <div class="cover">
     <span class="num huge" aria-hidden="true">🔒</span>
     <h2>תוכנית נעולה</h2>
-    <p class="quiet">חדש את המנוי כדי לגשת לתוכנית האימונים</p>
-    ${renewLink(`🔄 ${periodWords().toRenewal}`, 'button main')}
+    ${
+      mayRenew()
+        ? html`<p class="quiet">חדש את המנוי כדי לגשת לתוכנית האימונים</p>${renewLink(`🔄 ${periodWords().toRenewal}`, 'button main')}`
+        : noCoach()
+    }
   </div>`

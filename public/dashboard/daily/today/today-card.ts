@@ -5,7 +5,7 @@ import { runOfDays } from '../../../../domain/week.ts'
 import { longDate } from '../../../ui/dates.ts'
 import { keepInView } from '../../../ui/keep-in-view.ts'
 import { hasCoach, isSelfServe } from '../../app/coaching/coach.ts'
-import { contentIsLocked, periodWords } from '../../app/coaching/period.ts'
+import { contentIsLocked, mayRenew, periodWords } from '../../app/coaching/period.ts'
 import { foodReading, getRemaining, targetOf } from '../../food/day/day.ts'
 import { switchTab } from '../../go.ts'
 import type { AppSection } from '../../parts.ts'
@@ -65,7 +65,8 @@ function workout(hasTrained: boolean): Tile {
   const label = '🏋️ אימון היום'
   if (!logs.of(app)) return [label, '—', '', 'calm']
   if (hasTrained) return [label, '✓ הושלם', 'כל הכבוד!', 'good']
-  if (contentIsLocked()) return [label, '🔒 נעול', `עד חידוש ${periodWords().the}`, 'calm']
+  if (contentIsLocked())
+    return [label, '🔒 נעול', mayRenew() ? `עד חידוש ${periodWords().the}` : 'אין לך מאמן כרגע', 'calm']
   if (hasPlan()) return [label, 'מחכה לך', 'לחץ להתחלה למטה', 'accent']
   if (!plan.of(app)) return [label, '—', '', 'calm']
   return [label, 'אין תוכנית', isSelfServe() ? 'בנה לעצמך' : hasCoach() ? 'פנה למאמן' : '', 'accent']
