@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import {
   buildsPaidBy,
+  isOpenRequest,
   SELF_SERVE_PLANS,
   selfServePlan,
   selfServeSummary,
@@ -35,3 +36,21 @@ test('the terms have 14 numbered clauses, and only the first one differs', () =>
   expect(three!.slice(1)).toEqual(six!.slice(1))
   expect(new Set([one, three, six].map((terms) => terms![0]!.text)).size).toBe(3)
 })
+
+const applicant = {
+  freelancer_status: 'pending',
+  freelancer_since: null,
+  client_type: null,
+  coach_email: 'owner@example.test',
+}
+
+test.each<[string, Partial<Record<keyof typeof applicant, string | null>>, boolean]>([
+  ['whom nobody has answered', {}, true],
+  ['whose request has expired', { freelancer_status: 'expired' }, true],
+  ['who was approved', { client_type: 'freelancer', freelancer_since: '2026-12-01' }, false],
+  ['whom the owner coaches since', { client_type: 'coaching', freelancer_since: '2026-12-01' }, false],
+  ['whom another coach has added', { coach_email: 'coach@example.test' }, false],
+  ['who never applied', { freelancer_status: null }, false],
+])('somebody %s is only an applicant: %s', (_who, more, isOpen) =>
+  expect(isOpenRequest({ ...applicant, ...more }, 'owner@example.test')).toBe(isOpen),
+)

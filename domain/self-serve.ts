@@ -108,3 +108,20 @@ const COMMON: readonly Clause[] = [
     text: 'על תקנון זה חלים דיני מדינת ישראל, וסמכות השיפוט הבלעדית נתונה לבתי המשפט המוסמכים בישראל.',
   },
 ]
+
+interface Applicant {
+  freelancer_status: string | null
+  freelancer_since: string | null
+  client_type: string | null
+  coach_email: string | null
+}
+
+/**
+ * True for somebody who has applied for the self-serve track but isn't approved by the platform's owner yet. Their row
+ * names the owner as their coach. The database has the same rule: `private.is_open_request`.
+ */
+export const isOpenRequest = (
+  { freelancer_status, freelancer_since, client_type, coach_email }: Applicant,
+  owner: string,
+): boolean =>
+  !!freelancer_status && !freelancer_since && client_type !== 'freelancer' && (coach_email || owner) === owner

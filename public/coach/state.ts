@@ -1,7 +1,9 @@
 /** State that the coach panel's features share while the page is open. Other state stays with its feature. */
 import type { Answer, Tables } from '../../backend/client/client.ts'
+import { isOpenRequest } from '../../domain/self-serve.ts'
 import { sb } from '../backend.ts'
 import { mapAnswer, reading } from '../rows/reading.ts'
+import { settings } from '../settings.ts'
 import type { Person } from '../shared/libraries/files.ts'
 import { byClientName } from '../shared/profile/order.ts'
 import { memoized } from '../ui/records.ts'
@@ -22,11 +24,15 @@ interface Coach {
   askTeam(email: string): Promise<Answer<unknown>>
 }
 
-/** The coach's own trainees, sorted by name. */
+/**
+ * The coach's own trainees, sorted by name. The platform's owner doesn't see people here who have only applied for the
+ * self-serve track: they wait in the console.
+ */
 export const ownTrainees = reading(async ({ coachEmail }: Coach) =>
   mapAnswer(
     await sb.from('clients').select().eq('coach_email', coachEmail).order('created_at'),
-    (trainees): readonly Trainee[] => trainees.sort(byClientName),
+    (trainees): readonly Trainee[] =>
+      trainees.filter((trainee) => !isOpenRequest(trainee, settings.adminEmail)).sort(byClientName),
   ),
 )
 

@@ -6,7 +6,7 @@ import { loadRow } from '../../../rows/load-row.ts'
 import { reading } from '../../../rows/reading.ts'
 import { settings } from '../../../settings.ts'
 import { toast } from '../../../ui/toast.ts'
-import { type App, app, asTrainee, type Coach, type Trainee } from '../../state.ts'
+import { type App, app, asTrainee, type Coach } from '../../state.ts'
 
 /**
  * Returns whether the trainee has a coach. Without one, nobody answers messages and there is no community. A trainee's
@@ -22,18 +22,6 @@ export function hasCoach(): boolean {
 export const noCoach = (): TemplateResult => html`
   <p class="grow">👤 אין לך מאמן כרגע</p>
   ${settings.supportPhone ? html`<a class="button" href=${chatLink(settings.supportPhone)} target="_blank" rel="noopener">כתוב לנו</a>` : nothing}`
-
-/** True for somebody who has applied for the self-serve track but isn't approved by the platform's owner yet. */
-export const isOpenRequest = ({
-  freelancer_status,
-  freelancer_since,
-  client_type,
-  coach_email,
-}: Trainee): boolean =>
-  !!freelancer_status &&
-  !freelancer_since &&
-  client_type !== 'freelancer' &&
-  (coach_email || settings.adminEmail) === settings.adminEmail
 
 /** True for self-serve trainees, who build their own plan and menu. They belong to the platform's owner. */
 export const isSelfServe = (): boolean => app.clientData?.client_type === 'freelancer'

@@ -1,4 +1,5 @@
 /** Starts the trainee's app. It ends on the home screen, or on a card that says why the app can't open. */
+import { isOpenRequest } from '../../../../domain/self-serve.ts'
 import { sb } from '../../../backend.ts'
 import { backOnline } from '../../../device/connection.ts'
 import { loadRow } from '../../../rows/load-row.ts'
@@ -6,6 +7,7 @@ import { isTemporary } from '../../../rows/once.ts'
 import { whenAddressChanges } from '../../../session/address.ts'
 import { describeToken } from '../../../session/session.ts'
 import { watchSession } from '../../../session/watch.ts'
+import { settings } from '../../../settings.ts'
 import { painted, redraw } from '../../../ui/draw.ts'
 import { hideLoader } from '../../../ui/loading.ts'
 import { ownRow } from '../../first.ts'
@@ -16,7 +18,7 @@ import { loadAllSections, loadSection } from '../../soon.ts'
 import { app, asTrainee, ownTrainee, type Trainee } from '../../state.ts'
 import { loadInvitation } from '../../team/deputy/invitation.ts'
 import { sendWaiting } from '../../training/workout/waiting.ts'
-import { isOpenRequest, ownCoachRow } from '../coaching/coach.ts'
+import { ownCoachRow } from '../coaching/coach.ts'
 import { rememberHeight } from '../home/launcher.ts'
 import { beginEarly, beginHome, loadRest, readDay, watchDays } from './day.ts'
 import { findSession, setEmailOnPage } from './session.ts'
@@ -67,7 +69,7 @@ function show(): void {
 async function findTrainee(): Promise<Trainee> {
   for (;;) {
     const { data, error } = await asTrainee((email) => loadRow(() => ownRow(email), sb.auth.renew))
-    stage.request = data && isOpenRequest(data) ? data : null
+    stage.request = data && isOpenRequest(data, settings.adminEmail) ? data : null
     // A coach whom another coach added as a trainee becomes one by this call, but only on a device that signed in by an
     // emailed link.
     const isLetIn =
