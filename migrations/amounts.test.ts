@@ -1,10 +1,10 @@
 /** Some amounts are defined both in SQL and in TypeScript. They must agree: pages promise what the database does. */
 import { expect, test } from 'vitest'
-import { COACH_REFERRAL_REWARD } from '../domain/credits.ts'
+import { AUTOPILOT_MOST_HOURS, autopilotCost, COACH_REFERRAL_REWARD } from '../domain/credits.ts'
 import { PLAN_MONTHS } from '../domain/prices.ts'
 import { CREDIT_PACK, SELF_SERVE_PLANS } from '../domain/self-serve.ts'
 import { smallWorld } from '../tests/database.ts'
-import { coach, deputy, otherTrainee, owner } from '../tests/people.ts'
+import { coach, deputy, otherCoach, otherTrainee, owner } from '../tests/people.ts'
 
 const db = await smallWorld()
 
@@ -49,4 +49,15 @@ test('the price of a credit pack, and the reward for referring a coach', async (
   expect(await db.sql`select balance from coach_tokens where coach_email = ${coach}`).toEqual([
     { balance: COACH_REFERRAL_REWARD },
   ])
+})
+
+test('the price of automatic replies, and the most hours of one purchase', async () => {
+  const funded = { coach_email: otherCoach, balance: 99_999 }
+  await db.sql`insert into coach_tokens ${db.sql(funded)}`
+  const buy = (hours: number) => db.as(otherCoach, (sql) => sql`select buy_autopilot_hours(${hours})`)
+  const purchases = [1, AUTOPILOT_MOST_HOURS]
+  for (const hours of purchases) await buy(hours)
+  const charged = await db.sql`select amount from token_usage where coach_email = ${otherCoach} order by id`
+  expect(charged.map(({ amount }) => amount)).toEqual(purchases.map(autopilotCost))
+  await expect(buy(AUTOPILOT_MOST_HOURS + 1)).rejects.toThrow('מקסימום')
 })
