@@ -27,7 +27,16 @@ import { goTrainingPlan } from '../../go.ts'
 import { app, changeOwnTrainee } from '../../state.ts'
 import { buildPlan } from './build-plan.ts'
 import { openRecommended } from './recommended.ts'
-import { type BuilderState, GOALS, type Goal, isGoal, newBuilderState, profileGoal, tell } from './state.ts'
+import {
+  type BuilderState,
+  GOALS,
+  type Goal,
+  isGoal,
+  menuGoal,
+  newBuilderState,
+  profileGoal,
+  tell,
+} from './state.ts'
 
 const GOAL_HE: Readonly<Record<string, string>> = { cut: 'חיטוב', mass: 'מסה', recomp: 'ריקומפוזיציה' }
 
@@ -50,7 +59,8 @@ const FOCUSES = Object.entries(FOCUS_HE).map(([key, name]) => [key, `דגש ${na
 
 function builderCard(state: BuilderState): TemplateResult {
   const { gender, waiver_version, email } = app.clientData!
-  const { request, goal, hasPlan } = state
+  const { request, hasPlan } = state
+  const goal = menuGoal(state)
   const build = planBuild(email)
   const builds = isBuilding(build)
   const missing = NEEDED_FIELDS.filter(([field]) => !app.clientData![field]).map(([, name]) => name)
@@ -147,7 +157,8 @@ function mustWaitForBuild(): boolean {
  * in the request and spends no credits.
  */
 async function buildMenu(state: BuilderState): Promise<void> {
-  const { goal, request } = state
+  const { request } = state
+  const goal = menuGoal(state)
   if (!goal) return tell(state, 'בחר מטרה לתפריט', 'err')
   if (mustWaitForBuild()) return
   if (balance() < MENU_COST) return tell(state, `אין מספיק טוקנים · יתרה ${balance()}`, 'err')

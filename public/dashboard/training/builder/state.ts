@@ -9,21 +9,27 @@ export type Goal = keyof typeof GOALS
 export const isGoal = (goal: string | null | undefined): goal is Goal => !!goal && Object.hasOwn(GOALS, goal)
 export const profileGoal = (): string => app.clientData?.goal ?? ''
 
+/** The goal for the next menu: the chosen one, or else the profile's, which the trainee may fill in later. */
+export function menuGoal({ goal }: BuilderState): Goal | null {
+  const inProfile = profileGoal()
+  return goal ?? (isGoal(inProfile) ? inProfile : null)
+}
+
 /** Kept while the page is open. */
 export interface BuilderState {
   /** The request for a plan. Its free text is also used for a menu. */
   request: PlanRequest
-  /** The goal for the next menu. It doesn't change the profile. */
+  /** The goal chosen for the next menu. It doesn't change the profile. */
   goal: Goal | null
   /** The last message is about a new plan, so a button leads to that plan. */
   hasPlan: boolean
 }
 
-export function newBuilderState(): BuilderState {
-  const goal = profileGoal()
-  const request = newPlanRequest(app.clientData?.gender ?? null)
-  return { request, goal: isGoal(goal) ? goal : null, hasPlan: false }
-}
+export const newBuilderState = (): BuilderState => ({
+  request: newPlanRequest(app.clientData?.gender ?? null),
+  goal: null,
+  hasPlan: false,
+})
 
 export function tell(state: BuilderState, text: string, kind: StatusMessage['kind']): void {
   state.hasPlan = false
