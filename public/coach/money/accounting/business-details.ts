@@ -192,6 +192,7 @@ async function saveBusinessDetails(form: Form, element: HTMLFormElement): Promis
   )
   const why = refusal(answer)
   if (why !== null) return fail(`שגיאה: ${why}`)
+  form.mistake = null
   knowBusiness(detailsOf(answer.data![0]!))
   toast('✓ נשמר — יופיע על הקבלות הבאות')
   await form.window?.close()

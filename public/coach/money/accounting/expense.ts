@@ -113,7 +113,7 @@ async function addExpense(draft: Draft, saved: () => unknown): Promise<void> {
   )
   const why = refusal(answer)
   if (why !== null) return fail('save', `שגיאה: ${why}`)
-  Object.assign(draft, { amount: null, category: '', description: '' })
+  Object.assign(draft, { amount: null, category: '', description: '', mistake: null })
   toast('✓ ההוצאה נרשמה')
   await saved()
 }

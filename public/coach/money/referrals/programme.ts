@@ -93,6 +93,7 @@ async function saveReferralSettings(lobby: object, shown: Programme): Promise<vo
   const answer = await changePerson('coaches', panel.coachEmail, change)
   const why = refusal(answer)
   if (why !== null) return fail(`שגיאה: ${why}`)
+  draft.mistake = null
   if (draft.typed === typed) draft.typed = null // otherwise the coach has typed more since
   programme.change(lobby, () => programmeOf(answer.data![0]!))
   toast('✓ נשמר')
