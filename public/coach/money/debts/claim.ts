@@ -41,8 +41,8 @@ function claimRow(claim: DebtTransaction, answers: Answers, isFirst: boolean): T
   return html`
     <div class="row wrap">
       <p class="grow">
-        <b class="num big">${shekels(amount)}</b>${category ? ` · ${category}` : nothing}<br>
-        <small class="quiet">${date(txn_date)}${note ? html` · <bdi>${note}</bdi>` : nothing}</small>
+        <b class="num big">${shekels(amount)}</b><br>
+        <small class="quiet">${category ? `${category} · ` : nothing}${date(txn_date)}${note ? html` · <bdi>${note}</bdi>` : nothing}</small>
         ${warning ? html`<br><small class="tone warn">⚠️ ${warning}</small>` : nothing}
       </p>
       <div class="row">
