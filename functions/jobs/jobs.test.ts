@@ -45,6 +45,9 @@ describe('a function may work on a trainee', () => {
       expect([caller, await asked(caller)]).toEqual([caller, '403 אין הרשאה למתאמן הזה'])
     expect(await asked(coach, null)).toBe('400 חסר מתאמן')
     expect(await asked(coach, 'nobody@example.test')).toBe('404 המתאמן לא נמצא')
+    // Others can't find out whether an address is a trainee's.
+    for (const address of [trainee, 'nobody@example.test'])
+      expect(await asked('stranger@example.test', address)).toBe('403 אין הרשאה למתאמן הזה')
   })
 
   test('for a deputy only while active, and while their senior is the trainee’s coach', async () => {

@@ -15,10 +15,13 @@ export async function traineeFor(
 ): Promise<Trainee> {
   const email = storedAddress(text(address))
   if (!email) throw new FunctionError(400, 'חסר מתאמן')
+  const isOwner = caller === settings.adminEmail
+  const own = isOwner ? [] : await read(sb.rpc('trainees_of', { p_coach: caller }))
+  const forbidden = new FunctionError(403, 'אין הרשאה למתאמן הזה')
+  // Refuses before the lookup. Otherwise anybody who signs in could find out which addresses are trainees'.
+  if (!isOwner && !own.length) throw forbidden
   const trainee = await read(sb.from('clients').select().eq('email', email).maybeOne())
   if (!trainee) throw new FunctionError(404, 'המתאמן לא נמצא')
-  const mayWork =
-    caller === settings.adminEmail || (await read(sb.rpc('trainees_of', { p_coach: caller }))).includes(email)
-  if (!mayWork) throw new FunctionError(403, 'אין הרשאה למתאמן הזה')
+  if (!isOwner && !own.includes(email)) throw forbidden
   return trainee
 }
