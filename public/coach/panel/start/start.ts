@@ -112,6 +112,14 @@ export async function init(): Promise<void> {
   setInterval(reloadNotices, NEWS)
   setInterval(() => cardIsOpen() && followClaimsOn(openCard()), NEWS)
   setInterval(() => document.hidden || loadStudioWaiting(), NEWS)
+  setInterval(loadFirstTrainees, NEWS)
+}
+
+/** New coaches and deputies wait for somebody else to give them their first trainees. */
+async function loadFirstTrainees(): Promise<void> {
+  if (document.hidden || panel.clients.length) return
+  await Promise.all([ownTrainees.load(panel), team.load(panel)])
+  if (panel.clients.length) void loadClients()
 }
 
 const followClaimsOn = async (card: Card) => (await import('../../money/money.ts')).followClaims(card)
@@ -125,7 +133,8 @@ function comeBack(): void {
   void loadNotifications()
   void loadStudioWaiting()
   void loadBalance(panel.coachEmail)
-  if (panel.myDeputies.length) void team.load(panel)
+  if (panel.myDeputies.length || panel.seniorCoaches.length) void team.load(panel)
+  void loadFirstTrainees()
   if (cardIsOpen()) void comeBackTo(openCard())
   else if (panel.lobby && listIsOld()) {
     refreshSections(panel.lobby)
