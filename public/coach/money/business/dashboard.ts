@@ -92,7 +92,7 @@ function figures({ receipts, packages }: Sources, sheet: Dialog): TemplateResult
       ${tile('🪙 טוקנים', wallet.balance === null ? '—' : number(wallet.balance))}
     </div>
     <p class="quiet">ההכנסות כאן הן הקבלות שהנפקת. "הכנסה החודש" בלובי מונה מכירות והכנסות מזדמנות.</p>
-    <p class="quiet">"מתאמנים פעילים" הם מי שתאריך סיום הליווי שלהם עוד לא עבר.</p>`
+    <p class="quiet">"מתאמנים פעילים" הם מתאמנים שהליווי שלהם עוד לא הסתיים.</p>`
 }
 
 const known = (count: number): unknown => (knowsTrainees() ? number(count) : '—')
