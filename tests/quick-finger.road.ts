@@ -91,7 +91,15 @@ test('an amount with a comma, a short date, and a time without a colon are store
 })
 
 test.describe('on a phone with a slow connection', () => {
-  test.use({ ...screens.phone, viewport: { width: 390, height: 2200 } }) // tall enough to show all lines
+  test.use({ ...screens.phone, viewport: { width: 390, height: 4200 } }) // tall enough never to scroll
+
+  // biome-ignore format: words
+  const LINES = [
+    'injuries', 'freeze', 'notes', 'profile', 'payments', 'package', 'debts', 'receipts', 'training', 'menu', 'eaten',
+    'workouts', 'cardio', 'cycle', 'progress', 'measurements', 'album', 'chat', 'checkins', 'meetings',
+  ]
+  // One has a payment that waits for approval, the other no plan yet.
+  const TRAINEES = ['נוגה פלד', 'בן רביבו']
 
   test('a tap on a card that is still loading hits the line it was aimed at', async ({ panel }) => {
     await panel.locator('#page-head').waitFor()
@@ -99,18 +107,20 @@ test.describe('on a phone with a slow connection', () => {
       await new Promise((done) => setTimeout(done, 300))
       await route.fallback()
     })
-    // One trainee has no plan yet, the other a payment that waits for approval.
-    for (const name of ['בן רביבו', 'נוגה פלד'])
-      for (const section of ['receipts', 'menu', 'progress']) {
-        // An open line would push the others far down.
-        await panel.evaluate(() => localStorage.removeItem('zv_open_lines/coach/'))
-        await openTrainee(panel, name)
-        const line = panel.locator(`#${section} > header button`).first()
+    const half = LINES.length / 2
+    for (const [index, upper] of LINES.slice(0, half).entries()) {
+      // An open line would push the others far down.
+      await panel.evaluate(() => localStorage.removeItem('zv_open_lines/coach/'))
+      await openTrainee(panel, TRAINEES[index % 2]!)
+      // The lower line first: when it opens, the lines above it stay in place.
+      for (const id of [LINES[half + index], upper]) {
+        const line = panel.locator(`#${id} > header button`).first()
         const { x, y, width, height } = (await line.boundingBox())!
         const wasOpen = await line.getAttribute('aria-expanded')
         await panel.waitForTimeout(300) // a tap takes about that long
         await panel.touchscreen.tap(x + width / 2, y + height / 2)
-        await expect(line).not.toHaveAttribute('aria-expanded', wasOpen!)
+        await expect(line, id).not.toHaveAttribute('aria-expanded', wasOpen!)
       }
+    }
   })
 })
