@@ -162,7 +162,11 @@ declare
   by_server constant boolean := current_setting('role') = 'server';
 begin
   if p_old is null or p_new is null or p_old = p_new then return; end if;
-  if not by_server then perform private.must_be_signed_in(); end if;
+  if not by_server then
+    perform private.must_be_signed_in();
+    -- Before looking for the trainee, or the answer would tell anybody who trains here.
+    if not manages_accounts(caller_email()) then raise exception 'אין הרשאה לשנות את המייל של מתאמן זה'; end if;
+  end if;
   perform from clients where email = p_old for update;
   if not found then
     if account_right(caller_email(), p_new) in ('all', 'keys') then return; end if;

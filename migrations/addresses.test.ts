@@ -169,6 +169,7 @@ describe('a trainee', () => {
       [otherCoach, trainee, renamed, forbidden],
       [deputy, trainee, renamed, forbidden],
       [trainee, trainee, renamed, forbidden],
+      [trainee, 'nobody@example.test', renamed, forbidden], // or the answer would tell who trains here
       [coach, trainee, otherTrainee, taken],
       [owner, trainee, otherCoach, taken],
       [coach, trainee, owner, taken],
