@@ -41,6 +41,18 @@ create policy notif_admin_sel on coach_notifications for select to signed_in usi
 drop policy if exists notif_admin_del on coach_notifications;
 create policy notif_admin_del on coach_notifications for delete to signed_in using ((select is_admin()));
 
+/* Sets the name in what a trainee sends to their coach, so that it can't be another trainee's. */
+create or replace function private.sign_as_trainee() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  new.client_name := (select private.shown_name(name, email) from clients where email = new.client_email);
+  return new;
+end $$;
+
+create or replace trigger trg_sign_as_trainee before insert on coach_notifications
+  for each row when (current_user = 'signed_in' and new.client_email = caller_email())
+  execute function private.sign_as_trainee();
+
 -- One device per person, the latest. People can read only their own row, because server functions send the pushes.
 create table if not exists push_tokens (
   user_email          text primary key,

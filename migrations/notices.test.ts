@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, otherTrainee, owner, trainee } from '../tests/people.ts'
@@ -133,6 +134,21 @@ test('a coach can mark a notification as read and an alert as done, but can’t 
       'permission denied',
     )
 })
+
+test.each(['coach_notifications', 'coach_sales'])(
+  '%s: what a trainee sends carries their own name',
+  async (table) => {
+    const send = (me: string, row: object) =>
+      db.as(
+        me,
+        async (sql) =>
+          (await sql`insert into ${sql(table)} ${sql(row)} returning client_name`)[0]!.client_name,
+      )
+    const row = { client_email: trainee, coach_email: coach, client_name: 'איתי פרץ', entry: randomUUID() }
+    expect(await send(trainee, row)).toBe('דנה מזרחי')
+    await db.sql`delete from ${db.sql(table)}`
+  },
+)
 
 test('a notification that a trainee resends is stored once, and the trainee can’t read any others', async () => {
   const entry = '00000000-0000-0000-0000-000000000001'

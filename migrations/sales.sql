@@ -21,6 +21,10 @@ create unique index if not exists idx_coach_sales_once on coach_sales (coach_ema
 alter table coach_sales enable row level security;
 call private.people_write('coach_sales', changes => 'client_name, plan_months, plan_price, status, lead_phone, lead_note');
 
+create or replace trigger trg_sign_as_trainee before insert on coach_sales
+  for each row when (current_user = 'signed_in' and new.client_email = caller_email())
+  execute function private.sign_as_trainee();
+
 drop policy if exists sale_sel on coach_sales;
 create policy sale_sel on coach_sales for select to signed_in using (
   coach_email = (select as_coach()) or client_email = (select caller_email()) or (select is_admin()));
