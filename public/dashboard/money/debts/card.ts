@@ -6,7 +6,7 @@ import { movement } from '../../../shared/money/movement.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
 import { money } from '../../../ui/numbers.ts'
-import { coachOrOwner, hasCoach, noCoach } from '../../app/coaching/coach.ts'
+import { coachFrozenReason, coachOrOwner, hasCoach, noCoach } from '../../app/coaching/coach.ts'
 import { headCell } from '../../head-cell.ts'
 import type { AppSection } from '../../parts.ts'
 import { app } from '../../state.ts'
@@ -29,7 +29,7 @@ function view(): TemplateResult | typeof nothing | null {
   const { balance } = getDebtInfo(rows)
   const reported = pendingSum(rows)
   const sum = html`<span class=${`num tone ${debtStatusColor(balance)}`}>${money(balance)}</span>`
-  const isAsked = balance > reported && hasCoach()
+  const isAsked = balance > reported && canPay()
   return headCell({
     ...cell,
     value: html`${reported ? '⏳ ' : nothing}${balance > 0 ? sum : debtStatusLabel(balance)}`,
@@ -39,6 +39,9 @@ function view(): TemplateResult | typeof nothing | null {
     details: () => account(rows, balance),
   })
 }
+
+/** False without a coach, and while the coach isn't approved: nobody could approve the payment. */
+const canPay = (): boolean => hasCoach() && !coachFrozenReason()
 
 /** Returns the sum of the reported payments that await approval. Nobody approves those reported to a removed coach. */
 const pendingSum = (rows: Rows): number =>
@@ -67,7 +70,7 @@ function account(rows: Rows, balance: number): TemplateResult {
       <div class="grow">
         ${keyFigures({ value: money(openDebt(balance)), label: `יתרת חוב · ${debtStatusLabel(balance)}`, tone: debtStatusColor(balance) })}
       </div>
-      ${hasCoach() ? paidButton() : nothing}
+      ${canPay() ? paidButton() : nothing}
     </div>
     ${hasCoach() ? nothing : html`<div class="row wrap">${noCoach()}</div>`}
     ${sum ? html`<p>⏳ ${money(sum)} בבדיקה אצל ${coachOrOwner().the}</p>` : nothing}
