@@ -26,11 +26,11 @@ export function launcher(today: Today): TemplateResult {
     <main class="page" id="home-launcher" tabindex="-1">
       <h1 class="unseen">בית</h1>
       ${chips()}
-      <div class="now" style=${room ? `min-block-size: ${room}px` : nothing}>
+      <div class="now" style=${keptHeight('now')}>
         ${viewsOf(shownOf(homeSlots))}${surfaces([shownOf(homeLines)])}
       </div>
       ${grid('tiles', [...shown(tiles).map(tile), hasCoach() && shown(tiles).length % 2 ? chatTile() : nothing])}
-      ${viewsOf(shownOf(homeCards))}
+      <div class="cards" style=${keptHeight('cards')}>${viewsOf(shownOf(homeCards))}</div>
       ${isFrozen ? nothing : grid('shortcuts', shown(shortcuts).map(shortcut))}
       ${footer()}
     </main>`
@@ -40,15 +40,22 @@ export function launcher(today: Today): TemplateResult {
  * The sections above the buttons load one by one. Until all have loaded, they keep the height that they had last time,
  * in px, so that no button moves away from under a thumb.
  */
-const ROOM_KEY = 'zv_home_room'
-let room = Number(remembered(ROOM_KEY)) || 0
+const HEIGHT_KEYS = { now: 'zv_home_room', cards: 'zv_home_cards_room' }
+let isLoading = true
 
-/** Releases the kept height and stores the new one. Call it when all sections above the buttons have loaded. */
+function keptHeight(part: keyof typeof HEIGHT_KEYS): unknown {
+  const height = isLoading && remembered(HEIGHT_KEYS[part])
+  return height ? `min-block-size: ${height}px` : nothing
+}
+
+/** Releases the kept heights and stores the new ones. Call it when all sections above the buttons have loaded. */
 export function rememberHeight(): void {
-  room = 0
+  isLoading = false
   redraw()
-  const height = document.querySelector<HTMLElement>('#home-launcher > .now')?.offsetHeight
-  if (height) remember(ROOM_KEY, `${height}`)
+  for (const [part, key] of Object.entries(HEIGHT_KEYS)) {
+    const height = document.querySelector<HTMLElement>(`#home-launcher > .${part}`)?.offsetHeight
+    if (height) remember(key, `${height}`)
+  }
 }
 
 const shown = (buttons: readonly NavButton[]) => buttons.filter((button) => button.shown?.() ?? true)

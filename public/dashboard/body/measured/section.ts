@@ -14,7 +14,12 @@ import { girthForm } from './girth-form.ts'
 import { newestWeight, progress, type WeighIn, weighIn, weighIns } from './weigh-ins.ts'
 import './section.css'
 
-export const bodySection: AppSection = { id: 'progress-section', view }
+export const bodySection: AppSection = {
+  id: 'progress-section',
+  view,
+  load: () => (progress.of(app) ? undefined : progress.answer(app)),
+  waitsForData: true,
+}
 
 function view(): TemplateResult {
   const known = weighIns()
