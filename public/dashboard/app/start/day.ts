@@ -64,8 +64,18 @@ export function watchDays(): void {
 async function comeBack(): Promise<void> {
   const isNewDay = currentDay() !== stage.today.date
   if (isNewDay) beginDay()
-  else void Promise.all([ownTrainee.load(app), readPlans()])
+  else void Promise.all([loadOwnRow(), readPlans()])
   for (const hear of onReturn) void guarded(() => hear(stage.today, isNewDay))
+}
+
+/**
+ * Reloads the trainee's own row. If they have another coach now, the app starts again: it shows the coach's name, contact
+ * details and colours everywhere, and the trainee may first have to sign in by a mailed link.
+ */
+async function loadOwnRow(): Promise<void> {
+  const coach = app.clientData?.coach_email
+  const row = await ownTrainee.load(app)
+  if (row && row.coach_email !== coach) location.reload()
 }
 
 /** Starts the new day's records at once, so that taps count for the new day. Its rows load afterwards. */
@@ -77,7 +87,7 @@ function beginDay(): void {
 
 /** Reloads everything that the start loaded. */
 export async function readDay(): Promise<void> {
-  await within(TIMEOUT, ownTrainee.load(app))
+  await within(TIMEOUT, loadOwnRow())
   void beginHome()
   beginEarly()
   await loadRest(readPlans())
