@@ -61,7 +61,7 @@ end $$;
 create or replace trigger trg_call_off after delete on coaches for each row execute function private.call_off();
 
 do $$ begin
-  if private.first_time('payments reported to removed coaches are rejected') then
+  if private.first_time('payments that wait for removed coaches are rejected') then
     update client_debt_transactions set status = 'rejected'
     where status = 'pending' and coach_email not in (select email from coaches) and not private.is_owner(coach_email);
   end if;

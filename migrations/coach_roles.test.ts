@@ -64,6 +64,9 @@ test('removing a coach cancels their meetings and classes, closes their studio, 
     { status: 'rejected' },
     { status: 'pending' },
   ])
+  const report = { ...paid(coach, 'pending'), amount: 100 }
+  const late = db.as(trainee, (sql) => sql`insert into client_debt_transactions ${sql(report)}`)
+  await expect(late).rejects.toMatchObject({ code: '42501' })
   expect(await db.sql`select * from due_punches()`).toHaveLength(0)
   await db.sql`update studio_slots set status = 'scheduled'`
   await expect(db.as(trainee, (sql) => sql`insert into studio_bookings ${sql(place)}`)).rejects.toThrow(

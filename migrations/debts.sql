@@ -41,9 +41,10 @@ drop policy if exists debt_own_sel on client_debt_transactions;
 create policy debt_own_sel on client_debt_transactions for select to signed_in using (
   client_email = (select caller_email()));
 
+-- A payment can't be reported to a coach who was removed, because nobody could decide it.
 drop policy if exists debt_claim_ins on client_debt_transactions;
 create policy debt_claim_ins on client_debt_transactions for insert to signed_in with check (
-  client_email = (select caller_email()) and coach_email = (select my_coach())
+  client_email = (select caller_email()) and coach_email = (select my_working_coach())
   and type = 'payment' and status = 'pending');
 
 drop policy if exists debt_coach on client_debt_transactions;

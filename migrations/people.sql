@@ -297,6 +297,11 @@ language sql stable parallel safe security definer set search_path = public, pg_
 $$;
 grant execute on function coach_of(text) to server;
 
+/* Returns the caller's coach if that coach still works here, or else null. */
+create or replace function my_working_coach() returns text
+language sql stable parallel safe security definer set search_path = public, pg_temp as $$ select coach_of(caller_email()) $$;
+grant execute on function my_working_coach() to signed_in;
+
 /* Returns whether the caller trains here. */
 create or replace function is_trainee() returns boolean
 language sql stable parallel safe security definer set search_path = public, pg_temp as

@@ -1662,6 +1662,10 @@ export interface Procedures {
     args: object
     result: string[]
   }
+  my_working_coach: {
+    args: object
+    result: string | null
+  }
   next_split: {
     args: { p_client: string | null }
     result: number | null
