@@ -2,8 +2,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { PLAN_MONTHS, planEnd } from '../../../../domain/prices.ts'
+import { isOpenRequest } from '../../../../domain/self-serve.ts'
 import { sb } from '../../../backend.ts'
 import { isTemporary } from '../../../rows/once.ts'
+import { settings } from '../../../settings.ts'
 import { asStored, failureInHebrew, mistakeIn, type NewTrainee } from '../../../shared/profile/new-trainee.ts'
 import { signInHelp, TELL_THEM } from '../../../shared/profile/sign-in-help.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -156,7 +158,13 @@ let unsure = ''
 
 /** Stores the trainee. Returns an error message, or null on success. */
 async function insert({ name, email, start, end, plan, gender, code }: NewTrainee): Promise<string | null> {
-  const { data: known } = await sb.from('clients').select('name').eq('email', email).maybeOne()
+  const { data: row } = await sb
+    .from('clients')
+    .select('name,coach_email,client_type,freelancer_status,freelancer_since')
+    .eq('email', email)
+    .maybeOne()
+  // The platform's owner may coach somebody who has applied for the self-serve track. That ends their application.
+  const known = row && !isOpenRequest(row, settings.adminEmail) ? row : null
   // The answer to the first attempt got lost, but the trainee was stored.
   if (known && unsure === email && known.name === name) return null
   if (known) return `${known.name || email} כבר קיים ברשימת המתאמנים.`
