@@ -64,6 +64,10 @@ const wordsOf: Readonly<Record<string, string>> = {
   too_long: 'הטקסט ארוך מדי. קצר אותו ונסה שוב.',
 }
 
+/** Returns the server's message if it is Hebrew, and otherwise a Hebrew one for its error code or its HTTP status. */
+export const messageForUsers = (message: string | undefined, code: string, status: number): string =>
+  message && /[א-ת]/.test(message) ? message : (wordsOf[code] ?? (status >= 500 ? NOT_DONE : NOT_TAKEN))
+
 export const failure = (code: string, message: string, status = 0): { data: null; error: Failure } => ({
   data: null,
   error: { code, message, status },
@@ -114,10 +118,8 @@ export async function send<T>(
     if (response.ok) return { data: (content ?? null) as T, error: null }
     const { code, message, error } = (content ?? {}) as { code?: string; message?: string; error?: string }
     const serverMessage = message ?? error
-    const staysAsItIs = !('document' in globalThis) || /[א-ת]/.test(serverMessage ?? '')
-    const words = staysAsItIs
-      ? serverMessage
-      : (wordsOf[code ?? ''] ?? (response.status >= 500 ? NOT_DONE : NOT_TAKEN))
+    const words =
+      'document' in globalThis ? messageForUsers(serverMessage, code ?? '', response.status) : serverMessage
     return failure(code ?? '', words ?? NOT_TAKEN, response.status)
   } catch {
     return failure('', NO_ANSWER)

@@ -1,4 +1,5 @@
 /** Calls the server functions that signed-in pages share, as the signed-in user. */
+import { messageForUsers } from '../../backend/client/request.ts'
 import { sb } from '../backend.ts'
 import { tokenLine } from './token-line.ts'
 
@@ -12,7 +13,10 @@ interface AccountAnswer {
   ok?: true
   /** After a deletion: the number of deleted rows by table. */
   deleted?: Record<string, number>
+  /** Why nothing was done, in words for users. */
   error?: string
+  /** The same in the server's words, for pages that treat one reason differently. `network`: no answer came. */
+  reason?: string
 }
 
 /**
@@ -35,15 +39,23 @@ export const studioCoachCall = (work: StudioCoachWork): Promise<AccountAnswer> =
   workOnAccount('studio-coach', work)
 
 /** Never rejects: a refusal, or a request that could not be sent, comes back as `error`. */
-const workOnAccount = (name: string, work: object): Promise<AccountAnswer> =>
-  post(name, JSON.stringify(work), 60)
-    .then((response): Promise<AccountAnswer> => response.json())
-    .catch(() => ({ error: 'network' }))
+async function workOnAccount(name: string, work: object): Promise<AccountAnswer> {
+  try {
+    const response = await post(name, JSON.stringify(work), 60)
+    const answer: AccountAnswer = await response.json()
+    const { error: reason } = answer
+    return reason ? { reason, error: WORDS[reason] ?? messageForUsers(reason, '', response.status) } : answer
+  } catch {
+    return { reason: 'network', error: 'אין חיבור לשרת. נסה שוב.' }
+  }
+}
+
+const WORDS: Readonly<Record<string, string>> = { forbidden: 'אין לך הרשאה לחשבון הזה' }
 
 export async function adminCall(work: AccountWork): Promise<AccountAnswer> {
   const answer = await workOnAccount('admin', work)
   if (work.action === 'rename_email' && (await hasMovedAccount(work))) return { ok: true }
-  return answer.error === 'network' ? { error: 'אין חיבור לשרת. נסה שוב.' } : answer
+  return answer
 }
 
 /**

@@ -61,8 +61,8 @@ export async function createStudioCoach(): Promise<void> {
   if (!name) return toast('הזן שם מאמן', 'err')
   if (!email.includes('@')) return toast('מייל לא תקין', 'err')
   if (isTooShort(password)) return toast(TOO_SHORT, 'err')
-  let { error } = await studioCoachCall({ action: 'create', name, email, password })
-  if (error === 'network') unanswered.add(email)
+  let { error, reason } = await studioCoachCall({ action: 'create', name, email, password })
+  if (reason === 'network') unanswered.add(email)
   else if (error && unanswered.has(email))
     error = (await studioCoachCall({ action: 'set_password', email, password })).error
   if (error) return tellWhy(error)
@@ -103,8 +103,4 @@ export async function removeStudioCoach(email: string): Promise<void> {
   if (!error) toast('המאמן הוסר')
 }
 
-const WORDS: Readonly<Record<string, string>> = {
-  network: 'אין חיבור לשרת. נסה שוב.',
-  forbidden: 'אין לך הרשאה לחשבון הזה',
-}
-const tellWhy = (error: string): void => toast(WORDS[error] ?? error, 'err', { seconds: 4 })
+const tellWhy = (error: string): void => toast(error, 'err', { seconds: 4 })

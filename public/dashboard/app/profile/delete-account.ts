@@ -74,9 +74,9 @@ const SIGNED_OUT = 'פג תוקף ההתחברות — התחבר מחדש ונ�
 /** Returns null when the account was deleted, or the reason why not. */
 async function deleteAccount(): Promise<string | null> {
   if (!(await sb.auth.session())) return SIGNED_OUT
-  const { ok, error } = await adminCall({ action: 'delete_account', email: app.currentEmail })
+  const { ok, error, reason } = await adminCall({ action: 'delete_account', email: app.currentEmail })
   if (ok) return null
-  return REASONS[error ?? ''] ?? error ?? 'שגיאת שרת'
+  return REASONS[reason ?? ''] ?? error ?? 'שגיאת שרת'
 }
 
 /** Translations of the server's error codes, which aren't meant for users. */
