@@ -29,6 +29,7 @@ type Trainee = Pick<
   | 'email'
   | 'name'
   | 'coach_email'
+  | 'studio_owner_email'
   | 'client_type'
   | 'coaching_end'
   | 'frozen_until'
@@ -36,7 +37,7 @@ type Trainee = Pick<
   | Mark
 >
 const COLUMNS =
-  'email,name,coach_email,client_type,coaching_end,frozen_until,sessions_remaining,renewal_nudge_end,renewal_nudge_card,charge_push_at,period_end_push'
+  'email,name,coach_email,studio_owner_email,client_type,coaching_end,frozen_until,sessions_remaining,renewal_nudge_end,renewal_nudge_card,charge_push_at,period_end_push'
 
 interface Run {
   call: Call
@@ -104,7 +105,11 @@ async function tellLowCard(run: Run): Promise<number> {
       .eq('renewal_nudge_card', false)
       .order('email'),
   )
-  const open = low.filter((trainee) => canRenew(run, trainee))
+  // Nobody sells packages in a studio whose owner was removed.
+  const open = low.filter(
+    (trainee) =>
+      canRenew(run, trainee) && (!trainee.studio_owner_email || run.coaches.has(trainee.studio_owner_email)),
+  )
   return tellEach(run, open, async (trainee) => {
     const remaining = trainee.sessions_remaining!
     run.plan.push({ step: 'low-card', email: trainee.email, rem: remaining })

@@ -57,6 +57,7 @@ test('tells trainees once that their period or card is running out or over, howe
     'not-agreed': { coaching_end: ymd },
     nobodys: { coaching_end: ymd, coach_email: null },
     'coach-removed': { coaching_end: ymd, coach_email: address('removed') },
+    'studio-closed': { client_type: 'studio', sessions_remaining: 1, studio_owner_email: address('removed') },
     'card-coach-removed': { client_type: 'studio', sessions_remaining: 1, coach_email: address('removed') },
   }
   for (const [name, more] of Object.entries(cases)) await add(name, more)
