@@ -111,8 +111,9 @@ export async function start(): Promise<void> {
     redraw()
     return hideLoader()
   }
-  // A trainee with a coach has no plan to edit here: the coach writes it.
-  if (row?.client_type !== 'freelancer') return location.replace(TRAINEE_APP)
+  // A trainee with a coach has no plan to edit here: the coach writes it. Somebody with a coach panel may first have to
+  // sign in by a mailed link, and the trainee's app says so.
+  if (row?.client_type !== 'freelancer' || row.is_asked) return location.replace(TRAINEE_APP)
 
   setPaymentMessages({
     notCharged: (why) => toast(`לא ניתן לחייב: ${why}`, 'err'),
