@@ -56,6 +56,9 @@ const dayKinds = [['any', 'כל יום'], ...Object.entries(DAY_KINDS)] as [stri
 
 const dayLabel = (meal: Meal) => dayKinds.find(([kind]) => kind === dayKindOf(meal))?.[1] ?? 'כל יום'
 
+/** Compares with each known kind. Stored kinds may be any text, and `MEAL_KINDS['constructor']` is a function. */
+const kindLabelOf = (meal: Meal) => Object.entries(MEAL_KINDS).find(([kind]) => kind === mealKind(meal))?.[1]
+
 /** Returns the emoji at the start of a label such as "🌅 בוקר". */
 const emojiOf = (label = '🍴') => label.split(' ')[0]!
 
@@ -64,7 +67,7 @@ export const mealLine = (menu: EditedMenu, meal: Meal): TemplateResult => {
   return fold({
     id: idOf(meal),
     level: 3,
-    icon: emojiOf(MEAL_KINDS[mealKind(meal)]),
+    icon: emojiOf(kindLabelOf(meal)),
     title: meal.meal || 'ארוחה',
     summary: opened ? nothing : gist(meal),
     held: { isOpen: opened, toggle: () => toggleMealCollapse(menu, meal) },
