@@ -5,7 +5,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { orFailed } from './loading.ts'
-import { keepUnderThumb } from './under-thumb.ts'
+import { keepUnderThumb, showOpened } from './under-thumb.ts'
 
 interface Column<Row> {
   name: string
@@ -47,6 +47,11 @@ export function lineTable<Row, Key>({
     shown.map(({ width = 'minmax(0, 1fr)' }) => width).join(' ')
   const kind = ({ isNumber, onlyDesk }: Column<Row>) =>
     `${isNumber ? 'num' : ''} ${onlyDesk ? 'only-desk' : ''}`
+  const press = (key: Key, isOpen: boolean) => (event: Event) => {
+    const row = (event.currentTarget as Element).parentElement!
+    keepUnderThumb(() => open(isOpen ? null : key))(event)
+    if (!isOpen) void showOpened(() => (row.isConnected ? row : null))
+  }
   const line = (row: Row) => {
     const key = keyOf(row)
     const isOpen = key === opened
@@ -54,7 +59,7 @@ export function lineTable<Row, Key>({
     return html`
       ${group ? html`<h3>${group}</h3>` : nothing}
       <section class=${isOpen ? 'open' : ''}>
-        <button type="button" class="cells" aria-expanded=${isOpen} @click=${keepUnderThumb(() => open(isOpen ? null : key))}>
+        <button type="button" class="cells" aria-expanded=${isOpen} @click=${press(key, isOpen)}>
           ${columns.map((column) => html`<span class=${kind(column)}>${column.cell(row)}</span>`)}
         </button>
         ${tools ? html`<div class="tools only-desk">${tools(row)}</div>` : nothing}
