@@ -61,7 +61,7 @@ export function videos(opening: object): TemplateResult {
     level: 3,
     icon: '🎬',
     title: 'מאגר סרטונים — הוספת תרגיל ידנית (סרטון + דגשים)',
-    summary: customExercises.of(opening)?.length || nothing,
+    summary: customExercises.gist(opening, ({ length }) => length || nothing),
     body: () => html`
       <p class="quiet">התרגיל יתווסף לכל המאמנים והמתאמנים, עם הסרטון והדגשים שמתחתיו.</p>
       ${form(opening)}
