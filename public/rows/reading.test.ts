@@ -106,6 +106,22 @@ test('a list that fails to reload stays visible, and the page says how old it is
   vi.useRealTimers()
 })
 
+test('a closed section whose reload lacks a part says how old that part is', async () => {
+  const answers = [found(['more']), failed(503), found(['more'])]
+  const notes = reading(async (_card: object) => {
+    const { part, gathered } = parts()
+    return gathered(part('השאר', answers.shift()!, ['known']))
+  })
+  const card = {}
+  const saysOld = async () => {
+    await notes.load(card)
+    registerOldData.mockClear()
+    notes.gist(card, String)
+    return registerOldData.mock.calls.length > 0
+  }
+  expect([await saysOld(), await saysOld(), await saysOld()]).toEqual([false, true, false])
+})
+
 test('data with a missing part is shown, and loaded again when the connection is back', async () => {
   const answers = [failed(0), found(['more'])]
   const notes = reading(async (_card: object) => {

@@ -28,6 +28,8 @@ interface Read<Data> {
   data?: Data
   /** When `data` was loaded, in ms since 1970. */
   readAt: number
+  /** When it was last loaded without missing parts. 0 if it never was. */
+  wholeAt: number
   /** There is data, but the last reload failed. */
   isOld: boolean
   /** Why the last request failed, or came without some parts. */
@@ -69,6 +71,7 @@ export function reading<Of extends object, Data>(
   const readOf = recordOf(
     (_of: Of): Read<Data> => ({
       readAt: 0,
+      wholeAt: 0,
       isOld: false,
       failure: null,
       missing: [],
@@ -110,6 +113,7 @@ export function reading<Of extends object, Data>(
     const missing = 'missing' in answer ? answer.missing : null
     read.failure = missing?.failure ?? error
     if (!error) Object.assign(read, { data, missing: missing?.names ?? [], readAt: Date.now() })
+    if (!read.failure) read.wholeAt = read.readAt
     read.isOld = !!error && read.data !== undefined
     if (read.failure && isTemporary(read.failure)) whenOnline(() => scheduleReload(read))
     changed()
@@ -176,14 +180,20 @@ export function reading<Of extends object, Data>(
     /** Takes data that came with the answer to another request. It counts as just loaded. */
     know(of: Of, data: Data): void {
       const read = readOf(of)
-      const news = { data, failure: null, missing: [], readAt: Date.now(), isOld: false, isDue: false }
+      const now = Date.now()
+      const news = { data, failure: null, missing: [], readAt: now, wholeAt: now, isOld: false, isDue: false }
       Object.assign(read, news, { changes: read.changes + 1 })
       changed()
     },
 
-    /** For the summary of a closed section: what `show` returns, or a note that loading failed. */
+    /**
+     * For the summary of a closed section: what `show` returns, or a note that loading failed. Only the open section
+     * names missing parts, so here the page says how old they are.
+     */
     gist(of: Of, show: (data: Data) => unknown): unknown {
-      const { data, failure } = recordFor(of)
+      const read = recordFor(of)
+      const { data, failure, missing, wholeAt } = read
+      if (missing.length && wholeAt) registerOldData(read, { readAt: wholeAt, reload: () => load(of) })
       if (data !== undefined) return show(data)
       return failure ? 'לא נטען' : undefined
     },
