@@ -69,13 +69,13 @@ async function comeBack(): Promise<void> {
 }
 
 /**
- * Reloads the trainee's own row. If they have another coach now, the app starts again: it shows the coach's name, contact
- * details and colours everywhere, and the trainee may first have to sign in by a mailed link.
+ * Reloads the trainee's own row. The app starts again if they have another coach now, because it shows the coach's name,
+ * contact details and colours everywhere. It also does if they may first have to sign in by a mailed link (`is_asked`).
  */
 async function loadOwnRow(): Promise<void> {
   const coach = app.clientData?.coach_email
   const row = await ownTrainee.load(app)
-  if (row && row.coach_email !== coach) location.reload()
+  if (row && (row.coach_email !== coach || row.is_asked)) location.reload()
 }
 
 /** Starts the new day's records at once, so that taps count for the new day. Its rows load afterwards. */
