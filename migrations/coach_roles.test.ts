@@ -67,6 +67,8 @@ test('removing a coach cancels their meetings and classes, closes their studio, 
   const report = { ...paid(coach, 'pending'), amount: 100 }
   const late = db.as(trainee, (sql) => sql`insert into client_debt_transactions ${sql(report)}`)
   await expect(late).rejects.toMatchObject({ code: '42501' })
+  const left = (me: string) => db.as(me, (sql) => sql`select coaches_who_left() as email`)
+  expect([await left(trainee), await left(otherTrainee)]).toEqual([[{ email: coach }], []])
   expect(await db.sql`select * from due_punches()`).toHaveLength(0)
   await db.sql`update studio_slots set status = 'scheduled'`
   await expect(db.as(trainee, (sql) => sql`insert into studio_bookings ${sql(place)}`)).rejects.toThrow(

@@ -71,6 +71,16 @@ begin
   return claim;
 end $$;
 
+/* Returns the coaches in the caller's account who no longer work here. Nobody could record what the caller pays them. */
+create or replace function coaches_who_left() returns setof text
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+begin
+  return query
+    select distinct coach_email from client_debt_transactions
+    where client_email = caller_email() and not private.is_coach(coach_email);
+end $$;
+grant execute on function coaches_who_left() to signed_in;
+
 /* Returns what is open between the caller and their former trainees: what these owe, and payments that
    wait for approval. */
 create or replace function former_debts() returns table (client_email text, client_name text, balance numeric, pending numeric)

@@ -1494,6 +1494,10 @@ export interface Procedures {
     args: object
     result: string[]
   }
+  coaches_who_left: {
+    args: object
+    result: string[]
+  }
   count_ai_request: {
     args: { p_email: string | null }
     result: string | null
