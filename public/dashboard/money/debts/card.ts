@@ -1,6 +1,6 @@
 /** Shows what the trainee owes the coach, the payments and charges behind it, and a button to report a payment. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { debtStatusColor, debtStatusLabel, getDebtInfo, openDebt } from '../../../../domain/debts.ts'
+import { debtStatusColor, debtStatusLabel, openDebt } from '../../../../domain/debts.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { movement } from '../../../shared/money/movement.ts'
 import { firstFew } from '../../../ui/first-few.ts'
@@ -26,10 +26,10 @@ function view(): TemplateResult | typeof nothing | null {
     return headCell({ ...cell, value: 'לא נטען', details: debts.missing })
   }
   if (!rows.length) return null
-  const { balance } = getDebtInfo(rows)
+  const balance = debts.balance()!
   const reported = pendingSum(rows)
   const sum = html`<span class=${`num tone ${debtStatusColor(balance)}`}>${money(balance)}</span>`
-  const isAsked = balance > reported && canPay()
+  const isAsked = balance - debts.former() > reported && canPay()
   return headCell({
     ...cell,
     value: html`${reported ? '⏳ ' : nothing}${balance > 0 ? sum : debtStatusLabel(balance)}`,

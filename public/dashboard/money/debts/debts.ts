@@ -1,31 +1,40 @@
 /** The trainee's payments and charges, newest first. They include those with former coaches. */
-import type { Tables } from '../../../../backend/client/client.ts'
+import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import { getDebtInfo, openDebt } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { remember, remembered } from '../../../device/memory.ts'
-import { reading } from '../../../rows/reading.ts'
+import { mapAnswer, reading } from '../../../rows/reading.ts'
 import { money } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { coachOrOwner } from '../../app/coaching/coach.ts'
 import { type App, app, asTrainee } from '../../state.ts'
 
+interface Account {
+  rows: readonly Row[]
+  /** Earlier coaches who no longer work here. What the trainee owed them doesn't count: they can't record payments. */
+  left: readonly string[]
+}
+
 /** Kept for the whole app, not per day: on a new day, yesterday's data stays until the new data has loaded. */
-const read = reading((_: App) =>
-  asTrainee((email) =>
+const read = reading(async (_: App): Promise<Answer<Account>> => {
+  const account = await asTrainee((email) =>
     sb
       .from('client_debt_transactions')
       .select()
       .eq('client_email', email)
       .order('txn_date', 'desc')
       .order('created_at', 'desc'),
-  ),
-)
+  )
+  if (!account.data?.some(isOfEarlierCoach)) return mapAnswer(account, (rows) => ({ rows, left: [] }))
+  return mapAnswer(await sb.rpc('coaches_who_left'), (left) => ({ rows: account.data, left }))
+})
 
 /** Loads the account. While a reported payment awaits the coach's approval, it loads again every half minute. */
 export async function loadDebtCard(): Promise<void> {
   clearTimeout(timer)
-  const rows = await read.load(app)
-  if (!rows) return
+  const account = await read.load(app)
+  if (!account) return
+  const { rows } = account
   tellApproved(rows)
   if (rows.some(isWaiting)) timer = setTimeout(() => document.hidden || loadDebtCard(), INTERVAL)
 }
@@ -36,6 +45,12 @@ let timer: ReturnType<typeof setTimeout> | undefined
 
 type Row = Tables['client_debt_transactions']['row']
 const isWaiting = ({ status }: Row): boolean => status === 'pending'
+const isOfEarlierCoach = ({ coach_email }: Row): boolean => coach_email !== app.clientData?.coach_email
+
+function countedRows(): readonly Row[] | undefined {
+  const account = read.of(app)
+  return account?.rows.filter(({ coach_email }) => !account.left.includes(coach_email))
+}
 
 /** Tells the trainee once when a payment was approved, even if that happened while the app was closed. */
 function tellApproved(rows: readonly Row[]): void {
@@ -56,21 +71,19 @@ function tellApproved(rows: readonly Row[]): void {
 export const debts = {
   /** Resolves when the account has loaded or failed to load. Returns nothing if it is known. */
   known: () => (read.of(app) ? undefined : read.answer(app)),
-  rows: () => read.of(app),
+  rows: () => read.of(app)?.rows,
   failure: () => read.failure(app),
   /** Renders the loading state, or the error with a retry, while there is no data. */
   missing: () => read.view(app, 'המצב הכספי לא נטען', () => null),
   /** What the trainee owes, or null until the account has loaded. */
   balance(): number | null {
-    const rows = read.of(app)
+    const rows = countedRows()
     return rows ? getDebtInfo(rows).balance : null
   },
   /** What the trainee owes former coaches. The current coach can't approve payments for it. */
   former(): number {
-    const present = app.clientData?.coach_email
-    const rows = (read.of(app) ?? []).filter(({ coach_email }) => coach_email !== present)
-    return openDebt(getDebtInfo(rows).balance)
+    return openDebt(getDebtInfo((countedRows() ?? []).filter(isOfEarlierCoach)).balance)
   },
   /** True unless the account is known to be empty. */
-  isThere: (): boolean => read.of(app)?.length !== 0,
+  isThere: (): boolean => read.of(app)?.rows.length !== 0,
 }
