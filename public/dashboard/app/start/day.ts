@@ -60,11 +60,14 @@ export function watchDays(): void {
   waitForMidnight()
 }
 
-/** Runs when the trainee returns to the app. The coach may have changed the plan, the menu or the end date. */
+/**
+ * Runs when the trainee returns to the app. The coach may have changed the plan, the menu or the end date, and the
+ * platform's owner may have removed the coach.
+ */
 async function comeBack(): Promise<void> {
   const isNewDay = currentDay() !== stage.today.date
   if (isNewDay) beginDay()
-  else void Promise.all([loadOwnRow(), readPlans()])
+  else void Promise.all([loadOwnRow(), checkCoachApproval(), readPlans()])
   for (const hear of onReturn) void guarded(() => hear(stage.today, isNewDay))
 }
 
