@@ -101,6 +101,8 @@ begin
   if current_user <> 'signed_in' or is_admin() then
     return new;
   end if;
+  -- Anybody can sign up, and the owner's console loads these rows whole.
+  if new.role = 'pending' and octet_length(to_jsonb(new)::text) > 8000 then raise exception 'הטקסט ארוך מדי'; end if;
   select key into field from jsonb_each(to_jsonb(new))
   where value is distinct from coalesce(before -> key, 'null')
     and (key in ('role', 'is_presenter', 'presenter_first_pct', 'presenter_recurring_pct',

@@ -84,7 +84,12 @@ test('a stranger can write only what joining needs; a removed trainee can still 
   for (const [table, row] of rows)
     await expect(write(stranger, table, row), table).rejects.toMatchObject({ code: '42501' })
   expect((await write(stranger, 'push_tokens', { user_email: stranger })).count).toBe(1)
-  expect((await write(stranger, 'coaches', { email: stranger, role: 'pending' })).count).toBe(1)
+  const signUp = { email: stranger, role: 'pending', name: 'תמר גולן', phone: '052-5550198' }
+  const long = { tagline: 'x'.repeat(10_000) }
+  await expect(write(stranger, 'coaches', { ...signUp, ...long })).rejects.toThrow('הטקסט ארוך מדי')
+  expect((await write(stranger, 'coaches', signUp)).count).toBe(1)
+  const change = db.as(stranger, (sql) => sql`update coaches set ${sql(long)} where email = ${stranger}`)
+  await expect(change).rejects.toThrow('הטקסט ארוך מדי')
 
   await db.as(coach, (sql) => sql`delete from clients where email = ${trainee}`)
   expect(
