@@ -97,11 +97,11 @@ const studioPackage = ({ email }: Trainee): TemplateResult => html`
 
 /** "ליווי 3 חודשים · עד 5.2.2027 (נותרו 43 ימים)". In the last week, the number of days left is a chip. */
 function period(trainee: Trainee): unknown {
-  const { plan_type, coaching_end } = trainee
+  const { plan_type, coaching_end, client_type } = trainee
   const left = daysToEnd(trainee)
   if (left === null) return nothing
-  const rest =
-    left < 0 ? 'הליווי הסתיים' : left === 0 ? 'היום האחרון' : left === 1 ? 'נותר יום' : `נותרו ${left} ימים`
+  const ended = client_type === 'freelancer' ? 'המסלול הסתיים' : 'הליווי הסתיים'
+  const rest = left < 0 ? ended : left === 0 ? 'היום האחרון' : left === 1 ? 'נותר יום' : `נותרו ${left} ימים`
   const isSoon = left < 7
   return html`
     ${isSoon ? html`<b class=${`chip ${left < 0 ? 'bad' : 'warn'}`}>${rest}</b>` : nothing}
