@@ -76,6 +76,13 @@ for (const [name, screen] of Object.entries(screens)) {
       await openMenu(panel, 'ארוחת בוקר')
       await expect(menu(panel)).toContainText('2 כפית (10g)')
       await expect(sum(panel)).toHaveText('596')
+
+      // A name in the plural has the units of the food that it stands for.
+      await press(menu(panel), 'הוסף מזון')
+      await menu(panel).getByLabel('מזון', { exact: true }).last().fill('ביצים')
+      await amount.fill('3 ביצים')
+      await panel.keyboard.press('Tab')
+      await expect(amount).toHaveValue('3 יחידה L (180g)')
     })
 
     test('an option is adjusted to the values of the first one', async ({ panel }) => {

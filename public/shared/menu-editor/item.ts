@@ -11,6 +11,7 @@ import {
   withFood,
 } from '../../../domain/nutrition/amounts.ts'
 import { isObviousMatch, suggestedFoods } from '../../../domain/nutrition/food-names.ts'
+import type { Food } from '../../../domain/nutrition/foods.ts'
 import { type Meal, type MealItem, VALUES, type Values } from '../../../domain/nutrition/menu.ts'
 import { GRAM, getUnitsForFood, gramsNamed, typedAmount, type Unit } from '../../../domain/nutrition/units.ts'
 import { press } from '../../ui/button.ts'
@@ -159,9 +160,17 @@ function isUnclear(menu: EditedMenu, item: MealItem): boolean {
   return !!found && !typedAmount(quantity, units, food)
 }
 
-/** Returns the food from the library, and the units in which it can be measured. */
-const foodOf = ({ page }: EditedMenu, { food }: MealItem) =>
-  [page.findFood(food), getUnitsForFood(food, page.library().foods)] as const
+/**
+ * Returns the food from the library, and the units in which it can be measured. The coach may have written "ביצים" for
+ * "ביצה", whose units count then, unless the item still has a unit that only its own name offers.
+ */
+function foodOf({ page }: EditedMenu, { food, _unit }: MealItem): [Food | null, readonly Unit[]] {
+  const found = page.findFood(food)
+  const { foods } = page.library()
+  const units = getUnitsForFood(found?.name ?? food, foods)
+  const isKnown = !_unit || units.some(({ name }) => name === _unit)
+  return [found, isKnown ? units : getUnitsForFood(food, foods)]
+}
 
 const unitLabel = ({ name, grams }: Unit) => (grams === 1 ? name : `${name} (${grams}g)`)
 
