@@ -186,6 +186,27 @@ test('a trainee who waits for a coach is let in on returning to the app', async 
   await expect(home(page)).toBeVisible()
 })
 
+test('a coach who trains can write to a new coach at once, on devices that signed in by a mailed link', async ({
+  pageOf,
+  sql,
+}) => {
+  const sagi = 'sagi@example.test'
+  const page = await pageOf('coach-trainee')
+  await page.goto('/dashboard/')
+  await expect(home(page)).toBeVisible()
+  await sql`update clients set coach_email = 'galit@example.test', is_asked = true where email = ${sagi}`
+  await comeBack(page)
+  const isAsked = async () => (await sql`select is_asked from clients where email = ${sagi}`)[0]!.is_asked
+  await expect.poll(isAsked).toBe(false)
+  await expect(home(page)).toBeVisible()
+
+  await sql`update identity.sessions set proved_email = null
+    where account_id = (select id from identity.accounts where email = ${sagi})`
+  await sql`update clients set is_asked = true where email = ${sagi}`
+  await comeBack(page)
+  await expect(page.getByRole('button', { name: 'שלח קישור כניסה' })).toBeVisible()
+})
+
 test('a coach without a trainee row is told to wait for a coach, and has a link to their panel', async ({
   pageOf,
 }) => {
