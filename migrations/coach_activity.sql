@@ -17,9 +17,19 @@ create index if not exists idx_ca_sev on coach_activity (severity, created_at de
 create index if not exists idx_ca_time on coach_activity (created_at desc);
 alter table coach_activity enable row level security;
 call private.people_write('coach_activity');
+-- The panel sends some 300 bytes. Long rows could hide the others: the owner's list would be too large to load.
+do $$ begin
+  if private.first_time('entries of the audit trail are short') then
+    update coach_activity set meta = '{}', coach_role = left(coach_role, 200), event = left(event, 200),
+      session_id = left(session_id, 200), ua = left(ua, 200)
+    where octet_length(concat(coach_role, event, session_id, ua, meta)) > 4000;
+    alter table coach_activity add constraint entry_is_short
+      check (octet_length(concat(coach_role, event, session_id, ua, meta)) <= 4000);
+  end if;
+end $$;
 
 drop policy if exists caa_ins on coach_activity;
-create policy caa_ins on coach_activity for insert to signed_in with check (coach_email = (select caller_email()));
+create policy caa_ins on coach_activity for insert to signed_in with check (coach_email = (select as_coach()));
 
 drop policy if exists caa_admin_sel on coach_activity;
 create policy caa_admin_sel on coach_activity for select to signed_in using ((select is_admin()));
@@ -40,7 +50,7 @@ language sql stable set search_path = public, pg_temp as $$
 $$;
 grant execute on function activity_by_coach(timestamptz) to signed_in;
 
-/* Adds an alert to a coach's audit trail and to the owner's notifications. Returns the coach's name if the owner should
+/* Adds an alert to a coach's audit trail and to the owner's notifications. A long `p_meta` is left out. Returns the coach's name if the owner should
    also get a push. Returns null if the same alert about this coach was sent within the last ten minutes. */
 create or replace function raise_activity_alert(
   p_coach text, p_event text, p_label text, p_meta jsonb, p_session text, p_ua text
@@ -51,6 +61,7 @@ declare
   called constant text := coalesce((select nullif(name, '') from coaches where email = p_coach), split_part(p_coach, '@', 1));
   works  constant text := (select role from coaches where email = p_coach);
 begin
+  if octet_length(p_meta::text) > 2000 then p_meta := '{}'; end if;
   insert into coach_activity (coach_email, coach_role, event, severity, meta, session_id, ua)
   values (p_coach, works, p_event, 'alert', p_meta, p_session, p_ua);
   perform pg_advisory_xact_lock(hashtextextended(concat_ws(' ', 'activity alert', p_coach, p_event), 0));

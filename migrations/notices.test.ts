@@ -50,7 +50,7 @@ whoMay(db, {
     signed: (me) => ({ coach_email: me || coach }),
     change: { severity: 'info' },
     read: 'owner',
-    insert: 'trainee other-trainee coach other-coach deputy studio-coach owner',
+    insert: 'coach other-coach deputy studio-coach owner',
     update: 'nobody',
     delete: 'nobody',
   },
@@ -101,12 +101,17 @@ whoMay(db, {
   },
 })
 
-test('nobody can add an activity row under another address', async () => {
-  const insert = db.as(
-    coach,
-    (sql) => sql`insert into coach_activity (coach_email, event) values (${otherCoach}, 'copy')`,
-  )
-  await expect(insert).rejects.toThrow('row-level security')
+test('nobody can add an activity row under another address, or one so long that the owner can’t load the list', async () => {
+  const add = (row: object) =>
+    db.as(coach, (sql) => sql`insert into coach_activity ${sql({ event: 'copy', ...row })}`)
+  await expect(add({ coach_email: otherCoach })).rejects.toThrow('row-level security')
+  const meta = db.sql.json({ text: 'x'.repeat(10_000) })
+  await expect(add({ coach_email: coach, meta })).rejects.toThrow('entry_is_short')
+  await db.as('server', (sql) => sql`select raise_activity_alert(${coach}, 'export', '', ${meta}, 's', 'ua')`)
+  expect(await db.sql`select event, meta from coach_activity where severity = 'alert'`).toEqual([
+    { event: 'export', meta: {} },
+  ])
+  await db.sql`truncate coach_activity, coach_notifications`
 })
 
 test('a device shows the notifications of whoever registered on it last', async () => {
