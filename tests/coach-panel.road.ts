@@ -55,7 +55,7 @@ test('the search finds a trainee while the coach types, and the list counts a tr
 
   const write = () =>
     sql`insert into messages ${sql({ coach_email: roni, client_email: 'alma@example.test', sender_email: 'alma@example.test', content: 'היי' })}`
-  const unread = row(panel, 'עלמה נוי').getByLabel('הודעות שלא נקראו')
+  const unread = row(panel, 'עלמה נוי').getByLabel(/שלא נקרא/)
   await expect(async () => {
     await write()
     await expect(unread).toBeVisible({ timeout: 500 })

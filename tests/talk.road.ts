@@ -26,7 +26,10 @@ test('messages appear on the other side, and stay marked until somebody has seen
   await openTrainee(panel, URI)
   await panel.evaluate(() => scrollTo(0, 0))
   await write(uri, 'הברך מרגישה טוב')
-  const waiting = list(panel).getByRole('listitem').filter({ hasText: URI }).getByLabel('הודעות שלא נקראו')
+  const waiting = list(panel)
+    .getByRole('listitem')
+    .filter({ hasText: URI })
+    .getByLabel(/שלא נקרא/)
   await expect(waiting).toBeVisible()
 
   await panel.getByRole('navigation', { name: 'ניווט בכרטיס' }).getByRole('button', { name: "צ'אט" }).click()

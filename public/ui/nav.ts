@@ -32,7 +32,7 @@ export const bottomBar = (label: string, items: readonly BarItem[]): TemplateRes
 /** Renders a counter badge: nothing for 0, and "99+" above 99. */
 export const countMark = (count: number | undefined, label?: string): TemplateResult | typeof nothing =>
   count
-    ? html`<span class="count" dir="ltr" role="img" aria-label=${label ? `${count} ${label}` : counted(count, 'חדש אחד', 'חדשים')}>${count > 99 ? '99+' : count}</span>`
+    ? html`<span class="count" dir="ltr" role="img" aria-label=${label ?? counted(count, 'חדש אחד', 'חדשים')}>${count > 99 ? '99+' : count}</span>`
     : nothing
 
 interface Drawer {

@@ -4,6 +4,7 @@ import { guard } from 'lit-html/directives/guard.js'
 import { nameOf } from '../../../../domain/address.ts'
 import { debtStatusColor } from '../../../../domain/debts.ts'
 import type { Health } from '../../../../domain/health-score.ts'
+import { counted } from '../../../../domain/numbers.ts'
 import { packageStatusColor, packageStatusLabel } from '../../../../domain/packages.ts'
 import { sumText } from '../../../../domain/sums.ts'
 import { errorLine } from '../../../rows/load-row.ts'
@@ -166,7 +167,7 @@ function badges({ trainee, alert, debt, unread }: Row): unknown[] {
     alert
       ? html`<button class="num tone bad" title="סיכון נטישה — לחץ לפרטים" @click=${() => openChurnModal(email)}>🚨 ${alert.risk_score ?? 0}%</button>`
       : nothing,
-    countMark(unread, 'הודעות שלא נקראו'),
+    countMark(unread, counted(unread, 'הודעה אחת שלא נקראה', 'הודעות שלא נקראו')),
     debt > 0
       ? html`<span class=${`num tone ${debtStatusColor(debt)}`} title="חוב פתוח">₪${sumText(debt)}</span>`
       : nothing,
