@@ -1626,6 +1626,19 @@ export interface Procedures {
     }
     result: Tables['receipts']['row'] | null
   }
+  league_sums: {
+    args: { p_coach: string | null; p_people: string[] | null; p_from: string | null; p_until: string | null }
+    result: {
+      email: string | null
+      workouts: number | null
+      trained: string[] | null
+      volume: number | null
+      nutri_days: number | null
+      checkins: number | null
+      prs: number | null
+      steps: number | null
+    }[]
+  }
   manages_accounts: {
     args: { p_caller: string | null }
     result: boolean | null
