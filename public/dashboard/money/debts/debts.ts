@@ -11,7 +11,10 @@ import { type App, app, asTrainee } from '../../state.ts'
 
 interface Account {
   rows: readonly Row[]
-  /** Earlier coaches who no longer work here. What the trainee owed them doesn't count: they can't record payments. */
+  /**
+   * Coaches who no longer work here. What the trainee owed earlier ones doesn't count: they can't record payments. The
+   * present coach may be among them, if the account also names others.
+   */
   left: readonly string[]
 }
 
@@ -49,7 +52,7 @@ const isOfEarlierCoach = ({ coach_email }: Row): boolean => coach_email !== app.
 
 function countedRows(): readonly Row[] | undefined {
   const account = read.of(app)
-  return account?.rows.filter(({ coach_email }) => !account.left.includes(coach_email))
+  return account?.rows.filter((row) => !isOfEarlierCoach(row) || !account.left.includes(row.coach_email))
 }
 
 /** Tells the trainee once when a payment was approved, even if that happened while the app was closed. */
