@@ -18,6 +18,8 @@ type Eaten = Pick<
 
 const NEWEST = 8
 const FOODS = 12
+/** Nobody eats that many foods in a day. More rows would fill the server's memory. */
+const MOST_EATEN = 200
 
 export const readTrainee = (sb: Client, email: string) =>
   read(
@@ -59,7 +61,8 @@ export async function requestFor(
         .select('food_name,grams,calories,protein,carbs,fat')
         .eq('client_email', trainee)
         .eq('log_date', israelToday().ymd)
-        .order('id'),
+        .order('id')
+        .limit(MOST_EATEN),
     ),
     exerciseList(),
     isAboutFood(question) ? referenceFor(sb, question) : '',
