@@ -1,61 +1,40 @@
 import { expect, test } from 'vitest'
-import { daysOfMonth, leagueRows, type MonthRows, monthOf } from './league.ts'
-
-/** One member's month: workout days with volume, days with a meal, check-ins, data of notices, and steps by day. */
-interface Month {
-  trained?: [day: number, volume?: number | null][]
-  ate?: number[]
-  checkins?: number
-  records?: unknown[]
-  steps?: (number | null)[]
-}
+import { daysOfMonth, leagueRows, type MonthSums, monthOf } from './league.ts'
 
 const dateOf = (day: number) => `2026-12-${String(day).padStart(2, '0')}`
 
-function leagueOf(team: Record<string, Month>) {
-  const rows = <Row>(of: (month: Month) => readonly Row[]) =>
-    Object.entries(team).flatMap(([name, month]) =>
-      of(month).map((row) => ({ client_email: `${name}@example.test`, ...row })),
-    )
-  const logged = {
-    workouts: rows(({ trained = [] }) =>
-      trained.map(([day, total_volume = null]) => ({ log_date: dateOf(day), total_volume })),
-    ),
-    meals: rows(({ ate = [] }) => ate.map((day) => ({ log_date: dateOf(day) }))),
-    checkins: rows(({ checkins = 0 }) => Array.from({ length: checkins }, () => ({}))),
-    notices: rows(({ records = [] }) => records.map((data) => ({ data }))),
-    steps: rows(({ steps = [] }) => steps.map((steps) => ({ steps }))),
-  } satisfies MonthRows
-  const members = Object.keys(team).map((name) => ({ email: `${name}@example.test`, name: null }))
-  return leagueRows(members, logged)
-}
+/** One member's month. `trained` holds days of December. */
+type Month = Partial<Omit<MonthSums, 'email' | 'trained'>> & { trained?: number[] }
+
+const nothing = { workouts: 0, volume: 0, nutri_days: 0, checkins: 0, prs: 0, steps: 0 }
+
+const leagueOf = (team: Record<string, Month>) =>
+  leagueRows(
+    Object.keys(team).map((name) => ({ email: `${name}@example.test`, name: null })),
+    Object.entries(team).map(([name, { trained = [], ...month }]) => ({
+      ...nothing,
+      workouts: trained.length,
+      ...month,
+      email: `${name}@example.test`,
+      trained: trained.map(dateOf),
+    })),
+  )
 
 test('a month earns points and medals', () => {
-  const prs = (count: number) => ({ prs: Array.from({ length: count }, () => ({})) })
   const cases: [month: Month, points: number, told: object][] = [
     [{}, 0, { medal: null, titles: [], volume: 0 }],
-    [{ trained: [[1], [2], [3], [20]] }, 55, { workouts: 4, streak: 3 }],
-    [{ trained: [[9], [9]] }, 25, { workouts: 2, streak: 1 }],
-    [{ ate: [4, 4, 4, 5] }, 10, { nutriDays: 2 }],
+    [{ trained: [20, 3, 1, 2] }, 55, { workouts: 4, streak: 3 }],
+    [{ trained: [9], workouts: 2 }, 25, { workouts: 2, streak: 1 }],
+    [{ nutri_days: 2 }, 10, { nutriDays: 2 }],
     [{ checkins: 2 }, 30, { checkins: 2 }],
-    [{ records: [prs(2), prs(1), prs(0), { kind: 'new_lead' }, null, { prs: 7 }] }, 60, { prs: 3 }],
-    [{ steps: [999] }, 0, { steps: 999 }],
-    [{ steps: [999, 999, null] }, 1, { steps: 1998 }],
-    [{ checkins: 6, steps: [9999] }, 99, { medal: null }],
-    [{ checkins: 6, steps: [10_000] }, 100, { medal: 'bronze' }],
-    [{ records: [prs(12)], steps: [10_000] }, 250, { medal: 'silver' }],
-    [{ records: [prs(25)] }, 500, { medal: 'gold' }],
-    [
-      {
-        trained: [
-          [1, 1200.4],
-          [3, 800.2],
-          [5, Number.NaN],
-        ],
-      },
-      35,
-      { volume: 2001 },
-    ],
+    [{ prs: 3 }, 60, { prs: 3 }],
+    [{ steps: 999 }, 0, { steps: 999 }],
+    [{ steps: 1998 }, 1, { steps: 1998 }],
+    [{ checkins: 6, steps: 9999 }, 99, { medal: null }],
+    [{ checkins: 6, steps: 10_000 }, 100, { medal: 'bronze' }],
+    [{ prs: 12, steps: 10_000 }, 250, { medal: 'silver' }],
+    [{ prs: 25 }, 500, { medal: 'gold' }],
+    [{ trained: [1, 3, 5], volume: 2000.6 }, 35, { volume: 2001 }],
   ]
   for (const [month, points, told] of cases)
     expect([month, leagueOf({ dana: month })[0]]).toEqual([
@@ -69,17 +48,11 @@ test('each title goes to the highest value above its minimum, and on a tie to th
     leagueOf(team).map(({ name, titles }) => `${name}: ${titles.join(', ')}`)
   expect(
     titles({
-      idle: { steps: [900] },
-      walker: { steps: [10_000] },
-      eater: { ate: [1, 2, 3, 4, 5], steps: [9000] },
-      second: {
-        trained: [
-          [1, 90],
-          [2, 90],
-          [3, 90],
-        ],
-      },
-      first: { trained: [[1, 50], [2, 50], [3, 50], [9]] },
+      idle: { steps: 900 },
+      walker: { steps: 10_000 },
+      eater: { nutri_days: 5, steps: 9000 },
+      second: { trained: [1, 2, 3], volume: 270 },
+      first: { trained: [1, 2, 3, 9], volume: 150 },
     }),
   ).toEqual([
     'first: 🥇 אלוף/ת החודש, 🔥 רצף ברזל',
@@ -88,10 +61,8 @@ test('each title goes to the highest value above its minimum, and on a tie to th
     'walker: 🚶 מלך/מלכת הצעדים',
     'idle: ',
   ])
-  expect(titles({ b: {}, a: { steps: [999] } })).toEqual(['b: ', 'a: '])
-  expect(titles({ a: { trained: [[1], [2]], ate: [1, 2, 3, 4], steps: [9999] } })).toEqual([
-    'a: 🥇 אלוף/ת החודש',
-  ])
+  expect(titles({ b: {}, a: { steps: 999 } })).toEqual(['b: ', 'a: '])
+  expect(titles({ a: { trained: [1, 2], nutri_days: 4, steps: 9999 } })).toEqual(['a: 🥇 אלוף/ת החודש'])
 })
 
 test('an invalid month is replaced by the current one in UTC', () => {

@@ -31,13 +31,13 @@ export interface LeagueSummary {
   coach?: string
 }
 
-/** Everything the members logged in the month. */
-export interface MonthRows {
-  workouts: readonly { client_email: string; log_date: string; total_volume: number | null }[]
-  meals: readonly { client_email: string; log_date: string }[]
-  checkins: readonly { client_email: string }[]
-  notices: readonly { client_email: string | null; data: unknown }[]
-  steps: readonly { client_email: string; steps: number | null }[]
+/** What one member logged in the month, as the database adds it up. */
+export interface MonthSums extends Pick<LeagueRow, 'email' | 'workouts' | 'checkins' | 'prs' | 'steps'> {
+  nutri_days: number
+  /** The days with a workout, each once. */
+  trained: readonly string[]
+  /** In kg. */
+  volume: number
 }
 
 /** Returns the requested month if it is valid, or else the current month in UTC. */
@@ -55,32 +55,19 @@ export function daysOfMonth(month: string): { from: string; until: string } {
 
 export function leagueRows(
   members: readonly { email: string; name: string | null }[],
-  month: MonthRows,
+  sums: readonly MonthSums[],
 ): LeagueRow[] {
-  const [workouts, meals, checkins, notices, steps] = [
-    byMember(month.workouts),
-    byMember(month.meals),
-    byMember(month.checkins),
-    byMember(month.notices),
-    byMember(month.steps),
-  ]
+  const sumsOf = new Map(sums.map((month) => [month.email, month]))
   const rows = members.map(({ email, name }): LeagueRow => {
-    const trained = workouts(email)
-    const counts = {
-      workouts: trained.length,
-      nutriDays: new Set(meals(email).map(({ log_date }) => log_date)).size,
-      checkins: checkins(email).length,
-      prs: sum(notices(email).map(({ data }) => recordCount(data))),
-      streak: longestStreak(trained.map(({ log_date }) => log_date)),
-      steps: sum(steps(email).map((day) => day.steps ?? 0)),
-    }
+    const { trained, volume, workouts, nutri_days, checkins, prs, steps } = sumsOf.get(email)!
+    const counts = { workouts, nutriDays: nutri_days, checkins, prs, streak: longestStreak(trained), steps }
     const points = pointsOf(counts)
     return {
       email,
       name: shownName({ name, email }),
       points,
       ...counts,
-      volume: Math.round(sum(trained.map(({ total_volume }) => Number(total_volume) || 0))),
+      volume: Math.round(volume),
       titles: [],
       medal: medalOf(points),
     }
@@ -96,16 +83,10 @@ const pointsOf = ({ workouts, nutriDays, checkins, prs, streak, steps }: Counts)
 const medalOf = (points: number): Medal | null =>
   points >= 500 ? 'gold' : points >= 250 ? 'silver' : points >= 100 ? 'bronze' : null
 
-/** Counts the personal records in a notice's data. Other kinds of notices have none. */
-function recordCount(data: unknown): number {
-  const prs = (data as { prs?: unknown } | null)?.prs
-  return Array.isArray(prs) ? prs.length : 0
-}
-
-/** Returns the most consecutive days with a workout. Several workouts on one day count once. */
+/** Returns the most consecutive days. */
 function longestStreak(dates: readonly string[]): number {
   let [longest, run, last] = [0, 0, '']
-  for (const date of [...new Set(dates)].sort()) {
+  for (const date of dates.toSorted()) {
     run = last && date === addDays(last, 1) ? run + 1 : 1
     longest = Math.max(longest, run)
     last = date
@@ -136,16 +117,4 @@ function withTitles(rows: readonly LeagueRow[]): LeagueRow[] {
     ...row,
     titles: winners.filter((winner) => winner.row === row).map(({ title }) => title),
   }))
-}
-
-const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0)
-
-function byMember<Row extends { client_email: string | null }>(rows: readonly Row[]) {
-  const found = new Map<string | null, Row[]>()
-  for (const row of rows) {
-    const ownRows = found.get(row.client_email)
-    if (ownRows) ownRows.push(row)
-    else found.set(row.client_email, [row])
-  }
-  return (email: string): readonly Row[] => found.get(email) ?? []
 }

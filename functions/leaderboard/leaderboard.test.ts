@@ -19,6 +19,9 @@ await db.sql`insert into workout_logs (client_email, log_date, total_volume) val
   (${trainee}, '2026-02-28', 900), (${trainee}, '2026-03-01', 1000), (${trainee}, '2026-03-31', 500),
   (${trainee}, '2026-04-01', 900), (${otherTrainee}, '2026-03-05', 700)`
 await db.sql`insert into food_logs (client_email, log_date, food_name) values (${trainee}, '2026-03-02', 'מים')`
+// A notice in any other form than the app's own counts for nothing.
+await db.sql`insert into coach_notifications (coach_email, client_email, data, created_at)
+  select ${coach}, ${trainee}, data::jsonb, '2026-03-05' from unnest(array['7', '[{}]', '{"prs": 7}', '{"prs": {"length": 9}}', null]) data`
 await db.sql`insert into checkins (client_email, week_date, submitted_at) values (${trainee}, '2026-03-30', '2026-04-04')`
 await db.sql`insert into daily_steps (client_email, date, steps) values (${trainee}, '2026-03-03', 12000)`
 await db.sql`insert into coach_notifications (coach_email, client_email, data, created_at) values
@@ -63,6 +66,4 @@ test('an invalid month means the current one, and a failed read is an error, not
   await db.sql`alter table food_logs rename column log_date to day`
   expect((await league(coach)).status).toBe(500)
   await db.sql`alter table food_logs rename column day to log_date`
-  await db.sql`alter table daily_steps rename to steps_elsewhere`
-  expect((await league(coach)).body.rows[0]).toMatchObject({ steps: 0, workouts: 2 })
 })
