@@ -74,13 +74,15 @@ function conversation({ email, trainee }: Card): TemplateResult {
 }
 
 /**
- * Scrolls to the whole composer when a phone's keyboard shrinks the page. Browsers show only the line with the cursor,
- * and cut off the field's lower edge.
+ * Scrolls to the whole composer when a phone's keyboard shrinks the page, and when the field grows with its text.
+ * Browsers show only the line with the cursor, and cut off the field's lower edge.
  */
 function showWholeComposer({ target }: FocusEvent): void {
   const composer = (target as Element).closest('.chat-composer')
   const left = new AbortController()
-  addEventListener('resize', () => composer?.scrollIntoView({ block: 'nearest' }), { signal: left.signal })
+  const show = () => composer?.scrollIntoView({ block: 'nearest' })
+  addEventListener('resize', show, { signal: left.signal })
+  target!.addEventListener('input', () => requestAnimationFrame(show), { signal: left.signal })
   target!.addEventListener('focusout', () => left.abort(), { once: true })
 }
 
