@@ -8,7 +8,6 @@ import {
   type Sex,
   type Walking,
 } from '../../domain/calorie-calculator.ts'
-import { number } from '../../domain/numbers.ts'
 import { settings } from '../settings.ts'
 import { readNumber, readWhole } from '../ui/numbers.ts'
 
@@ -52,6 +51,9 @@ const change = (next: Partial<typeof answers>): void => {
   Object.assign(answers, next)
   draw()
 }
+
+/** Formats a whole number. The shared `number()` would bring 25 KB of other pages' code with it. */
+const number = (value: number): string => value.toLocaleString('he-IL')
 
 const draw = (): unknown => render(view(), document.getElementById('page')!)
 
