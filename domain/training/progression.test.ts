@@ -52,6 +52,12 @@ test('with the goal "mass", suggestions use the heaviest workout’s weights and
   expect(suggested(squat('f', { logs, goal: 'cut' }))).toEqual(['80×8 81-81.5'])
 })
 
+test('a workout whose sets were only ticked off doesn’t hide the numbers of the one before', () => {
+  const logs = ['× ×', '80×8', '90×6'].map((text) => log('רגליים', { סקוואט: text }))
+  expect(suggested(squat('f', { logs }))).toEqual(['80×8 81-81.5'])
+  expect(suggested(squat('f', { logs, goal: 'mass' }))).toEqual(['90×8 91-92'])
+})
+
 test.each([
   [0, 47.5, 3],
   [7, 53, 6],

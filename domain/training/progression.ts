@@ -24,7 +24,7 @@ export function progressionSuggestions(
   goal?: string | null,
 ): ByExercise {
   const best: ByExercise = new Map()
-  const days = logs.filter((log) => log.day_name === dayName)
+  const days = logs.filter((log) => log.day_name === dayName && hasNumbers(log))
   for (const log of goal === 'mass' ? days : days.slice(0, 1))
     for (const [name, weights] of numbersOf(log, (set) => kilosOf(set.weight)))
       if (Math.max(...weights) > Math.max(0, ...(best.get(name) ?? []))) best.set(name, weights)
@@ -34,8 +34,14 @@ export function progressionSuggestions(
 /** Returns the repetitions of the day's last workout, even when the weights come from an earlier one. */
 export const lastSessionReps = (dayName: string, logs: readonly PastWorkout[]): ByExercise =>
   numbersOf(
-    logs.find((log) => log.day_name === dayName),
+    logs.find((log) => log.day_name === dayName && hasNumbers(log)),
     (set) => repsOf(set.reps),
+  )
+
+/** False for a workout whose sets were only ticked off. The one before it then says what the trainee can do. */
+const hasNumbers = ({ exercises }: PastWorkout): boolean =>
+  readExercises(exercises).some(({ sets }) =>
+    sets.some(({ weight, reps }) => kilosOf(weight) > 0 || repsOf(reps) > 0),
   )
 
 /** Reads one number from each set. Leaves out exercises whose numbers are all 0. */

@@ -46,7 +46,7 @@ function view({ set, exerciseIndex, number, label, turn }: Row): TemplateResult 
             ? html`<button class="button" aria-label=${`סט ${label} על זמן, ${set.work_seconds} שניות`} @click=${press(() => startWorkTimer(exerciseIndex, number))}>▶ ${set.work_seconds}שנ׳</button>`
             : nothing
         }
-        ${set.prev_weight || set.prev_reps ? html`<small class="quiet">קודם: <bdi dir="ltr">${set.prev_weight}×${set.prev_reps}</bdi></small>` : nothing}
+        ${before(set)}
       </div>
       ${numberInput({
         label: `ק"ג, סט ${label}`,
@@ -67,6 +67,13 @@ function view({ set, exerciseIndex, number, label, turn }: Row): TemplateResult 
       <small class="tone accent">${set.is_progression ? html`↑ <bdi dir="ltr">${suggestedRange(set)}</bdi> ק"ג` : nothing}</small>
       <small class="quiet">${goal ? html`יעד: <bdi dir="ltr">${goal}</bdi>` : nothing}</small>
     </li>`
+}
+
+/** Last time's weight and repetitions. The trainee may have typed only the weight. */
+function before({ prev_weight, prev_reps }: SessionSet): unknown {
+  if (prev_reps)
+    return html`<small class="quiet">קודם: <bdi dir="ltr">${prev_weight}×${prev_reps}</bdi></small>`
+  return prev_weight ? html`<small class="quiet">קודם: ${prev_weight} ק"ג</small>` : nothing
 }
 
 function write(exerciseIndex: number, number: number, field: 'weight' | 'reps', typed: number | null): void {
