@@ -485,8 +485,12 @@ test('no name or value in a request becomes part of a SQL statement', async () =
 test('an answer too long for the memory is refused, and the same rows can be read in parts', async () => {
   await db.sql`truncate sample restart identity`
   await db.sql`insert into sample (name, doc) select n::text, to_json(repeat('x', 1100000)) from generate_series(1, 50) n`
-  expect(await ask('select', {})).toMatchObject({ status: 413, body: { code: 'too_long' } })
+  const refused = { status: 413, body: { code: 'too_long' } }
+  expect(await ask('select', {})).toMatchObject(refused)
   expect((await ask('select', { limit: 2 })).body).toHaveLength(2)
+  await db.sql`create function t_all() returns setof sample language sql as 'select * from sample'`
+  await db.sql`grant execute on function t_all() to signed_in`
+  expect(await server.post(coach, '/rest/v1/rpc/t_all', {})).toMatchObject(refused)
 })
 
 test('views can be read but not written', async () => {

@@ -16,9 +16,9 @@ const SMALL = MB
 /** In bytes. In normal use, no page gets an answer as long as this. */
 const LARGE = 8 * MB
 
-/** Makes a statement return null if its list is too long. PostgreSQL measures the list, so it is never sent here. */
+/** Makes a statement return no value if it is too long. PostgreSQL measures it, so it is never sent here. */
 export const withLengthLimit = ({ text, values }: Statement): Statement => ({
-  text: `select case when pg_column_size(list) <= ${LONGEST} then list end from (${text}) made (list)`,
+  text: `select case when pg_column_size(value) <= ${LONGEST} then value end from (${text}) made (value)`,
   values,
 })
 

@@ -30,6 +30,12 @@ interface Waiting {
   failed(error: unknown): void
 }
 
+/**
+ * The answer of a statement that returned no value at all. Compare it with `===`: procedures may return the JSON value
+ * null, which is another buffer with the same text.
+ */
+export const NO_VALUE = Buffer.from('null')
+
 type Ask = (caller: Caller, statements: Statement[]) => Promise<Buffer[]>
 
 const queues = new WeakMap<Sql, Ask>()
@@ -91,7 +97,7 @@ async function sendBatch({ caller, statements, answered, failed }: Waiting, sql:
       })
       return sql.batch([setCaller(sql, caller), ...queries])
     })
-    answered((results as Buffer[][][]).map(([row]) => row?.[0] ?? Buffer.from('null')))
+    answered((results as Buffer[][][]).map(([row]) => row?.[0] ?? NO_VALUE))
   } catch (error) {
     failed(error)
   }

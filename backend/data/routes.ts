@@ -24,7 +24,7 @@ import { isOutage, nothingHere, Refusal } from '../refusal.ts'
 import { Catalogue } from './catalogue.ts'
 import { slowDownAfterLargeAnswer, tooLong, trackUnread, withLengthLimit } from './large-answers.ts'
 import { call } from './procedure.ts'
-import { queueFor } from './queue.ts'
+import { NO_VALUE, queueFor } from './queue.ts'
 import { type ClientQuery, type Statement, statementsFor } from './statement.ts'
 import { queueVisitor } from './visitors.ts'
 
@@ -73,7 +73,7 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     if (!action) return ask(caller, name, 'insert', { rows: body })
     if (name !== 'rpc') return ask(caller, name, action, body)
     if (action === 'request_freelancer') limitTrackRequests(request)
-    return run(caller, [await catalogue.use((names) => call(names, action, body))])
+    return runMeasured(caller, [await catalogue.use((names) => call(names, action, body))])
   }
 
   function limitTrackRequests(request: Request) {
@@ -89,13 +89,14 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
       const results = await run(caller, await statements())
       return query.columns === undefined ? null : results
     }
-    // Server functions read the rows of many people, so their answers have no length limit.
-    const isMeasured = caller.role !== 'server'
-    const results = await retryDuringOutage(async () => {
-      const lists = await statements()
-      return run(caller, isMeasured ? lists.map(withLengthLimit) : lists)
-    })
-    if (results.some((list) => list.equals(NONE))) throw tooLong()
+    return retryDuringOutage(async () => runMeasured(caller, await statements()))
+  }
+
+  /** Refuses a very long answer. Server functions read the rows of many people, so their answers have no limit. */
+  async function runMeasured(caller: Caller, statements: Statement[]): Promise<Buffer[]> {
+    if (caller.role === 'server') return run(caller, statements)
+    const results = await run(caller, statements.map(withLengthLimit))
+    if (results.includes(NO_VALUE)) throw tooLong()
     return results
   }
 
@@ -116,8 +117,6 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     }
   }
 }
-
-const NONE = Buffer.from('null')
 
 const sizeOf = (results: readonly Buffer[]) => results.reduce((sum, { length }) => sum + length, 0)
 
