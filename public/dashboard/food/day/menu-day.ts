@@ -16,8 +16,8 @@ import { mealTitle, rowsOfMeal, type Swap, swapFor, swapKey, type Tile, tileOf }
 interface Chosen {
   /** The chosen option of each meal, both as indexes. */
   picks: Map<number, number>
-  /** The foods chosen in place of the menu's, by `swapKey`. */
-  swaps: Map<string, Swap>
+  /** The foods chosen in place of the menu's, by `swapKey`. Null: the menu's food was chosen again. */
+  swaps: Map<string, Swap | null>
   /** The key of the item whose alternatives are open. */
   openAlternatives: string | null
 }
@@ -62,7 +62,7 @@ export function selectAlt(today: Today, { index, items }: Tile, item: number, fo
 }
 
 export function clearAlt(today: Today, { index }: Tile, item: number): void {
-  chosenOf(today).swaps.delete(swapKey(index, item))
+  chosenOf(today).swaps.set(swapKey(index, item), null)
   changed()
 }
 

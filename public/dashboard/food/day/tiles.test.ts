@@ -56,3 +56,30 @@ test('a meal counts as eaten when a row has exactly its name, and is marked as u
   expect(stateOf(row('plan__צהריים'))).toEqual([true, false])
   expect(stateOf(row('plan__צהריים', 'unsaved'))).toEqual([true, true])
 })
+
+test('after a reload, an eaten meal still shows the option and the replaced food that were logged', () => {
+  const lunch = {
+    ...meal,
+    items: [
+      { ...item('עוף', '100 גרם', 165), alternatives: [{ food_id: 1, name: 'הודו' }] },
+      item('אורז', '100 גרם', 130),
+    ],
+    variants: [{ label: '', items: [item('עוף', '150 גרם', 247.5), item('אורז', '100 גרם', 130)] }],
+  }
+  const shown = (picks: [number, number][], swaps: [string, ReturnType<typeof swapFor>][]) => {
+    const logged = rowsOfMeal(
+      tileOf(lunch, 0, { picks: new Map(picks), swaps: new Map(swaps) }, []),
+      '2026-12-25',
+    )
+    const { option, totals } = tileOf(
+      lunch,
+      0,
+      nothing,
+      logged.map((row) => ({ ...row, state: 'stored' }) as FoodRow),
+    )
+    return [option, Math.round(totals.calories)]
+  }
+  expect(shown([], [])).toEqual([0, 295])
+  expect(shown([[0, 1]], [])).toEqual([1, 378])
+  expect(shown([], [[swapKey(0, 0), swapFor(lunch.items[0]!, turkey)]])).toEqual([0, 277])
+})

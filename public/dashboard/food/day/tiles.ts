@@ -1,6 +1,7 @@
 /**
  * Computes today's meals for the tiles, the meal dialog, the sums and the shared picture, so that all of them show the
- * same numbers. Choices within a meal apply only to today, and are lost when the page closes.
+ * same numbers. Choices within a meal apply only to today. The page forgets them when it closes, but finds those of an
+ * eaten meal in the food log.
  */
 import { valuesIn } from '../../../../domain/nutrition/amounts.ts'
 import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
@@ -28,8 +29,8 @@ export interface Swap extends Values {
 interface Choices {
   /** The chosen option. 0 is the first one. */
   picks: ReadonlyMap<number, number>
-  /** Replaced foods, by `<meal>_<item>`. Only the first option has replacements. */
-  swaps: ReadonlyMap<string, Swap>
+  /** Replaced foods, by `<meal>_<item>`. Null: the trainee wants the menu's own food. Only the first option has replacements. */
+  swaps: ReadonlyMap<string, Swap | null>
 }
 
 export interface TileItem {
@@ -68,13 +69,15 @@ export function tileOf(
       items,
     }),
   )
-  const picked = picks.get(index)
-  const option = picked !== undefined && options[picked] ? picked : 0
-  const items = options[option]!.items.map((item, itemIndex) => ({
-    item,
-    swap: option ? undefined : swaps.get(swapKey(index, itemIndex)),
-  }))
   const rows = eaten.filter(({ meal_type }) => meal_type === PLAN_PREFIX + meal.meal)
+  const logged = loggedOption(options, rows)
+  const picked = picks.get(index) ?? logged?.option
+  const option = picked !== undefined && options[picked] ? picked : 0
+  const items = options[option]!.items.map((item, itemIndex) => {
+    const chosen = swaps.get(swapKey(index, itemIndex))
+    const swap = chosen === undefined ? logged?.swaps.get(item) : chosen
+    return { item, swap: (!option && swap) || undefined }
+  })
   return {
     meal,
     index,
@@ -87,6 +90,29 @@ export function tileOf(
     isUnsaved: rows.some(({ state }) => state === 'unsaved'),
   }
 }
+
+/** Finds the eaten option in the log, with the foods that replaced its items. Null if the menu has changed since. */
+function loggedOption(options: readonly MealOption[], rows: readonly FoodRow[]) {
+  for (const [option, { items }] of options.entries()) {
+    const named = items.filter(({ food }) => food)
+    if (!rows.length || named.length !== rows.length) continue
+    const others = named.flatMap((item, index) =>
+      isRowOf(item, rows[index]!) ? [] : [{ item, row: rows[index]! }],
+    )
+    const areReplaced = others.every(({ item, row }) =>
+      item.alternatives?.some(({ name }) => name === row.food_name),
+    )
+    if (!others.length || (!option && areReplaced))
+      return {
+        option,
+        swaps: new Map(others.map(({ item, row }) => [item, { ...row, name: row.food_name }])),
+      }
+  }
+  return null
+}
+
+const isRowOf = ({ food, calories }: MealItem, row: FoodRow): boolean =>
+  row.food_name === food && row.calories === Math.round(calories)
 
 const leadingNumber = (quantity: string): number =>
   Number.parseFloat(/^\s*(\d+(\.\d+)?)/.exec(quantity)?.[1] ?? '0')
