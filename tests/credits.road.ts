@@ -109,7 +109,7 @@ test('a charge whose answer got lost is not repeated by the next press', async (
   expect(await creditsOf(sql)).toBe(before - 100)
 })
 
-test('a coach without enough credits is sent to the shop, and requests the chosen pack once', async ({
+test('a coach without enough credits is sent to the shop, requests the chosen pack once, and builds as soon as it is granted', async ({
   panelOf,
   sql,
 }) => {
@@ -132,4 +132,8 @@ test('a coach without enough credits is sent to the shop, and requests the chose
   await expect(shop).toBeHidden()
   const asked = await sql`select tokens, price, status from token_requests where coach_email = ${roni}`
   expect([...asked]).toEqual([{ tokens: 1100, price: 100, status: 'pending' }])
+
+  await sql`update coach_tokens set balance = balance + 1100 where coach_email = ${roni}`
+  await page.getByRole('button', { name: 'צור תוכנית' }).click()
+  await expect(page.locator('#plan-ai')).toContainText('ימי אימון נבנו')
 })

@@ -49,6 +49,17 @@ export async function loadBalance(coachEmail: string): Promise<boolean> {
   return !balances.lastFailure(wallet)
 }
 
+/**
+ * Returns whether the coach has less than `amount`. Reads a low balance again, because the platform's owner may have
+ * granted credits in the meantime. False for trainees: only the charge itself checks their balance.
+ */
+export async function lacksCredits(amount: number): Promise<boolean> {
+  const isTooLow = () => wallet.balance !== null && wallet.balance < amount
+  if (!wallet.coachEmail || !isTooLow()) return false
+  await loadBalance(wallet.coachEmail)
+  return isTooLow()
+}
+
 /** Sets the balance that this page shows, for example a trainee's, which comes with the trainee's own row. */
 export const setBalance = (balance: number): void => balances.know(wallet, balance)
 
@@ -74,7 +85,7 @@ const onceFor = sendOnceFor()
  */
 export async function deductTokens(cost: Cost, what: string): Promise<Charge | null> {
   const { amount } = cost
-  if (wallet.balance !== null && wallet.balance < amount) return offerShop(cost)
+  if (await lacksCredits(amount)) return offerShop(cost)
   const { data, error } = await onceFor(what)(cost, (entry) => spend(cost, entry))
   if (error) {
     await says.notCharged(error.message)

@@ -9,7 +9,7 @@ import {
 import { counted, number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../rows/once.ts'
-import { openTokenShop, setBalance, wallet } from '../../../shared/credits/wallet.ts'
+import { lacksCredits, openTokenShop, setBalance, wallet } from '../../../shared/credits/wallet.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -96,7 +96,7 @@ async function buyAutopilotHours(opening: Opening): Promise<void> {
   const hours = wholeHours(opening)
   if (hours < 1) return toast('הזן מספר שעות תקין', 'err')
   if (hours > AUTOPILOT_MOST_HOURS) return toast('מקסימום 720 שעות (30 יום) בכל רכישה', 'err')
-  if (wallet.balance !== null && wallet.balance < autopilotCost(hours)) return offerCredits(opening, hours)
+  if (await lacksCredits(autopilotCost(hours))) return offerCredits(opening, hours)
 
   const { data, error } = await purchase(hours, (entry) =>
     sb.rpc('buy_autopilot_hours', { p_hours: hours, p_entry: entry }),

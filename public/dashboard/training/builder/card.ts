@@ -24,7 +24,7 @@ import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import { openProfile } from '../../app/profile/open.ts'
 import { goTrainingPlan } from '../../go.ts'
-import { app, changeOwnTrainee } from '../../state.ts'
+import { app, changeOwnTrainee, ownTrainee } from '../../state.ts'
 import { buildPlan } from './build-plan.ts'
 import { openRecommended } from './recommended.ts'
 import {
@@ -47,10 +47,24 @@ export function openBuilder(): () => TemplateResult {
     notCharged: (why) => tell(state, `לא ניתן לחייב: ${why}`, 'err'),
     lacking: (_label, balance) => tell(state, `אין מספיק טוקנים · יתרה ${balance}`, 'err'),
   })
-  setBalance(app.clientData?.tokens_balance ?? 0)
+  followBalance()
   void refundOpenCharges()
   addEventListener('beforeunload', (event) => hasRunningBuilds() && event.preventDefault())
-  return () => builderCard(state)
+  return () => {
+    followBalance()
+    return builderCard(state)
+  }
+}
+
+/** The balance in the trainee's row when it last changed. */
+let stored: number | undefined
+
+/** Shows credits that the platform's owner has granted since the app was opened. */
+function followBalance(): void {
+  const now = app.clientData?.tokens_balance ?? 0
+  if (now === stored) return
+  stored = now
+  setBalance(now)
 }
 
 const balance = (): number => wallet.balance ?? 0
@@ -161,6 +175,10 @@ async function buildMenu(state: BuilderState): Promise<void> {
   const goal = menuGoal(state)
   if (!goal) return tell(state, 'בחר מטרה לתפריט', 'err')
   if (mustWaitForBuild()) return
+  if (balance() < MENU_COST) {
+    await ownTrainee.load(app)
+    followBalance()
+  }
   if (balance() < MENU_COST) return tell(state, `אין מספיק טוקנים · יתרה ${balance()}`, 'err')
   const wishes = request.text.trim()
   remember('zv_self_build', '1')
