@@ -7,6 +7,6 @@ export const alsoCoachSection: Section<Card> = {
   id: 'asked',
   view: ({ trainee }) =>
     trainee.is_asked
-      ? html`<span class="chip warn">⏳ יש לו חשבון מאמן. אפשר לבנות לו אחרי שייכנס לאפליקציית המתאמנים</span>`
+      ? html`<span class="chip warn">⏳ יש לו חשבון מאמן. התוכנית והיומנים שלו ייפתחו כאן אחרי שייכנס לאפליקציית המתאמנים</span>`
       : null,
 }
