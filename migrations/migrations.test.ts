@@ -113,6 +113,7 @@ test('people can’t call jobs and removals, and the server can call only what i
     'is_admin',
     'is_known_address',
     'is_member',
+    'league_sums',
     'manages_accounts',
     'punch_booking',
     'raise_activity_alert',
