@@ -86,7 +86,9 @@ export function home(): TemplateResult {
               ? coachList().some(({ email }) => email !== settings.adminEmail)
                 ? html`<p>✅ שום דבר לא ממתין</p>`
                 : html`${noCoachYet}<button class="button" @click=${openAddCoachModal}>+ הוסף מאמן</button>`
-              : html`<p class="quiet" role="status">טוען...</p>`
+              : hasFailed
+                ? ''
+                : html`<p class="quiet" role="status">טוען...</p>`
         }
         ${hasFailed ? loadFailed(() => Promise.all([readWaiting(), coaches.load(wholePage)]), 'חלק מהרשימות לא נטענו') : ''}
       </section>
