@@ -1,4 +1,8 @@
 /** Prices of AI features in credits, and prices of credits in shekels. */
+import { counted } from './numbers.ts'
+
+/** "טוקן אחד", "1,100 טוקנים". */
+export const creditsText = (credits: number): string => counted(credits, 'טוקן אחד', 'טוקנים')
 
 export const PLAN_COST = 100
 export const MENU_COST = 150

@@ -1,7 +1,7 @@
 /** Shows the trainee's credits and both editors, and leads back to the trainee's app. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Failure } from '../../backend/client/client.ts'
-import { counted } from '../../domain/numbers.ts'
+import { creditsText } from '../../domain/credits.ts'
 import { sb } from '../backend.ts'
 import { gate } from '../brand/gate.ts'
 import { remember, remembered } from '../device/memory.ts'
@@ -59,7 +59,7 @@ const editors = (self: Self): TemplateResult => html`
       <h1>✏️ התוכנית שלי</h1>
       <small class="quiet">עריכה ידנית בחינם · הסוכן בטוקנים</small>
     </div>
-    <b class="tone good">🎟️ ${counted(wallet.balance ?? 0, 'טוקן אחד', 'טוקנים')}</b>
+    <b class="tone good">🎟️ ${creditsText(wallet.balance ?? 0)}</b>
     <nav class="buttons" aria-label="מעבר מהיר">
       <button class="button small" @click=${() => jumpTo('training')}>🏋️ אימון</button>
       <button class="button small" @click=${() => jumpTo('menu')}>🥗 תזונה</button>

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
 import { daysBetween } from '../../../domain/calendar.ts'
+import { creditsText } from '../../../domain/credits.ts'
 import { israelToday } from '../../../domain/israel-day.ts'
 import { counted, number } from '../../../domain/numbers.ts'
 import { selfServePlan } from '../../../domain/self-serve.ts'
@@ -64,7 +65,7 @@ function card(row: Freelancer, isNext: boolean): TemplateResult {
     title: html`<bdi>${nameOf(row)}</bdi> · ${state(row)}`,
     note: html`
       <bdi dir="ltr">${email}</bdi>${phone ? html` · <bdi dir="ltr">${phone}</bdi>` : nothing}<br>
-      🎫 ${label} · 🎟️ ${counted(tokens_balance ?? 0, 'טוקן אחד', 'טוקנים')} · ${waiver}`,
+      🎫 ${label} · 🎟️ ${creditsText(tokens_balance ?? 0)} · ${waiver}`,
     actions: html`
       <button class="button small" title="טען טוקנים" @click=${press(() => grantFreelancerTokens(row))}>🎟️ טען טוקנים</button>
       <button class=${`button small ${isNext ? 'main' : ''}`} @click=${press(() => approveFreelancer(row))}>
@@ -88,7 +89,7 @@ async function approveFreelancer(row: Freelancer): Promise<void> {
   )
   if (error) return toast(`נכשל: ${error.message}`, 'err')
   if (data) {
-    toast(`הופעל · ${counted((data as { balance: number }).balance, 'טוקן אחד', 'טוקנים')}`)
+    toast(`הופעל · ${creditsText((data as { balance: number }).balance)}`)
     if (!renews || isPending(row)) void mailTheAnswer(row)
   } else toast('המצב השתנה בינתיים — הרשימה עודכנה', 'info')
   await freelancers.load(wholePage)

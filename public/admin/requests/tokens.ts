@@ -3,7 +3,7 @@
  */
 import { html, type TemplateResult } from 'lit-html'
 import { localPart } from '../../../domain/address.ts'
-import { CREDIT_PACKS } from '../../../domain/credits.ts'
+import { CREDIT_PACKS, creditsText } from '../../../domain/credits.ts'
 import { counted } from '../../../domain/numbers.ts'
 import { sb } from '../../backend.ts'
 import { succeeded } from '../../rows/answers.ts'
@@ -36,7 +36,7 @@ const isOdd = (request: TokenRequest): boolean =>
 const row = (request: TokenRequest, isNext: boolean): TemplateResult =>
   listRow({
     title: html`<bdi>${request.coach_name || localPart(request.coach_email)}</bdi>`,
-    note: html`<bdi dir="ltr">${request.coach_email}</bdi><br>${counted(request.tokens, 'טוקן אחד', 'טוקנים')} · ${money(request.price ?? 0)} · ${date(request.created_at)}`,
+    note: html`<bdi dir="ltr">${request.coach_email}</bdi><br>${creditsText(request.tokens)} · ${money(request.price ?? 0)} · ${date(request.created_at)}`,
     more: isOdd(request) ? html`<span class="tone warn">⚠️ לא חבילה מהחנות</span>` : undefined,
     actions: html`
       <button class="button icon" aria-label="✕ דחה" title="דחה" @click=${press(() => decide(request, 'rejected'))}>${closeIcon}</button>

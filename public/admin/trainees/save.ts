@@ -1,6 +1,6 @@
 /** Saves the changed columns of the profile. Asks before it changes the coach or the address. */
 import { nameOf } from '../../../domain/address.ts'
-import { counted } from '../../../domain/numbers.ts'
+import { creditsText } from '../../../domain/credits.ts'
 import { refusal } from '../../rows/answers.ts'
 import { changePerson } from '../../rows/latest.ts'
 import { settings } from '../../settings.ts'
@@ -38,7 +38,7 @@ function mayMove(row: Row, to: string | null): Promise<boolean> {
   const lost = [
     from && `${coachName(row.coach_email)} לא יראה אותו יותר, והפגישות שנקבעו לו יבוטלו.`,
     to && to !== settings.adminEmail && (row.client_type === 'freelancer' || row.freelancer_status)
-      ? `המסלול העצמאי שלו מסתיים${row.tokens_balance ? `, ויש בו עוד ${counted(row.tokens_balance, 'טוקן אחד', 'טוקנים')}` : ''}.`
+      ? `המסלול העצמאי שלו מסתיים${row.tokens_balance ? `, ויש בו עוד ${creditsText(row.tokens_balance)}` : ''}.`
       : null,
   ].filter(Boolean)
   if (!lost.length) return Promise.resolve(true)

@@ -5,8 +5,9 @@ import {
   AUTOPILOT_MOST_HOURS,
   AUTOPILOT_RATE,
   autopilotCost,
+  creditsText,
 } from '../../../../domain/credits.ts'
-import { counted, number } from '../../../../domain/numbers.ts'
+import { number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { lacksCredits, openTokenShop, setBalance, wallet } from '../../../shared/credits/wallet.ts'
@@ -44,7 +45,7 @@ function shopView(opening: Opening): TemplateResult {
   return html`<form class="stack" novalidate @submit=${press(() => buyAutopilotHours(opening))}>
     <p>בזמן שהמנוי פעיל — ה-AI עונה ללקוחות בצ'אט שלהם תוך כמה דקות, כהודעה שנראית ממך. כל התשובות כלולות במחיר.</p>
     <p>
-      יתרה נוכחית: <b>${wallet.balance === null ? '—' : counted(wallet.balance, 'טוקן אחד', 'טוקנים')}</b>${
+      יתרה נוכחית: <b>${wallet.balance === null ? '—' : creditsText(wallet.balance)}</b>${
         autopilotHoursLeft() ? ` · פעיל עוד ${hoursLeftText()} (רכישה תאריך אותו)` : nothing
       }
     </p>

@@ -3,8 +3,7 @@
  * pay for both with their own credits.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { MENU_COST, PLAN_COST } from '../../../../domain/credits.ts'
-import { counted } from '../../../../domain/numbers.ts'
+import { creditsText, MENU_COST, PLAN_COST } from '../../../../domain/credits.ts'
 import { CREDIT_PACK, selfServeTermsVersion } from '../../../../domain/self-serve.ts'
 import { FOCUS_HE } from '../../../../domain/training/plan-request.ts'
 import { sb } from '../../../backend.ts'
@@ -80,7 +79,7 @@ function builderCard(state: BuilderState): TemplateResult {
   const missing = NEEDED_FIELDS.filter(([field]) => !app.clientData![field]).map(([, name]) => name)
   return html`
     <div class="stack">
-      <header class="row"><h2 class="grow">⚡ בנה לעצמך</h2><b class="tone good">🎟️ ${counted(balance(), 'טוקן אחד', 'טוקנים')}</b></header>
+      <header class="row"><h2 class="grow">⚡ בנה לעצמך</h2><b class="tone good">🎟️ ${creditsText(balance())}</b></header>
       ${waiver_version ? nothing : terms(state)}
       ${missing.length ? missingDetails(missing) : nothing}
       ${planPickers(request, gender, FOCUSES)}
