@@ -84,6 +84,10 @@ export const MEAL_KINDS: Readonly<Record<string, string>> = {
   night: '😴 לילה',
 }
 
+/** The emoji of a kind of meal. Stored kinds may be any text. */
+export const mealKindIcon = (kind: string): string =>
+  Object.hasOwn(MEAL_KINDS, kind) ? MEAL_KINDS[kind]!.split(' ')[0]! : '🍴'
+
 export const DAY_KINDS: Readonly<Record<DayKind, string>> = {
   training: '🏋️ יום אימון',
   rest: '😴 יום מנוחה',

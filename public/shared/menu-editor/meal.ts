@@ -11,6 +11,7 @@ import {
   type Meal,
   mealAverage,
   mealKind,
+  mealKindIcon,
 } from '../../../domain/nutrition/menu.ts'
 import { press } from '../../ui/button.ts'
 import { selectField } from '../../ui/field.ts'
@@ -56,18 +57,15 @@ const dayKinds = [['any', 'כל יום'], ...Object.entries(DAY_KINDS)] as [stri
 
 const dayLabel = (meal: Meal) => dayKinds.find(([kind]) => kind === dayKindOf(meal))?.[1] ?? 'כל יום'
 
-/** Compares with each known kind. Stored kinds may be any text, and `MEAL_KINDS['constructor']` is a function. */
-const kindLabelOf = (meal: Meal) => Object.entries(MEAL_KINDS).find(([kind]) => kind === mealKind(meal))?.[1]
-
-/** Returns the emoji at the start of a label such as "🌅 בוקר". */
-const emojiOf = (label = '🍴') => label.split(' ')[0]!
+/** Returns the emoji at the start of a label such as "😴 יום מנוחה". */
+const emojiOf = (label: string) => label.split(' ')[0]!
 
 export const mealLine = (menu: EditedMenu, meal: Meal): TemplateResult => {
   const opened = isOpen(menu, meal)
   return fold({
     id: idOf(meal),
     level: 3,
-    icon: emojiOf(kindLabelOf(meal)),
+    icon: mealKindIcon(mealKind(meal)),
     title: meal.meal || 'ארוחה',
     summary: opened ? nothing : gist(meal),
     held: { isOpen: opened, toggle: () => toggleMealCollapse(menu, meal) },

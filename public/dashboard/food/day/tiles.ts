@@ -8,11 +8,11 @@ import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
 import type { Food } from '../../../../domain/nutrition/foods.ts'
 import {
   guessMealKind,
-  MEAL_KINDS,
   type Meal,
   type MealItem,
   type MealOption,
   macroSum,
+  mealKindIcon,
   type Values,
 } from '../../../../domain/nutrition/menu.ts'
 import { gramsNamed } from '../../../../domain/nutrition/units.ts'
@@ -160,4 +160,4 @@ export const rowsOfMeal = ({ meal, items }: Tile, log_date: string): NewFood[] =
 export const mealTitle = ({ meal }: Meal): string => meal || 'ארוחה'
 
 /** Guesses the icon from the meal's name. */
-export const mealIcon = (name: string): string => MEAL_KINDS[guessMealKind(name)]?.split(' ')[0] ?? '🍴'
+export const mealIcon = (name: string): string => mealKindIcon(guessMealKind(name))

@@ -31,7 +31,7 @@ const TYPES: Readonly<Record<string, [label: string, tone: string]>> = {
 export const setRow = (row: Row): unknown => guard([row.set, row.label], () => view(row))
 
 function view({ set, exerciseIndex, number, label, turn }: Row): TemplateResult {
-  // A stored type may be any text, and `TYPES['constructor']` is a function.
+  // Stored types may be any text.
   const [type, tone] = Object.hasOwn(TYPES, set.set_type) ? TYPES[set.set_type]! : []
   const goal = goalOf(set)
   // In a completed set, last time's numbers would look like the new ones.
