@@ -10,7 +10,7 @@ import {
 import { safeVideoAddress } from '../../domain/training/video-address.ts'
 import { mapAnswer, reading } from '../rows/reading.ts'
 import { readExerciseFile } from '../shared/libraries/files.ts'
-import { openLibrary, orReloadPage, SHOWN_FIRST } from '../shared/library-page/page.ts'
+import { openLibrary, orReloadPage, SHOWN_FIRST, shownCount } from '../shared/library-page/page.ts'
 import { changed } from '../ui/draw.ts'
 import { searchField } from '../ui/field.ts'
 import { playIcon } from '../ui/icons.ts'
@@ -44,7 +44,7 @@ function content(): unknown {
       ${filterChoice('קבוצת שריר', group, Object.keys(MUSCLE_HIERARCHY), (group) => browse({ group, muscle: null }))}
       ${group ? filterChoice('שריר', muscle, MUSCLE_HIERARCHY[group]!, (muscle) => browse({ muscle })) : ''}
     </div>
-    <p class="quiet" role="status">${found.length === 1 ? html`מוצג <b>אחד</b>` : html`מוצגים <b>${found.length}</b>`} מתוך ${exercises.length} תרגילים</p>
+    ${shownCount(found.length, exercises.length, 'תרגילים')}
     ${
       found.length
         ? html`<ul class="found">${inTwoSteps((isWhole) => repeat(isWhole ? found : found.slice(0, SHOWN_FIRST), ({ id }) => id, card))}</ul>`

@@ -10,7 +10,7 @@ import {
 } from '../../domain/nutrition/food-shelves.ts'
 import { mapAnswer, reading } from '../rows/reading.ts'
 import { readFoodFile } from '../shared/libraries/files.ts'
-import { openLibrary, orReloadPage } from '../shared/library-page/page.ts'
+import { openLibrary, orReloadPage, shownCount } from '../shared/library-page/page.ts'
 import { changed } from '../ui/draw.ts'
 import { searchField } from '../ui/field.ts'
 import { empty, loadFailed, skeleton } from '../ui/loading.ts'
@@ -61,7 +61,7 @@ function foods(): unknown {
 }
 
 const results = (found: readonly LibraryFood[], count = found.length): TemplateResult => html`
-  <p class="quiet" role="status">${count === 1 ? html`מוצג <b>אחד</b>` : html`מוצגים <b>${count}</b>`} מתוך ${first.count} מוצרים</p>
+  ${shownCount(count, first.count, 'מוצרים')}
   ${count ? grid(found, count) : empty({ icon: '🔍', text: 'לא נמצאו מאכלים' })}`
 
 function browse(change: Partial<typeof browsing>): void {

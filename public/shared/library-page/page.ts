@@ -64,6 +64,10 @@ const view = ({ name, subtitle, content }: LibraryPage): TemplateResult => html`
     ${content()}
   </main>`
 
+/** Says how many entries the search has found. `many` names them, as in "70 תרגילים". */
+export const shownCount = (shown: number, all: number, many: string): TemplateResult => html`
+  <p class="quiet" role="status">${shown === 1 ? html`מוצג <b>אחד</b>` : html`מוצגים <b>${shown}</b>`} מתוך ${all} ${many}</p>`
+
 const initials = mark()
 const back = new URLSearchParams(location.search).getAll('from').includes('coach')
   ? html`<a class="button" href="/coach/">✕ סגור</a>`
