@@ -4,6 +4,7 @@ import { painted, redraw } from '../ui/draw.ts'
 import { jumpTo } from '../ui/fold.ts'
 import { keepInView } from '../ui/keep-in-view.ts'
 import { toast } from '../ui/toast.ts'
+import { NO_COACH } from './app/coaching/coach.ts'
 import { contentIsLocked, mayRenew, periodWords } from './app/coaching/period.ts'
 import { openHeadCell } from './head-cell.ts'
 
@@ -76,7 +77,7 @@ function enter(tab: TabName, scope: readonly string[] | null = null): void {
 /** Changes the tab, but not the screen. Returns false if the tab is locked; the trainee then stays where they are. */
 export function switchTab(name: TabName, scope: readonly string[] | null = null): boolean {
   if (name === 'nutrition' && contentIsLocked()) {
-    const why = mayRenew() ? `חדש את ${periodWords().the} כדי לגשת לתזונה` : 'אין לך מאמן כרגע'
+    const why = mayRenew() ? `חדש את ${periodWords().the} כדי לגשת לתזונה` : NO_COACH
     toast(`🔒 התוכן נעול — ${why}`, 'info', { seconds: 4 })
     return false
   }

@@ -18,9 +18,11 @@ export function hasCoach(): boolean {
   return !!address && (address === settings.adminEmail || coachRow.of(app) !== null)
 }
 
+export const NO_COACH = 'אין לך מאמן כרגע'
+
 /** Shown in place of whatever would contact the coach. */
 export const noCoach = (): TemplateResult => html`
-  <p class="grow">👤 אין לך מאמן כרגע</p>
+  <p class="grow">👤 ${NO_COACH}</p>
   ${settings.supportPhone ? html`<a class="button" href=${chatLink(settings.supportPhone)} target="_blank" rel="noopener">כתוב לנו</a>` : nothing}`
 
 /** True for self-serve trainees, who build their own plan and menu. They belong to the platform's owner. */

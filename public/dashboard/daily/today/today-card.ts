@@ -4,7 +4,7 @@ import { counted, number } from '../../../../domain/numbers.ts'
 import { runOfDays } from '../../../../domain/week.ts'
 import { longDate } from '../../../ui/dates.ts'
 import { keepInView } from '../../../ui/keep-in-view.ts'
-import { hasCoach, isSelfServe } from '../../app/coaching/coach.ts'
+import { hasCoach, isSelfServe, NO_COACH } from '../../app/coaching/coach.ts'
 import { contentIsLocked, mayRenew, periodWords } from '../../app/coaching/period.ts'
 import { foodReading, getRemaining, targetOf } from '../../food/day/day.ts'
 import { switchTab } from '../../go.ts'
@@ -66,7 +66,7 @@ function workout(hasTrained: boolean): Tile {
   if (!logs.of(app)) return [label, '—', '', 'calm']
   if (hasTrained) return [label, '✓ הושלם', 'כל הכבוד!', 'good']
   if (contentIsLocked())
-    return [label, '🔒 נעול', mayRenew() ? `עד חידוש ${periodWords().the}` : 'אין לך מאמן כרגע', 'calm']
+    return [label, '🔒 נעול', mayRenew() ? `עד חידוש ${periodWords().the}` : NO_COACH, 'calm']
   if (hasPlan()) return [label, 'מחכה לך', 'לחץ להתחלה למטה', 'accent']
   if (!plan.of(app)) return [label, '—', '', 'calm']
   return [label, 'אין תוכנית', isSelfServe() ? 'בנה לעצמך' : hasCoach() ? 'פנה למאמן' : '', 'accent']
