@@ -70,12 +70,14 @@ declare
   last_coach text;
 begin
   if private.is_open_request(new) then return new; end if; -- anybody can apply with any address, so it must change nothing
-  delete from clients c where email = new.email and private.is_open_request(c);
-  if exists (select from clients where email = new.email) then return new; end if; -- already a trainee: the insert will fail
-
   select coach_email into last_coach from private.former_coaches where client_email = new.email
   order by coach_email = '-', left_at desc limit 1; -- '-': was nobody's trainee
-  if found and last_coach is distinct from new.coach_email then
+  delete from clients c where email = new.email and (private.is_open_request(c)
+    -- Coaches can always enter themselves, even if another coach has added them without their consent.
+    or new.coach_email = new.email and is_asked and last_seen is null and client_type is distinct from 'freelancer');
+  if exists (select from clients where email = new.email) then return new; end if; -- already a trainee: the insert will fail
+
+  if last_coach is distinct from new.coach_email and last_coach is not null then
     delete from signed_documents where client_email = new.email;
     delete from body_photos where client_email = new.email;
     delete from storage.files where bucket = 'body-photos' and starts_with(path, new.email || '/');
@@ -174,7 +176,7 @@ begin
     new.is_asked := false;
     perform identity.end_keys(new.email);
   else
-    new.last_seen := null;
+    new.last_seen := old.last_seen;
   end if;
   return new;
 end $$;

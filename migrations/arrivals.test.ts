@@ -207,6 +207,17 @@ test('a coach whom another coach had added before is nobody’s trainee until th
   expect(await seen()).toHaveLength(2)
 })
 
+test('a coach can enter themselves as a trainee even if another coach added them first, unless they had agreed', async () => {
+  await add(coach, otherCoach)
+  expect(await add(otherCoach, otherCoach)).toHaveLength(1)
+  await expect(add(coach, otherCoach)).rejects.toMatchObject({ code: '23505' })
+
+  await add(otherCoach, coach)
+  const phone = await deviceOf(db, coach, coach)
+  await db.as(coach, (sql) => sql`select update_own_last_seen()`, phone)
+  await expect(add(coach, coach)).rejects.toMatchObject({ code: '23505' })
+})
+
 test('when somebody becomes a coach, only the keys that their mail proved still work', async () => {
   const [taken, proved, moved] = ['taken@example.test', 'proved@example.test', 'moved@example.test']
   await account(taken)

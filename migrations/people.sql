@@ -435,5 +435,5 @@ create policy sc_del on studio_coaches for delete to signed_in using (
 drop function if exists update_own_last_seen();
 create function update_own_last_seen() returns boolean
 language sql security definer set search_path = public, pg_temp as
-$$ update clients set last_seen = now() where email = caller_email() returning last_seen is not null $$;
+$$ update clients set last_seen = now() where email = caller_email() returning not is_asked $$;
 grant execute on function update_own_last_seen() to signed_in, server;
