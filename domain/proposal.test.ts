@@ -162,3 +162,10 @@ test('a first plan names only videos on other sites', () => {
     lines: [{ name: 'סקוואט', amount: '3x8', also: ['סרטון: https://evil.test/x'] }],
   })
 })
+
+test('the preview of thousands of days doesn’t freeze the panel', () => {
+  const days = Array.from({ length: 5000 }, (_, index) => ({ day: `${index}`, exercises: [] }))
+  const start = performance.now()
+  expect(proposedParts('training_plan', days, training({}))).toHaveLength(5001)
+  expect(performance.now() - start).toBeLessThan(2000) // about 100 ms; 5 seconds if each day looks at all others
+})

@@ -135,8 +135,9 @@ export function proposedParts(
   const after = partsOf(proposed, site)
   const left = [...before]
   const isInOrder = orderOf(before)
-  const parts = after.map((part, index): ProposedPart => {
-    const same = take(left, ({ title }) => title === part.title) ?? renamed(left, after, index)
+  const titles = new Set(after.map(({ title }) => title))
+  const parts = after.map((part): ProposedPart => {
+    const same = take(left, ({ title }) => title === part.title) ?? renamed(left, part, titles)
     if (!same) {
       const lines = part.lines.map(withForeignVideo)
       return { title: part.title, lines, ...(before.length && { is: 'new' }) }
@@ -173,10 +174,12 @@ function take<T>(items: T[], isIt: (item: T) => boolean): T | undefined {
   return index < 0 ? undefined : items.splice(index, 1)[0]
 }
 
-/** Finds the old part that was renamed: its title is gone, but more than half of its lines are in the new part. */
-function renamed(before: Part[], after: readonly Part[], index: number): Part | undefined {
-  const names = new Set(after[index]!.lines.map(({ name }) => name))
-  const titles = new Set(after.map(({ title }) => title))
+/**
+ * Finds the old part that was renamed: its title isn't among the new `titles`, but more than half of its lines are in the
+ * new part.
+ */
+function renamed(before: Part[], part: Part, titles: ReadonlySet<string>): Part | undefined {
+  const names = new Set(part.lines.map(({ name }) => name))
   return take(
     before,
     ({ title, lines }) =>
