@@ -16,7 +16,7 @@ const SMALL = MB
 /** In bytes. In normal use, no page gets an answer as long as this. */
 const LARGE = 8 * MB
 
-/** Makes a statement return no value if it is too long. PostgreSQL measures it, so it is never sent here. */
+/** Makes a statement return nothing if its value is too long. PostgreSQL measures the value before sending it. */
 export const withLengthLimit = ({ text, values }: Statement): Statement => ({
   text: `select case when pg_column_size(value) <= ${LONGEST} then value end from (${text}) made (value)`,
   values,
