@@ -14,7 +14,7 @@ import { mayEdit } from '../../edit-rights.ts'
 import { deleteDebtTransaction, rejectDebtClaim } from '../debts/decide.ts'
 import { duplicatesOf, type Money, money, moneyLine, type Payment } from '../money.ts'
 import { cancelReceipt } from '../receipts/cancel.ts'
-import { withoutDetails } from '../receipts/without-details.ts'
+import { missingDetails } from '../receipts/missing-details.ts'
 import { markAsDifferent, type Other, togglePayment } from './mark.ts'
 import './payments.css'
 
@@ -66,7 +66,7 @@ function schedule(card: Card, read: Money): TemplateResult {
   return html`
     <p class="row"><span class="grow"><b class="num">${paidCount}/${count}</b> <small class="quiet">שולמו</small></span><span><b class="num">${number(paid)}</b> <small class="quiet">מתוך ${shekels(total)}</small></span></p>
     <div class="payment-months" aria-hidden="true">${months.map((month) => html`<i class=${month.paid ? 'paid' : ''}></i>`)}</div>
-    ${next && mayEdit() && !card.isDeputy ? withoutDetails() : nothing}
+    ${next && mayEdit() && !card.isDeputy ? missingDetails() : nothing}
     ${whole.more}
     <ul class="list">
       ${[...whole.shown, ...months.filter(({ period_start }) => period_start >= from.day!)].map((month) =>

@@ -19,8 +19,8 @@ import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { changeMoney, type DebtTransaction, type Money, money, type Receipt } from '../money.ts'
+import { missingDetails } from './missing-details.ts'
 import { printReceipt } from './print.ts'
-import { withoutDetails } from './without-details.ts'
 import './receipts.css'
 
 interface Draft {
@@ -64,7 +64,7 @@ function form(card: Card, draft: Draft, read: Money): TemplateResult {
     changed()
   }
   return html`
-    ${issued ? nothing : withoutDetails()}
+    ${issued ? nothing : missingDetails()}
     <form class="stack receipt-form" novalidate @submit=${press(() => generateReceipt(card, draft, read))}>
       ${moneyField({
         label: 'סכום (₪) *',

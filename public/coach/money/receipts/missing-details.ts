@@ -6,7 +6,7 @@ import { html, nothing } from 'lit-html'
 import { press } from '../../../ui/button.ts'
 import { panel } from '../../state.ts'
 
-export function withoutDetails(): unknown {
+export function missingDetails(): unknown {
   if (panel.coachBizNumber) return nothing
   const open = async () => (await import('../accounting/business-details.ts')).openBusinessDetails()
   return html`
