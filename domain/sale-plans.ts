@@ -79,13 +79,11 @@ export const isComplete = ({ months, price }: SalePlan): boolean => months > 0 &
 
 /** Returns the document to store. Leaves out extra plans without a length or a price. */
 export function storedSalePlans({ bit_link, fixed, extra }: SalePlans): Record<string, unknown> {
-  const clean = ({ id: _id, months: _months, ...plan }: SalePlan) => ({ ...plan, desc: plan.desc.trim() })
+  const trimmed = (plan: SalePlan) => ({ ...plan, desc: plan.desc.trim() })
   return {
     bit_link: bit_link.trim(),
-    ...Object.fromEntries(fixed.map((plan) => [plan.id, clean(plan)])),
-    extra_plans: extra
-      .filter(isComplete)
-      .map((plan) => ({ id: plan.id, months: plan.months, ...clean(plan) })),
+    ...Object.fromEntries(fixed.map(trimmed).map(({ id, months: _, ...plan }) => [id, plan])),
+    extra_plans: extra.filter(isComplete).map(trimmed),
   }
 }
 
