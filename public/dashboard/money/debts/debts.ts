@@ -11,11 +11,8 @@ import { type App, app, asTrainee } from '../../state.ts'
 
 interface Account {
   rows: readonly Row[]
-  /**
-   * Coaches who no longer work here. What the trainee owed earlier ones doesn't count: they can't record payments. The
-   * present coach may be among them, if the account also names others.
-   */
-  left: readonly string[]
+  /** The rows that count towards the balance: all but those with earlier coaches who can't record payments any more. */
+  inBalance: readonly Row[]
 }
 
 /** Kept for the whole app, not per day: on a new day, yesterday's data stays until the new data has loaded. */
@@ -28,8 +25,11 @@ const read = reading(async (_: App): Promise<Answer<Account>> => {
       .order('txn_date', 'desc')
       .order('created_at', 'desc'),
   )
-  if (!account.data?.some(isOfEarlierCoach)) return mapAnswer(account, (rows) => ({ rows, left: [] }))
-  return mapAnswer(await sb.rpc('coaches_who_left'), (left) => ({ rows: account.data, left }))
+  if (!account.data?.some(isOfEarlierCoach)) return mapAnswer(account, (rows) => ({ rows, inBalance: rows }))
+  return mapAnswer(await sb.rpc('coaches_who_left'), (left) => ({
+    rows: account.data,
+    inBalance: account.data.filter((row) => !isOfEarlierCoach(row) || !left.includes(row.coach_email)),
+  }))
 })
 
 /** Loads the account. While a reported payment awaits the coach's approval, it loads again every half minute. */
@@ -49,11 +49,6 @@ let timer: ReturnType<typeof setTimeout> | undefined
 type Row = Tables['client_debt_transactions']['row']
 const isWaiting = ({ status }: Row): boolean => status === 'pending'
 const isOfEarlierCoach = ({ coach_email }: Row): boolean => coach_email !== app.clientData?.coach_email
-
-function countedRows(): readonly Row[] | undefined {
-  const account = read.of(app)
-  return account?.rows.filter((row) => !isOfEarlierCoach(row) || !account.left.includes(row.coach_email))
-}
 
 /** Tells the trainee once when a payment was approved, even if that happened while the app was closed. */
 function tellApproved(rows: readonly Row[]): void {
@@ -80,12 +75,13 @@ export const debts = {
   missing: () => read.view(app, 'המצב הכספי לא נטען', () => null),
   /** What the trainee owes, or null until the account has loaded. */
   balance(): number | null {
-    const rows = countedRows()
-    return rows ? getDebtInfo(rows).balance : null
+    const account = read.of(app)
+    return account ? getDebtInfo(account.inBalance).balance : null
   },
   /** What the trainee owes former coaches. The current coach can't approve payments for it. */
   former(): number {
-    return openDebt(getDebtInfo((countedRows() ?? []).filter(isOfEarlierCoach)).balance)
+    const rows = read.of(app)?.inBalance ?? []
+    return openDebt(getDebtInfo(rows.filter(isOfEarlierCoach)).balance)
   },
   /** True unless the account is known to be empty. */
   isThere: (): boolean => read.of(app)?.rows.length !== 0,
