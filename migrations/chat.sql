@@ -128,11 +128,10 @@ language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   if new.sender_name is distinct from 'טבלת השיאים' or caller_email() <> new.coach_email and not private.is_record(new) then
     new.sender_name := private.name_among(new.coach_email);
-    -- Trainees choose their own names, and could take the board's. Spaces and invisible characters don't make it
-    -- another name.
+    -- Trainees choose their own names, and could take the board's. Only letters make it another name: there are too many
+    -- spaces, signs and invisible characters to list.
     if caller_email() <> new.coach_email
-       and regexp_replace(new.sender_name, '[\s\u00a0\u00ad\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]', '', 'g')
-         in ('טבלתהשיאים', 'SYSTEM') then
+       and regexp_replace(new.sender_name, '[^A-Za-z\u05d0-\u05ea]', '', 'g') in ('טבלתהשיאים', 'SYSTEM') then
       new.sender_name := split_part(caller_email(), '@', 1);
     end if;
   end if;

@@ -128,7 +128,7 @@ test('a trainee can write as the records board only to announce a record that th
   ])
     expect([text, await signed(text)]).toEqual([text, 'דנה מזרחי'])
 
-  for (const name of ['טבלת השיאים', 'טבלת \u200fהשיאים', 'SYSTEM']) {
+  for (const name of ['טבלת השיאים', '🏆 טבלת\u3164השיאים', 'SYSTEM']) {
     await db.as(trainee, (sql) => sql`update clients set name = ${name} where email = ${trainee}`)
     expect([name, await signed('האימון מחר מבוטל')]).toEqual([name, 'trainee'])
   }

@@ -48,8 +48,8 @@ test('documents are limited, and a plan with its archive has a higher limit', as
       (sql) => sql`insert into training_plans (client_email, plan) values (${trainee}, ${long(letters)})
       on conflict (client_email) do update set plan = excluded.plan`,
     )
-  expect((await plan(900_000)).count).toBe(1)
-  await expect(plan(1_100_000)).rejects.toThrow('הטקסט ארוך מדי')
+  expect((await plan(2_900_000)).count).toBe(1)
+  await expect(plan(3_100_000)).rejects.toThrow('הטקסט ארוך מדי')
 })
 
 test('numbers are limited, and so are lists of numbers', async () => {
