@@ -1,9 +1,12 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { isMeetingMessage, meetingIn } from './notice.ts'
 
 const at = (content: string) => meetingIn({ content, created_at: '2026-12-31T09:00:00Z' })
 
+afterEach(() => void vi.useRealTimers())
+
 test('a chat message about a meeting is split into its date, place and further text', () => {
+  vi.useFakeTimers({ now: new Date('2026-12-31T10:00:00Z') })
   expect(
     at(
       '📅 קבעתי לנו פגישה:\nמחר · 18:30 (וידאו, 30 דק׳) — ניתוח\nקישור לשיחה: https://meet.example/a:b\n\nהיא תופיע לך',
@@ -20,6 +23,18 @@ test('a chat message about a meeting is split into its date, place and further t
     day: '2024-02-29',
     place: null,
   })
+})
+
+test('a meeting announced for tomorrow is today’s the next day, and has a date once it is over', () => {
+  const whenReadOn = (day: string) => {
+    vi.useFakeTimers({ now: new Date(`${day}T10:00:00Z`) })
+    return at('📅 קבעתי לנו פגישה:\nמחר · 18:30 (וידאו, 30 דק׳)')?.when
+  }
+  expect(['2026-12-31', '2027-01-01', '2027-01-02'].map(whenReadOn)).toEqual([
+    'מחר · 18:30',
+    'היום · 18:30',
+    expect.stringMatching(/01\.01 · 18:30$/),
+  ])
 })
 
 test('a message that only resembles a meeting stays an ordinary message', () => {

@@ -3,13 +3,13 @@
  * stored as plain text, which older apps and push notifications can show too. Text in any other form stays a message.
  */
 import { addDays, dayOf } from '../../../domain/calendar.ts'
-import { isLink } from './meeting.ts'
+import { dayLabel, isLink } from './meeting.ts'
 
 export interface MeetingNotice {
   title: string
   /** YYYY-MM-DD. Use only day and month: the year is unknown unless the text says "today" or "tomorrow". */
   day: string
-  /** "מחר · 18:30" */
+  /** "מחר · 18:30", as seen from today. */
   when: string
   /** "(וידאו, 30 דק׳) — ניתוח התקדמות" */
   details: string
@@ -28,8 +28,12 @@ export function meetingIn({ content, created_at }: { content: string | null; cre
   const day = when && dayIn(when, dayOf(new Date(created_at)))
   if (!day) return null
   const place = label && value ? { label, value, isLink: isLink(value) } : null
-  return { title, when, details, day, place, more } as MeetingNotice
+  return { title, when: seenToday(when, day), details, day, place, more } as MeetingNotice
 }
+
+/** Replaces the "today" or "tomorrow" of the day on which the message was written. */
+const seenToday = (when: string, day: string): string =>
+  when.replace(/^(היום|מחר)(?= ·)/u, () => dayLabel(`${day}T12:00:00`))
 
 /** Returns the date of the meeting. "היום" and "מחר" count from the day on which the message was written. */
 function dayIn(when: string, written: string): string | null {
