@@ -5,6 +5,7 @@ import { requestKeyFor } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { endOf, kindOf, type Meeting, whenLabel } from '../../../shared/meetings/meeting.ts'
 import { ask } from '../../../ui/ask.ts'
+import { dayMonth, time } from '../../../ui/dates.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { writeToTrainee } from '../chat/write.ts'
@@ -38,7 +39,9 @@ export async function cancel(card: Card, meeting: Meeting): Promise<void> {
   const cancelled = await setStatus(card, meeting, 'cancelled', 'הביטול נכשל')
   if (!cancelled) return
   const entry = requestKeyFor(`meeting ${meeting.id} cancelled`)
-  await writeToTrainee(card.email, `❌ הפגישה שלנו ב-${whenLabel(cancelled)} בוטלה.`, entry)
+  // A date, because the trainee may read "tomorrow" a day later.
+  const when = `${dayMonth(cancelled.starts_at)} · ${time(cancelled.starts_at)}`
+  await writeToTrainee(card.email, `❌ הפגישה שלנו ב-${when} בוטלה.`, entry)
   toast('הפגישה בוטלה')
 }
 
