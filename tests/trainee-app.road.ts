@@ -47,6 +47,32 @@ test('the days left are the same on both cards, and every button of the home scr
   }
 })
 
+test('the buttons below a debt keep their place while it loads, even if nothing else is above them', async ({
+  pageOf,
+  sql,
+}) => {
+  await sql`update clients set client_type = 'studio' where email = 'adi@example.test'`
+  const page = await pageOf('tired')
+  await page.goto('/dashboard/')
+  await expect(page.locator('#hl-debt')).toBeVisible()
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('zv_home_cards_room'))).toBeTruthy()
+  const top = async () => (await home(page).locator('.shortcuts').boundingBox())!.y
+  const before = await top()
+  const mend = await hang(page, 'client_debt_transactions/select')
+  await page.reload()
+  await expect(home(page).locator('.shortcuts')).toBeVisible()
+  expect(await top()).toBe(before)
+
+  await sql`delete from client_debt_transactions where client_email = 'adi@example.test'`
+  mend()
+  await expect.poll(top).toBeLessThan(before)
+  const without = await top()
+  await hang(page, 'client_debt_transactions/select')
+  await page.reload()
+  await expect(home(page).locator('.shortcuts')).toBeVisible()
+  expect(await top()).toBe(without)
+})
+
 test('a card that fails does not affect the others', async ({ pageOf }) => {
   const page = await pageOf('trainee')
   const failures: Error[] = []

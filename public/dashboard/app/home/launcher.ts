@@ -44,7 +44,7 @@ const HEIGHT_KEYS = { now: 'zv_home_room', cards: 'zv_home_cards_room' }
 let isLoading = true
 
 function keptHeight(part: keyof typeof HEIGHT_KEYS): unknown {
-  const height = isLoading && remembered(HEIGHT_KEYS[part])
+  const height = isLoading && Number(remembered(HEIGHT_KEYS[part]))
   return height ? `min-block-size: ${height}px` : nothing
 }
 
@@ -54,7 +54,7 @@ export function rememberHeight(): void {
   redraw()
   for (const [part, key] of Object.entries(HEIGHT_KEYS)) {
     const height = document.querySelector<HTMLElement>(`#home-launcher > .${part}`)?.offsetHeight
-    if (height) remember(key, `${height}`)
+    if (height !== undefined) remember(key, `${height}`)
   }
 }
 
