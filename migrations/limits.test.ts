@@ -26,7 +26,7 @@ test('names, other texts and lists of injuries can’t exceed their limits', asy
       (sql) => sql`insert into coach_notifications ${sql({ ...notice, data: sql.json({ prs } as never) })}`,
     )
   expect((await tell(injuries.slice(0, 100))).count).toBe(1)
-  await expect(tell(injuries)).rejects.toThrow('הטקסט ארוך מדי')
+  await expect(tell(injuries.slice(0, 500))).rejects.toThrow('הטקסט ארוך מדי')
   const ask = (name: string) =>
     db.as('guest', (sql) => sql`select request_freelancer(${name}, 'x@example.test', null, null, 'v1')`)
   await expect(ask('x'.repeat(10_000))).rejects.toThrow('הטקסט ארוך מדי')

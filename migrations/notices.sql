@@ -17,6 +17,11 @@ alter table coach_notifications add column if not exists entry uuid;
 create unique index if not exists idx_coach_notifications_once on coach_notifications (client_email, entry);
 alter table coach_notifications enable row level security;
 call private.people_write('coach_notifications', changes => 'read');
+do $$ begin
+  if private.first_time('notices are short') then -- or those beyond the new limit couldn't be marked as read
+    update coach_notifications set data = '{}' where octet_length(data::text) > 20000;
+  end if;
+end $$;
 
 drop policy if exists notif_coach_sel on coach_notifications;
 create policy notif_coach_sel on coach_notifications for select to signed_in using (
