@@ -66,7 +66,7 @@ export const readSharesOf = (email: string): unknown =>
 
 /** Reloads the data while a reported payment waits on the card: the coach may have answered it on another device. */
 export const followClaims = (card: Card): unknown =>
-  !document.hidden && money.of(card)?.ledger.some(({ status }) => status === 'pending') && money.load(card)
+  money.of(card)?.ledger.some(({ status }) => status === 'pending') && money.load(card)
 
 /** Call after a save. Updates the card, and the list of trainees beside it. */
 export function changeMoney(card: Card, change: (now: Money) => Partial<Money>): void {

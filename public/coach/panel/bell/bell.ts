@@ -32,9 +32,8 @@ const notices = reading(({ coachEmail }: typeof panel) =>
 )
 export const loadNotifications = () => notices.load(panel)
 
-/** Reloads the notices while the panel is open. If a new one is about the trainee on screen, reloads their card. */
+/** Reloads the notices. If a new one is about the trainee on screen, reloads their card. */
 export async function reloadNotices(): Promise<void> {
-  if (document.hidden) return
   const before = notices.of(panel)
   const read = await loadNotifications()
   if (!read || !before || !cardIsOpen()) return

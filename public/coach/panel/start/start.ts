@@ -42,7 +42,7 @@ import {
   showSignedOut,
 } from './stopped.ts'
 
-/** Intervals in ms: for recording that the panel is open, and for loading new notices. */
+/** Intervals in ms: for recording that the panel is open, and for `loadNews`. */
 const HEARTBEAT = 5 * 60_000
 const NEWS = 60_000
 
@@ -109,15 +109,20 @@ export async function init(): Promise<void> {
   trackActivity('tracker_start', { clients: panel.clients.length })
   watchForCopying()
   setInterval(() => trackActivity('heartbeat'), HEARTBEAT)
-  setInterval(reloadNotices, NEWS)
-  setInterval(() => cardIsOpen() && followClaimsOn(openCard()), NEWS)
-  setInterval(() => document.hidden || loadStudioWaiting(), NEWS)
-  setInterval(loadFirstTrainees, NEWS)
+  setInterval(() => document.hidden || loadNews(), NEWS)
+}
+
+/** Loads what others send to the coach, or decide for them, while the panel is open. */
+function loadNews(): void {
+  void reloadNotices()
+  void loadStudioWaiting()
+  void loadFirstTrainees()
+  if (cardIsOpen()) void followClaimsOn(openCard())
 }
 
 /** New coaches and deputies wait for somebody else to give them their first trainees. */
 async function loadFirstTrainees(): Promise<void> {
-  if (document.hidden || panel.clients.length) return
+  if (panel.clients.length) return
   await Promise.all([ownTrainees.load(panel), team.load(panel)])
   if (panel.clients.length) void loadClients()
 }
