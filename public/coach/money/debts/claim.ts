@@ -10,7 +10,7 @@ import './debts.css'
 interface Answers {
   approve(claim: DebtTransaction): unknown
   reject(claim: DebtTransaction): unknown
-  /** Returns a reason to look twice before approving. */
+  /** Returns why the payment may already be recorded, or null. */
   warning?(claim: DebtTransaction): string | null
 }
 

@@ -81,14 +81,14 @@ function toldAlready(read: Money, { id, amount, txn_date }: DebtTransaction): st
   const ofMonths = [...duplicatesOf(read).values()].flatMap(({ payments }) => payments)
   if (ofMonths.some((row) => row.id === id)) return 'חודש באותו סכום כבר סומן כשולם'
   const since = addDays(txn_date, -SOON)
-  // The coach has said that the reported payment isn't the money of these months.
-  const others = read.payments.filter(({ other_payments }) => other_payments.includes(id))
+  // The coach has said that these months were paid with other money, so their receipts aren't for this payment.
+  const otherMonths = read.payments.filter(({ other_payments }) => other_payments.includes(id))
   const isOnReceipt = read.receipts.some(
     (receipt) =>
       !receipt.cancelled_at &&
       receipt.amount === amount &&
       receipt.receipt_date >= since &&
-      !others.some(({ receipt_id }) => receipt_id === receipt.id),
+      !otherMonths.some(({ receipt_id }) => receipt_id === receipt.id),
   )
   return isOnReceipt ? 'כבר הונפקה קבלה על אותו סכום' : null
 }
