@@ -1,6 +1,7 @@
 /** The studio's classes, each with its bookings, its waiting list, and the coaches who ask to teach it. */
 import { html, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
+import { localPart } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { together } from '../../rows/reading.ts'
 import { panel } from '../state.ts'
@@ -87,3 +88,9 @@ export const typeOf = (
 /** Renders the coloured mark before a class's name. */
 export const colorMark = (color: string): TemplateResult =>
   html`<i class="studio-color" style=${`--class-color: ${color}`}></i>`
+
+/** The class's own coach, or else the one whose request to teach it was approved. Trainees see the same name. */
+export function coachOf({ coach_email, requests }: StudioClass): string {
+  const coach = coach_email || requests.find(({ status }) => status === 'approved')?.coach_email
+  return coach ? localPart(coach) : '—'
+}

@@ -1,7 +1,6 @@
 /** The studio's weekly calendar. Desktops show all days side by side, phones one day at a time, starting with today. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { localPart } from '../../../../domain/address.ts'
 import { atNoon } from '../../../../domain/calendar.ts'
 import { nameAndColor } from '../../../../domain/studio/look.ts'
 import { daysOfWeek, studioDay, studioTime } from '../../../../domain/studio/week.ts'
@@ -13,7 +12,7 @@ import { loadFailed, partFailed, skeleton } from '../../../ui/loading.ts'
 import { menuButton } from '../../../ui/menu.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { isOpenClass, openSlotEditor } from '../class/editor.ts'
-import type { StudioClass } from '../classes.ts'
+import { coachOf, type StudioClass } from '../classes.ts'
 import { openAddClass } from '../template/one-off.ts'
 import { openRecurringManager } from '../template/template.ts'
 import { openClassTypesManager } from '../template/types.ts'
@@ -165,8 +164,6 @@ function studioSlotCard(one: StudioClass): TemplateResult {
   const { name, color } = nameAndColor(week.of(shownWeek())?.types ?? [], one)
   const { bookings, waiting, requests, max_trainees, visible, isBare } = one
   const isDone = one.status === 'done'
-  /** The class's own coach, or else the one whose request to teach it was approved. Trainees see the same name. */
-  const coach = one.coach_email || requests.find(({ status }) => status === 'approved')?.coach_email
   const asking = requests.filter(({ status }) => status === 'pending').length
   const isFull = bookings.length >= max_trainees
   const isNext = one === nextClass() && studioDay(one.slot_start) === studioDay()
@@ -175,7 +172,7 @@ function studioSlotCard(one: StudioClass): TemplateResult {
     name,
     color,
     note: [
-      `👤 ${coach ? localPart(coach) : '—'}`,
+      `👤 ${coachOf(one)}`,
       isDone ? ' · ✓ הושלם' : nothing,
       isNext ? html` · <b class="tone accent next">הבא</b>` : nothing,
     ],

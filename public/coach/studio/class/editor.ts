@@ -17,7 +17,7 @@ import { menuButton } from '../../../ui/menu.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { openWeek, putClass, type Week, week } from '../calendar/week.ts'
-import { type Booking, colorMark, type StudioClass } from '../classes.ts'
+import { type Booking, coachOf, colorMark, type StudioClass } from '../classes.ts'
 import { howToJoin, studioPersonName } from '../people.ts'
 import { coachChoices, studio, studioCoaches } from '../studio.ts'
 import { attendeeRow } from './attendee.ts'
@@ -128,7 +128,7 @@ function coachAndSeats(of: Opened, one: StudioClass): TemplateResult {
     id: 'class-coach',
     icon: '👤',
     title: 'מאמן ותפוסה',
-    summary: html`${one.coach_email ? localPart(one.coach_email) : '—'} · <b>${one.max_trainees}</b>`,
+    summary: html`${coachOf(one)} · <b>${one.max_trainees}</b>`,
     level: 3,
     held: { isOpen: !!of.typed, toggle },
     body: () =>
