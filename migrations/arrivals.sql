@@ -62,8 +62,8 @@ create trigger trg_clean_address before insert or update of email on coaches
   for each row execute function private.clean_address();
 
 /* Prepares an address's old records when a coach adds it as a trainee. Health declarations, photos and the cycle from an
-   earlier coach open again only to that coach. Before another one sees the trainee, declarations and photos are deleted and
-   the cycle is ended. What the trainee logged stays. */
+   earlier coach open again only to that coach. For another one, declarations and photos are hidden and the cycle is ended.
+   What the trainee logged stays. */
 create or replace function private.receive_trainee() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -71,16 +71,14 @@ declare
 begin
   if private.is_open_request(new) then return new; end if; -- anybody can apply with any address, so it must change nothing
   select coach_email into last_coach from private.former_coaches where client_email = new.email
-  order by coach_email = '-', left_at desc limit 1; -- '-': was nobody's trainee
+  order by left_at = '-infinity', coach_email = '-', left_at desc limit 1; -- '-': was nobody's trainee
   delete from clients c where email = new.email and (private.is_open_request(c)
     -- Coaches can always enter themselves, even if another coach has added them without their consent.
     or new.coach_email = new.email and is_asked and last_seen is null and client_type is distinct from 'freelancer');
   if exists (select from clients where email = new.email) then return new; end if; -- already a trainee: the insert will fail
 
   if last_coach is distinct from new.coach_email and last_coach is not null then
-    delete from signed_documents where client_email = new.email;
-    delete from body_photos where client_email = new.email;
-    delete from storage.files where bucket = 'body-photos' and starts_with(path, new.email || '/');
+    new.has_past := true;
     -- The peak week passes on to the new coach. The cycle doesn't, because it lists drugs: any coach can add an address,
     -- and its owner hasn't agreed to this one. It moves to the history, which only the trainee and the earlier coach read.
     update peak_week_plans set coach_email = null where client_email = new.email; -- only the trainee's present coach reads it
@@ -107,6 +105,47 @@ drop trigger if exists trg_receive_trainee on clients;
 create trigger trg_receive_trainee before insert on clients
   for each row execute function private.receive_trainee();
 
+/* Returns since when each trainee of the caller has been with a new coach, as {address: time}. Contains only those who
+   haven't opened the app since, the caller among them. */
+create or replace function hidden_before() returns jsonb
+language plpgsql stable parallel safe security definer set search_path = public, pg_temp as $$
+begin
+  return (select jsonb_object_agg(email, created_at) from clients
+          where has_past and (email = caller_email() or coach_email = as_coach() or email in (select deputy_trainees())));
+end $$;
+grant execute on function hidden_before() to signed_in;
+
+drop policy if exists past_is_hidden on signed_documents;
+create policy past_is_hidden on signed_documents as restrictive for select to signed_in using (
+  coalesce(signed_at >= ((select hidden_before()) ->> client_email)::timestamptz, true));
+drop policy if exists past_is_hidden on body_photos;
+create policy past_is_hidden on body_photos as restrictive for select to signed_in using (
+  coalesce(uploaded_at >= ((select hidden_before()) ->> client_email)::timestamptz, true));
+drop policy if exists past_is_hidden on storage.files;
+create policy past_is_hidden on storage.files as restrictive for select to signed_in using (
+  bucket <> 'body-photos' or coalesce(created_at >= ((select hidden_before()) ->> split_part(path, '/', 1))::timestamptz, true));
+
+/* Deletes the declarations and photos from the time with an earlier coach when the trainee first opens the app. */
+create or replace function private.leave_past() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  delete from signed_documents where client_email = new.email and signed_at < new.created_at;
+  delete from body_photos where client_email = new.email and uploaded_at < new.created_at;
+  delete from storage.files
+  where bucket = 'body-photos' and starts_with(path, new.email || '/') and created_at < new.created_at;
+  new.has_past := false;
+  return new;
+end $$;
+
+-- Its name puts it behind the triggers that may refuse the visit.
+create or replace trigger trg_leave_past before update of last_seen on clients
+  for each row when (old.has_past and new.last_seen is not null) execute function private.leave_past();
+
+/* Returns when the trainee in this row left their coach. A coach whose trainee never opened the app counts as the earliest:
+   the declarations and photos belong to the time with the coach before. */
+create or replace function private.left_at(c clients) returns timestamptz
+language sql stable as $$ select case when c.has_past then '-infinity' else now() end $$;
+
 /* Remembers whose trainee a removed person was. What they logged and signed stays under their address, so nobody else may
    change to it. */
 create or replace function private.remember_coach() returns trigger
@@ -114,8 +153,13 @@ language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   if not private.is_open_request(old) then
     insert into private.former_coaches
-    values (old.email, coalesce(nullif(old.coach_email, ''), old.studio_owner_email, '-')) -- '-': nobody's
-    on conflict (client_email, coach_email) do update set left_at = now();
+    values (old.email, coalesce(nullif(old.coach_email, ''), old.studio_owner_email, '-'), private.left_at(old)) -- '-': nobody's
+    on conflict (client_email, coach_email) do update set left_at = excluded.left_at;
+  end if;
+  if old.has_past then -- the coach's own photos, or the earlier coach would get them
+    delete from body_photos where client_email = old.email and uploaded_at >= old.created_at;
+    delete from storage.files
+    where bucket = 'body-photos' and starts_with(path, old.email || '/') and created_at >= old.created_at;
   end if;
   return null;
 end $$;
@@ -131,8 +175,8 @@ create or replace function private.change_coach() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   if old.coach_email <> '' and not private.is_open_request(old) then
-    insert into private.former_coaches values (old.email, old.coach_email)
-    on conflict (client_email, coach_email) do update set left_at = now();
+    insert into private.former_coaches values (old.email, old.coach_email, private.left_at(old))
+    on conflict (client_email, coach_email) do update set left_at = excluded.left_at;
   end if;
   delete from private.former_coaches where client_email = old.email and coach_email = new.coach_email;
   perform private.cancel_meetings_ahead(old.email);

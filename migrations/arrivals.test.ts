@@ -151,14 +151,31 @@ describe('a trainee whom their coach removed', () => {
       ...coachs.filter((table) => table !== 'client_ai_reports'), // only the trainee's present coach reads these
       'cycle_history',
     ])
-    expect(await seenBy(owner)).not.toContain('signed_documents')
     expect(await keysOf(trainee)).toEqual({ password: false, devices: 0 })
+    expect(await seenBy(owner)).toEqual(expect.arrayContaining(guarded))
+    await db.as(trainee, (sql) => sql`select update_own_last_seen()`)
+    for (const table of guarded) expect(await seenBy(owner)).not.toContain(table)
 
     // What the second coach was given doesn't open to the first one either.
     await db.sql`insert into signed_documents (client_email, coach_email) values (${trainee}, ${otherCoach})`
     await db.as(otherCoach, (sql) => sql`delete from clients where email = ${trainee}`)
     await add(coach, trainee)
     expect(await seenBy(coach)).not.toContain('signed_documents')
+  })
+
+  test('keeps documents and photos for the first coach while another one adds and removes them without their consent', async () => {
+    const photo = { client_email: trainee, coach_email: otherCoach, photo_paths: [] }
+    for (const _again of [1, 2]) {
+      await add(otherCoach, trainee)
+      for (const table of guarded) expect(await seenBy(otherCoach)).not.toContain(table)
+      await db.as(otherCoach, (sql) => sql`insert into body_photos ${sql(photo)}`)
+      expect(await seenBy(otherCoach)).toContain('body_photos')
+      await db.as(otherCoach, (sql) => sql`delete from clients where email = ${trainee}`)
+    }
+    await add(coach, trainee)
+    await db.as(trainee, (sql) => sql`select update_own_last_seen()`)
+    expect(await seenBy(coach)).toEqual(expect.arrayContaining(guarded))
+    expect(await db.sql`select coach_email from body_photos`).toEqual([{ coach_email: coach }])
   })
 
   test('can’t be taken over by giving their address to another trainee', async () => {

@@ -151,9 +151,13 @@ alter table clients add column if not exists coached_since date;
 -- know their password. They count as a trainee only after they have opened the trainee's app: otherwise any coach could
 -- read what they log.
 alter table clients add column if not exists is_asked boolean not null default false;
+-- Set when a coach adds somebody who trained with another coach. Until the trainee opens the app, declarations and photos
+-- from before `created_at` are hidden. Then they are deleted (arrivals.sql).
+alter table clients add column if not exists has_past boolean not null default false;
+create index if not exists idx_clients_past on clients (email) where has_past;
 alter table clients enable row level security;
 call private.people_write('clients', but => '
-  is_asked, waiver_signed_at, waiver_version, last_auto_renew_at,
+  is_asked, has_past, waiver_signed_at, waiver_version, last_auto_renew_at,
   renewal_nudge_end, renewal_nudge_card, period_end_push, charge_push_at, checkin_push_at',
   names => 'email, coach_email, studio_owner_email'); -- guards.sql protects these
 

@@ -295,6 +295,7 @@ export interface Tables {
       updated_at: string
       coached_since: string | null
       is_asked: boolean
+      has_past: boolean
     }
     needed: 'email' | 'coaching_start' | 'coaching_end'
   }
@@ -1584,6 +1585,10 @@ export interface Procedures {
       p_entry?: string | null
     }
     result: number | null
+  }
+  hidden_before: {
+    args: object
+    result: unknown
   }
   is_admin: {
     args: object
