@@ -50,7 +50,7 @@ describe('unread messages', () => {
       message('b', '2026-01-01T00:00:00+00:00'),
     ]
     // As text, the stored "…00.5+00:00" would come before the device's "…00.400Z".
-    expect([...countUnread(messages, { a: '2026-03-01T10:00:00.400Z' })]).toEqual([
+    expect([...countUnread(messages, { a: '2026-03-01T10:00:00.400Z' }, '')]).toEqual([
       ['a', 1],
       ['b', 1],
     ])
@@ -64,6 +64,16 @@ describe('unread messages', () => {
       message('a', '2026-03-01T09:00:00+00:00', 'deputy'),
       message('a', '2026-03-01T08:00:00+00:00'),
     ]
-    expect([...countUnread(messages, {})]).toEqual([['a', 2]])
+    expect([...countUnread(messages, {}, '2026-03-01T12:00:00+00:00')]).toEqual([['a', 2]])
+  })
+
+  test('stay unread when the coach writes to all trainees without opening the chat', () => {
+    const messages = [
+      message('a', '2026-03-02T08:00:00+00:00', 'coach'),
+      message('a', '2026-03-02T07:00:00+00:00'),
+      message('a', '2026-03-01T09:00:00+00:00', 'coach'),
+      message('a', '2026-03-01T08:00:00+00:00'),
+    ]
+    expect([...countUnread(messages, {}, '2026-03-01T09:00:00+00:00')]).toEqual([['a', 1]])
   })
 })

@@ -21,6 +21,14 @@ function getChatSeen(): Record<string, string> {
   }
 }
 
+/** Returns the time of the newest message when this device first counted, and stores it at the first count. */
+function deviceSince(newest = new Date(0).toISOString()): string {
+  const key = `ql_coach_chatsince_${panel.coachEmail}`
+  const known = remembered(key)
+  if (!known) remember(key, newest)
+  return known ?? newest
+}
+
 /** By email: the number of unread messages from each trainee. */
 const clientUnread = reading(async (_: typeof panel) => {
   const shown = await team.answer(panel) // deputies read in their seniors' threads too
@@ -32,7 +40,8 @@ const clientUnread = reading(async (_: typeof panel) => {
       .in('coach_email', myThreadCoaches())
       .order('created_at', 'desc')
       .limit(1000),
-    (messages): ReadonlyMap<string, number> => countUnread(messages, getChatSeen()),
+    (messages): ReadonlyMap<string, number> =>
+      countUnread(messages, getChatSeen(), deviceSince(messages[0]?.created_at)),
   )
 })
 
