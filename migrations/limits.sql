@@ -11,7 +11,7 @@ language sql immutable as $$
     when p_type <> 'text'::regtype then
       case when p_column = 'plan' then 3000000 when p_column in ('archive', 'payload') then 1000000
            when p_column = 'data' then 20000 else 100000 end
-    when p_column ~ '(^|_)(name|phone|title|label|number|email)$' then 600
+    when p_column ~ '(^|_)(name|phone|title|label|number|email|status|version)$|^reason$' then 600
     when p_column = 'signature_data' then 1000000      -- a drawing
     else 40000 end
 $$;
@@ -67,7 +67,7 @@ begin
     end loop;
     -- The server also updates rows of these tables, and an old value beyond its limit would make that fail. So it is
     -- shortened.
-    if t.place in ('clients'::regclass, 'coaches'::regclass, 'client_packages'::regclass) then
+    if t.place in ('clients'::regclass, 'coaches'::regclass, 'client_packages'::regclass, 'feed_reports'::regclass) then
       execute format('update %s set %s where not (%s)', t.place, t.mended, t.fits);
     end if;
     execute format('alter table %s add constraint %I check (%s) not valid', t.place, t.name, t.checks);

@@ -27,9 +27,16 @@ test('names, other texts and lists of injuries can’t exceed their limits', asy
     )
   expect((await tell(injuries.slice(0, 100))).count).toBe(1)
   await expect(tell(injuries.slice(0, 500))).rejects.toThrow('הטקסט ארוך מדי')
-  const ask = (name: string) =>
-    db.as('guest', (sql) => sql`select request_freelancer(${name}, 'x@example.test', null, null, 'v1')`)
-  await expect(ask('x'.repeat(10_000))).rejects.toThrow('הטקסט ארוך מדי')
+  const ask = (name: string, terms: string) =>
+    db.as('guest', (sql) => sql`select request_freelancer(${name}, 'x@example.test', null, null, ${terms})`)
+  const long = 'x'.repeat(10_000) // the owner's console loads all requests and reports
+  await expect(ask(long, 'v1')).rejects.toThrow('הטקסט ארוך מדי')
+  await expect(ask('דנה', long)).rejects.toThrow('הטקסט ארוך מדי')
+  await db.sql`insert into feed_posts (coach_email, author_email) values (${coach}, ${trainee})`
+  const report = { post_id: 1, reporter_email: trainee, reason: long }
+  await expect(db.as(trainee, (sql) => sql`insert into feed_reports ${sql(report)}`)).rejects.toThrow(
+    'הטקסט ארוך מדי',
+  )
 })
 
 test('documents are limited, and a plan with its archive has a higher limit', async () => {
