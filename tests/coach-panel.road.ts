@@ -172,6 +172,24 @@ test('a deputy sees only the trainees whom the senior coach has shared', async (
   await expect(panel.getByRole('button', { name: '+ הוסף' })).toBeHidden()
 })
 
+test('a regular coach who becomes a deputy while the panel is open gets the shared trainees, and no longer only views', async ({
+  panelOf,
+  sql,
+}) => {
+  await sql`update clients set coach_email = ${roni} where coach_email = 'amit@example.test'`
+  const panel = await panelOf('regular')
+  await panel.getByRole('button', { name: '→ חזרה' }).click() // without trainees, the panel opens on the timetable
+  await expect(banner(panel)).toBeVisible()
+  const appointment = { senior_email: roni, deputy_email: 'amit@example.test' }
+  await sql`insert into coach_deputies ${sql(appointment)}`
+  await sql`insert into client_deputies ${sql({ ...appointment, client_email: 'uri@example.test' })}`
+  await expect(async () => {
+    await panel.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+    await expect(trainee(panel, 'אורי כהן')).toBeVisible({ timeout: 500 })
+  }).toPass()
+  await expect(banner(panel)).toBeHidden()
+})
+
 test('a hanging request doesn’t block the panel, and missing shared trainees are mentioned and join the list later', async ({
   pageOf,
   sql,

@@ -75,8 +75,6 @@ export const panel = {
   coachRole: 'regular',
   isStudioOwner: false,
   canEdit: false,
-  /** The coach may not edit, and isn't a deputy who could propose changes either. */
-  isViewOnly: false,
   /** The coach is a trainee too, and can switch to the trainee app. */
   isAlsoTrainee: false,
   /** The coach's price list: the price of the whole package by plan type. */
@@ -87,6 +85,10 @@ export const panel = {
   /** The senior coaches whose active deputy this coach is. */
   get seniorCoaches(): readonly string[] {
     return team.of(panel)?.seniors ?? []
+  },
+  /** The coach may not edit, and isn't a deputy who could propose changes either. False until the team has loaded. */
+  get isViewOnly(): boolean {
+    return !!team.of(panel) && !panel.canEdit && !panel.seniorCoaches.length
   },
   /** The coach's own deputies. */
   get myDeputies(): readonly Deputy[] {

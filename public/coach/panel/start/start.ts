@@ -78,11 +78,7 @@ export async function init(): Promise<void> {
     changed()
   })
   await within(SOON, known)
-  const deputies = early.deputies.then(async () => {
-    if (team.failure(panel)) await loadDeputyState()
-    panel.isViewOnly = !!team.of(panel) && !panel.canEdit && !panel.seniorCoaches.length
-    changed()
-  })
+  const deputies = early.deputies.then(() => team.failure(panel) && loadDeputyState())
   const list = Promise.all([loadClients(early.trainees), within(SOON, deputies)])
   // Reopening the last card needs the list. The lobby doesn't: it waits only for what may add a line above it.
   await (rememberedClient() ? within(LONGEST, list) : within(SOON, deputies))
@@ -204,7 +200,6 @@ function followRole(): void {
     if (!coach || (coach.role || 'regular') === panel.coachRole) return
     if ([coach.role, panel.coachRole].includes('pending')) return location.reload()
     knowCoach(coach)
-    panel.isViewOnly &&= !panel.canEdit
     changed()
     void beginStudio()
   }
