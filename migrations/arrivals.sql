@@ -78,7 +78,7 @@ begin
   if exists (select from clients where email = new.email) then return new; end if; -- already a trainee: the insert will fail
 
   if last_coach is distinct from new.coach_email and last_coach is not null then
-    new.has_past := true;
+    new.has_past := new.coach_email is distinct from new.email; -- coaches who enter themselves keep their own
     -- The peak week passes on to the new coach. The cycle doesn't, because it lists drugs: any coach can add an address,
     -- and its owner hasn't agreed to this one. It moves to the history, which only the trainee and the earlier coach read.
     update peak_week_plans set coach_email = null where client_email = new.email; -- only the trainee's present coach reads it

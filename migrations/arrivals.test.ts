@@ -178,6 +178,13 @@ describe('a trainee whom their coach removed', () => {
     expect(await db.sql`select coach_email from body_photos`).toEqual([{ coach_email: coach }])
   })
 
+  test('keeps their own documents and photos if they become a coach and enter themselves', async () => {
+    await db.sql`insert into coaches (email, role) values (${trainee}, 'senior')`
+    await add(trainee, trainee)
+    await db.as(trainee, (sql) => sql`select update_own_last_seen()`)
+    expect(await seenBy(trainee)).toEqual(expect.arrayContaining(guarded))
+  })
+
   test('can’t be taken over by giving their address to another trainee', async () => {
     await expect(
       db.as(otherCoach, (sql) => sql`select rename_client_email(${otherTrainee}, ${trainee})`),
