@@ -2,14 +2,15 @@
 -- shows it, and no page can show the day "infinity". A column's limit depends on its name and type.
 
 /* Returns how long a text or document may be, in bytes. A Hebrew letter takes two. A training plan (`plan`) also holds
-   every block that its coach has archived: a long block takes 50,000 bytes, and a new one comes each month. The coach's
-   panel reloads the newest 50 notices (`data`) all the time, and a finished workout takes 300 bytes. */
+   every block that its coach has archived: a long block takes 50,000 bytes, and a new one comes each month. A deputy
+   proposes the whole plan (`payload`). The coach's panel reloads the newest 50 notices (`data`) all the time, and a finished
+   workout takes 300 bytes. */
 drop function if exists private.longest(text);
 create or replace function private.longest(p_column text, p_type regtype) returns int
 language sql immutable as $$
   select case
     when p_type <> 'text'::regtype then
-      case when p_column = 'plan' then 3000000 when p_column in ('archive', 'payload') then 1000000
+      case when p_column in ('plan', 'payload') then 3000000 when p_column = 'archive' then 1000000
            when p_column = 'data' then 20000 else 100000 end
     when p_column ~ '(^|_)(name|phone|title|label|number|email|status|version)$|^reason$' then 600
     when p_column = 'signature_data' then 1000000      -- a drawing

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
-import { coach, trainee } from '../tests/people.ts'
+import { coach, deputy, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
 
@@ -55,8 +55,13 @@ test('documents are limited, and a plan with its archive has a higher limit', as
       (sql) => sql`insert into training_plans (client_email, plan) values (${trainee}, ${long(letters)})
       on conflict (client_email) do update set plan = excluded.plan`,
     )
-  expect((await plan(2_900_000)).count).toBe(1)
-  await expect(plan(3_100_000)).rejects.toThrow('הטקסט ארוך מדי')
+  const proposal = (letters: number) =>
+    db.sql`insert into pending_changes (client_email, deputy_email, senior_email, kind, payload)
+      values (${trainee}, ${deputy}, ${coach}, 'training_plan', ${long(letters)})`
+  for (const write of [plan, proposal]) {
+    expect((await write(2_900_000)).count).toBe(1)
+    await expect(write(3_100_000)).rejects.toThrow('הטקסט ארוך מדי')
+  }
 })
 
 test('numbers are limited, and so are lists of numbers', async () => {

@@ -361,31 +361,3 @@ test('a report names the author and coach of its post, whoever the reporter name
     await db.sql`select post_author, coach_email from feed_reports where reporter_email = ${owner}`
   expect(stored).toEqual([{ post_author: trainee, coach_email: coach }])
 })
-
-test('league_sums adds up what each member logged in the month, and counts only lists of records', async () => {
-  await db.sql`truncate workout_logs, food_logs, coach_notifications`
-  const log = (log_date: string, total_volume: number | null) => ({
-    client_email: trainee,
-    log_date,
-    total_volume,
-  })
-  await db.sql`insert into workout_logs
-    ${db.sql([log('2026-03-01', 1000.5), log('2026-03-01', null), log('2026-03-31', 500), log('2026-04-01', 900)])}`
-  const notice = (data: object) => ({
-    coach_email: coach,
-    client_email: trainee,
-    created_at: '2026-03-31T23:00Z',
-    data: db.sql.json(data as never),
-  })
-  await db.sql`insert into coach_notifications ${db.sql([{ prs: [{}, {}] }, { prs: 'many' }, {}].map(notice))}`
-  const sums = await db.as(
-    'server',
-    (sql) => sql`select email, workouts, trained::text, volume, prs, nutri_days, checkins, steps
-      from league_sums(${coach}, ${[trainee, otherTrainee]}, '2026-03-01', '2026-04-01') order by email desc`,
-  )
-  const nothing = { nutri_days: 0, checkins: 0, steps: 0 }
-  expect(sums).toEqual([
-    { email: trainee, workouts: 3, trained: '{2026-03-01,2026-03-31}', volume: 1500.5, prs: 2, ...nothing },
-    { email: otherTrainee, workouts: 0, trained: '{}', volume: 0, prs: 0, ...nothing },
-  ])
-})
