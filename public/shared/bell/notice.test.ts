@@ -26,6 +26,11 @@ test.each([
   expect(wordsOf(notice(data))).toEqual({ title, lines: [line] })
 })
 
+test('a reported payment no longer asks for approval once the coach has decided', () => {
+  const claim = notice({ kind: 'payment_claim', amount: 480, method: 'ביט' })
+  expect(wordsOf({ ...claim, isDecided: true }).lines).toEqual(['💰 דיווח על תשלום 480 ₪ (ביט) — ✓ טופל'])
+})
+
 test('malformed details do not break the list of notifications', () => {
   for (const data of [
     null,

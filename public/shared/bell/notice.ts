@@ -8,7 +8,10 @@ import { internationalPhone } from '../../../domain/phone.ts'
 import { date } from '../../ui/dates.ts'
 import { money } from '../../ui/numbers.ts'
 
-export type Notice = Tables['coach_notifications']['row']
+export interface Notice extends Readonly<Tables['coach_notifications']['row']> {
+  /** The reported payment has been approved or rejected since. */
+  isDecided?: boolean
+}
 
 /** Details of a notification. Trainees' apps write them too, so any field may be missing or have the wrong type. */
 type Data = Readonly<Record<string, unknown>>
@@ -28,9 +31,12 @@ const kinds: Record<string, (name: string, data: Data, notice: Notice) => Words>
     lines: [list(reasons).map(text).filter(Boolean).join(' · ')],
   }),
 
-  payment_claim: (name, { amount, method, note }) => ({
+  payment_claim: (name, { amount, method, note }, { isDecided }) => ({
     title: name,
-    lines: [`💰 דיווח על תשלום ${money(count(amount))} (${text(method)}) — ⏳ לאישור`, text(note)],
+    lines: [
+      `💰 דיווח על תשלום ${money(count(amount))} (${text(method)}) — ${isDecided ? '✓ טופל' : '⏳ לאישור'}`,
+      text(note),
+    ],
   }),
 
   new_lead: (name, { phone, note }) => ({

@@ -1,9 +1,11 @@
 /** The coach's notices: the bell in the top bar with the number of new ones, and the sheet that lists them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
+import type { Answer } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'
+import { numberOf } from '../../../../domain/json.ts'
 import { sb } from '../../../backend.ts'
-import { reading } from '../../../rows/reading.ts'
+import { mapAnswer, reading } from '../../../rows/reading.ts'
 import { dataOf, type Notice, wordsOf } from '../../../shared/bell/notice.ts'
 import { dayMonth, time } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -21,15 +23,36 @@ import { openActivity } from '../chrome/leave.ts'
 import './bell.css'
 
 /** Sorted by id too: notices of the same moment must not swap places when the list reloads under a finger. */
-const notices = reading(({ coachEmail }: typeof panel) =>
-  sb
+const notices = reading(async ({ coachEmail }: typeof panel): Promise<Answer<Notice[]>> => {
+  const answer = await sb
     .from('coach_notifications')
     .select()
     .eq('coach_email', coachEmail)
     .order('created_at', 'desc')
     .order('id', 'desc')
-    .limit(50),
-)
+    .limit(50)
+  if (!answer.data?.some(isClaim)) return answer
+  // Asked only now: a payment is stored before its notice, so a new one can't be missing and look decided.
+  const { data: waiting } = await sb
+    .from('client_debt_transactions')
+    .select('client_email,amount,category')
+    .eq('coach_email', coachEmail)
+    .eq('status', 'pending')
+  if (!waiting) return answer
+  const isWaiting = (notice: Notice) => {
+    const { amount, method } = dataOf(notice)
+    return waiting.some(
+      (claim) =>
+        claim.client_email === notice.client_email &&
+        claim.category === method &&
+        Math.abs(claim.amount - numberOf(amount)) < 0.01, // stored in whole agorot
+    )
+  }
+  return mapAnswer(answer, (rows) =>
+    rows.map((notice) => (isClaim(notice) ? { ...notice, isDecided: !isWaiting(notice) } : notice)),
+  )
+})
+const isClaim = (notice: Notice): boolean => dataOf(notice).kind === 'payment_claim'
 export const loadNotifications = () => notices.load(panel)
 
 /** Reloads the notices. If a new one is about the trainee on screen, reloads their card. */
@@ -120,7 +143,7 @@ function wayOn(notice: Notice): (() => unknown) | null {
   if (kind === 'new_lead') return openLeads
   if (kind === 'coach_activity_alert') return openActivity
   if (kind === 'churn_risk' && churnAlertOf(email)) return () => openChurnModal(email)
-  if (kind === 'payment_claim') return () => openClaims(notice)
+  if (isClaim(notice)) return () => openClaims(notice)
   if (!traineeOf(email)) return null
   if (!kind) return () => openFinishedWorkout(notice)
   if (kind !== 'renewal_due') return () => selectClient(email)
