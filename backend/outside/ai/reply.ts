@@ -19,7 +19,7 @@ export const reply: Kind = {
   answer({ system, text }) {
     if (/אוכל|אכל|אכול|ארוח|רעב|קלורי|חלבון|תפריט/.test(text)) return aboutFood(system, text)
     if (/אימון|להתאמן|תרגיל|סט|תוכנית/.test(text)) return aboutTraining(system)
-    return 'קיבלתי! ממשיכים לפי התוכנית, ואת הפרטים נסגור יחד כשאתפנה 💪'
+    return 'קיבלתי! את הפרטים נסגור יחד כשאתפנה 💪'
   },
 }
 
