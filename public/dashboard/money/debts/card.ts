@@ -75,6 +75,7 @@ function account(rows: Rows, balance: number): TemplateResult {
     ${hasCoach() ? nothing : html`<div class="row wrap">${noCoach()}</div>`}
     ${sum ? html`<p>⏳ ${money(sum)} בבדיקה אצל ${coachOrOwner().the}</p>` : nothing}
     ${formerDebt()}
+    ${debts.uncounted() ? html`<p class="quiet">${money(debts.uncounted())} למאמן קודם שכבר לא עובד כאן לא נכללים ביתרה.</p>` : nothing}
     <ul class="list">${shown.map((row) => movement(row))}</ul>
     ${more}`
 }

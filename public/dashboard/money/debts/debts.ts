@@ -83,6 +83,11 @@ export const debts = {
     const rows = read.of(app)?.inBalance ?? []
     return openDebt(getDebtInfo(rows.filter(isOfEarlierCoach)).balance)
   },
+  /** What the account shows as open with earlier coaches who left. It isn't part of the balance. */
+  uncounted(): number {
+    const { rows = [], inBalance = [] } = read.of(app) ?? {}
+    return openDebt(getDebtInfo(rows.filter((row) => !inBalance.includes(row))).balance)
+  },
   /** True unless the account is known to be empty. */
   isThere: (): boolean => read.of(app)?.rows.length !== 0,
 }
