@@ -1,6 +1,7 @@
+import type { ISql as Sql } from 'postgres'
 import { expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
-import { coach, deputy, otherCoach, otherTrainee, owner, trainee } from '../tests/people.ts'
+import { coach, deputy, otherCoach, otherTrainee, owner, studioCoach, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
 
@@ -74,5 +75,6 @@ test('removing a coach cancels their meetings and classes, closes their studio, 
   await expect(db.as(trainee, (sql) => sql`insert into studio_bookings ${sql(place)}`)).rejects.toThrow(
     'row-level security',
   )
-  expect(await db.as(trainee, (sql) => sql`select from studio_slots`)).toHaveLength(0)
+  const reach = (sql: Sql) => sql`select from studio_slots union all select from studio_trainees()`
+  expect([await db.as(trainee, reach), await db.as(studioCoach, reach)]).toEqual([[], []])
 })

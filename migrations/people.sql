@@ -323,10 +323,7 @@ create or replace function studio_trainees() returns setof text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 100 as $$
 begin
   return query
-    select c.email
-    from studio_coaches s
-    join clients c on c.studio_owner_email = s.studio_owner_email
-    where s.coach_email = as_coach() and s.status = 'active' and not c.is_asked;
+    select email from clients c where studio_owner_email in (select coached_studios()) and not c.is_asked;
 end $$;
 
 /* Returns whether the caller may take on trainees and deputies. Anybody can sign up as a coach, but the owner decides

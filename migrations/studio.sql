@@ -99,11 +99,14 @@ begin
   return (select studio_owner_email from clients where email = caller_email() and private.is_coach(studio_owner_email));
 end $$;
 
-/* Returns the studios where the caller is an active coach. */
+/* Returns the studios where the caller is an active coach. A studio is closed once the platform's owner has removed its
+   owner. */
 create or replace function coached_studios() returns setof text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 2 as $$
 begin
-  return query select studio_owner_email from studio_coaches where coach_email = as_coach() and status = 'active';
+  return query
+    select studio_owner_email from studio_coaches
+    where coach_email = as_coach() and status = 'active' and private.is_coach(studio_owner_email);
 end $$;
 
 /* Returns the studios whose timetable the caller can see: their own, those where they coach, and the one

@@ -3,16 +3,12 @@ import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { panel } from '../../state.ts'
 
-export const membership = reading(({ coachEmail }: typeof panel) =>
-  sb
-    .from('studio_coaches')
-    .select('studio_owner_email')
-    .eq('coach_email', coachEmail)
-    .eq('status', 'active')
-    .maybeOne(),
-)
+const studios = reading((_: typeof panel) => sb.rpc('coached_studios'))
 
-export const checkStudioMembership = (): Promise<unknown> => membership.load(panel)
+export const checkStudioMembership = (): Promise<unknown> => studios.load(panel)
 
 /** Returns the email of the studio's owner. Null also for a coach of two studios, who gets no schedule here. */
-export const myStudioOwner = (): string | null => membership.of(panel)?.studio_owner_email ?? null
+export function myStudioOwner(): string | null {
+  const owners = studios.of(panel) ?? []
+  return owners.length === 1 ? owners[0]! : null
+}

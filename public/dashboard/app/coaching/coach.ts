@@ -21,8 +21,8 @@ export function hasCoach(): boolean {
 export const NO_COACH = 'אין לך מאמן כרגע'
 
 /** Shown in place of whatever would contact the coach. */
-export const noCoach = (): TemplateResult => html`
-  <p class="grow">👤 ${NO_COACH}</p>
+export const noCoach = (why = `👤 ${NO_COACH}`): TemplateResult => html`
+  <p class="grow">${why}</p>
   ${settings.supportPhone ? html`<a class="button" href=${chatLink(settings.supportPhone)} target="_blank" rel="noopener">כתוב לנו</a>` : nothing}`
 
 /** True for self-serve trainees, who build their own plan and menu. They belong to the platform's owner. */

@@ -34,6 +34,8 @@ export interface Classes {
   teachers: { slot_id: number; coach_email: string }[]
   /** The ids of the classes whose waiting list the trainee is on. */
   waiting: number[]
+  /** True if the studio's owner no longer works here. Then there are no more classes or packages. */
+  isClosed: boolean
 }
 
 const HOUR = 3_600_000
@@ -87,6 +89,7 @@ async function askClasses(email: string): Promise<Answer<Classes> | Incomplete<C
     sb.from('clients').select('sessions_remaining,frozen_until').eq('email', email).one(),
     sb.from('studio_class_types').select('id,name,color').eq('owner_email', studio),
     sb.from('studio_waitlist').select('slot_id').eq('client_email', email),
+    sb.rpc('my_studio'),
   ])
   if (slots.error) return slots
   if (bookings.error) return bookings
@@ -114,6 +117,7 @@ async function askClasses(email: string): Promise<Answer<Classes> | Incomplete<C
     types,
     teachers,
     waiting: waiting.map(({ slot_id }) => slot_id),
+    isClosed: !others[3].error && others[3].data === null,
   })
 }
 

@@ -15,6 +15,7 @@ import { changed, painted } from '../../../ui/draw.ts'
 import { empty } from '../../../ui/loading.ts'
 import { menuButton } from '../../../ui/menu.ts'
 import { recordOf } from '../../../ui/sections.ts'
+import { noCoach } from '../../app/coaching/coach.ts'
 import type { AppSection } from '../../parts.ts'
 import { loadAndOpen } from '../../soon.ts'
 import { app, type Today } from '../../state.ts'
@@ -73,7 +74,11 @@ function card(read: Classes | undefined): unknown {
         }
         ${booked ? html`<small>${counted(booked, 'אחד משובץ', 'משובצים')}</small>` : nothing}
       </p>
-      <button class=${`button ${left > 0 ? '' : 'main'}`} @click=${openPackageCatalog}>🎟️ חדש חבילה</button>
+      ${
+        read?.isClosed
+          ? nothing
+          : html`<button class=${`button ${left > 0 ? '' : 'main'}`} @click=${openPackageCatalog}>🎟️ חדש חבילה</button>`
+      }
     </div>
     ${
       isOnIce()
@@ -119,6 +124,7 @@ const FORTNIGHT = 14
 const shownOf = recordOf((_today: Today) => ({ day: null as string | null }))
 
 function timetable(today: Today, read: Classes): unknown {
+  if (read.isClosed) return html`<div class="row wrap">${noCoach('🏢 הסטודיו סגור')}</div>`
   const heading = html`<h3>📅 שעות פעילות (שבועיים קרובים)</h3>`
   if (!read.slots.length) return [heading, empty({ icon: '📅', text: 'אין שעות פתוחות כרגע.' })]
   const booked = new Set(read.mine.map(({ slot }) => slot.id))
