@@ -6,6 +6,7 @@ import { mapAnswer, reading } from '../rows/reading.ts'
 import { type App, app, asTrainee, type WorkoutLog } from './state.ts'
 
 const NEWEST_LOGS = 30
+const NEWEST_PACKAGES = 30
 
 export const plan = reading(async (_: App) =>
   mapAnswer(
@@ -33,15 +34,16 @@ export const logs = reading((_: App) =>
   }),
 )
 
-export const clientPackage = reading((_: App) =>
+/** What the trainee bought from their present and earlier coaches, newest first. */
+export const clientPackages = reading((_: App) =>
   asTrainee((email) => {
     const query = sb.from('client_packages').select().eq('client_email', email)
-    return query.order('created_at', 'desc').limit(1).maybeOne()
+    return query.order('created_at', 'desc').limit(NEWEST_PACKAGES)
   }),
 )
 
 export const readPlans = (): Promise<unknown> =>
-  Promise.all([plan, menu, logs, clientPackage].map((read) => read.load(app)))
+  Promise.all([plan, menu, logs, clientPackages].map((read) => read.load(app)))
 
 /** Also called after a workout was saved or deleted. */
 export const readLogs = (): Promise<unknown> => logs.load(app)

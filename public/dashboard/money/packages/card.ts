@@ -8,7 +8,7 @@ import { keyFigures } from '../../../ui/key-figures.ts'
 import { bar } from '../../../ui/progress.ts'
 import { headCell } from '../../head-cell.ts'
 import type { AppSection } from '../../parts.ts'
-import { clientPackage } from '../../read.ts'
+import { clientPackages } from '../../read.ts'
 import { app } from '../../state.ts'
 
 export const packageCard: AppSection = { id: 'pkg-card', view }
@@ -16,10 +16,13 @@ export const packageCard: AppSection = { id: 'pkg-card', view }
 const cell = { id: 'pkg-card', icon: '📦', title: 'חבילת ליווי' }
 
 function view(): TemplateResult | typeof nothing | null {
-  const bought = clientPackage.of(app)
+  // As on the coach's card. What is still open with an earlier coach stands in the trainee's account.
+  const bought = clientPackages
+    .of(app)
+    ?.find(({ coach_email }) => coach_email === app.clientData?.coach_email)
   if (!bought) {
-    if (!clientPackage.failure(app)) return null
-    const failed = () => clientPackage.view(app, 'החבילה לא נטענה', () => nothing)
+    if (!clientPackages.failure(app)) return null
+    const failed = () => clientPackages.view(app, 'החבילה לא נטענה', () => nothing)
     return headCell({ ...cell, value: 'לא נטען', details: failed })
   }
   const left = owed(bought)
