@@ -131,6 +131,7 @@ for (const [name, screen] of Object.entries(screens)) {
 
       await choose(plan.locator('.fold').first(), 'העתק אימון')
       await openTrainee(panel, 'ליאת ממן')
+      await openPlan(panel)
       await press(plan, 'הדבק — יום א׳ — חזה')
       await press(plan, 'שמור תוכנית')
       await notice(panel, 'תוכנית נשמרה ✓')
