@@ -8,7 +8,7 @@ import { safeVideoAddress } from '../../../../domain/training/video-address.ts'
 import { press } from '../../../ui/button.ts'
 import { fold } from '../../../ui/fold.ts'
 import { empty } from '../../../ui/loading.ts'
-import { hasCoach, isSelfServe } from '../../app/coaching/coach.ts'
+import { isCoached, isSelfServe } from '../../app/coaching/coach.ts'
 import type { AppSection } from '../../parts.ts'
 import { plan } from '../../read.ts'
 import { app } from '../../state.ts'
@@ -34,13 +34,12 @@ function view(): TemplateResult {
 const week = (days: readonly StoredDay[]): TemplateResult =>
   days.length
     ? html`<div class="surface">${weekLine(days)}${days.map(dayLine)}</div>`
-    : isSelfServe()
-      ? empty({ icon: '🏋️', text: 'עוד אין לך תוכנית אימונים', action: buildYourself })
-      : empty({
-          icon: '🏋️',
-          text:
-            hasCoach() && !hasOnlyClasses() ? 'תוכנית אימונים תתווסף בקרוב 💪' : 'עוד אין לך תוכנית אימונים',
-        })
+    : empty({
+        icon: '🏋️',
+        text:
+          isCoached() && !hasOnlyClasses() ? 'תוכנית אימונים תתווסף בקרוב 💪' : 'עוד אין לך תוכנית אימונים',
+        action: isSelfServe() ? buildYourself : undefined,
+      })
 
 const dayLine = (day: StoredDay, index: number) =>
   fold({

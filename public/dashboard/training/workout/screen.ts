@@ -44,15 +44,15 @@ export function sessionView(): TemplateResult | typeof nothing {
       ${session.exercises.length ? nothing : empty({ icon: '🏋️', text: 'אין תרגילים ביום הזה', more: isSelfServe() ? 'אפשר להוסיף אותם בעורך' : 'המאמן שלך עוד לא הוסיף אותם' })}
       ${inTwoSteps((isWhole) =>
         supersetGroups(session.exercises)
-          .filter(({ start }) => isWhole || setsBefore(session.exercises, start) < SHOWN_FIRST)
+          .filter(({ start }) => isWhole || countSets(session.exercises.slice(0, start)) < SHOWN_FIRST)
           .map(({ start, exercises }) => group(exercises, start, turns)),
       )}
     </div>
     <footer class="dock">${rest.now ? restBanner(rest.now) : progress(workout)}${finishButton(workout, turns)}</footer>`
 }
 
-const setsBefore = (exercises: readonly SessionExercise[], index: number): number =>
-  exercises.slice(0, index).reduce((sum, { sets }) => sum + sets.length, 0)
+const countSets = (exercises: readonly SessionExercise[]): number =>
+  exercises.reduce((sum, { sets }) => sum + sets.length, 0)
 
 const walk = walkFields({ fields: 'input', row: '.set' })
 
@@ -127,13 +127,10 @@ export async function scrollToNextSet(): Promise<void> {
   row?.scrollIntoView({ block: 'center' })
 }
 
-const setsOf = ({ exercises }: WorkoutSession): number =>
-  exercises.reduce((sum, { sets }) => sum + sets.length, 0)
-
 /** Fills the space of the rest timer while there is no rest, so that nothing moves. */
 function progress({ session, waits }: Workout): TemplateResult {
   if (waits && session.endedAt) return html`<p class="slot-line" role="status">⏳ ${WAITS}</p>`
-  const [done, all] = [filledSets(session), setsOf(session)]
+  const [done, all] = [filledSets(session), countSets(session.exercises)]
   return html`
     <div class="slot-line">
       <span class="quiet">סטים</span>${bar({ label: 'סטים שמולאו', value: done, max: all })}<bdi class="num" dir="ltr">${done}/${all}</bdi>
