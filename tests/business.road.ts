@@ -105,6 +105,35 @@ test('a coach can go on typing while the branding is saved, and loses nothing', 
   await expect(panel.getByRole('dialog').last()).toContainText('המיתוג לא נשמר')
 })
 
+test('a logo chosen while the branding is saved is uploaded by the next save', async ({ panel, sql }) => {
+  await openBranding(panel)
+  const sheet = panel.getByRole('dialog', { name: 'מיתוג אישי' })
+  await unfold(panel, 'לוגו')
+  const choose = async (file: string) => {
+    const chooser = panel.waitForEvent('filechooser')
+    await sheet.getByRole('button', { name: 'עד 2MB' }).click()
+    await (await chooser).setFiles(`example/pictures/${file}`)
+    await expect(sheet.getByRole('button', { name: `✓ ${file}` })).toBeVisible()
+  }
+  const save = async () => {
+    const saving = panel.waitForRequest(/coaches\/update/)
+    await sheet.getByRole('button', { name: 'שמור מיתוג' }).click()
+    await saving
+  }
+  const logo = async () =>
+    (await sql`select logo_url from coaches where email = 'roni@example.test'`)[0]!.logo_url
+  await choose('shop-shaker.webp')
+  const mend = await hang(panel, 'coaches/update')
+  await save()
+  await choose('shop-bands.webp')
+  mend()
+  await notice(panel, '✓ מיתוג נשמר והוחל!')
+  const first = await logo()
+  await save()
+  await expect.poll(logo).not.toBe(first)
+  expect(await logo()).toMatch(/^https?:.*\/logo-/)
+})
+
 test('a coach moves to another address although the answer gets lost, and both open tabs go on working', async ({
   panel,
   sql,

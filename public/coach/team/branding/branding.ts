@@ -122,10 +122,7 @@ export function openBranding(): void {
 
 function view(opening: object, row: Stored): TemplateResult {
   const brand = form.draft(opening)!.typed
-  const type = (change: Partial<Brand>) => {
-    Object.assign(form.draft(opening)!.typed, change) // in place, because a running upload writes to it too
-    changed()
-  }
+  const type = (change: Partial<Brand>) => form.type(opening, change)
   const name = brand.app_name.trim() || row.name?.trim() || 'Zorvane'
   return html`
     ${preview(brand, name)}
@@ -246,21 +243,25 @@ const colours = (
 async function saveBranding(opening: object): Promise<void> {
   if (!requireEdit()) return
   try {
-    const answer = await form.save(opening, async (_, follows) => {
-      // Uploads from the draft itself, which then has the pictures' addresses. If the save fails, the next one uses them.
-      const brand = form.draft(opening)!.typed
-      const logo_url = await upload(brand, 'logo')
-      const cover_url = await upload(brand, 'cover')
-      const icon_src_url = await upload(brand, 'icon')
+    const answer = await form.save(opening, async (brand, follows) => {
+      for (const kind of ['logo', 'cover', 'icon'] as const) {
+        const chosen = brand[kind]
+        brand[kind] = await upload(kind, chosen)
+        // The form gets the stored picture too, unless the coach has chosen another one since. If the save fails, the
+        // next one then needs no second upload.
+        if (form.draft(opening)!.typed[kind].address === chosen.address)
+          form.type(opening, { [kind]: brand[kind] })
+      }
+      const source = brand.icon.address
       const change = {
         brand_color: brand.color,
         tagline: brand.tagline.trim() || null,
         app_name: brand.app_name.trim() || null,
         icon_frame_color: brand.frame,
-        logo_url,
-        cover_url,
-        icon_src_url,
-        app_icon_url: icon_src_url && (await uploadIcon(icon_src_url, brand.frame)),
+        logo_url: brand.logo.address,
+        cover_url: brand.cover.address,
+        icon_src_url: source,
+        app_icon_url: source && (await uploadIcon(source, brand.frame)),
       }
       return changePerson('coaches', panel.coachEmail, change, follows)
     })

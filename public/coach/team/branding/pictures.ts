@@ -78,18 +78,16 @@ function put(pictures: Pictures, kind: Kind, picture: Picture, change: Change): 
 }
 
 /**
- * Uploads a newly chosen picture and returns its address. Each upload gets its own file name, so that issued receipts
+ * Uploads a newly chosen picture and returns the stored one. Each upload gets its own file name, so that issued receipts
  * keep their logo.
  */
-export async function upload(pictures: Pictures, kind: Kind): Promise<string | null> {
-  const { address, file } = pictures[kind]
-  if (!file) return address
+export async function upload(kind: Kind, picture: Picture): Promise<Picture> {
+  const { address, file } = picture
+  if (!file) return picture
   const ending = file.name.match(/\.([a-z\d]+)$/i)?.[1]?.toLowerCase() ?? file.type.split(/[/+]/)[1] ?? 'png'
   const link = await store(`${kind === 'icon' ? 'icon-src' : kind}-${Date.now()}.${ending}`, file)
-  if (pictures[kind].file !== file) return link // the coach has chosen another one since
   URL.revokeObjectURL(address!)
-  pictures[kind] = { address: link }
-  return link
+  return { address: link }
 }
 
 /** Renders the app's icon, the picture at `source` on the colour `frame`. Uploads it and returns its address. */
