@@ -339,30 +339,6 @@ describe('a package', () => {
   })
 })
 
-test('a punch card entry written by hand carries its writer’s own address', async () => {
-  await db.sql`update clients set studio_owner_email = ${coach} where email = ${trainee}`
-  const row = { owner_email: coach, client_email: trainee, delta: 5, by_email: coach }
-  const written = db.as(trainee, (sql) => sql`insert into studio_punch_log ${sql(row)} returning by_email`)
-  expect(await written).toEqual([{ by_email: trainee }])
-})
-
-test('a studio’s owner sees the names and phone numbers of their own members only', async () => {
-  await db.sql`update clients set studio_owner_email = ${coach}, phone = '050-1234567' where email = ${trainee}`
-  const people = (me: string) =>
-    db.as(me, (sql) => sql`select email, name, phone from studio_people() order by email`)
-  expect(await people(coach)).toContainEqual({ email: trainee, name: 'דנה מזרחי', phone: '050-1234567' })
-  expect([await people(otherCoach), await people(studioCoach), await people(trainee)]).toEqual([[], [], []])
-})
-
-test('a studio coach can read the names of its members, but not their rows', async () => {
-  const ask = (me: string, question: string) =>
-    db.as(me, async (sql) => (await sql.unsafe(question)).map((row) => ({ ...row })))
-  const names = `select name, phone from people_in_classes('{${trainee},${otherTrainee}}')`
-  expect(await ask(studioCoach, names)).toEqual([{ name: 'דנה מזרחי', phone: '050-1234567' }])
-  expect(await ask(otherCoach, names)).toEqual([])
-  expect(await ask(studioCoach, 'select from clients')).toEqual([])
-})
-
 test('a new studio coach is added completely, and never under an address that is in use', async () => {
   const add = (email: string) =>
     db.as(

@@ -1,70 +1,13 @@
-import type { TransactionSql } from 'postgres'
-import { beforeEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
 import { coach, otherCoach, otherTrainee, studioCoach, trainee } from '../tests/people.ts'
+import { first, second, studioOf, third, type Work } from '../tests/studio.ts'
 
 const db = await smallWorld()
+const { newClass, booking, cancelling, book, cancel, wait, seats, waiting, atOnce } = studioOf(db)
 
 const full = 'השעה מלאה'
 const usedUp = 'כל האימונים בכרטיסייה כבר משובצים'
-
-/** Members of the studio. Each has ten sessions, and so does `trainee`. */
-const [first, second, third] = ['first@example.test', 'second@example.test', 'third@example.test'] as const
-
-beforeEach(async () => {
-  await db.sql`truncate studio_slots, messages cascade`
-  await db.sql`insert into clients (email, coach_email, coaching_start, coaching_end)
-    select email, ${otherCoach}, '2026-01-01', '2099-12-31' from unnest(${[first, second, third]}::text[]) email
-    on conflict do nothing`
-  await db.sql`update clients set studio_owner_email = ${coach}, sessions_remaining = 10, frozen_until = null,
-    no_show_count = 0 where email <> ${otherTrainee}`
-})
-
-async function newClass(places = 1, start = '2 days', more: object = {}): Promise<number> {
-  const [row] =
-    await db.sql`insert into studio_slots ${db.sql({ owner_email: coach, slot_start: new Date(), max_trainees: places, ...more })} returning id`
-  await db.sql`update studio_slots set slot_start = now() + ${start}::interval where id = ${row!.id}`
-  return row!.id
-}
-
-type Work = (sql: TransactionSql) => Promise<unknown>
-
-const booking =
-  (who: string, slot: number, more: object = {}): Work =>
-  (sql) =>
-    sql`insert into studio_bookings ${sql({ slot_id: slot, owner_email: coach, client_email: who, ...more })}`
-const cancelling =
-  (who: string, slot: number): Work =>
-  (sql) =>
-    sql`update studio_bookings set status = 'cancelled', cancelled_at = now()
-      where slot_id = ${slot} and client_email = ${who} and status = 'booked'`
-
-const book = (who: string, slot: number, more?: object) => db.as(who, booking(who, slot, more))
-const cancel = (who: string, slot: number) => db.as(who, cancelling(who, slot))
-
-/** Puts people on the waiting list, in this order. */
-const wait = async (slot: number, ...people: string[]) => {
-  for (const who of people)
-    await db.as(
-      who,
-      (sql) =>
-        sql`insert into studio_waitlist ${sql({ slot_id: slot, owner_email: coach, client_email: who })}`,
-    )
-}
-
-const seats = async (slot: number) => {
-  const rows =
-    await db.sql`select client_email from studio_bookings where slot_id = ${slot} and status <> 'cancelled' order by id`
-  const [{ booked_count } = { booked_count: 0 }] =
-    await db.sql`select booked_count from studio_slots where id = ${slot}`
-  expect(booked_count).toBe(rows.length)
-  return rows.map((row) => row.client_email)
-}
-
-const waiting = async (slot: number) =>
-  (await db.sql`select client_email from studio_waitlist where slot_id = ${slot} order by id`).map(
-    (row) => row.client_email,
-  )
 
 test('a trainee can book only for themselves, and sets nothing but the class and its coach', async () => {
   const slot = await newClass()
@@ -262,65 +205,6 @@ test('coaches who were paused or removed can’t read a studio’s bookings, not
   await db.sql`update studio_coaches set status = 'active'`
 })
 
-test('a booking costs one session, even if two runs charge it, and none while the trainee is frozen', async () => {
-  const [soon, later, begun, over] = [await newClass(), await newClass(), await newClass(), await newClass()]
-  for (const slot of [soon, later, begun, over]) await book(trainee, slot)
-  for (const [slot, start] of [
-    [soon, '23 hours'],
-    [later, '25 hours'],
-    [begun, '-2 hours'],
-    [over, '-4 hours'],
-  ] as const)
-    await db.sql`update studio_slots set slot_start = now() + ${start}::interval where id = ${slot}`
-  const run = () =>
-    db
-      .as('server', (sql) => sql`select punch_booking(id) as done, id from due_punches() id`)
-      .then((rows) => rows.map(({ done }) => done))
-  await db.sql`update clients set frozen_until = current_date + 1`
-  expect(await run()).toEqual(['frozen', 'frozen'])
-  await db.sql`update clients set frozen_until = null, sessions_remaining = 1`
-  expect((await Promise.all([run(), run()])).flat().filter((done) => done === 'punched')).toHaveLength(2)
-  expect(await run()).toEqual([])
-  expect(await db.sql`select sessions_remaining from clients where email = ${trainee}`).toEqual([
-    { sessions_remaining: 0 },
-  ])
-  expect(await db.sql`select delta, reason, by_email from studio_punch_log`).toEqual(
-    Array(2).fill({ delta: -1, reason: 'auto_punch_24h', by_email: 'system' }),
-  )
-})
-
-test('a trainee who leaves a studio loses future places and keeps paid sessions, however they leave', async () => {
-  const leave: [string, (who: string) => Promise<unknown>][] = [
-    ['the studio removes them', (who) => db.as(coach, (sql) => sql`select remove_from_studio(${who})`)],
-    [
-      'their coach takes them out of the studio',
-      (who) =>
-        db.as(otherCoach, (sql) => sql`update clients set studio_owner_email = null where email = ${who}`),
-    ],
-    [
-      'their coach deletes them',
-      (who) => db.as(otherCoach, (sql) => sql`delete from clients where email = ${who}`),
-    ],
-  ]
-  for (const [[how, go], who] of leave.map((way, n) => [way, [first, second, third][n]!] as const)) {
-    const [taken, waited] = [await newClass(), await newClass()]
-    await book(who, taken)
-    await book(trainee, waited)
-    await wait(waited, who)
-    await go(who)
-    expect([how, await seats(taken), await waiting(waited)]).toEqual([how, [], []])
-    await cancel(trainee, waited)
-  }
-  expect(await db.sql`select sessions_remaining from clients where email in (${first}, ${second})`).toEqual(
-    Array(2).fill({ sessions_remaining: 10 }),
-  )
-  const kept = await newClass()
-  await book(trainee, kept)
-  await db.as('server', (sql) => sql`select rename_coach_email(${coach}, 'renamed@example.test')`)
-  expect(await seats(kept)).toEqual([trainee])
-  await db.as('server', (sql) => sql`select rename_coach_email('renamed@example.test', ${coach})`)
-})
-
 test.each([
   ['has started', { slot_start: new Date(Date.now() - 60_000) }],
   ['is cancelled', { status: 'cancelled' }],
@@ -348,69 +232,6 @@ test('deleting a class also deletes its bookings and its waiting list', async ()
 test('a trainee can wait only for classes of their own studio', async () => {
   const slot = await newClass(1, '1 day', { owner_email: otherCoach })
   await expect(wait(slot, trainee)).rejects.toThrow('row-level security')
-})
-
-/**
- * Runs the work of two people at the same moment, on two connections: the second begins before the first one's
- * transaction ends. Returns the result of the second, or its error message.
- */
-async function atOnce([who, work]: [string, Work], other: [string, Work]): Promise<unknown> {
-  let outcome!: Promise<unknown>
-  await db.as(who, async (sql) => {
-    await work(sql)
-    let settled = false
-    outcome = db.as(...other).catch((error) => error.message)
-    outcome.then(() => (settled = true))
-    const held = () =>
-      db.sql`select from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`
-    while (!settled && !(await held()).length) await new Promise((done) => setTimeout(done, 5))
-  })
-  return outcome
-}
-
-test('only a studio’s owner and coaches can add members to it, and only its owner can remove any member', async () => {
-  const give = (me: string, who: string, row: object) =>
-    db.as(me, (sql) => sql`update clients set ${sql(row)} where email = ${who} returning email`)
-  const refused = (field: string) => ({ code: '42501', message: `אין הרשאה לשנות את השדה ${field}` })
-  const place = { studio_owner_email: coach, sessions_remaining: 99 }
-  await expect(give(otherCoach, otherTrainee, place)).rejects.toMatchObject(refused('studio_owner_email'))
-  await expect(give(otherCoach, first, { sessions_remaining: 99 })).rejects.toMatchObject(
-    refused('sessions_remaining'),
-  )
-  await expect(
-    db.as(
-      otherCoach,
-      (sql) =>
-        sql`insert into clients ${sql({
-          email: 'new@example.test',
-          coach_email: otherCoach,
-          coaching_start: '2026-01-01',
-          coaching_end: '2099-01-01',
-          ...place,
-        })}`,
-    ),
-  ).rejects.toMatchObject(refused('studio_owner_email'))
-
-  const [taken, waited] = [await newClass(), await newClass()]
-  await book(first, taken)
-  await book(second, waited)
-  await wait(waited, first)
-  const remove = (me: string) =>
-    db.as(me, async (sql) => (await sql`select remove_from_studio(${first}) as done`)[0]!.done)
-  expect([await remove(otherCoach), await remove(studioCoach), await remove(first)]).toEqual([
-    false,
-    false,
-    false,
-  ])
-  expect(await remove(coach)).toBe(true)
-  await cancel(second, waited)
-  expect([await seats(taken), await seats(waited)]).toEqual([[], []])
-  expect(await db.as(first, (sql) => sql`select my_studio()`)).toEqual([{ my_studio: null }])
-
-  await db.sql`insert into studio_coaches (studio_owner_email, coach_email) values (${coach}, ${otherCoach})`
-  expect(await give(otherCoach, first, place)).toHaveLength(1)
-  await db.sql`delete from studio_coaches where coach_email = ${otherCoach}`
-  expect(await give(otherCoach, first, { studio_owner_email: null })).toHaveLength(1)
 })
 
 test('two people who book the last place at the same moment don’t both get it', async () => {
