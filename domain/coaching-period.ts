@@ -1,6 +1,13 @@
 /** The coaching period: a trainee is coached until an end date, and can renew. */
 import { currentDay, daysBetween } from './calendar.ts'
 
+/** What a trainee pays for. Only studio owners choose it; all other coaches' trainees have a period. */
+export const CLIENT_TYPES = [
+  ['coaching', 'ליווי (תקופה)'],
+  ['studio', 'סטודיו (כרטיסייה)'],
+  ['both', 'גם וגם'],
+] as const
+
 interface Coached {
   client_type: string | null
   coaching_end: string

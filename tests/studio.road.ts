@@ -232,6 +232,21 @@ test('the owner adds a class type and a weekly class, and deleting a class names
   await expect(yoga).toHaveCount(0)
 })
 
+test('a new member who only buys punch cards has no coaching that could end', async ({ panelOf, sql }) => {
+  const page = await panelOf('studio-owner')
+  await page.getByRole('button', { name: '+ הוסף' }).click()
+  const form = page.getByRole('dialog')
+  await form.getByLabel('שם מלא').fill('אלה נבון')
+  await form.getByLabel('אימייל').fill('ella@example.test')
+  await form.getByLabel('סוג לקוח').selectOption('סטודיו (כרטיסייה)')
+  await expect(form.getByLabel('תחילת מנוי')).toBeHidden()
+  await form.getByRole('button', { name: 'הוסף מתאמן' }).click()
+  await notice(page, 'אלה נבון נוסף בהצלחה ✓')
+  expect(
+    await sql`select client_type, studio_owner_email = coach_email as is_member from clients where email = 'ella@example.test'`,
+  ).toEqual([{ client_type: 'studio', is_member: true }])
+})
+
 test('a punch card’s new number is saved as a change, and leaving the studio asks before cancelling the booked classes', async ({
   panelOf,
   sql,

@@ -12,6 +12,8 @@ export interface NewTrainee {
   gender?: string
   /** Referral code of the trainee who recommended the coach. May be empty. */
   code?: string
+  /** One of `CLIENT_TYPES`. Only studio owners choose it. */
+  type?: string
 }
 
 /** Normalises the values for storage: addresses in lower case, codes in upper case. */

@@ -1,6 +1,7 @@
 /** Adds a trainee to the coach's list, and credits the trainee who referred them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
+import { CLIENT_TYPES, hasPeriod } from '../../../../domain/coaching-period.ts'
 import { PLAN_MONTHS, planEnd } from '../../../../domain/prices.ts'
 import { isOpenRequest } from '../../../../domain/self-serve.ts'
 import { sb } from '../../../backend.ts'
@@ -24,7 +25,7 @@ import './add-trainee.css'
 
 const plans = Object.keys(PLAN_MONTHS)
 
-/** The form's values. Plan and gender keep the coach's last choice for the next trainee. */
+/** The form's values. Type, plan and gender keep the coach's last choice for the next trainee. */
 const form: Required<NewTrainee> = {
   name: '',
   email: '',
@@ -33,6 +34,7 @@ const form: Required<NewTrainee> = {
   plan: plans[0]!,
   gender: 'male',
   code: '',
+  type: 'coaching',
 }
 let error: string | null = null
 let isAdding = false
@@ -72,16 +74,17 @@ const view = (): TemplateResult => html`
       value: form.email,
       input: (email) => fill({ email }),
     })}
-    ${selectField({
-      label: 'סוג מנוי',
-      value: form.plan,
-      choices: plans.map((plan) => [plan, plan] as const),
-      change: (plan) => fill({ plan }),
-    })}
-    <div class="period">
-      ${dateField({ label: 'תחילת מנוי', value: form.start, change: (start) => fill({ start }) })}
-      ${dateField({ label: 'סיום מנוי (אוטומטי)', value: form.end, change: (end) => fill({ end }) })}
-    </div>
+    ${
+      panel.isStudioOwner
+        ? selectField({
+            label: 'סוג לקוח',
+            value: form.type,
+            choices: CLIENT_TYPES,
+            change: (type) => fill({ type }),
+          })
+        : nothing
+    }
+    ${hasPeriod({ client_type: form.type }) ? period() : nothing}
     ${choice({
       label: 'מין',
       chosen: form.gender,
@@ -106,6 +109,18 @@ const view = (): TemplateResult => html`
       </div>
     </footer>
   </form>`
+
+const period = (): TemplateResult => html`
+  ${selectField({
+    label: 'סוג מנוי',
+    value: form.plan,
+    choices: plans.map((plan) => [plan, plan] as const),
+    change: (plan) => fill({ plan }),
+  })}
+  <div class="period">
+    ${dateField({ label: 'תחילת מנוי', value: form.start, change: (start) => fill({ start }) })}
+    ${dateField({ label: 'סיום מנוי (אוטומטי)', value: form.end, change: (end) => fill({ end }) })}
+  </div>`
 
 function fill(typed: Partial<NewTrainee>): void {
   Object.assign(form, typed)
@@ -157,7 +172,8 @@ function tell(what: string | null): void {
 let unsure = ''
 
 /** Stores the trainee. Returns an error message, or null on success. */
-async function insert({ name, email, start, end, plan, gender, code }: NewTrainee): Promise<string | null> {
+async function insert(trainee: NewTrainee): Promise<string | null> {
+  const { name, email, type } = trainee
   const { data: row } = await sb
     .from('clients')
     .select('name,coach_email,client_type,freelancer_status,freelancer_since')
@@ -173,12 +189,13 @@ async function insert({ name, email, start, end, plan, gender, code }: NewTraine
     .insert({
       email,
       name,
-      coaching_start: start,
-      coaching_end: end,
-      plan_type: plan,
-      gender,
+      coaching_start: trainee.start,
+      coaching_end: trainee.end,
+      plan_type: trainee.plan,
+      gender: trainee.gender,
       coach_email: panel.coachEmail,
-      referred_by_code: code || null,
+      referred_by_code: trainee.code || null,
+      ...(type !== 'coaching' && { client_type: type, studio_owner_email: panel.coachEmail }),
     })
     .returning('email')
   unsure = error && isTemporary(error) ? email : ''

@@ -1,5 +1,7 @@
 /** The trainee's profile and subscription: a form that shows the stored row and saves only what was changed. */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { CLIENT_TYPES } from '../../../../domain/coaching-period.ts'
 import { counted, number } from '../../../../domain/numbers.ts'
 import { planMonths, pricePerMonth } from '../../../../domain/prices.ts'
 import { settings } from '../../../settings.ts'
@@ -40,11 +42,6 @@ export const profileSection: Section<Card> = {
   view: profileCard,
 }
 
-const clientTypes = [
-  ['coaching', 'ליווי (תקופה)'],
-  ['studio', 'סטודיו (כרטיסייה)'],
-  ['both', 'גם וגם'],
-] as const
 const genders = [
   ['male', '♂ גבר'],
   ['female', '♀ אישה'],
@@ -115,7 +112,7 @@ function packageSummary({ subscription_price, plan_type }: Profile): unknown {
 
 const studio = (form: Form) => html`
   <div class="grid">
-    ${selectField({ label: 'סוג לקוח', name: 'e-client-type', choices: clientTypes, ...choice(form, 'client_type') })}
+    ${selectField({ label: 'סוג לקוח', name: 'e-client-type', choices: CLIENT_TYPES, ...choice(form, 'client_type') })}
     ${numberField({ label: 'אימונים בכרטיסייה 🎫', name: 'e-sessions', whole: true, ...field(form, 'sessions_remaining') })}
   </div>`
 
