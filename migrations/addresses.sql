@@ -130,7 +130,7 @@ begin
     raise exception 'כתובת מייל לא תקינה';
   end if;
   if private.is_owner(p_old) then
-    raise exception 'כתובת בעל הפלטפורמה נקבעת בהגדרות השרת';
+    raise exception 'כתובת מנהל המערכת נקבעת בהגדרות השרת';
   end if;
   if is_known_address(p_new) or (select count(*) from identity.accounts where email in (p_old, p_new)) = 2 then
     raise exception 'הכתובת החדשה כבר קיימת במערכת';

@@ -245,7 +245,7 @@ describe('a coach', () => {
     ).rejects.toThrow('permission denied')
     await db.sql`insert into coaches (email, role) values (${owner}, 'senior')`
     await expect(renameCoach(owner, 'free@example.test')).rejects.toThrow(
-      'כתובת בעל הפלטפורמה נקבעת בהגדרות השרת',
+      'כתובת מנהל המערכת נקבעת בהגדרות השרת',
     )
   })
 })

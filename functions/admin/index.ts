@@ -62,7 +62,7 @@ async function renameEmail({ sb, caller, adminEmail, brandCoach }: Work, oldEmai
   // Otherwise somebody not yet let in could claim an address before its owner does, or learn whether it is registered.
   if (isOwnAddress && !(await isLetIn(sb, caller))) throw new FunctionError(403, NOT_YET)
   if (!isOwnAddress && !(await isOwnTrainee(sb, caller, oldEmail))) throw new FunctionError(403, NOT_YOURS)
-  if (oldEmail === adminEmail) throw new FunctionError(400, 'כתובת בעל הפלטפורמה נקבעת בהגדרות השרת')
+  if (oldEmail === adminEmail) throw new FunctionError(400, 'כתובת מנהל המערכת נקבעת בהגדרות השרת')
   const isLeadsAddress = newEmail === brandCoach && caller !== adminEmail
   if (isLeadsAddress || (await isKnown(sb, newEmail)))
     throw new FunctionError(400, 'הכתובת החדשה כבר קיימת במערכת')
