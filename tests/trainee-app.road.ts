@@ -221,7 +221,9 @@ test('a coach who trains can write to a new coach at once, on devices that signe
   await page.goto('/dashboard/')
   await expect(home(page)).toBeVisible()
   await sql`update clients set coach_email = 'galit@example.test', is_asked = true where email = ${sagi}`
+  const restart = page.waitForEvent('load')
   await comeBack(page)
+  await restart
   const isAsked = async () => (await sql`select is_asked from clients where email = ${sagi}`)[0]!.is_asked
   await expect.poll(isAsked).toBe(false)
   await expect(home(page)).toBeVisible()
