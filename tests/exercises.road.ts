@@ -1,7 +1,7 @@
 /** The exercise library on a trainee's card: demo videos, the coach's own uploads, and the trainee's notes. */
 import type { Locator, Page } from '@playwright/test'
 import type { Sql } from 'postgres'
-import { expect, notice, openPlan, openTrainee, test } from './road.ts'
+import { expect, hang, notice, openPlan, openTrainee, test } from './road.ts'
 
 const VIDEO = 'example/videos/curl.mp4'
 
@@ -56,6 +56,23 @@ test('a demo video is chosen for an exercise, reaches the trainee, and can be re
   await panel.keyboard.press('Escape')
   await savePlan(panel)
   expect(await stored(sql, 'noam@example.test', press)).toMatchObject({ video: '', cues })
+})
+
+test('an exercise renamed before the library has loaded gets the video of its new name', async ({
+  panel,
+  sql,
+}) => {
+  const [old, renamed] = ['סקוואט עם מוט על הגב', 'היפ טראסט עם מוט']
+  const mend = await hang(panel, 'strength_exercises.json')
+  await panel.reload()
+  await openTrainee(panel, 'נועם פרץ')
+  const name = (await rowOf(panel, old)).getByLabel('שם תרגיל')
+  await name.selectText()
+  await panel.keyboard.type(renamed)
+  await panel.getByRole('button', { name: 'שמור תוכנית' }).click()
+  mend()
+  await notice(panel, 'תוכנית נשמרה ✓')
+  expect((await stored(sql, 'noam@example.test', renamed)).video).toContain('thrust.mp4')
 })
 
 test('a video that the coach uploads is stored under the exercise’s name and shows in every plan', async ({

@@ -1,7 +1,7 @@
 /** A coach writes menus by hand, on a phone and on a desk. */
 import type { Locator, Page } from '@playwright/test'
 import type { MealItem } from '../domain/nutrition/menu.ts'
-import { expect, notice, openTrainee, screens, test } from './road.ts'
+import { expect, hang, notice, openTrainee, screens, test } from './road.ts'
 
 const menu = (page: Page) => page.locator('#menu')
 const press = (place: Locator, name: string) => place.getByRole('button', { name }).first().click()
@@ -72,17 +72,21 @@ for (const [name, screen] of Object.entries(screens)) {
       expect(width).toBeLessThanOrEqual(0)
       await expect(menu(panel)).toContainText('✓ נשמר')
 
+      const mend = await hang(panel, 'food_all.json')
       await panel.reload()
       await openMenu(panel, 'ארוחת בוקר')
       await expect(menu(panel)).toContainText('2 כפית (10g)')
       await expect(sum(panel)).toHaveText('596')
 
-      // A name in the plural has the units of the food that it stands for.
+      // A name in the plural has the units of the food that it stands for, even if the library loads after the typing.
       await press(menu(panel), 'הוסף מזון')
       await menu(panel).getByLabel('מזון', { exact: true }).last().fill('ביצים')
       await amount.fill('3 ביצים')
       await panel.keyboard.press('Tab')
+      await expect(amount).toHaveValue('3 ביצים')
+      mend()
       await expect(amount).toHaveValue('3 יחידה L (180g)')
+      await expect(sum(panel)).toHaveText('853')
     })
 
     test('an option is adjusted to the values of the first one', async ({ panel }) => {

@@ -7,10 +7,14 @@ import { sb } from '../backend.ts'
 import { refusal } from '../rows/answers.ts'
 import { changePerson } from '../rows/latest.ts'
 import { type Charge, idsOf } from '../shared/credits/wallet.ts'
-import { exerciseLibrary, libraryFailed, loadExerciseLibrary } from '../shared/libraries/exercises.ts'
+import {
+  exerciseLibrary,
+  exercisesLoaded,
+  libraryFailed,
+  loadExerciseLibrary,
+} from '../shared/libraries/exercises.ts'
 import type { Person } from '../shared/libraries/files.ts'
-import { foodLibrary } from '../shared/libraries/foods.ts'
-import { ensureLibraries } from '../shared/libraries/load.ts'
+import { foodLibrary, foodsLoaded } from '../shared/libraries/foods.ts'
 import { openFoodAdd } from '../shared/libraries/own-food.ts'
 import {
   type EditedMenu,
@@ -88,12 +92,12 @@ function planPage(me: Person): PlanPage {
     mayEdit,
     requireEdit,
     library: () => exerciseLibrary(me),
+    libraryLoaded: () => exercisesLoaded(me),
     libraryFailed: () => libraryFailed(me),
     readLibrary: () => loadExerciseLibrary(me),
     chooseVideo: openDemoPicker,
     draftName: () => (self!.unpaid.plan.length ? null : `zv_plan_draft_${me.email}`),
     async save({ active }, silent) {
-      await ensureLibraries() // the plan is stored with the exercises' videos and cues
       const saved = await savePaid('plan', (charges) =>
         document.save({ plan: enrichPlanForSave(active, exerciseLibrary(me)), charges }),
       )
@@ -116,6 +120,7 @@ function menuPage(me: Person): MenuPage {
     requireChange: requireEdit,
     savesItself: mayEdit,
     library: () => foodLibrary(me),
+    libraryLoaded: () => foodsLoaded(me),
     findFood: (name) => findFood(name, foodLibrary(me).foods),
     addFood: (name) => requireEdit() && openFoodAdd(me, name),
     targets: () => targetsIn(self!.row),

@@ -23,7 +23,8 @@ let open: Open | undefined
 
 /**
  * Call it from the field's `input` with the matching suggestions; an empty list closes it. `head` is a fixed line above
- * them. For a narrow field, pass a wider element as `above`, and the list gets its width.
+ * them. For a narrow field, pass a wider element as `above`, and the list gets its width. Does nothing if the user has
+ * left the field, so it may also be called when suggestions arrive late.
  */
 export function suggest(
   input: HTMLElement,
@@ -31,6 +32,7 @@ export function suggest(
   head?: string,
   above = input,
 ): void {
+  if (!input.matches(':focus')) return
   if (open?.input !== input || !suggestions.length) endSuggestions()
   if (!suggestions.length) return
   open ??= openUnder(input, above)

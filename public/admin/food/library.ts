@@ -17,6 +17,9 @@ const read = memoized((rows?: readonly Tables['food_items']['row'][]) => {
 
 export const foodLibrary = (): Library => read(foodRows.of(wholePage)).library
 
+/** Resolves when the library has loaded, however slow the connection is. */
+export const foodsLoaded = (): Promise<unknown> => foodRows.whenKnown(wholePage)
+
 /** Finds a food by its exact name only. */
 export function findFood(name: string): Food | null {
   const { items } = read(foodRows.of(wholePage))

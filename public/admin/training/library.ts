@@ -17,6 +17,10 @@ export const loadExerciseLibrary = async (card: Card): Promise<void> =>
     exerciseRows.of(wholePage) ? null : exerciseRows.load(wholePage),
   ]))
 
+/** Resolves when the library has loaded, however slow the connection is. */
+export const exercisesLoaded = (card: Card): Promise<unknown> =>
+  Promise.all([exercisesWithVideos.whenKnown(wholePage), own.whenKnown(card)])
+
 export const libraryFailed = (card: Card): boolean =>
   !!(exercisesWithVideos.failure(wholePage) ?? own.failure(card))
 

@@ -10,7 +10,13 @@ import { switchField, textField } from '../../ui/field.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Card, openCard, traineeRow } from '../trainees/opening.ts'
-import { exerciseLibrary, exerciseNames, libraryFailed, loadExerciseLibrary } from './library.ts'
+import {
+  exerciseLibrary,
+  exerciseNames,
+  exercisesLoaded,
+  libraryFailed,
+  loadExerciseLibrary,
+} from './library.ts'
 import {
   type ConsoleExercise,
   newConsoleExercise,
@@ -34,6 +40,7 @@ function pageOf(card: Card): PlanPage {
     mayEdit: () => true,
     requireEdit: () => true,
     library: () => exerciseLibrary(card) ?? [],
+    libraryLoaded: () => exercisesLoaded(card),
     libraryFailed: () => libraryFailed(card),
     readLibrary: () => loadExerciseLibrary(card),
     names: exerciseNames,

@@ -33,6 +33,10 @@ export const loadOwnVideos = (person: Person): Promise<unknown> => own.load(pers
 export const loadExerciseLibrary = (person: Person): Promise<unknown> =>
   Promise.all([file.load(person), additions.load(person), own.load(person)])
 
+/** Resolves when the library has loaded, however slow the connection is. */
+export const exercisesLoaded = (person: Person): Promise<unknown> =>
+  Promise.all([file.whenKnown(person), additions.whenKnown(person), own.whenKnown(person)])
+
 export const libraryFailed = (person: Person): boolean => !!file.failure(person)
 
 const merged = memoized(

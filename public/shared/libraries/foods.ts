@@ -28,6 +28,10 @@ const foodFile = reading(async (_: Person): Promise<Answer<Foods>> => {
 export const loadFoodItems = (person: Person): Promise<unknown> =>
   Promise.all([foodFile.load(person), ownFoods.load(person)])
 
+/** Resolves when the library has loaded, however slow the connection is. */
+export const foodsLoaded = (person: Person): Promise<unknown> =>
+  Promise.all([foodFile.whenKnown(person), ownFoods.whenKnown(person)])
+
 /** Shows 25 alternatives at first, and up to 60 when the user searches by name. */
 const libraryOf = memoized(
   (file: Foods = [], own: readonly OwnFood[] = []): Library => ({

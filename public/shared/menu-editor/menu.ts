@@ -80,6 +80,8 @@ export interface MenuPage {
   /** Whether edits are saved automatically. Deputies must press the button. */
   savesItself(): boolean
   library(): Library
+  /** Resolves when the food library has loaded, however slow the connection is. */
+  libraryLoaded(): Promise<unknown>
   findFood(name: string): Food | null
   /** Opens the form for a food that the library lacks, or shows a notice on pages without that form. */
   addFood(name: string): void

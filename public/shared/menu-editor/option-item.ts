@@ -102,6 +102,7 @@ async function swap(
   typed: string,
   change: ChangeOption,
 ): Promise<void> {
+  await menu.page.libraryLoaded()
   let swapped: Swap | null = null
   change((now) => {
     swapped = swapVariantItem(latest(menu, meal), now, index, typed, menu.page.findFood)
@@ -110,6 +111,7 @@ async function swap(
   const { unknown, problem }: Partial<Swap> = swapped ?? {}
   const name = typed.trim()
   const offer = `"${name}" אינו במאגר.\n\nלהוסיף אותו למאגר שלך עם ערכים תזונתיים?\nכך הוא יהיה זמין בכל תפריט.`
+  if (!menu.page.isOpen()) return
   if (unknown && (await ask(offer, { yes: 'הוסף למאגר', no: 'אמלא ידנית' }))) menu.page.addFood(name)
   else if (problem) toast(problem, 'err')
 }

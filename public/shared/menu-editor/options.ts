@@ -24,7 +24,7 @@ import { closeIcon } from '../../ui/icons.ts'
 import { indexOf } from '../../ui/records.ts'
 import { tabs } from '../../ui/tabs.ts'
 import { toast } from '../../ui/toast.ts'
-import { changeMeal, changePlan, type EditedMenu, elementOf, setOpen } from './menu.ts'
+import { changeMeal, changePlan, type EditedMenu, elementOf, latest, setOpen } from './menu.ts'
 import { optionItems } from './option-item.ts'
 import './options.css'
 
@@ -177,8 +177,10 @@ export function optionPart(menu: EditedMenu, meal: Meal, index: number): Templat
   const protein = Math.round((sum.protein - first.protein) * 10) / 10
   const fat = fatExcess(meal, option)
   const tool = (work: typeof balanceVariant) =>
-    press(() => {
-      const { changed, text, kind } = work(meal, option, menu.page.findFood)
+    press(async () => {
+      await menu.page.libraryLoaded()
+      const now = latest(menu, meal)
+      const { changed, text, kind } = work(now, now.variants?.[index] ?? option, menu.page.findFood)
       if (changed) changeOption(menu, meal, index, () => changed)
       toast(text, kind)
     })

@@ -4,20 +4,24 @@ import { renamedExercise } from '../../../domain/training/exercise-media.ts'
 import { muscleLabel, splitAtMatch, suggestedExercises } from '../../../domain/training/exercise-search.ts'
 import type { Exercise } from '../../../domain/training/plan.ts'
 import { suggest } from '../../ui/suggest.ts'
+import { withLibrary } from '../libraries/late.ts'
 import { changeExercise, type EditedPlan, type How } from './plan.ts'
 
 export const suggestExercises = (plan: EditedPlan, exercise: Exercise) => (event: Event) => {
   const field = event.currentTarget as HTMLInputElement
-  const typed = field.value
-  rename(plan, exercise, typed, 'typed')
-  suggest(
-    field,
-    suggestedExercises(typed, (plan.page.names ?? plan.page.library)()).map((found) => ({
-      text: highlighted(found.name, typed),
-      note: muscleLabel(found),
-      pick: () => rename(plan, exercise, found.name, 'pressed'),
-    })),
-  )
+  rename(plan, exercise, field.value, 'typed')
+  withLibrary(plan.page, (isLate) => {
+    if (isLate) removeOldVideo(plan, exercise)
+    const typed = field.value
+    suggest(
+      field,
+      suggestedExercises(typed, (plan.page.names ?? plan.page.library)()).map((found) => ({
+        text: highlighted(found.name, typed),
+        note: muscleLabel(found),
+        pick: () => rename(plan, exercise, found.name, 'pressed'),
+      })),
+    )
+  })
 }
 
 /**
@@ -28,6 +32,13 @@ export const suggestExercises = (plan: EditedPlan, exercise: Exercise) => (event
 function rename(plan: EditedPlan, exercise: Exercise, to: string, how: How): void {
   const { name, demo_ex_id, video_url, cues } = renamedExercise(exercise, to, plan.page.library())
   changeExercise(plan, exercise, (now) => ({ ...now, name, demo_ex_id, video_url, cues }), how)
+}
+
+/** For an exercise that was renamed before the library had loaded: only now its video can be matched by the old name. */
+function removeOldVideo(plan: EditedPlan, exercise: Exercise): void {
+  const { demo_ex_id, video_url, cues } = renamedExercise(exercise, '', plan.page.library())
+  if (demo_ex_id !== exercise.demo_ex_id)
+    changeExercise(plan, exercise, (now) => ({ ...now, demo_ex_id, video_url, cues }))
 }
 
 function highlighted(name: string, typed: string) {

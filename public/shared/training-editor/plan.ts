@@ -27,6 +27,8 @@ export interface PlanPage {
   requireEdit(): boolean
   /** The exercises with videos and cues. The list is replaced as a whole, never mutated. */
   library(): readonly LibraryExercise[]
+  /** Resolves when the library has loaded, however slow the connection is. */
+  libraryLoaded(): Promise<unknown>
   libraryFailed(): boolean
   readLibrary(): Promise<unknown>
   /** Uploads a video for an exercise without one. True if the library now has it under the exercise's name. */

@@ -2,6 +2,7 @@
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
+import { ensureLibraries } from '../libraries/load.ts'
 import { saveDraftNow } from './draft.ts'
 import { changePlan, type EditedPlan, isUnsaved, keepDraft, showStoredPlan } from './plan.ts'
 
@@ -11,8 +12,10 @@ import { changePlan, type EditedPlan, isUnsaved, keepDraft, showStoredPlan } fro
  * reports the result.
  */
 export async function saveTraining(plan: EditedPlan, silent = false): Promise<boolean | null> {
-  const { page, now } = plan
+  const { page } = plan
   if (!plan.isRead || !page.requireEdit()) return false
+  await ensureLibraries() // pages store the plan with the exercises' videos and cues
+  const { now } = plan
   const answer = await page.save(now, silent)
   if (answer.how === 'theirs') openTheirs(plan, answer.stored.plan)
   if (answer.how === 'theirs' || answer.how === 'undecided') return null

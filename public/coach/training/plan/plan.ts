@@ -9,8 +9,12 @@ import { counted } from '../../../../domain/numbers.ts'
 import type { OpenPlan } from '../../../../domain/training/archive.ts'
 import { enrichPlanForSave, withOwnVideos } from '../../../../domain/training/exercise-media.ts'
 import { type Day, openDays, readDays } from '../../../../domain/training/plan.ts'
-import { exerciseLibrary, libraryFailed, loadExerciseLibrary } from '../../../shared/libraries/exercises.ts'
-import { ensureLibraries } from '../../../shared/libraries/load.ts'
+import {
+  exerciseLibrary,
+  exercisesLoaded,
+  libraryFailed,
+  loadExerciseLibrary,
+} from '../../../shared/libraries/exercises.ts'
 import { type Saved, type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
 import { archiveTool } from '../../../shared/training-editor/archive.ts'
 import { copyTool } from '../../../shared/training-editor/clipboards.ts'
@@ -46,6 +50,7 @@ function pageOf(card: Card): PlanPage {
     mayEdit,
     requireEdit,
     library: () => exerciseLibrary(me),
+    libraryLoaded: () => exercisesLoaded(me),
     libraryFailed: () => libraryFailed(me),
     readLibrary: () => loadExerciseLibrary(me),
     chooseVideo: openDemoPicker,
@@ -83,7 +88,6 @@ async function save(
   silent: boolean,
   document: StoredPlan<'training_plans'>,
 ): Promise<Saved<'training_plans'>> {
-  await ensureLibraries() // the stored plan contains the exercises' videos and cues
   const library = exerciseLibrary(me)
   const days = enrichPlanForSave(withOwnVideos(active, library), library)
   const plan = { active: days, archive }

@@ -24,7 +24,7 @@ export const searchRow = (today: Today): TemplateResult => html`
       ${searchIcon}
       <input
         class="input" type="search" enterkeyhint="next" autocomplete="off" aria-label="חפש מאכל" placeholder="חפש מאכל..."
-        .value=${live(typed.search.name)} @input=${onFoodInput} @focus=${listFoods}
+        .value=${live(typed.search.name)} @input=${onFoodInput} @focus=${({ currentTarget }: Event) => listFoods(currentTarget as HTMLInputElement)}
       >
     </label>
     ${numberInput({
@@ -46,15 +46,17 @@ function change(part: Partial<typeof typed.search>): void {
 }
 
 function onFoodInput(event: Event): void {
-  change({ name: (event.currentTarget as HTMLInputElement).value, food: null })
-  listFoods(event)
+  const field = event.currentTarget as HTMLInputElement
+  change({ name: field.value, food: null })
+  listFoods(field)
+  // On a slow connection, the foods may load after the name was typed.
+  if (!foodItems.of(app)) void foodItems.answer(app).then(() => listFoods(field))
 }
 
 /** Removes a leading count: "3 ביצים" searches for "ביצים". */
 const withoutCount = (text: string): string => text.replace(/^\s*[\d.,]+ (?=\p{L})/u, '')
 
-function listFoods({ currentTarget }: Event): void {
-  const field = currentTarget as HTMLInputElement
+function listFoods(field: HTMLInputElement): void {
   const name = withoutCount(field.value)
   const found = typed.search.food ? [] : suggestedFoods(name, foodItems.of(app) ?? [])
   suggest(
