@@ -11,13 +11,14 @@ import type { Answer } from '../../backend/client/client.ts'
 import { currentDay } from '../../domain/calendar.ts'
 import { whenOnline } from '../device/connection.ts'
 import { refusal } from '../rows/answers.ts'
+import { isTemporary } from '../rows/once.ts'
 import { reading } from '../rows/reading.ts'
 import { changed } from '../ui/draw.ts'
 import { asTrainee, type Reading } from './state.ts'
 
 /**
- * `unread`: the day couldn't be loaded. `unanswered`: the change may have been stored, but the row shows the old
- * values.
+ * `unread`: the day couldn't be loaded. `unanswered`: the change may have been stored. The row then shows the old
+ * values, or keeps the new ones if it `resends`.
  */
 export type Outcome = 'stored' | 'refused' | 'unanswered' | 'unread'
 
@@ -31,13 +32,18 @@ interface Kind<Values> {
   empty: Values
   read(key: Key): PromiseLike<Answer<Values>>
   write(key: Key, values: Values, pressed: number): PromiseLike<Answer<readonly unknown[]>>
+  /**
+   * For totals that grow by what the page has counted: after a lost answer, the same total is sent again. Going back to
+   * the old one and adding to it again would count twice.
+   */
+  resends?: true
   /** Called when the day has ended. Adds what the page has counted but not saved yet. */
   atDayEnd?(values: Values): Values
 }
 
 interface Day<Values> {
   readonly date: string
-  /** The values including every tap so far. Null when all taps are stored. */
+  /** The values including every tap so far. Null when all taps are stored, or given up. */
   tapped: Values | null
   /** The time of the last tap, in ms since 1970. */
   pressed: number
@@ -55,6 +61,7 @@ export function dayRow<Values extends object>({
   empty,
   read,
   write,
+  resends,
   atDayEnd = (values) => values,
 }: Kind<Values>) {
   const begin = (date: string): Day<Values> => ({ date, tapped: null, pressed: 0, saving: null })
@@ -62,7 +69,7 @@ export function dayRow<Values extends object>({
   let loading: Promise<void> | null = null
 
   const stored = reading(async (asked: Day<Values>) => {
-    await asked.saving
+    await (asked.tapped && save(asked))
     return asTrainee((client_email) => read({ client_email, date: asked.date }))
   })
 
@@ -95,12 +102,8 @@ export function dayRow<Values extends object>({
     if (ended !== before) last.pressed = Date.now()
     day = begin(currentDay())
     if (!stored.of(last) || ended === before) return void (await last.saving)
-    await finish(last, ended)
-  }
-
-  async function finish(last: Day<Values>, ended: Values): Promise<void> {
     last.tapped = ended
-    if ((await save(last)) === 'unanswered') whenOnline(() => finish(last, ended))
+    await save(last)
   }
 
   function save(held: Day<Values>): Promise<Outcome> {
@@ -113,13 +116,15 @@ export function dayRow<Values extends object>({
     for (;;) {
       const sent = shown(held)
       const { date, pressed } = held
-      const outcome = outcomeOf(
-        await asTrainee((client_email) => write({ client_email, date }, sent, pressed)),
-      )
+      const answer = await asTrainee((client_email) => write({ client_email, date }, sent, pressed))
+      const isResent = resends && answer.error && isTemporary(answer.error)
+      const outcome = isResent ? 'unanswered' : outcomeOf(answer)
       if (outcome === 'stored') stored.change(held, () => sent)
       if (held.tapped !== sent) continue
-      held.saving = held.tapped = null
-      if (outcome === 'unanswered') whenOnline(load)
+      held.saving = null
+      if (!isResent) held.tapped = null
+      if (isResent) whenOnline(() => held.tapped === sent && save(held))
+      else if (outcome === 'unanswered') whenOnline(load)
       if (outcome === 'refused') void load() // the stored row may be newer
       changed()
       return outcome

@@ -27,6 +27,7 @@ const row = dayRow<Steps>({
     })
   },
   write: store.write,
+  resends: true,
   atDayEnd: (stored) => (live ? withLive(stored) : stored),
 })
 
@@ -47,14 +48,14 @@ function withLive({ steps }: Steps): Steps {
   return { steps: counted, source: 'sensor' }
 }
 
-/** Saves the counted steps. If that fails, they are sent together with the next ones. */
+/** Saves the counted steps. If they are refused, they are sent together with the next ones. */
 export async function saveSteps(): Promise<Outcome> {
   let sent = 0
   const outcome = await row.change((stored) => {
     sent = live
     return withLive(stored)
   })
-  if (outcome !== 'stored') live += sent
+  if (isUnsaved(outcome)) live += sent
   return outcome
 }
 
@@ -66,6 +67,9 @@ export async function setSteps(steps: number, source: 'health' | 'manual'): Prom
     live = 0
     return { steps, source }
   })
-  if (outcome !== 'stored') live += dropped
+  if (isUnsaved(outcome)) live += dropped
   return outcome
 }
+
+/** After a lost answer, the row still has the new total and sends it again. */
+const isUnsaved = (outcome: Outcome): boolean => outcome === 'refused' || outcome === 'unread'

@@ -1,0 +1,55 @@
+/** Counting steps on a connection that loses answers. */
+import { expect, test, vi } from 'vitest'
+import { countStep, loadStepsToday, saveSteps, stepsToday } from './steps.ts'
+
+const back: (() => unknown)[] = []
+let stored = 4000
+/** `status` of the next answers: 0 is a lost one, after the row was stored. */
+let status = 200
+
+const answer = <Data>(data: Data) =>
+  status === 200 ? { data, error: null } : { data: null, error: { code: '', message: '', status } }
+
+vi.mock('../../../ui/draw.ts', () => ({ changed() {} }))
+vi.mock('../../../ui/toast.ts', () => ({ toast() {} }))
+vi.mock('../../../device/connection.ts', () => ({ whenOnline: (run: () => unknown) => back.push(run) }))
+vi.mock('../../../backend.ts', () => {
+  const query = { select: () => query, eq: () => query, maybeOne: async () => answer({ steps: stored }) }
+  return { sb: { from: () => query } }
+})
+vi.mock('../../day-store.ts', () => {
+  const write = async (_: object, { steps }: { steps: number }) => {
+    if (status !== 403) stored = steps
+    return answer([{}])
+  }
+  return { dayStore: () => ({ noteVersion() {}, write }) }
+})
+
+const walk = (steps: number) => {
+  for (let step = 0; step < steps; step++) countStep()
+}
+
+test('steps whose save got no answer are counted once, and refused ones are sent with the next', async () => {
+  await loadStepsToday()
+  walk(70)
+  status = 0
+  expect(await saveSteps()).toBe('unanswered')
+  expect(stepsToday()).toBe(4070)
+  status = 200
+  await loadStepsToday() // the trainee returns to the app
+  walk(5)
+  expect([stepsToday(), await saveSteps(), stored]).toEqual([4075, 'stored', 4075])
+
+  walk(10)
+  status = 502
+  expect(await saveSteps()).toBe('unanswered')
+  status = 200
+  await back.at(-1)!()
+  expect([stepsToday(), stored]).toEqual([4085, 4085])
+
+  walk(3)
+  status = 403
+  expect([await saveSteps(), stepsToday(), stored]).toEqual(['refused', 4088, 4085])
+  status = 200
+  expect([await saveSteps(), stored]).toEqual(['stored', 4088])
+})
