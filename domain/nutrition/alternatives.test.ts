@@ -24,6 +24,7 @@ const eaten = (name: string, calories: number, protein: number, carbs: number, f
 })
 const library = (foods: Library['foods'], rest: Partial<Library> = {}): Library => ({
   foods,
+  isLoaded: true,
   kosher: true,
   offered: 25,
   found: 60,

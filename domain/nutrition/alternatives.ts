@@ -13,6 +13,8 @@ import { GRAM } from './units.ts'
 /** A list of foods, with the page's settings for alternatives. */
 export interface Library {
   foods: Foods
+  /** False while foods are missing because their list has not loaded. */
+  isLoaded: boolean
   /** True to never suggest meat in a meal with dairy, or the reverse. */
   kosher: boolean
   /** Maximum number of suggestions without a search, and of search results. */

@@ -9,7 +9,7 @@ import { errorLine, loadRow } from '../rows/load-row.ts'
 import { watchSession } from '../session/watch.ts'
 import { hasRunningBuilds } from '../shared/ai/builds.ts'
 import { refundOpenCharges, setBalance, setPaymentMessages, wallet } from '../shared/credits/wallet.ts'
-import { loadLibraries } from '../shared/libraries/load.ts'
+import { ensureLibraries, loadLibraries } from '../shared/libraries/load.ts'
 import { menuEditor, menuTools } from '../shared/menu-editor/editor.ts'
 import { readMenu, setOpen } from '../shared/menu-editor/menu.ts'
 import { menuGist } from '../shared/menu-editor/sums.ts'
@@ -165,6 +165,7 @@ async function selfBack(): Promise<void> {
   const stops = 'לצאת באמצע הבנייה?\nהיא תיפסק, והטוקנים יוחזרו אוטומטית בהמשך.'
   if (hasRunningBuilds() && !(await ask(stops, { yes: 'יציאה', no: 'הישאר', danger: true }))) return
   const failed = () => toast('השמירה נכשלה — השינויים עדיין על המסך', 'err')
+  if (hasUnsaved()) await ensureLibraries() // amounts typed before that get their values from it
   if (!(await flushEditors()) && stayedWith !== self.menu.now) {
     stayedWith = self.menu.now
     return failed()

@@ -12,7 +12,7 @@ import { FOOD_DB_LOCAL, getMergedFoodList } from './staples.ts'
 const read = memoized((rows?: readonly Tables['food_items']['row'][]) => {
   const items = rows?.map(rowFood)
   const foods = items ? getMergedFoodList(items) : []
-  return { items, library: { foods, kosher: false, offered: 7, found: 7 } }
+  return { items, library: { foods, isLoaded: !!items, kosher: false, offered: 7, found: 7 } }
 })
 
 export const foodLibrary = (): Library => read(foodRows.of(wholePage)).library

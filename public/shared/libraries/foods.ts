@@ -34,8 +34,9 @@ export const foodsLoaded = (person: Person): Promise<unknown> =>
 
 /** Shows 25 alternatives at first, and up to 60 when the user searches by name. */
 const libraryOf = memoized(
-  (file: Foods = [], own: readonly OwnFood[] = []): Library => ({
-    foods: withOwnFoods(file, own),
+  (file?: Foods, own: readonly OwnFood[] = []): Library => ({
+    foods: withOwnFoods(file ?? [], own),
+    isLoaded: !!file,
     kosher: true,
     offered: 25,
     found: 60,

@@ -12,21 +12,9 @@ import type { Food } from '../../../domain/nutrition/foods.ts'
 import type { Meal, MealItem } from '../../../domain/nutrition/menu.ts'
 import { GRAM, getUnitsForFood, gramsNamed, typedAmount, type Unit } from '../../../domain/nutrition/units.ts'
 import { numberInput, selectInput } from '../../ui/field.ts'
-import { type Change, keyOf } from '../../ui/records.ts'
+import { keyOf, replaced } from '../../ui/records.ts'
 import { withLibrary } from '../libraries/late.ts'
-import { changeItem, type EditedMenu, latest, setOpen } from './menu.ts'
-
-/** Changes the amount of a food. If the library loads later, recalculates the values then, unless the food has changed. */
-function changeAmount(menu: EditedMenu, meal: Meal, item: MealItem, change: Change<MealItem>): void {
-  let typed: MealItem | undefined
-  withLibrary(menu.page, (isLate) => {
-    if (isLate && !latest(menu, meal).items.includes(typed!)) return
-    changeItem(menu, meal, item, (now) => {
-      typed = change(now)
-      return typed
-    })
-  })
-}
+import { changeItem, changeMeal, type EditedMenu, latest, setOpen } from './menu.ts'
 
 /** Shows the text as typed until the field loses focus. The stored amount has its unit already: "150 גרם" for "150". */
 export function amountField(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult {
@@ -35,7 +23,17 @@ export function amountField(menu: EditedMenu, meal: Meal, item: MealItem): Templ
     const { value } = currentTarget as HTMLInputElement
     const { before } = menu.open.amount ?? { before: item }
     setOpen(menu, { amount: { item: keyOf(item), text: value, before } })
-    changeAmount(menu, meal, item, () => onQuantityInput(before, value, ...foodOf(menu, before)))
+    let typed: MealItem
+    const measure = () => {
+      typed = onQuantityInput(before, value, ...foodOf(menu, before))
+      return typed
+    }
+    withLibrary(menu.page, (isLate) => {
+      if (!isLate) changeItem(menu, meal, item, measure)
+      else if (latest(menu, meal).items.includes(typed))
+        // otherwise the food was changed again
+        changeMeal(menu, meal, (now) => ({ ...now, items: replaced(now.items, item, measure) }))
+    })
   }
   return html`
     <label class="amount">
@@ -82,7 +80,9 @@ function foodOf({ page }: EditedMenu, { food, _unit }: MealItem): [Food | null, 
 
 const unitLabel = ({ name, grams }: Unit) => (grams === 1 ? name : `${name} (${grams}g)`)
 
-export function unitFields(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult {
+/** Empty until the library has loaded: before that, a food's own units aren't known. */
+export function unitFields(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult | typeof nothing {
+  if (!menu.page.library().isLoaded) return nothing
   const [food, units] = foodOf(menu, item)
   const unit = unitOf(item, units)
   const count = countOf(item, food)
@@ -93,8 +93,7 @@ export function unitFields(menu: EditedMenu, meal: Meal, item: MealItem): Templa
         label: 'מידה',
         value: unit.name,
         choices: units.map((choice) => [choice.name, unitLabel(choice)] as const),
-        change: (name) =>
-          changeAmount(menu, meal, item, (now) => setItemUnit(now, name, ...foodOf(menu, now))),
+        change: (name) => changeItem(menu, meal, item, (now) => setItemUnit(now, name, ...foodOf(menu, now))),
       })}
     </span>
     <span class="quiet">×</span>
@@ -104,7 +103,7 @@ export function unitFields(menu: EditedMenu, meal: Meal, item: MealItem): Templa
         grouped: true,
         value: count || null,
         input: (typed) =>
-          changeAmount(menu, meal, item, (now) => setItemAmount(now, typed ?? 0, ...foodOf(menu, now))),
+          changeItem(menu, meal, item, (now) => setItemAmount(now, typed ?? 0, ...foodOf(menu, now))),
       })}
     </span>
     ${

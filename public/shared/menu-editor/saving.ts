@@ -6,6 +6,7 @@ import type { ArchivedMenu, Meal } from '../../../domain/nutrition/menu.ts'
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
+import { ensureLibraries } from '../libraries/load.ts'
 import {
   changeMenu,
   type EditedMenu,
@@ -99,8 +100,10 @@ function tellSaved(menu: EditedMenu, saving: Saving): void {
 }
 
 /** Returns true if the menu was stored or proposed. `silent`: the caller reports the result. */
-export const saveNutrition = async (menu: EditedMenu, silent = false): Promise<boolean> =>
-  (await store(menu, silent)) === 'saved'
+export async function saveNutrition(menu: EditedMenu, silent = false): Promise<boolean> {
+  await ensureLibraries() // amounts typed before that get their values from it
+  return (await store(menu, silent)) === 'saved'
+}
 
 const store = (menu: EditedMenu, silent: boolean): Promise<How> =>
   inTurn(menu, async () => {

@@ -12,6 +12,7 @@ import {
 import { numberField } from '../../ui/field.ts'
 import { fold, inPieces } from '../../ui/fold.ts'
 import { toast } from '../../ui/toast.ts'
+import { ensureLibraries } from '../libraries/load.ts'
 import { changeMenu, type EditedMenu } from './menu.ts'
 
 interface Day {
@@ -80,8 +81,10 @@ function dayField(menu: EditedMenu, day: Day): TemplateResult {
 
 /** Returns false if no targets were stored. An empty menu never overwrites the trainee's targets. */
 export async function syncMenuToClientTargets(menu: EditedMenu, silent = false): Promise<boolean> {
-  const { page, now } = menu
+  const { page } = menu
   if (!silent && !page.requireChange()) return false
+  await ensureLibraries() // amounts typed before that get their values from it
+  const { now } = menu
   const sum = (value: 'calories' | 'protein' | 'carbs' | 'fat') => planSum(now.plan, value)
   const targets = { calories: sum('calories'), protein: sum('protein'), carbs: sum('carbs'), fat: sum('fat') }
   if (!targets.calories && !targets.protein) return false

@@ -38,7 +38,9 @@ function rename(plan: EditedPlan, exercise: Exercise, to: string, how: How): voi
 function removeOldVideo(plan: EditedPlan, exercise: Exercise): void {
   const { demo_ex_id, video_url, cues } = renamedExercise(exercise, '', plan.page.library())
   if (demo_ex_id !== exercise.demo_ex_id)
-    changeExercise(plan, exercise, (now) => ({ ...now, demo_ex_id, video_url, cues }))
+    changeExercise(plan, exercise, (now) =>
+      now.demo_ex_id === exercise.demo_ex_id ? { ...now, demo_ex_id, video_url, cues } : now,
+    )
 }
 
 function highlighted(name: string, typed: string) {
