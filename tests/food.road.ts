@@ -100,16 +100,21 @@ test('meals can be marked only once today’s log has loaded', async ({ pageOf }
   await notice(page, 'צהריים נאכלה')
 })
 
-test('a food being typed stays when the trainee switches to another meal, and is logged there', async ({
+test('a food typed before the foods have loaded is offered first, stays when the meal changes, and is logged there', async ({
   pageOf,
   sql,
 }) => {
   const page = await pageOf('trainee')
+  const mend = await hang(page, 'food_items')
   await openValues(page)
   const [name, grams] = [page.getByPlaceholder('חפש מאכל...'), page.getByPlaceholder('גרם', { exact: true })]
   await name.fill('בננה')
+  await grams.fill('100')
+  await grams.press('Enter')
+  mend()
   await page.getByRole('option', { name: /^בננה/ }).first().click()
-  await page.keyboard.type('120,5')
+  await expect(grams).toBeFocused()
+  await grams.fill('120,5')
   await page.getByRole('radio', { name: 'ערב' }).click()
   await expect(name).toHaveValue('בננה')
   await expect(grams).toHaveValue('120.5')

@@ -11,6 +11,7 @@ import { numberInput } from '../../../ui/field.ts'
 import { searchIcon } from '../../../ui/icons.ts'
 import { readNumber } from '../../../ui/numbers.ts'
 import { suggest } from '../../../ui/suggest.ts'
+import { toast } from '../../../ui/toast.ts'
 import { app, dayOfPress, type Today } from '../../state.ts'
 import { foodItems } from './libraries.ts'
 import { addFood, outcomeSoon } from './save.ts'
@@ -56,9 +57,16 @@ function onFoodInput(event: Event): void {
 /** Removes a leading count: "3 ביצים" searches for "ביצים". */
 const withoutCount = (text: string): string => text.replace(/^\s*[\d.,]+ (?=\p{L})/u, '')
 
+const matchesOf = (name: string): readonly Food[] =>
+  suggestedFoods(withoutCount(name), foodItems.of(app) ?? [])
+
+/** The newest name whose matching foods the trainee has seen. */
+let offered = ''
+
 function listFoods(field: HTMLInputElement): void {
   const name = withoutCount(field.value)
-  const found = typed.search.food ? [] : suggestedFoods(name, foodItems.of(app) ?? [])
+  const found = typed.search.food ? [] : matchesOf(field.value)
+  if (foodItems.of(app) && field.matches(':focus')) offered = field.value
   suggest(
     field,
     found.map((food, index) => ({
@@ -103,11 +111,29 @@ function preview(): unknown {
   return html`← ${whole(food.calories)} קק"ל · ${macros(food, whole)}`
 }
 
+/**
+ * For a name that was typed before the foods had loaded: waits for them, and offers those that match. Returns true when
+ * none does; the food is then logged without values.
+ */
+async function isUnknownFood(sent: typeof typed.search): Promise<boolean> {
+  isAdding = true
+  changed()
+  const { error } = await foodItems.answer(app)
+  isAdding = false
+  changed()
+  if (typed.search !== sent) return false
+  if (error) toast('מאגר המזון לא נטען. נסה שוב.', 'err')
+  else if (!matchesOf(sent.name).length) return true
+  else fillIn('[type="search"]')
+  return false
+}
+
 async function addFoodLog(today: Today): Promise<void> {
   const sent = typed.search
   const { food, grams } = sent
   const food_name = sent.name.trim()
   if (!food_name || !grams || grams <= 0) return fillIn(food_name ? '.num' : '[type="search"]')
+  if (!food && sent.name !== offered && !(await isUnknownFood(sent))) return
   const tenths = (per100: number) => Math.round((per100 * grams) / 10) / 10
   const of = food?.name === food_name ? food : null
   const values = Object.fromEntries(
