@@ -29,6 +29,9 @@ const day = reading(async ({ date }: Today) => {
 
 export const loadFoodDay = day.load
 
+/** For an action that needs the food log: waits until it has loaded, or returns why it failed. */
+export const foodDayAnswer = day.answer
+
 /** Until this returns `read`, an empty list means nothing: don't let meals be marked, and show no sums. */
 export const foodReading = (today: Today): Reading =>
   day.of(today) ? 'read' : day.failure(today) ? 'failed' : 'loading'

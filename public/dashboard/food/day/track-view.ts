@@ -9,10 +9,11 @@ import { changed } from '../../../ui/draw.ts'
 import { empty, loading } from '../../../ui/loading.ts'
 import { bar } from '../../../ui/progress.ts'
 import { choice } from '../../../ui/tabs.ts'
+import { toast } from '../../../ui/toast.ts'
 import { loadAndOpen } from '../../soon.ts'
 import type { Today } from '../../state.ts'
 import { dayCards } from './cards.ts'
-import { eatenFoods, foodReading, loadFoodDay, targetOf } from './day.ts'
+import { eatenFoods, foodDayAnswer, foodReading, targetOf } from './day.ts'
 import { manualFood } from './manual-food.ts'
 import { searchRow } from './search-row.ts'
 import './track.css'
@@ -76,10 +77,11 @@ function bars(today: Today, sum: Values): TemplateResult {
     </div>`
 }
 
-/** Loads the food log first: the chat starts with what is left of the day. */
+/** Needs the food log: the chat starts with what is left of the day. */
 async function openChat(today: Today): Promise<void> {
-  if (foodReading(today) !== 'read') await loadFoodDay(today)
-  await openAiChat()
+  const { error } = await foodDayAnswer(today)
+  if (error) toast('מה שרשמת היום לא נטען. נסה שוב.', 'err')
+  else await openAiChat()
 }
 
 const openAiChat = loadAndOpen(async () => (await import('../food-chat/chat.ts')).openAiChat)

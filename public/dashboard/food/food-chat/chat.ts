@@ -12,7 +12,7 @@ import { cameraIcon } from '../../../ui/icons.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { app } from '../../state.ts'
 import { getRemaining } from '../day/day.ts'
-import { foodItems, loadLibraries, recipes } from '../day/libraries.ts'
+import { foodItems, recipes } from '../day/libraries.ts'
 import './chat.css'
 import { chatSystem, greeting, photoSystem } from './requests.ts'
 
@@ -91,10 +91,10 @@ async function askForMeal(): Promise<void> {
   const turns: AiRequest['messages'] = aiChatHistory
     .filter(({ waiting }) => !waiting)
     .map(({ role, text }) => ({ role: role === 'bot' ? 'assistant' : 'user', content: text }))
-  await loadLibraries()
+  const [foods, meals] = await Promise.all([foodItems.answer(app), recipes.answer(app)])
   const body: AiRequest = {
     max_tokens: 900,
-    system: chatSystem(remaining(), foodItems.of(app) ?? [], recipes.of(app) ?? []),
+    system: chatSystem(remaining(), foods.data, meals.data),
     // The AI service may refuse a conversation that starts with the assistant, as this one does with its greeting.
     messages: [{ role: 'user', content: 'היי' }, ...turns],
   }

@@ -14,19 +14,26 @@ const foodLine = (food: Food): string => `${food.name}: ${macros(food)}`
 const recipeLine = (recipe: Recipe): string =>
   `[${recipe.type ?? ''}] ${recipe.name} | ${recipe.ingredients?.join(', ') ?? ''} | ${macros(recipe)}`
 
-export function chatSystem(left: Values, foods: Foods, recipes: readonly Recipe[]): string {
+const recipeList = (recipes: readonly Recipe[]): string => `
+מתכונים מוכנים (בשרי / חלבי / פרווה):
+${recipes.map(recipeLine).join('\n') || 'אין מתכונים'}
+`
+
+function foodList(foods: Foods): string {
   const staples = foods.toSorted((a, b) => a.id - b.id).slice(0, MOST_FOODS)
+  return `
+מאגר מזון בודד (ערכים ל-100 גרם):
+${staples.map(foodLine).join('\n') || 'אין פריטים'}
+`
+}
+
+/** A list that failed to load (null) isn't mentioned. The AI may then suggest any food. */
+export function chatSystem(left: Values, foods: Foods | null, recipes: readonly Recipe[] | null): string {
   return `אתה דיאטן ספורט מקצועי של אפליקציית כושר. ענה תמיד בעברית בלבד.
 
 ⚠️ ערכי מאקרו שנותרו למתאמן להיום (זהו התקציב הקלורי שנשאר — אל תחרוג ממנו):
 קלוריות: ${left.calories} קק"ל | חלבון: ${left.protein}g | פחמימה: ${left.carbs}g | שומן: ${left.fat}g
-
-מתכונים מוכנים (בשרי / חלבי / פרווה):
-${recipes.map(recipeLine).join('\n') || 'אין מתכונים'}
-
-מאגר מזון בודד (ערכים ל-100 גרם):
-${staples.map(foodLine).join('\n') || 'אין פריטים'}
-
+${recipes ? recipeList(recipes) : ''}${foods ? foodList(foods) : ''}
 חוקי חישוב — חובה לפעול לפיהם:
 1. לכל מרכיב ציין כמות בגרמים מדויקת. חשב אותה כך:
    גרמים = (כמות_מאקרו_שנשארה / ערך_ל100גרם) × 100
