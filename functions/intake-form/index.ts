@@ -21,7 +21,8 @@ export default {
     const name = text(body.full_name)
     if (!name) throw new FunctionError(400, 'שם מלא הוא שדה חובה')
     const answers = recordIn(body.answers)
-    if (JSON.stringify(answers).length > LONGEST_ANSWERS) throw new FunctionError(413, 'התשובות ארוכות מדי')
+    if (Buffer.byteLength(JSON.stringify(answers)) > LONGEST_ANSWERS)
+      throw new FunctionError(413, 'התשובות ארוכות מדי')
     const form: Questionnaire = {
       name,
       phone: text(body.phone),
@@ -67,8 +68,8 @@ export default {
   },
 } satisfies ServerFunction
 
-/** All answers together, in characters. A questionnaire filled in at length has a tenth of it. */
-const LONGEST_ANSWERS = 100_000
+/** All answers together, in bytes: the column holds little more. Answers at length have a quarter of it. */
+const LONGEST_ANSWERS = 95_000
 
 /** Amounts from here on don't fit the column. */
 const TOO_MUCH = 100_000_000

@@ -115,7 +115,7 @@ test('refuses a missing name, endless answers, invalid JSON and anything but POS
   const count = async () => (await db.sql`select count(*)::int as n from intake_forms`)[0]!.n
   const before = await count()
   expect(await send({ full_name: '  ' })).toEqual({ status: 400, body: { error: 'שם מלא הוא שדה חובה' } })
-  const answers = { 'ספר על עצמך': 'א'.repeat(100_000) }
+  const answers = { 'ספר על עצמך': 'א'.repeat(50_000) }
   expect(await send({ full_name: 'שחר', answers })).toMatchObject({ status: 413 })
   // Parsing this would take half a second, during which the server answers nobody else.
   const tiny = Object.fromEntries(Array.from({ length: 20_000 }, (_, i) => [`question ${i}`, '']))
