@@ -80,10 +80,19 @@ async function readPages(settings: Settings, folder: string): Promise<Map<string
       .map(async (file) => {
         const path = join(file.parentPath, file.name)
         const address = `/${relative(folder, path)}`.replace(/(^|\/)index\.html$/, '$1')
-        pages.set(address, await readPage(settings, address, path))
+        pages.set(address, await (extname(path) === '.html' ? readPage : readOnce)(settings, address, path))
       }),
   )
   return pages
+}
+
+/** Files without settings are the same for all servers of a process. The end-to-end tests start hundreds of them. */
+const readFiles = new Map<string, Promise<Page>>()
+
+function readOnce(settings: Settings, address: string, path: string): Promise<Page> {
+  const page = readFiles.get(path) ?? readPage(settings, address, path)
+  readFiles.set(path, page)
+  return page
 }
 
 async function readPage(settings: Settings, address: string, path: string): Promise<Page> {

@@ -57,6 +57,7 @@ const results = await Promise.all([
   toldAfterwards(
     'vitest',
     'run',
+    '--maxWorkers=25%', // of the processors; the road tests use the others
     '--reporter=default',
     '--reporter=json',
     `--outputFile.json=${reports.rules}`,

@@ -126,7 +126,7 @@ export async function temporaryCluster(): Promise<Cluster & { restart(): Promise
   }
   await create(
     record,
-    'fsync = off\nsynchronous_commit = off\nfull_page_writes = off\nmax_connections = 300\n',
+    'fsync = off\nsynchronous_commit = off\nfull_page_writes = off\nautovacuum = off\nmax_connections = 300\n',
   )
   await start(record)
   return {

@@ -12,7 +12,10 @@ export interface TemporaryDatabase {
 
 let count = 0
 
-/** Creates an empty database, or a copy of `original`. PostgreSQL copies a database only while nobody is connected. */
+/**
+ * Creates an empty database, or a copy of `original`. PostgreSQL copies a database only while nobody is connected. It
+ * copies the files, which takes half as long as writing their pages to its log.
+ */
 export async function temporaryDatabase(
   purpose: string,
   original?: Pick<TemporaryDatabase, 'server' | 'name'>,
@@ -22,7 +25,7 @@ export async function temporaryDatabase(
   const server = given || cluster!.url
   const name = `${purpose}_${process.pid}_${++count}_${Date.now().toString(36)}`
   const admin = postgres(server, { max: 1, onnotice: () => {} })
-  await admin`create database ${admin(name)} template ${admin(original?.name ?? 'template1')}`
+  await admin`create database ${admin(name)} template ${admin(original?.name ?? 'template1')} strategy file_copy`
   return {
     server,
     name,
