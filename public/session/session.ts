@@ -24,10 +24,10 @@ interface AccountAnswer {
  * are options other than `body` and `seconds` (the timeout): the server knows the AI's address and key.
  */
 export const aiFetch = (_url: string, options: { body?: string; seconds?: number } = {}): Promise<Response> =>
-  post('ai', options.body ?? '{}', options.seconds ?? FIVE_MINUTES)
+  post('ai', options.body ?? '{}', options.seconds ?? AI_TIMEOUT)
 
 /** In seconds. The AI takes long to write a menu for a whole week. */
-const FIVE_MINUTES = 300
+export const AI_TIMEOUT = 300
 
 /** What the `studio-coach` function can do for the owner of a studio. */
 type StudioCoachWork =

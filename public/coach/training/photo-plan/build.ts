@@ -7,6 +7,7 @@ import { PHOTO_PLAN, photoPlanCost } from '../../../../domain/credits.ts'
 import { number } from '../../../../domain/numbers.ts'
 import { openDays, type StoredDay } from '../../../../domain/training/plan.ts'
 import { sb } from '../../../backend.ts'
+import { AI_TIMEOUT } from '../../../session/session.ts'
 import { base64Of } from '../../../shared/ai/attachments.ts'
 import { chargeDelivered, loadBalance, openTokenShop, wallet } from '../../../shared/credits/wallet.ts'
 import { shrinkPhoto } from '../../../shared/photos/shrink-photo.ts'
@@ -72,16 +73,14 @@ export async function runPhotoPlan(card: Card, asked: Asked): Promise<Ended> {
       return { why: `אין מספיק טוקנים (נדרש ${number(price)})`, lacksCredits: true }
     const copies = await Promise.all(photos.map(async (photo) => (await shrinkPhoto(photo, SIZE)) ?? photo))
     const body = {
+      images: await Promise.all(copies.map(imageOf)),
       client_email: card.email,
       gender: gender || 'male',
       goal: goal || 'recomp',
       days,
       measurements,
     }
-    const { data, error } = await sb.call<Built | null>('photo-plan', {
-      ...body,
-      images: await Promise.all(copies.map(imageOf)),
-    })
+    const { data, error } = await sb.call<Built | null>('photo-plan', body, AI_TIMEOUT)
     if (error) return { why: error.status ? error.message : `שגיאה: ${error.message}` }
     if (!data?.plan?.length) return { why: 'התוכנית לא התקבלה. נסה שוב.' }
     await deliver(card, { ...data, price, copies, measurements })
