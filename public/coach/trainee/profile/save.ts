@@ -58,7 +58,7 @@ async function saveColumns(
   const isStored = !answer?.error && answer?.data.length !== 0
   const sessions =
     isStored && sessions_remaining != null
-      ? await changeSessions(email, sessions_remaining - (sessionsShown ?? 0))
+      ? await changeSessions(email, sessionsShown ?? 0, sessions_remaining)
       : null
   if (sessions && !sessions.error) changeTrainee(email, { sessions_remaining: sessions.data })
   if ([answer, sessions].some((one) => one?.error && isTemporary(one.error))) whenOnline(loadClients)

@@ -18,9 +18,14 @@ export const withStudio = (columns: Partial<Profile>) =>
 
 const onceFor = sendOnceFor()
 
-/** Sends only the difference, so that workouts used or bought since the form was shown still count. */
-export const changeSessions = (email: string, by: number): Promise<Answer<number | null>> =>
-  onceFor(email)(by, (p_entry) => sb.rpc('change_sessions', { p_client: email, p_by: by, p_entry }))
+/**
+ * Sends only the difference between the number that the form showed (`held`) and the typed one, so that workouts used
+ * or bought in the meantime still count.
+ */
+export const changeSessions = (email: string, held: number, wanted: number): Promise<Answer<number | null>> =>
+  onceFor(email)({ held, wanted }, (p_entry) =>
+    sb.rpc('change_sessions', { p_client: email, p_by: wanted - held, p_entry }),
+  )
 
 /** Asks the coach before a trainee leaves the studio, because their bookings for future classes are cancelled. */
 export async function mayLeaveStudio(trainee: Trainee, { client_type }: Partial<Profile>): Promise<boolean> {
