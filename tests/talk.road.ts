@@ -106,14 +106,32 @@ test('a name chosen with the keyboard joins the message, and nothing is sent', a
   await expect(field).toHaveValue(/^@.+ @$/) // still in the field, and not sent
 })
 
-test('a deputy writes to their senior’s group in their own name', async ({ panelOf, sql }) => {
+test('a deputy writes to their senior’s group in their own name, and with trainees of their own only to these', async ({
+  panelOf,
+  sql,
+}) => {
   const panel = await panelOf('deputy')
   await panel.getByRole('button', { name: 'קבוצה' }).first().click()
   await expect(panel.getByRole('log', { name: 'הקבוצה שלי' }).getByRole('article').first()).toBeVisible()
   await write(panel, 'אימון פתוח מחר בשש')
   await expect(bubble(panel, 'אימון פתוח מחר בשש')).toBeVisible()
-  const [row] = await sql`select coach_email, sender_email from group_messages order by id desc limit 1`
-  expect(row).toEqual({ coach_email: 'roni@example.test', sender_email: 'yael@example.test' })
+  const newest = async () =>
+    (await sql`select coach_email, sender_email from group_messages order by id desc limit 1`)[0]
+  expect(await newest()).toEqual({ coach_email: 'roni@example.test', sender_email: 'yael@example.test' })
+
+  await sql`insert into clients (email, coach_email, coaching_start, coaching_end)
+    values ('gili@example.test', 'yael@example.test', '2026-01-01', '2099-01-01')`
+  const mend = await hang(panel, 'clients/select')
+  await panel.reload()
+  await panel.getByRole('button', { name: 'קבוצה' }).first().click()
+  const window = panel.getByRole('dialog', { name: 'הקבוצה שלי' })
+  await expect(window.getByRole('status', { name: 'טוען...' })).toBeVisible()
+  await expect(window.getByRole('textbox')).toHaveCount(0)
+  mend()
+  await expect(window.getByText('אין הודעות בקבוצה עדיין')).toBeVisible()
+  await write(panel, 'ברוכה הבאה, גילי')
+  await expect(bubble(panel, 'ברוכה הבאה, גילי')).toBeVisible()
+  expect(await newest()).toEqual({ coach_email: 'yael@example.test', sender_email: 'yael@example.test' })
 })
 
 test('a message written while the app was closed counts until it is seen, even if messages load late', async ({

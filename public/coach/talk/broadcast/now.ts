@@ -7,7 +7,7 @@ import { changed } from '../../../ui/draw.ts'
 import { textArea } from '../../../ui/field.ts'
 import { status } from '../../../ui/loading.ts'
 import { toast } from '../../../ui/toast.ts'
-import { groupMembers, pushToAll } from '../group/members.ts'
+import { groupMembers, NOBODY_NOTIFIED, pushToAll } from '../group/members.ts'
 import { groupThread } from '../group/thread.ts'
 import { canReachAllTrainees, senderTitle } from './scheduled.ts'
 
@@ -56,11 +56,10 @@ async function sendBroadcastPush(): Promise<void> {
 }
 
 /**
- * Notifies the trainees. Those without notifications read the message in the group, so the coach is warned only if the
- * server refused to notify anybody.
+ * Notifies the trainees. Those without notifications read the message in the group, so the coach is warned only if
+ * nobody was notified.
  */
 async function ring(text: string): Promise<void> {
-  const sent = await pushToAll(senderTitle(), text)
-  if (sent === 'forbidden') toast('ההודעה נכתבה בקבוצה, אבל ההתראות לא נשלחו', 'err')
-  else toast('ההודעה נשלחה לכל המתאמנים ✓')
+  if (await pushToAll(senderTitle(), text)) toast('ההודעה נשלחה לכל המתאמנים ✓')
+  else toast(NOBODY_NOTIFIED, 'err')
 }

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { changed } from '../../../ui/draw.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { tabs } from '../../../ui/tabs.ts'
-import { mayWriteToAll } from '../group/members.ts'
+import { panel, team } from '../../state.ts'
 import './broadcast.css'
 import { laterView } from './later.ts'
 import { nowView } from './now.ts'
@@ -32,9 +32,18 @@ const view = (): TemplateResult => html`
     ],
     choose: switchPushTab,
   })}
-  ${mayWriteToAll() ? (chosen === 'now' ? nowView() : laterView()) : viewOnly}`
+  ${forWriters(() => (chosen === 'now' ? nowView() : laterView()))}`
 
-export const viewOnly = html`<p class="quiet" role="note">👁 מצב צפייה בלבד — אין הרשאת עריכה</p>`
+/**
+ * Renders a form for writing to all trainees, or says that the coach may only view. Deputies may write even without
+ * editing rights, so for coaches without these rights the form waits for the team.
+ */
+export const forWriters = (form: () => unknown): unknown =>
+  panel.canEdit
+    ? form()
+    : team.view(panel, 'רשימת המתאמנים לא נטענה', () => (panel.isViewOnly ? viewOnly : form()))
+
+const viewOnly = html`<p class="quiet" role="note">👁 מצב צפייה בלבד — אין הרשאת עריכה</p>`
 
 function switchPushTab(tab: PushTab): void {
   chosen = tab

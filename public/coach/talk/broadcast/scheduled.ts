@@ -56,8 +56,8 @@ async function sendDue(messages: readonly Scheduled[]): Promise<void> {
       continue
     }
     show(data[0]!)
-    const sent = await pushToAll(senderTitle(), message.message ?? '', () => panel.clients)
-    if (sent === 'forbidden') show((await giveBack(message)).data?.[0])
+    const isSent = await pushToAll(senderTitle(), message.message ?? '', () => panel.clients)
+    if (!isSent) show((await giveBack(message)).data?.[0])
   }
 }
 

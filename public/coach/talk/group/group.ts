@@ -1,6 +1,8 @@
 /** The coach's group chat with all trainees. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Answer } from '../../../../backend/client/client.ts'
 import { shownName } from '../../../../domain/address.ts'
+import { reading } from '../../../rows/reading.ts'
 import { boardCard, bubble, sender } from '../../../shared/chat/bubble.ts'
 import { composer } from '../../../shared/chat/composer.ts'
 import { messageList } from '../../../shared/chat/list.ts'
@@ -13,15 +15,24 @@ import { changed } from '../../../ui/draw.ts'
 import { selectInput } from '../../../ui/field.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { panel } from '../../state.ts'
-import { openPushOverlay, viewOnly } from '../broadcast/overlay.ts'
+import { forWriters, openPushOverlay } from '../broadcast/overlay.ts'
 import { openPrivateChat } from '../chat/open.ts'
 import './group.css'
-import { mayWriteToAll } from './members.ts'
+import { groupIsKnown } from './members.ts'
 import { offerNames } from './mention.ts'
-import { groupThread, readGroup } from './thread.ts'
+import { type GroupThread, groupThread, readGroup } from './thread.ts'
 import { checkAndSendWeeklySummary } from './weekly-summary.ts'
 
 type Target = 'all' | 'specific'
+
+/** The group that a window shows. It never changes while the window is open: the coach may be writing to it. */
+const shownGroup = reading(async (_window: object): Promise<Answer<GroupThread>> => {
+  const { error } = await groupIsKnown()
+  if (error) return { data: null, error }
+  const thread = groupThread()
+  readGroup(thread)
+  return { data: thread, error: null }
+})
 
 export function openGroupChat(): void {
   let target: Target = 'all'
@@ -29,7 +40,7 @@ export function openGroupChat(): void {
     target = next
     changed()
   }
-  const thread = groupThread()
+  const opened = {}
   async function choose(email: string) {
     await dialog.close()
     await openPrivateChat(email)
@@ -42,21 +53,23 @@ export function openGroupChat(): void {
       isGroup: true,
       tools: html`<button type="button" class="button bare" title="שלח התראת Push לכולם" @click=${openPushOverlay}>📣 Push</button>`,
     }),
-    body: () => [
-      messageList(thread, {
-        label: 'הקבוצה שלי',
-        empty: 'אין הודעות בקבוצה עדיין',
-        line: (row) => line(row, thread),
-        days: true,
-        seen: () => markAllSeen(thread),
-      }),
-      mayWriteToAll()
-        ? [targetRow(target, setTarget, choose), target === 'all' ? write(thread) : nothing]
-        : viewOnly,
-    ],
+    body: () =>
+      shownGroup.view(opened, 'הקבוצה לא נטענה', (thread) => [
+        messageList(thread, {
+          label: 'הקבוצה שלי',
+          empty: 'אין הודעות בקבוצה עדיין',
+          line: (row) => line(row, thread),
+          days: true,
+          seen: () => markAllSeen(thread),
+        }),
+        forWriters(() => [targetRow(target, setTarget, choose), target === 'all' ? write(thread) : nothing]),
+      ]),
   })
-  readGroup()
-  pollWhileOpen(dialog, readGroup)
+  void shownGroup.load(opened)
+  pollWhileOpen(dialog, () => {
+    const thread = shownGroup.of(opened)
+    if (thread) readGroup(thread)
+  })
   void checkAndSendWeeklySummary()
 }
 

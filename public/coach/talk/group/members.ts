@@ -1,7 +1,12 @@
 /** The members of the group chat: a coach and all their trainees. */
+import type { Answer } from '../../../../backend/client/client.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
-import { loadClients } from '../../list/trainees/trainees.ts'
+import { loadAllTrainees, loadClients } from '../../list/trainees/trainees.ts'
 import { panel, type Trainee } from '../../state.ts'
+
+/** Waits until `groupCoach` is certain. Before that, a message could go to another coach's group. */
+export const groupIsKnown = async (): Promise<Answer<unknown>> =>
+  panel.canEdit ? { data: null, error: null } : loadAllTrainees()
 
 /**
  * Returns the coach whose group the panel uses. Deputies who have neither editing rights nor trainees of their own use
@@ -13,29 +18,29 @@ export const groupCoach = (): string =>
     : (panel.seniorCoaches[0] ?? panel.coachEmail)
 
 /** The trainees in the group whom the signed-in coach sees. */
-export const groupMembers = (): Trainee[] =>
-  panel.clients.filter(({ coach_email }) => coach_email === groupCoach())
+export const groupMembers = (coach = groupCoach()): Trainee[] =>
+  panel.clients.filter(({ coach_email }) => coach_email === coach)
 
-/** Whether the coach may write to the group. Active deputies may too, even without editing rights. */
-export const mayWriteToAll = (): boolean => panel.canEdit || panel.seniorCoaches.length > 0
+export const NOBODY_NOTIFIED = 'ההודעה נכתבה בקבוצה, אבל ההתראות לא נשלחו'
 
 /**
- * Sends a push notification to the whole group, or to the trainees that `everybody` returns. The server refuses all of
- * them if one has left the coach since the list loaded, so after a refusal this reloads the list and tries once more.
+ * Sends a push notification to the whole group, or to the trainees that `everybody` returns. Returns false if nobody was
+ * notified, because the list of trainees didn't load or the server refused. The server refuses all of them if one has
+ * left the coach since the list loaded, so after a refusal this reloads the list and tries once more.
  */
 export async function pushToAll(
   title: string,
   text: string,
   everybody: () => readonly Trainee[] = groupMembers,
-): ReturnType<typeof sendPush> {
+): Promise<boolean> {
+  if ((await loadAllTrainees()).error) return false
   const send = () =>
     sendPush(
       everybody().map(({ email }) => email),
       title,
       text,
     )
-  const sent = await send()
-  if (sent !== 'forbidden') return sent
+  if ((await send()) !== 'forbidden') return true
   await loadClients()
-  return send()
+  return (await send()) !== 'forbidden'
 }

@@ -7,18 +7,25 @@ import { coachWords } from '../../../shared/chat/words.ts'
 import { toast } from '../../../ui/toast.ts'
 import { panel } from '../../state.ts'
 import { inShort } from '../chat/thread.ts'
-import { groupCoach, pushToAll } from './members.ts'
+import { groupCoach, groupMembers, NOBODY_NOTIFIED, pushToAll } from './members.ts'
 
-const groups = new Map<string, Thread>()
+export interface GroupThread extends Thread {
+  /** The coach whose group it is. */
+  readonly coach: string
+}
 
-export function groupThread(): Thread {
+const groups = new Map<string, GroupThread>()
+
+/** Returns the group's chat. To write there, wait for `groupIsKnown` first. */
+export function groupThread(): GroupThread {
   const coach = groupCoach()
   const thread = groups.get(coach) ?? newThread(coach)
   groups.set(coach, thread)
   return thread
 }
 
-const newThread = (coach: string): Thread => ({
+const newThread = (coach: string): GroupThread => ({
+  coach,
   get me() {
     return panel.coachEmail
   },
@@ -27,9 +34,10 @@ const newThread = (coach: string): Thread => ({
     sender_email: panel.coachEmail,
     sender_name: panel.coachName || 'מאמן',
   })),
-  sent({ content }) {
+  async sent({ content }) {
     toast('נשלח לקבוצה ✓')
-    void pushToAll(`👥 ${panel.coachName || 'מאמן'}`, inShort(content))
+    const title = `👥 ${panel.coachName || 'מאמן'}`
+    if (!(await pushToAll(title, inShort(content), () => groupMembers(coach)))) toast(NOBODY_NOTIFIED, 'err')
   },
 })
 
@@ -39,8 +47,7 @@ const listened = new WeakSet<Thread>()
  * Loads the group chat. The first call also starts to receive new messages, and loads once more when the connection for
  * them is open, so that none is missed in between.
  */
-export function readGroup(): void {
-  const thread = groupThread()
+export function readGroup(thread: GroupThread): void {
   const read = () => messages.load(thread)
   void read()
   if (listened.has(thread)) return
@@ -48,7 +55,7 @@ export function readGroup(): void {
   sb.listen(
     `coach-grp-${panel.coachEmail}`,
     'group_messages',
-    { coach_email: groupCoach() },
+    { coach_email: thread.coach },
     (row) => addMessage(thread, row),
     read,
   )

@@ -8,6 +8,7 @@ import { sb } from '../../../backend.ts'
 import { requestKeyFor } from '../../../rows/once.ts'
 import { RECORDS_BOARD } from '../../../shared/chat/message.ts'
 import { addMessage } from '../../../shared/chat/thread.ts'
+import { loadAllTrainees } from '../../list/trainees/trainees.ts'
 import { panel, type Trainee } from '../../state.ts'
 import { groupCoach, groupMembers } from './members.ts'
 import { groupThread } from './thread.ts'
@@ -21,10 +22,11 @@ const SATURDAY = 6
  * Two panels that post at once store one summary, because both make the same key. Failures are ignored.
  */
 export async function checkAndSendWeeklySummary(): Promise<void> {
+  if (new Date().getDay() !== SATURDAY || (await loadAllTrainees()).error) return
   const today = currentDay()
   const coach = groupCoach()
   const members = groupMembers()
-  if (new Date().getDay() !== SATURDAY || coach !== panel.coachEmail || !members.length) return
+  if (coach !== panel.coachEmail || !members.length) return
   const posted = await sb
     .from('group_messages')
     .select('id')
