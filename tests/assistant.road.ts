@@ -45,10 +45,17 @@ test('nobody is reported as free of debts before the debts have loaded', async (
   await expect(panel.getByText('חייבים סה״כ')).toBeVisible()
 })
 
-test('an action that a deputy may not do is reported as refused', async ({ panelOf, sql }) => {
-  const panel = await panelOf('deputy')
+test('an action waits for the shared trainees, and one that a deputy may not do is reported as refused', async ({
+  pageOf,
+  sql,
+}) => {
+  const panel = await pageOf('deputy')
+  const mend = await hang(panel, 'rpc/own_team')
+  await panel.goto('/coach/')
   await open(panel)
   await ask(panel, 'הקפא את דנה 10')
+  await expect(panel.getByText('🤖 בודק...')).toBeVisible()
+  mend()
   await expect(panel.locator('#assistant').getByRole('alert')).toContainText('אין הרשאה למתאמן הזה')
   expect(await sql`select frozen_until from clients where email = 'dana@example.test'`).toEqual([
     { frozen_until: null },

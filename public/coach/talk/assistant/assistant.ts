@@ -11,7 +11,7 @@ import { changed } from '../../../ui/draw.ts'
 import { textInput } from '../../../ui/field.ts'
 import { loading } from '../../../ui/loading.ts'
 import { recordOf } from '../../../ui/sections.ts'
-import { loadClients } from '../../list/trainees/trainees.ts'
+import { loadAllTrainees, loadClients } from '../../list/trainees/trainees.ts'
 import { soldThisMonth } from '../../panel/lobby/business.ts'
 import { knowsTrainees, panel, type Trainee } from '../../state.ts'
 import {
@@ -119,8 +119,10 @@ async function assistantAnswer(question: string): Promise<Answer> {
 
 const follows = (say: () => Said): Answer => ({ markup: () => say().markup, answer: say().answer })
 
+/** Runs a command. Needs all trainees: in a part of the list, another one may be the only match. */
 async function forOne(intent: Extract<Intent, { who: string }>): Promise<Said> {
-  if (!knowsTrainees()) return notYet()
+  const { error } = await loadAllTrainees()
+  if (error) throw new Error(error.message)
   const found = findTrainees(intent.who)
   if (!found.length) return { markup: notice(`לא נמצא לקוח בשם "${intent.who}"`), answer: 'לא נמצא' }
   if (found.length > 1) return ambiguous(found)
