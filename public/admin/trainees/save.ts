@@ -11,7 +11,7 @@ import { ask } from '../../ui/ask.ts'
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import { waitsForItsButton } from '../../ui/unsaved.ts'
-import { changeTrainee, coachList, coachMoved, wholePage } from '../people.ts'
+import { changeTrainee, coaches, coachList, coachMoved, wholePage } from '../people.ts'
 import { freelancers } from '../requests/waiting.ts'
 import { type Card, coachSide, formOf, keepTyped, profileEditor, type Row, traineeRow } from './opening.ts'
 
@@ -31,7 +31,12 @@ const coachName = (email: string | null): string => {
 }
 
 /** Tells what would be lost by a change of coach, and asks whether to go on. */
-function mayMove(row: Row, to: string | null): Promise<boolean> {
+async function mayMove(row: Row, to: string | null): Promise<boolean> {
+  const { error } = await coaches.answer(wholePage)
+  if (error) {
+    toast(`שגיאה: ${error.message}`, 'err')
+    return false
+  }
   // The platform's owner still sees everybody.
   const from =
     row.coach_email !== settings.adminEmail && coachList().some(({ email }) => email === row.coach_email)
@@ -41,7 +46,7 @@ function mayMove(row: Row, to: string | null): Promise<boolean> {
       ? `המסלול העצמאי שלו מסתיים${row.tokens_balance ? `, ויש בו עוד ${creditsText(row.tokens_balance)}` : ''}.`
       : null,
   ].filter(Boolean)
-  if (!lost.length) return Promise.resolve(true)
+  if (!lost.length) return true
   return ask(
     `${to ? `להעביר את ${nameOf(row)} אל ${coachName(to)}?` : `להשאיר את ${nameOf(row)} בלי מאמן?`}\n${lost.join('\n')}`,
     {
