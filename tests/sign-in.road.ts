@@ -121,7 +121,10 @@ test('a link into somebody else’s account asks first, whatever page it opens',
   await expect.poll(me).toBe(stranger)
 })
 
-test('slow lookups end after 4 seconds, and lead where the last visit did', async ({ browser, town }) => {
+test('slow and failed lookups lead where the last visit did, at the latest after 4 seconds', async ({
+  browser,
+  town,
+}) => {
   const slow = async (route: string | null) => {
     const page = await arrive(browser, async (context) => {
       await context.route('**/rest/v1/clients/select', () => {})
@@ -139,6 +142,13 @@ test('slow lookups end after 4 seconds, and lead where the last visit did', asyn
     '/dashboard/',
     '/dashboard/',
   ])
+
+  const page = await arrive(browser, async (context) => {
+    await context.route('**/rest/v1/coaches/select', (route) => route.fulfill({ status: 503, json: {} }))
+    await context.addInitScript(() => localStorage.setItem('zv_route', '/coach/'))
+  })
+  await signIn(page, town.account('senior'))
+  await page.waitForURL('/coach/')
 })
 
 test('the coach’s branding shows before any module has run', async ({ browser, town }) => {

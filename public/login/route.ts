@@ -3,6 +3,7 @@ import type { Answer } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
 import { within } from '../device/connection.ts'
 import { remember, remembered } from '../device/memory.ts'
+import { isTemporary } from '../rows/once.ts'
 import { settings } from '../settings.ts'
 
 const OWNER_CONSOLE = '/admin/'
@@ -39,8 +40,8 @@ async function pageOf(email: string): Promise<string | null> {
   return coach.data && isAtWork ? COACH_PANEL : TRAINEE_APP
 }
 
-/** A refusal counts as no row. But if no answer came at all, the last route is the better guess. */
-const isUnanswered = ({ error }: Answer<unknown>): boolean => error?.status === 0
+/** A refusal counts as no row. But after a lost answer or a server error, the last route is the better guess. */
+const isUnanswered = ({ error }: Answer<unknown>): boolean => !!error && isTemporary(error)
 
 /** Returns the page that this device was led to last, or the trainee app if it knows none. */
 export function lastRoute(): string {
