@@ -11,7 +11,11 @@ const password = '123456'
 
 let db: TestDatabase
 let server: TestServer
-let isOffline = false
+/** Answers all requests in place of the server. */
+let answerInstead: (() => Response) | null = null
+const offline = () => {
+  throw new TypeError('Load failed')
+}
 const asked: string[] = []
 
 beforeAll(async () => {
@@ -60,8 +64,7 @@ function openTab(
     key: server.settings.publishableKey,
     fetch: async (address, init) => {
       asked.push(new URL(String(address)).pathname)
-      if (isOffline) throw new TypeError('Load failed')
-      return fetch(address, init)
+      return answerInstead?.() ?? fetch(address, init)
     },
   })
   const events: string[] = []
@@ -79,7 +82,7 @@ const guess = () =>
   })
 
 beforeEach(() => {
-  isOffline = false
+  answerInstead = null
   openBrowser()
 })
 afterEach(() => {
@@ -96,7 +99,7 @@ test('all tabs are told about sign-ins and sign-outs, but not about renewals', a
   expect(renewals.map(({ error }) => error)).toEqual([null, null, null])
   tellOtherTabs()
   expect((await other.from('coaches').select('email')).error).toBeNull()
-  isOffline = true
+  answerInstead = offline
   await one.auth.signOut()
   window.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true })) // restored by the back button
   expect(await other.auth.session()).toBeNull()
@@ -108,13 +111,13 @@ test('an expired token is renewed when it is next needed, and being offline sign
   const tab = openTab()
   const { data: first } = await tab.auth.signIn(dana, password)
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 16 * 60_000 })
-  isOffline = true
+  answerInstead = offline
   expect(await tab.from('coaches').select()).toEqual({
     data: null,
     error: { code: '', message: expect.stringContaining('אין חיבור לשרת'), status: 0 },
   })
   expect(await tab.auth.session()).toEqual(first)
-  isOffline = false
+  answerInstead = null
   asked.length = 0
   await Promise.all([tab.from('coaches').select(), tab.from('clients').select()])
   expect(asked.sort()).toEqual(['/auth/v1/renew', '/rest/v1/clients/select', '/rest/v1/coaches/select'])
@@ -224,11 +227,13 @@ test('a page opened by a sign-in link waits for the session before it reports wh
   const { html } = standIns(server.settings).mail.sent.at(-1)!.body as { html: string }
   const link = /href="([^"]+)"/.exec(html)![1]!
 
-  isOffline = true
-  openBrowser(undefined, link)
-  expect(await openTab().auth.session()).toBeNull()
-  expect(location.href).toBe(link) // so that reloading the page can still succeed
-  isOffline = false
+  for (const fail of [offline, () => new Response(null, { status: 503 })]) {
+    answerInstead = fail
+    openBrowser(undefined, link)
+    expect(await openTab().auth.session()).toBeNull()
+    expect(location.href).toBe(link) // so that reloading the page can still succeed
+  }
+  answerInstead = null
 
   const tab = openTab()
   const session = (await tab.auth.session()) as Session

@@ -194,7 +194,7 @@ export class Sessions {
     const token = page?.hash?.match(LINK)?.[1]
     if (!token) return
     const { data, error } = await this.postToEnter('arrive', { token })
-    if (error?.status === 0) return // offline: reloading the page tries again
+    if (error && (!error.status || error.status >= 500)) return // not answered: reloading the page tries again
     history.replaceState(history.state, '', page.pathname + page.search + page.hash.replace(LINK, ''))
     if (!data) return
     const here = this.read()?.email

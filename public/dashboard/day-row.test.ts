@@ -85,7 +85,7 @@ test('after a refused tap the row shows the stored values; after a lost answer i
   status = 403
   expect(await row.change(add(1))).toBe('refused')
   expect(back).toHaveLength(0)
-  status = 0
+  status = 503
   expect(await row.change(add(1))).toBe('unanswered')
   expect(row.values()).toEqual({ steps: 5 })
   status = 200

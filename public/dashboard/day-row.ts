@@ -156,6 +156,6 @@ export function dayRow<Values extends object>({
 }
 
 function outcomeOf(answer: Answer<unknown>): Outcome {
-  if (answer.error?.status === 0) return 'unanswered'
+  if (answer.error && isTemporary(answer.error)) return 'unanswered'
   return refusal(answer, 'לא נשמר') === null ? 'stored' : 'refused'
 }

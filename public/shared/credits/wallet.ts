@@ -1,7 +1,7 @@
 /** The signed-in user's AI credits: reads the balance, charges for AI builds, and refunds failed ones. */
 import { sb } from '../../backend.ts'
 import { whenOnline } from '../../device/connection.ts'
-import { newRequestKey, sendOnceFor } from '../../rows/once.ts'
+import { isTemporary, newRequestKey, sendOnceFor } from '../../rows/once.ts'
 import { mapAnswer, reading } from '../../rows/reading.ts'
 import { ask, tell } from '../../ui/ask.ts'
 import { toast } from '../../ui/toast.ts'
@@ -70,7 +70,7 @@ const spend = ({ amount, label, kind }: Cost, entry: string) =>
 export async function chargeDelivered(cost: Cost, entry = newRequestKey()): Promise<void> {
   const { data, error } = await spend(cost, entry)
   if (data) setBalance((data as Booked).balance)
-  else if (!error?.status) whenOnline(() => chargeDelivered(cost, entry))
+  else if (!error || isTemporary(error)) whenOnline(() => chargeDelivered(cost, entry))
 }
 
 /**
@@ -137,7 +137,7 @@ export const idsOf = (charges: readonly (Charge | undefined)[]): number[] | unde
 /** Makes a charge final. For results that the user gave up, or that are stored without the ids of their charges. */
 export async function closeCharge(charge: Charge): Promise<void> {
   const { error } = await sb.rpc('close_charge', { p_spend_id: charge.spendId })
-  if (error && !error.status) whenOnline(() => closeCharge(charge))
+  if (error && isTemporary(error)) whenOnline(() => closeCharge(charge))
 }
 
 /** Refunds charges of earlier page visits whose build never finished. */
@@ -173,7 +173,7 @@ export async function refundTokens(charge: Charge, name: BuiltName): Promise<Ref
 
 async function refund(charge: Charge, name: BuiltName): Promise<Booked | null> {
   const { data, error } = await sb.rpc('refund_own_tokens', { p_spend_id: charge.spendId })
-  if (error && !error.status)
+  if (error && isTemporary(error))
     whenOnline(async () => {
       const late = await refund(charge, name)
       if (late?.reason === 'stored') toast(isStoredAfterAll(name), 'info', { seconds: 8 })
