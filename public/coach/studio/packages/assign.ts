@@ -29,7 +29,9 @@ export async function openAssignPackage(email: string): Promise<void> {
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   if (!packages.length) return toast('קודם הגדר חבילות בקטלוג 🎟️', 'err')
   const { sessions_remaining, coaching_end } = personOf(email)
-  const holds = `כרטיסייה: ${counted(sessions_remaining ?? 0, 'אימון אחד', 'אימונים')} · ליווי עד: ${coaching_end ? date(coaching_end) : '—'}`
+  const balance =
+    sessions_remaining === undefined ? '—' : counted(sessions_remaining ?? 0, 'אימון אחד', 'אימונים')
+  const holds = `כרטיסייה: ${balance} · ליווי עד: ${coaching_end ? date(coaching_end) : '—'}`
   const sheet = openSheet({ title: `🎟️ חבילה ל-${studioPersonName(email)}`, note: holds }, () => [
     html`<p class="quiet">חבילת אימונים תתווסף לכרטיסייה · חבילת ליווי תאריך את תקופת הליווי.</p>`,
     html`<ul class="list">${packages.map((one) => row(email, one, () => assignPackage(sheet, email, one)))}</ul>`,

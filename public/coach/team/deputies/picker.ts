@@ -11,7 +11,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit, succeeded } from '../../edit-rights.ts'
 import { readSharesOf } from '../../money/money.ts'
-import { type Deputy, panel, type Trainee } from '../../state.ts'
+import { type Deputy, ownTrainees, panel, type Trainee } from '../../state.ts'
 import { changeDeputiesOf, deputiesOf, loadDeputyState, teamView } from './deputies.ts'
 
 type Picker = Pick<Deputy, 'deputy_email'>
@@ -43,7 +43,7 @@ export async function openDeputyClients({ deputy_email }: Deputy, done: () => un
       layout: 'side',
     },
     () => [
-      teamView(() => view(picker)),
+      teamView(() => ownTrainees.view(panel, 'רשימת המתאמנים לא נטענה', (mine) => view(picker, mine))),
       html`
         <footer class="buttons">
           <button class="button" @click=${() => sheet.close()}>← חזור לסגנים</button>
@@ -54,10 +54,7 @@ export async function openDeputyClients({ deputy_email }: Deputy, done: () => un
   await loadDeputyState()
 }
 
-function view(picker: Picker): TemplateResult {
-  const mine = panel.clients.filter(
-    ({ isSharedBySenior, coach_email }) => !isSharedBySenior && coach_email === panel.coachEmail,
-  )
+function view(picker: Picker, mine: readonly Trainee[]): TemplateResult {
   return mine.length
     ? html`<ul class="list">${mine.map((trainee) => row(picker, trainee))}</ul>`
     : html`<p class="quiet">אין לך מתאמנים להנגיש.</p>`
