@@ -11,6 +11,8 @@ create table if not exists client_notes (
   created_at   timestamptz not null default now()
 );
 create index if not exists idx_client_notes on client_notes (coach_email, client_email, created_at desc);
+alter table client_notes add column if not exists entry uuid;
+create unique index if not exists idx_client_notes_once on client_notes (coach_email, entry);
 alter table client_notes enable row level security;
 call private.people_write('client_notes');
 
@@ -142,6 +144,8 @@ create table if not exists signed_documents (
   signed_at      timestamptz not null default now()
 );
 create index if not exists idx_signed_documents on signed_documents (client_email);
+alter table signed_documents add column if not exists entry uuid;
+create unique index if not exists idx_signed_documents_once on signed_documents (client_email, entry);
 alter table signed_documents enable row level security;
 call private.people_write('signed_documents');
 

@@ -176,6 +176,7 @@ export interface Tables {
       body: string
       kind: string
       created_at: string
+      entry: string | null
     }
     needed: 'coach_email' | 'client_email' | 'body'
   }
@@ -987,6 +988,7 @@ export interface Tables {
       signature_data: string | null
       user_agent: string | null
       signed_at: string
+      entry: string | null
     }
     needed: 'client_email'
   }

@@ -4,6 +4,7 @@ import { ref } from 'lit-html/directives/ref.js'
 import { HEALTH_QUESTIONS } from '../../../../domain/health-declaration.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
+import { sendOnce } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -28,6 +29,7 @@ interface Paper {
   name: string
   signature: Signature
   isSaving: boolean
+  once: ReturnType<typeof sendOnce>
 }
 
 /** Keeps the typed number when the form is closed and opened again. */
@@ -39,6 +41,7 @@ export function openHealthDeclaration(): void {
     name: app.clientData?.name ?? '',
     signature: new Signature(),
     isSaving: false,
+    once: sendOnce(),
   }
   const dialog = openSheet(
     {
@@ -100,19 +103,22 @@ async function submitHealthDeclaration(paper: Paper, dialog: Dialog): Promise<vo
   }
   paper.isSaving = true
   changed()
-  const answer = await sb
-    .from('signed_documents')
-    .insert({
-      client_email: app.currentEmail,
-      coach_email: app.clientData?.coach_email || null,
-      doc_type: 'health_declaration',
-      full_name,
-      id_number: idNumber.trim() || null,
-      answers: paper.answers,
-      signature_data: paper.signature.picture(),
-      user_agent: navigator.userAgent.slice(0, 200),
-    })
-    .returning('id')
+  const signed = {
+    client_email: app.currentEmail,
+    coach_email: app.clientData?.coach_email || null,
+    doc_type: 'health_declaration',
+    full_name,
+    id_number: idNumber.trim() || null,
+    answers: paper.answers,
+    signature_data: paper.signature.picture(),
+    user_agent: navigator.userAgent.slice(0, 200),
+  }
+  const answer = await paper.once(signed, (entry) =>
+    sb
+      .from('signed_documents')
+      .insert({ ...signed, entry })
+      .returning('id'),
+  )
   paper.isSaving = false
   changed()
   const why = refusal(answer, 'ההצהרה לא נשמרה')
