@@ -11,7 +11,7 @@ import { isThereAlready, refusal } from '../../../rows/answers.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { coachFreezeBlockedAsync, coachOrOwner, coachWhatsAppNumber } from '../../app/coaching/coach.ts'
-import { loadWeighIns, progress, saveWeighIn, weighIns } from '../../body/measured/weigh-ins.ts'
+import { progress, saveWeighIn } from '../../body/measured/weigh-ins.ts'
 import { MOST_PHOTOS, uploadPhotos } from '../../body/photos/upload.ts'
 import { app, type Today } from '../../state.ts'
 import { openChat } from '../../talk/chat/button.ts'
@@ -118,11 +118,15 @@ function show(today: Today, sent: Checkin): void {
 /** Completes a check-in whose page closed during sending. */
 export const finishLater = (row: Checkin): Promise<void> => alone(() => complete(row))
 
-/** Runs the steps after the row, but only those that aren't done yet. */
+/**
+ * Runs the steps after the row, but only those that aren't done yet. Without the weigh-ins, all of them wait for the
+ * next start of the app.
+ */
 async function complete(row: Checkin): Promise<void> {
   const day = dayOf(new Date(row.submitted_at))
-  if (!progress.of(app)) await loadWeighIns()
-  if (progress.of(app) && !weighIns().some(({ date, weight }) => date === day && weight)) await weigh(row)
+  const { data: weighIns } = await progress.answer(app)
+  if (!weighIns) return
+  if (!weighIns.some(({ date, weight }) => date === day && weight)) await weigh(row)
   const query = sb.from('messages').select('id').eq('client_email', app.currentEmail)
   const sentNotice = await query.startsWith('content', noticeTitle(row)).limit(1)
   if (sentNotice.data?.length) forgetDraft()

@@ -19,10 +19,9 @@ vi.mock('./steps.ts', () => ({
     return 'stored'
   },
 }))
-vi.mock('../../body/measured/weigh-ins.ts', () => {
-  const weighIns = () => [{ date: '2026-12-20', weight: 80 }]
-  return { weighIns, progress: { of: weighIns } }
-})
+vi.mock('../../body/measured/weigh-ins.ts', () => ({
+  progress: { answer: async () => ({ data: [{ date: '2026-12-20', weight: 80 }] }) },
+}))
 vi.mock('../../../backend.ts', () => {
   const update = ({ current_weight }: { current_weight: number }) => ({
     eq: async () => weights.push(current_weight),

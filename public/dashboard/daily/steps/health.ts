@@ -5,7 +5,7 @@ import { number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { type DeviceHealth, deviceHealth } from '../../../device/app-shell.ts'
 import { toast } from '../../../ui/toast.ts'
-import { loadWeighIns, progress, weighIns } from '../../body/measured/weigh-ins.ts'
+import { progress } from '../../body/measured/weigh-ins.ts'
 import { app } from '../../state.ts'
 import { setSteps, stepsToday } from './steps.ts'
 import { togglePedometer, walkingIsOn } from './walking.ts'
@@ -86,8 +86,8 @@ async function takeWeight(health: Records): Promise<void> {
   const last = (await health.records('weight', new Date(Date.now() - MONTH), new Date())).at(-1)
   const weight = Math.round((last?.kilograms ?? 0) * 10) / 10
   if (!last?.at || !isWeight(weight)) return
-  if (!progress.of(app)) await loadWeighIns()
-  const weighed = latestWeighed(weighIns())
-  if (!progress.of(app) || (weighed && dayOf(new Date(last.at)) <= weighed.date)) return
+  const { data: weighIns } = await progress.answer(app)
+  const weighed = latestWeighed(weighIns ?? [])
+  if (!weighIns || (weighed && dayOf(new Date(last.at)) <= weighed.date)) return
   await sb.from('clients').update({ current_weight: weight }).eq('email', app.currentEmail)
 }

@@ -34,16 +34,7 @@ const fileOfFoods = reading(async (_: App) => mapAnswer(await readFoodFile(), fi
 
 const lists = [foodItems, coachFoods, fileOfFoods]
 
-interface List {
-  of(of: App): unknown
-  load(of: App): Promise<unknown>
-}
-
-const loadOnce = async (list: List): Promise<void> => {
-  if (!list.of(app)) await list.load(app)
-}
-
-export const loadLibraries = (): Promise<unknown> => Promise.all([loadOnce(foodItems), loadOnce(recipes)])
+export const loadLibraries = (): Promise<unknown> => Promise.all([foodItems.answer(app), recipes.answer(app)])
 
 /** Finds a food by name. Returns null if no loaded list has it with its calories. */
 export const alternativeFood = (name: string): Food | null =>
@@ -53,6 +44,6 @@ export const alternativeFood = (name: string): Food | null =>
 export async function loadUntilFound(names: readonly string[]): Promise<void> {
   for (const list of lists) {
     if (names.every((name) => alternativeFood(name))) return
-    await loadOnce(list)
+    await list.answer(app)
   }
 }
