@@ -1,6 +1,6 @@
 /** What a trainee does around a workout: swapping an exercise, the journal, and the profile. */
 import type { Page } from '@playwright/test'
-import { expect, notice, test } from './road.ts'
+import { expect, hang, notice, test } from './road.ts'
 
 const uri = 'uri@example.test'
 const bench = 'לחיצת חזה בשכיבה עם מוט'
@@ -19,9 +19,11 @@ test('an exercise can be swapped after the library failed to load once, and what
   const page = await pageOf('trainee')
   const library = '**/data/strength_exercises.json'
   await page.route(library, (route) => route.abort())
+  const mend = await hang(page, 'workout_logs/select')
   const exercise = await startWorkout(page)
-  await expect(exercise.getByText('עומס מתקדם')).toBeVisible()
   await exercise.locator('input').first().fill('72,5')
+  mend()
+  await expect(exercise.getByText('עומס מתקדם')).toBeVisible() // suggested once the earlier workouts have loaded
 
   await exercise.getByRole('button', { name: '🔄 החלפה' }).click()
   await expect(page.getByText('מאגר התרגילים לא נטען')).toBeVisible()

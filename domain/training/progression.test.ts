@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { deloadState } from './cycle-weeks.ts'
 import { computeOverloadTip } from './progression.ts'
-import { startSession, swapExercise, type TrainedBefore } from './workout-session.ts'
+import { startSession, suggestAgain, swapExercise, type TrainedBefore } from './workout-session.ts'
 
 /** "60×8 80×5" as logged sets. */
 const sets = (text: string) =>
@@ -112,6 +112,18 @@ test('a swapped exercise keeps typed values and gets its own suggestions', () =>
   const unknown = swapExercise(typed, { id: 14, name: 'לחיצת רגליים' }, 'רגליים', before)
   expect(suggested(unknown)).toEqual(['0×0 0-0', '0×0 0-0'])
   expect(unknown.overloadTip).toBeNull()
+})
+
+test('a workout started before the history had loaded gets its suggestions later, and keeps what was typed', () => {
+  const early = startSession(day({ סקוואט: planned('wf', 90) }), { logs: [], isIncomplete: true })
+  const [exercise] = early.exercises
+  const ticked = exercise!.sets.map((set) => ({ ...set, weight: '60', completed: true }))
+  const begun = { ...early, exercises: [{ ...exercise!, sets: ticked }] }
+  const before = { logs: [log('רגליים', { סקוואט: '100×12' })] }
+  const complete = suggestAgain(begun, before)
+  expect(suggested(complete.exercises[0]!)).toEqual(['100×12 90-0', '100×12 101-102'])
+  expect(complete.exercises[0]!.sets[1]).toMatchObject({ weight: '60', completed: true })
+  expect(suggestAgain(complete, { logs: [] })).toEqual(complete)
 })
 
 test('a session is complete even when the stored day lacks values', () => {

@@ -48,6 +48,8 @@ export interface SessionExercise {
   restTime: number
   linked_next: boolean
   overloadTip: OverloadTip | null
+  /** The suggestions were calculated before the history had loaded: see `suggestAgain`. */
+  lacksHistory?: boolean
   sets: SessionSet[]
 }
 
@@ -77,6 +79,8 @@ export interface TrainedBefore {
   /** The goal of the trainee's cycle. */
   goal?: string | null
   deload?: Deload | null
+  /** The logs or the goal haven't loaded yet. */
+  isIncomplete?: boolean
 }
 
 export function startSession(
@@ -129,6 +133,19 @@ export const swapExercise = (
   ),
 })
 
+/**
+ * Calculates the suggestions that were made before the history had loaded. Keeps everything typed or ticked, and the
+ * sets as they are.
+ */
+export const suggestAgain = (session: WorkoutSession, before: TrainedBefore): WorkoutSession => ({
+  ...session,
+  exercises: session.exercises.map((exercise) =>
+    exercise.lacksHistory
+      ? { ...exercise, ...suggestionsFor(session.dayName, before)(exercise.name, exercise.sets) }
+      : exercise,
+  ),
+})
+
 /** Tells whether a set is completed or has typed values. Only such sets are logged, or worth keeping a workout for. */
 export const isFilled = (set: Pick<SessionSet, 'completed' | 'weight' | 'reps'>): boolean =>
   set.completed || !!set.weight.trim() || !!set.reps.trim()
@@ -158,18 +175,22 @@ function emptySet(set: SetRecord): BareSet {
 }
 
 /** Returns a function that adds suggestions to an exercise's sets, and a tip to the exercise. */
-function suggestionsFor(dayName: string, { logs, goal, deload }: TrainedBefore) {
+function suggestionsFor(dayName: string, { logs, goal, deload, isIncomplete }: TrainedBefore) {
   const allWeights = progressionSuggestions(dayName, logs, goal)
   const allReps = lastSessionReps(dayName, logs)
   const anchors = new Map(Object.entries(deload?.anchor ?? {}))
 
-  return (name: string, sets: readonly BareSet[]): Pick<SessionExercise, 'overloadTip' | 'sets'> => {
+  return (
+    name: string,
+    sets: readonly BareSet[],
+  ): Pick<SessionExercise, 'overloadTip' | 'lacksHistory' | 'sets'> => {
     const weights = allWeights.get(name) ?? []
     const reps = allReps.get(name) ?? []
     // The reduced weight of a deload applies to all sets, warm-ups included, and gets no progression.
     const lighter = shareOf(Number(anchors.get(name.trim()) ?? 0), deload?.pct ?? 0)
     return {
       overloadTip: computeOverloadTip(sets, reps, weights),
+      lacksHistory: isIncomplete,
       sets: sets.map((set, index) => {
         const prev_weight = lighter || numberAt(weights, index)
         const is_progression = !lighter && prev_weight > 0 && set.set_type === 'failure'

@@ -8,7 +8,7 @@ export function keepPosition(what: Element | string, change?: () => unknown): vo
   const before = top()
   change?.()
   redraw()
-  const scrolls = element()?.closest('.sheet > .body') ?? window
+  const scrolls = element()?.closest('.sheet > .body, .live-workout .exercises') ?? window
   scrolls.scrollBy({ top: top() - before, behavior: 'instant' })
 }
 

@@ -12,7 +12,7 @@ import { changed } from '../../../ui/draw.ts'
 import { searchField } from '../../../ui/field.ts'
 import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
-import { changeExercise, live, persistWorkout, trainedBefore } from '../workout/live.ts'
+import { changeExercise, live, persistWorkout, suggestWhenKnown, trainedBefore } from '../workout/live.ts'
 import { exerciseDB, loadExerciseDB, withExercises } from './library.ts'
 
 interface Swap {
@@ -74,6 +74,7 @@ function swapSessionExercise(chosen: { id: number; name: string }, { index, shee
   if (workout) {
     changeExercise(index, (old) => swapExercise(old, chosen, workout.session.dayName, trainedBefore()))
     persistWorkout()
+    void suggestWhenKnown()
   }
   void sheet?.close()
 }

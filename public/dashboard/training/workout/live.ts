@@ -3,16 +3,18 @@
  * sent stays as it was when "finish" was pressed.
  */
 import { deloadState } from '../../../../domain/training/cycle-weeks.ts'
-import type {
-  SessionExercise,
-  SessionSet,
-  TrainedBefore,
-  WorkoutSession,
+import {
+  type SessionExercise,
+  type SessionSet,
+  suggestAgain,
+  type TrainedBefore,
+  type WorkoutSession,
 } from '../../../../domain/training/workout-session.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
+import { keepPosition } from '../../../ui/under-thumb.ts'
 import { cycle } from '../../body/cycle/cycle.ts'
-import { workoutLogs } from '../../read.ts'
+import { logs, workoutLogs } from '../../read.ts'
 import { app } from '../../state.ts'
 import { keep, keptOf } from './kept.ts'
 
@@ -64,7 +66,23 @@ export const trainedBefore = (): TrainedBefore => ({
   logs: workoutLogs(),
   goal: cycle.of(app)?.goal,
   deload: deloadState(app.clientData?.deload),
+  isIncomplete: !logs.of(app) || cycle.of(app) === undefined,
 })
+
+/**
+ * Completes suggestions that were made before the earlier workouts had loaded, as soon as they have. Call it after
+ * opening a workout or replacing an exercise.
+ */
+export async function suggestWhenKnown(): Promise<void> {
+  const { workout } = live
+  if (!workout?.session.exercises.some(({ lacksHistory }) => lacksHistory)) return
+  await Promise.all([logs.whenKnown(app), cycle.whenKnown(app)])
+  if (live.workout !== workout) return
+  // The tips add lines: what the trainee looks at must not move.
+  const middle = document.elementFromPoint(innerWidth / 2, innerHeight / 2) ?? document.body
+  keepPosition(middle, () => changeSession((session) => suggestAgain(session, trainedBefore())))
+  persistWorkout()
+}
 
 /**
  * Changes one exercise. A change after "finish" means that the workout goes on, so its end time is removed. Only a

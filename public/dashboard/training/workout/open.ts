@@ -8,7 +8,7 @@ import { coachFreezeBlocked } from '../../app/coaching/coach.ts'
 import { trainingPlanLocal } from '../../read.ts'
 import { mayCancel } from './cancel.ts'
 import { getSavedWorkout, WAITS, whenOtherTabKeeps } from './kept.ts'
-import { followOtherTab, live, persistWorkout, trainedBefore, workoutOf } from './live.ts'
+import { followOtherTab, live, persistWorkout, suggestWhenKnown, trainedBefore, workoutOf } from './live.ts'
 import { skipRest } from './rest.ts'
 import { roomToType } from './room-to-type.ts'
 import { scrollToNextSet, sessionView } from './screen.ts'
@@ -45,6 +45,7 @@ function show(session: WorkoutSession): void {
   const label = session.dayName || 'אימון'
   const screen = openDialog({ label, kind: 'live-workout', mayClose: confirmCloseSession }, sessionView)
   const endTyping = roomToType()
+  void suggestWhenKnown()
   live.screen = screen
   void screen.closed.then(() => {
     clearInterval(clock)
