@@ -17,9 +17,15 @@ test('a page left open overnight starts steps, habits and cardio afresh, and lea
   pageOf,
   sql,
 }) => {
+  const [hers] = await sql`select goal, cardio_daily_min from clients where email = ${hila}`
+  await sql`update clients set goal = 'cut', cardio_daily_min = null where email = ${hila}`
   const page = await pageOf('peak-week')
   await page.clock.install()
   await openDay(page)
+  await expect(page.locator('#cardio-card')).toHaveCount(0)
+  // Her coach sets both while the app is open.
+  await sql`update clients set ${sql(hers!)} where email = ${hila}`
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await habit(page, 'מים').click()
   await page.getByRole('button', { name: '✎ עדכן ידני' }).click()
   await page.getByRole('dialog').getByRole('textbox').fill('12,500')

@@ -149,6 +149,11 @@ export function dayRow<Values extends object>({
     load,
     change,
 
+    /** Starts the day's first load, for a view that isn't loaded beforehand. Safe to call on every render. */
+    begin(): void {
+      if (state() === 'loading') void load()
+    },
+
     /** Renders the loading error with a retry, or what `show` returns. `show` must also handle the loading state. */
     view: (failed: string, show: () => TemplateResult): unknown =>
       state() === 'failed' ? stored.view(day, failed, show) : show(),

@@ -279,6 +279,7 @@ export const startLoads: readonly Load[] = [
 export const onReturn: readonly Return[] = [
   (today, isNewDay) => isNewDay || loadFoodDay(today),
   (_today, isNewDay) => isNewDay || reloadRows(),
+  (today, isNewDay) => isNewDay || loadPeakWeekClient(today),
   refreshChatMessages,
   reloadMeetings,
   (_today, isNewDay) => isNewDay || loadDebtCard(),

@@ -55,6 +55,7 @@ export const loadPeakWeekClient = async (today: Today): Promise<unknown> =>
  */
 function view(today: Today): TemplateResult | null {
   if (!isPeaking()) return null
+  peakWeek.begin(today) // the coach may have set this goal since the app opened
   if (peakWeek.failure(today))
     return html`<section id="peak-week-client-card" class="card">${peakWeek.view(today, 'הפייק וויק לא נטען', () => nothing)}</section>`
   const plan = peakWeek.of(today)

@@ -11,7 +11,7 @@ import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import { dayRow, type Key, type Outcome } from '../../day-row.ts'
 import { dayStore } from '../../day-store.ts'
-import { app } from '../../state.ts'
+import { app, type Reading } from '../../state.ts'
 
 type Run = Omit<CardioDay, 'date'>
 
@@ -21,11 +21,15 @@ export const cardioTarget = (): number => Number(app.clientData?.cardio_daily_mi
 const store = dayStore('daily_cardio')
 const row = dayRow<Run>({ empty: { seconds: 0, running_since: null }, read, write: store.write })
 
-export const cardioReading = row.reading
+/** Also starts the first load: the coach may set the first target while the app is open. */
+export const cardioReading = (): Reading => {
+  row.begin()
+  return row.reading()
+}
 export const withCardio = row.view
 
 export const loadCardio = async (): Promise<void> => {
-  if (cardioTarget()) await row.load()
+  if (cardioTarget() && row.reading() !== 'read') await row.load()
 }
 
 export const cardioIsRunning = (): boolean => row.values().running_since !== null

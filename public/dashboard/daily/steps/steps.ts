@@ -38,7 +38,7 @@ export const stepsToday = (): number => row.values().steps + live
 
 /** Call for each step that the sensor detects. The first step after midnight starts the new day. */
 export function countStep(): void {
-  if (row.reading() === 'loading') void row.load()
+  row.begin()
   live += 1
 }
 
