@@ -14,7 +14,7 @@ export interface WorkoutSummary {
   emoji: string
   /** A sentence about the volume, such as "like lifting a horse". The picture ends with it. */
   milestone: string
-  /** The volume compared with the last workout of the same plan day. Null if this workout has no volume. */
+  /** The volume compared with the last workout of the same plan day. Null without a comparison. */
   trend: 'up' | 'down' | 'same' | 'first' | null
   /** The size of the change, never negative. `trend` gives its direction. */
   trendPercent: number

@@ -11,7 +11,7 @@ import { toast } from '../../../ui/toast.ts'
 import { keepPosition } from '../../../ui/under-thumb.ts'
 import { app, type Today } from '../../state.ts'
 import { syncCalendar } from '../../talk/meetings/sync.ts'
-import { type Booking, classes, hasFreeWorkout, type Slot } from './classes.ts'
+import { type Booking, type Classes, classes, hasFreeWorkout, type Slot } from './classes.ts'
 
 export async function studioBook(today: Today, slot: Slot, coach: string | null): Promise<void> {
   const { error } = await sb
@@ -46,10 +46,13 @@ export async function studioLeaveWaitlist(today: Today, slot: Slot): Promise<voi
     .eq('slot_id', slot.id)
     .eq('client_email', app.currentEmail)
     .returning('id')
-  await show(today)
+  const now = await show(today)
   if (error) return toast(words(error, '', 'שגיאה'), 'err')
-  const isBooked = classes.of(today)?.mine.some((booking) => booking.slot.id === slot.id)
-  if (!data.length && isBooked) return toast('בינתיים התפנה מקום ושובצת לשיעור', 'info', { seconds: 5 })
+  if (data.length) return toast('הוסרת מרשימת ההמתנה')
+  // The trainee wasn't on the list any more: a seat may have become free.
+  if (!now) return toast('אתה כבר לא ברשימת ההמתנה. ייתכן ששובצת לשיעור.', 'info', { seconds: 5 })
+  const isBooked = now.mine.some((booking) => booking.slot.id === slot.id)
+  if (isBooked) return toast('בינתיים התפנה מקום ושובצת לשיעור', 'info', { seconds: 5 })
   toast('הוסרת מרשימת ההמתנה')
 }
 
@@ -87,7 +90,8 @@ export async function studioCancel(today: Today, booking: Booking): Promise<void
   const isLost = error && isTemporary(error) && (await stored.maybeOne()).data?.status === 'cancelled'
   if (error && !isLost) {
     toast(words(error, '', 'שגיאה'), 'err')
-    return show(today)
+    await show(today)
+    return
   }
   // It was punched while the question was open, so the workout is now lost: ask again.
   if (!isLost && !data?.length) return studioCancel(today, booking)
@@ -113,10 +117,11 @@ const words = (error: Failure, known: string, other: string): string =>
   isThereAlready(error) ? known : isByRules(error) ? other : error.message
 
 /**
- * Reloads the classes. The trainee's bookings are above the days, so a new or removed one must not move the days under
+ * Reloads the classes, and returns them unless that failed. The trainee's bookings are above the days, so a new or removed one must not move the days under
  * a thumb.
  */
-async function show(today: Today): Promise<void> {
-  await classes.load(today)
+async function show(today: Today): Promise<Classes | undefined> {
+  const loaded = await classes.load(today)
   if (scrollY > 0) keepPosition('#studio-section .day-strip')
+  return loaded
 }

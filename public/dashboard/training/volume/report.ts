@@ -15,8 +15,8 @@ import './report.css'
 interface Reported {
   /** In kg. */
   volume: number
-  /** The volume of the last workout of the same plan day, or 0 without one. */
-  previous: number
+  /** The volume of the last workout of the same plan day, or 0 without one. Null if the earlier workouts are unknown. */
+  previous: number | null
   totalSets: number
   exerciseCount: number
   minutes: number

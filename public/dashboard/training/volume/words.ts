@@ -27,13 +27,14 @@ export const volumeMilestone = (volume: number): Milestone =>
 
 /**
  * Compares a volume with the last one. `trendPercent` is the size of the change in whole percent. Without an earlier
- * volume, the result is `first`. A workout without weights or repetitions has no volume, and isn't compared.
+ * volume, the result is `first`. Nothing is compared if the earlier volume is unknown (null), or if this workout has
+ * none because it has no weights or repetitions.
  */
 export function comparedWith(
-  previous: number,
+  previous: number | null,
   volume: number,
 ): Pick<WorkoutSummary, 'trend' | 'trendPercent'> {
-  if (!volume) return { trend: null, trendPercent: 0 }
+  if (!volume || previous === null) return { trend: null, trendPercent: 0 }
   if (!(previous > 0)) return { trend: 'first', trendPercent: 0 }
   const change = volume - previous
   const trendPercent = Math.round((Math.abs(change) / previous) * 100)

@@ -127,7 +127,10 @@ function showReport({ log, minutes, pace, records, earlier }: LoggedWorkout): vo
   if (live.workout) return
   showVolumeModal({
     volume: log.total_volume,
-    previous: previousVolume(log.day_name, earlier ?? workoutsBefore(workoutLogs(), log)),
+    // The page knows only the newest workouts. If this day isn't among them, it may still not be the first.
+    previous: earlier
+      ? previousVolume(log.day_name, earlier)
+      : previousVolume(log.day_name, workoutsBefore(workoutLogs(), log)) || null,
     totalSets: log.exercises.flatMap(({ sets }) => sets).length,
     exerciseCount: log.exercises.length,
     minutes,
