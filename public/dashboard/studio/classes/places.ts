@@ -117,8 +117,8 @@ const words = (error: Failure, known: string, other: string): string =>
   isThereAlready(error) ? known : isByRules(error) ? other : error.message
 
 /**
- * Reloads the classes, and returns them unless that failed. The trainee's bookings are above the days, so a new or removed one must not move the days under
- * a thumb.
+ * Reloads the classes, and returns them unless that failed. The trainee's bookings are above the days, so a new or
+ * removed one must not move the days under a thumb.
  */
 async function show(today: Today): Promise<Classes | undefined> {
   const loaded = await classes.load(today)
