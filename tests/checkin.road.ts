@@ -156,6 +156,7 @@ test('a large photo is shrunk before the upload, and one that hangs delays neith
   })
   const buffer = Buffer.from(photo, 'base64')
   await hang(page, '_ci1.webp')
+  await loseAnswer(page, 'body_photos/insert')
   const chooser = page.waitForEvent('filechooser')
   await section(page).getByRole('button', { name: 'בחר תמונות' }).click()
   const small = await readFile('example/pictures/woman-2-side.webp')

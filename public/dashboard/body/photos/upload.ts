@@ -1,6 +1,7 @@
 /** Uploads body photos from the device to the trainee's album: single uploads and those of a check-in. */
 import { sb } from '../../../backend.ts'
 import { within } from '../../../device/connection.ts'
+import { isTemporary } from '../../../rows/once.ts'
 import { shrinkPhoto } from '../../../shared/photos/shrink-photo.ts'
 import { app } from '../../state.ts'
 
@@ -69,6 +70,13 @@ async function store(photo_paths: string[], source: 'client' | 'checkin'): Promi
     photo_paths,
     source,
   }
-  const { data } = await sb.from('body_photos').insert(set).returning('id')
-  return !!data?.length
+  const insert = () => sb.from('body_photos').insert(set).returning('id')
+  const { data, error } = await insert()
+  if (!error || !isTemporary(error)) return !!data?.length
+  // The answer may have been lost after the set was stored. No other set has the same paths.
+  const album = sb.from('body_photos').select('photo_paths').eq('client_email', set.client_email)
+  const newest = await album.order('uploaded_at', 'desc').limit(10)
+  if (!newest.data) return false
+  const isThere = newest.data.some((known) => known.photo_paths?.includes(photo_paths[0]!))
+  return isThere || !!(await insert()).data?.length
 }
