@@ -93,7 +93,11 @@ test('saving the profile keeps targets changed elsewhere, and without a connecti
   await page.getByLabel('סיסמה חדשה').fill(' 12345 ')
   await page.getByRole('button', { name: 'שמור', exact: true }).click()
   await expect(page.getByText('סיסמה קצרה מדי — לפחות 6 תווים')).toBeVisible()
-  await page.getByLabel('סיסמה חדשה').fill('')
+  await page.getByLabel('סיסמה חדשה').fill('123456')
+  await page.route('**/clients/update', (route) => route.abort())
+  await page.getByRole('button', { name: 'שמור', exact: true }).click()
+  await expect(page.getByText('הסיסמה שונתה, אבל שאר הפרטים לא נשמרו: אין חיבור לשרת')).toBeVisible()
+  await page.unrouteAll()
   await page.getByRole('button', { name: 'שמור', exact: true }).click()
   await expect(page.getByRole('dialog', { name: 'הפרטים שלי' })).toBeHidden()
   expect([

@@ -102,7 +102,7 @@ async function saveProfile(form: Form): Promise<void> {
   if (password) {
     const why = isTooShort(password) ? 'סיסמה קצרה מדי — לפחות 6 תווים' : await setPassword(password)
     if (why) return show(form, { status: [why, 'err'] })
-    form.password = ''
+    if (form.password.trim() === password) form.password = '' // the trainee may have typed another one
   }
   const change = changes(form.loaded, typed)
   if (Object.keys(change).length) {
@@ -111,7 +111,8 @@ async function saveProfile(form: Form): Promise<void> {
       newer: changeOwnTrainee,
     })
     const why = refusal(answer, 'הפרטים לא נמצאו')
-    if (why !== null) return show(form, { status: [`לא נשמר: ${why}`, 'err'] })
+    const failed = password ? 'הסיסמה שונתה, אבל שאר הפרטים לא נשמרו' : 'לא נשמר'
+    if (why !== null) return show(form, { status: [`${failed}: ${why}`, 'err'] })
     changeOwnTrainee(answer.data![0]!)
   }
   show(form, { loaded: typed, status: ['נשמר ✓', 'ok'] })
