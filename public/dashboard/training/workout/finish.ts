@@ -11,8 +11,8 @@ import { toast } from '../../../ui/toast.ts'
 import { readLogs, workoutLogs } from '../../read.ts'
 import { showVolumeModal } from '../volume/report.ts'
 import { celebrateRecords } from './celebration.ts'
-import { finishedWorkouts, forget, keep, keptOf, WAITS } from './kept.ts'
-import { changeSession, live, persistWorkout, type Workout, workoutOf } from './live.ts'
+import { finishedWorkouts, forget, keep, keptOf } from './kept.ts'
+import { changeSession, live, persistWorkout, type Workout, waitingText, workoutOf } from './live.ts'
 import { type LoggedWorkout, type NotSaved, notSaved, saveWorkout } from './save.ts'
 import { announceWorkout } from './tell.ts'
 import { uploadSetVideos } from './videos.ts'
@@ -28,7 +28,7 @@ export async function finishWorkout(): Promise<void> {
   if (why && !workout.waits) changeSession(({ endedAt, ...session }) => session)
   persistWorkout()
   // The message closes by itself if the workout is sent in the meantime.
-  const kept = workout.waits ? `\n${WAITS}` : ''
+  const kept = workout.waits ? `\n${waitingText([workout])}` : ''
   if (why) await tell(`שגיאה בשמירה: ${why}${kept}`, undefined, { until: live.screen?.closed })
 }
 
@@ -45,7 +45,10 @@ async function send(workout: Workout): Promise<string | null> {
   if (workout.step !== 'open') return null
   workout.waits = false
   step(workout, 'saving')
-  const outcome = await inTurn(workout)
+  const outcome = await inTurn(workout).catch((error): NotSaved => {
+    console.error(error)
+    return { why: 'האימון לא נשמר', mayWorkLater: false }
+  })
   if (outcome && !('why' in outcome)) {
     await showSent(workout, outcome)
     return null

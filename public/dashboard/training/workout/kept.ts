@@ -46,9 +46,6 @@ export function getSavedWorkout(): WorkoutSession | null {
   return workout?.exercises?.length ? workout : null
 }
 
-/** Shown wherever a finished workout waits for a connection. */
-export const WAITS = 'האימון שמור במכשיר ויישלח כשיהיה חיבור'
-
 /** Returns the finished workouts, in the order in which they ended. */
 export const finishedWorkouts = (): readonly WorkoutSession[] => finished(stored(finishedKey())) ?? []
 

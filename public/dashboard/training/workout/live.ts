@@ -2,6 +2,7 @@
  * The open workout and its changes. A change replaces the session and never modifies it, so a workout that is being
  * sent stays as it was when "finish" was pressed.
  */
+import { counted } from '../../../../domain/numbers.ts'
 import { deloadState } from '../../../../domain/training/cycle-weeks.ts'
 import {
   type SessionExercise,
@@ -53,6 +54,14 @@ export function workoutOf(session: WorkoutSession): Workout {
 
 /** Finished workouts that wait for a connection. */
 export const waitingWorkouts = (): readonly Workout[] => [...known.values()].filter(({ waits }) => waits)
+
+/** Shown wherever finished workouts wait for a connection. The device doesn't keep their videos. */
+export function waitingText(workouts: readonly Workout[]): string {
+  const text = 'האימון שמור במכשיר ויישלח כשיהיה חיבור'
+  const videos = workouts.reduce((sum, { videos }) => sum + videos.size, 0)
+  if (!videos) return text
+  return `${text}. ${counted(videos, 'הסרטון יישלח', 'סרטונים יישלחו')} רק אם האפליקציה תישאר פתוחה`
+}
 
 /** Changes the open workout. Without one, a late tap does nothing. */
 export function changeSession(change: (session: WorkoutSession) => WorkoutSession): void {

@@ -7,8 +7,16 @@ import { toast } from '../../../ui/toast.ts'
 import { coachFreezeBlocked } from '../../app/coaching/coach.ts'
 import { trainingPlanLocal } from '../../read.ts'
 import { mayCancel } from './cancel.ts'
-import { getSavedWorkout, WAITS, whenOtherTabKeeps } from './kept.ts'
-import { followOtherTab, live, persistWorkout, suggestWhenKnown, trainedBefore, workoutOf } from './live.ts'
+import { getSavedWorkout, whenOtherTabKeeps } from './kept.ts'
+import {
+  followOtherTab,
+  live,
+  persistWorkout,
+  suggestWhenKnown,
+  trainedBefore,
+  waitingText,
+  workoutOf,
+} from './live.ts'
 import { skipRest } from './rest.ts'
 import { roomToType } from './room-to-type.ts'
 import { scrollToNextSet, sessionView } from './screen.ts'
@@ -67,7 +75,7 @@ async function confirmCloseSession(): Promise<boolean> {
   const words = { yes: 'יציאה', no: 'המשך באימון' }
   const may = !!workout?.session.endedAt || (await ask(LEAVE, { ...words, until: screen?.closed }))
   if (may) persistWorkout()
-  if (workout?.waits) toast(WAITS, 'info', { seconds: 4 })
+  if (workout?.waits) toast(waitingText([workout]), 'info', { seconds: workout.videos.size ? 6 : 4 })
   return may
 }
 

@@ -19,8 +19,7 @@ import { ticking } from '../../../ui/ticking.ts'
 import { walkFields } from '../../../ui/walk-fields.ts'
 import { exerciseView } from './exercise.ts'
 import { finishWorkout } from './finish.ts'
-import { WAITS } from './kept.ts'
-import { live, type Workout } from './live.ts'
+import { live, type Workout, waitingText } from './live.ts'
 import { type Rest, rest, secondsLeft, skipRest } from './rest.ts'
 import './screen.css'
 import { coachOrOwner, isSelfServe } from '../../app/coaching/coach.ts'
@@ -128,8 +127,10 @@ export async function scrollToNextSet(): Promise<void> {
 }
 
 /** Fills the space of the rest timer while there is no rest, so that nothing moves. */
-function progress({ session, waits }: Workout): TemplateResult {
-  if (waits && session.endedAt) return html`<p class="slot-line" role="status">⏳ ${WAITS}</p>`
+function progress(workout: Workout): TemplateResult {
+  const { session, waits } = workout
+  if (waits && session.endedAt)
+    return html`<p class="slot-line" role="status">⏳ ${waitingText([workout])}</p>`
   const [done, all] = [filledSets(session), countSets(session.exercises)]
   return html`
     <div class="slot-line">

@@ -6,15 +6,16 @@ import { html, type TemplateResult } from 'lit-html'
 import { whenOnline } from '../../../device/connection.ts'
 import { homeLine } from '../../home-line.ts'
 import type { AppSection } from '../../parts.ts'
-import { finishedWorkouts, WAITS } from './kept.ts'
-import { waitingWorkouts } from './live.ts'
+import { finishedWorkouts } from './kept.ts'
+import { waitingText, waitingWorkouts } from './live.ts'
 
 export const waitingLine: AppSection = { id: 'hl-waiting', view }
 
 function view(): TemplateResult | null {
-  const names = waitingWorkouts().map(({ session }) => session.dayName || 'אימון')
-  if (!names.length) return null
-  const note = html`<b><bdi>${names.join(' · ')}</bdi></b><small>${WAITS}</small>`
+  const waiting = waitingWorkouts()
+  if (!waiting.length) return null
+  const names = waiting.map(({ session }) => session.dayName || 'אימון')
+  const note = html`<b><bdi>${names.join(' · ')}</bdi></b><small>${waitingText(waiting)}</small>`
   return homeLine({ id: 'hl-waiting', icon: '⏳', note })
 }
 
