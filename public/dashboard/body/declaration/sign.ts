@@ -55,28 +55,30 @@ export function openHealthDeclaration(): void {
 
 const view = (paper: Paper, dialog: () => Dialog): TemplateResult => html`
   <form id="health-decl" class="stack" novalidate @submit=${press(() => submitHealthDeclaration(paper, dialog()))}>
-    ${HEALTH_QUESTIONS.map((question) =>
-      choice({
-        label: question,
-        chosen: paper.answers[question],
-        choices: ANSWERS,
-        choose: (answer) => {
-          paper.answers[question] = answer
+    <fieldset class="stack" ?disabled=${paper.isSaving}>
+      ${HEALTH_QUESTIONS.map((question) =>
+        choice({
+          label: question,
+          chosen: paper.answers[question],
+          choices: ANSWERS,
+          choose: (answer) => {
+            paper.answers[question] = answer
+          },
+        }),
+      )}
+      ${textField({
+        label: 'שם מלא *',
+        autocomplete: 'name',
+        value: paper.name,
+        input: (name) => {
+          paper.name = name
         },
-      }),
-    )}
-    ${textField({
-      label: 'שם מלא *',
-      autocomplete: 'name',
-      value: paper.name,
-      input: (name) => {
-        paper.name = name
-      },
-    })}
-    <label class="field">
-      <span class="label">תעודת זהות</span>
-      <input class="input" inputmode="numeric" dir="ltr" autocomplete="off" .value=${idNumber} @input=${keepIdNumber}>
-    </label>
+      })}
+      <label class="field">
+        <span class="label">תעודת זהות</span>
+        <input class="input" inputmode="numeric" dir="ltr" autocomplete="off" .value=${idNumber} @input=${keepIdNumber}>
+      </label>
+    </fieldset>
     <div class="stack tight">
       <div class="row">
         <span class="label grow" id="hd-sign">חתימה (צייר באצבע/עכבר) *</span>

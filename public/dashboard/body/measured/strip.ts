@@ -88,6 +88,7 @@ async function saveWeighIn(): Promise<void> {
   if (isUnread || typed === null || !isWeight(typed)) return toast('משקל לא תקין', 'err')
   const problem = await weighIn(typed)
   if (problem !== null) return toast(`שגיאה בשמירה: ${problem}`, 'err')
-  closeWeighIn()
+  // Stays open if the trainee has typed another weight since.
+  if (strip.typed === typed && !strip.isUnread) closeWeighIn()
   toast(`נשמר ✓ ${number(typed)} ק"ג`, 'ok')
 }

@@ -39,35 +39,37 @@ const form = (claim: Claim): TemplateResult => html`
   <form class="stack" novalidate @submit=${press(() => submitPaidClaim(claim))}>
     <p class="quiet">הדיווח יישלח ${coachOrOwner().to} לאישור, ויירד מהחוב רק לאחר ש${coachOrOwner().the} יאשר אותו.</p>
     ${formerDebt()}
-    ${moneyField({
-      label: 'סכום ששולם (₪)',
-      placeholder: '0',
-      unit: '₪',
-      autofocus: true,
-      value: claim.amount,
-      input(amount) {
-        claim.amount = amount
-        changed()
-      },
-    })}
-    ${choice({
-      label: 'אופן תשלום',
-      chosen: method,
-      choices: CLAIM_METHODS.map((name) => [name as string, name]),
-      choose(name) {
-        method = name
-        changed()
-      },
-    })}
-    ${textField({
-      label: 'הערה (אופציונלי)',
-      placeholder: 'לדוגמה: תשלום עבור חודש יוני',
-      value: claim.note,
-      input(note) {
-        claim.note = note
-        changed()
-      },
-    })}
+    <fieldset class="stack" ?disabled=${claim.isSending}>
+      ${moneyField({
+        label: 'סכום ששולם (₪)',
+        placeholder: '0',
+        unit: '₪',
+        autofocus: true,
+        value: claim.amount,
+        input(amount) {
+          claim.amount = amount
+          changed()
+        },
+      })}
+      ${choice({
+        label: 'אופן תשלום',
+        chosen: method,
+        choices: CLAIM_METHODS.map((name) => [name as string, name]),
+        choose(name) {
+          method = name
+          changed()
+        },
+      })}
+      ${textField({
+        label: 'הערה (אופציונלי)',
+        placeholder: 'לדוגמה: תשלום עבור חודש יוני',
+        value: claim.note,
+        input(note) {
+          claim.note = note
+          changed()
+        },
+      })}
+    </fieldset>
     <footer class="buttons">
       <button type="button" class="button" @click=${() => claim.sheet?.close()}>ביטול</button>
       <button class="button main">${claim.isSending ? 'שולח...' : 'שלח לאישור'}</button>

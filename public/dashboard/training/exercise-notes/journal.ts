@@ -230,13 +230,15 @@ function endEdit(journal: Journal): void {
   changed()
 }
 
-async function saveEditedNote({ id, text }: NonNullable<Journal['edited']>, journal: Journal): Promise<void> {
+async function saveEditedNote(edited: NonNullable<Journal['edited']>, journal: Journal): Promise<void> {
+  const { id, text } = edited
   const note = text.trim()
   if (!note) return toast('הערה ריקה — למחיקה השתמש ב-🗑', 'err')
   if (!(await changeNote(id, { note }))) return
   toast('הערה עודכנה ✓')
   await reload(journal)
-  if (journal.edited?.id === id) endEdit(journal)
+  // Stays open if the trainee has typed more since.
+  if (journal.edited === edited && edited.text === text) endEdit(journal)
 }
 
 async function deleteExerciseNote(id: number, journal: Journal): Promise<void> {
