@@ -116,12 +116,13 @@ export function dayRow<Values extends object>({
     for (;;) {
       const sent = shown(held)
       const { date, pressed } = held
-      const answer = await asTrainee((client_email) => write({ client_email, date }, sent, pressed))
-      const isResent = resends && answer.error && isTemporary(answer.error)
-      const outcome = isResent ? 'unanswered' : outcomeOf(answer)
+      const outcome = outcomeOf(
+        await asTrainee((client_email) => write({ client_email, date }, sent, pressed)),
+      )
       if (outcome === 'stored') stored.change(held, () => sent)
       if (held.tapped !== sent) continue
       held.saving = null
+      const isResent = resends && outcome === 'unanswered'
       if (!isResent) held.tapped = null
       if (isResent) whenOnline(() => held.tapped === sent && save(held))
       else if (outcome === 'unanswered') whenOnline(load)
