@@ -22,8 +22,12 @@ test('a new trainee appears in the list at once, their friend’s referral is re
   await form.getByRole('button', { name: 'הוסף מתאמן' }).click()
   await expect(form).toContainText('אין חיבור לשרת')
   mend()
+  await panel.route('**/referrals/insert', (route) => route.abort())
   await form.getByRole('button', { name: 'הוסף מתאמן' }).click()
-  await notice(panel, 'אלה נבון נוסף בהצלחה ✓ · הפניה נרשמה 🎁')
+  await notice(panel, 'אלה נבון נוסף בהצלחה ✓ · ההפניה תיבדק כשהחיבור יחזור')
+  await panel.unroute('**/referrals/insert')
+  await panel.evaluate(() => dispatchEvent(new Event('online')))
+  await notice(panel, 'אלה נבון · הפניה נרשמה 🎁')
   await expect(form).toBeHidden()
   await expect(trainee(panel, 'אלה נבון')).toBeVisible()
 

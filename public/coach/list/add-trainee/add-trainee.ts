@@ -1,10 +1,13 @@
 /** Adds a trainee to the coach's list, and credits the trainee who referred them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Answer } from '../../../../backend/client/client.ts'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { CLIENT_TYPES, hasPeriod } from '../../../../domain/coaching-period.ts'
 import { PLAN_MONTHS, planEnd } from '../../../../domain/prices.ts'
 import { isOpenRequest } from '../../../../domain/self-serve.ts'
 import { sb } from '../../../backend.ts'
+import { whenOnline } from '../../../device/connection.ts'
+import { isThereAlready } from '../../../rows/answers.ts'
 import { isTemporary } from '../../../rows/once.ts'
 import { settings } from '../../../settings.ts'
 import { asStored, failureInHebrew, mistakeIn, type NewTrainee } from '../../../shared/profile/new-trainee.ts'
@@ -19,7 +22,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
-import { panel, traineeOf } from '../../state.ts'
+import { ownTrainees, panel, traineeOf } from '../../state.ts'
 import { loadClients } from '../trainees/trainees.ts'
 import './add-trainee.css'
 
@@ -133,7 +136,7 @@ function syncNewClientEnd(): void {
 }
 
 async function addClient(): Promise<void> {
-  if (panel.seniorCoaches.length && panel.clients.every(({ isSharedBySenior }) => isSharedBySenior))
+  if (panel.seniorCoaches.length && ownTrainees.of(panel)?.length === 0)
     return toast('במצב סגן אי אפשר להוסיף מתאמנים — פנה למאמן הבכיר', 'err')
   if (!requireEdit()) return
   const trainee = asStored(form)
@@ -144,23 +147,25 @@ async function addClient(): Promise<void> {
   isAdding = true
   tell(null)
   const refused = await insert(trainee)
-  const wasBrought = !refused && (await creditReferrer(trainee))
+  const referral = refused ? '' : await creditReferrer(trainee)
   isAdding = false
   tell(refused)
   if (refused) return
 
   await closeAddModal()
   await loadClients()
-  if (traineeOf(email))
-    toast(`${name} נוסף בהצלחה ✓${wasBrought ? ' · הפניה נרשמה 🎁' : ''} · ${TELL_THEM}`, 'ok', {
-      seconds: 12,
-      action: {
-        label: 'פתח כרטיס',
-        run: () => openTrainee(email),
-        stillApplies: () => panel.activeEmail !== email,
-      },
-    })
-  else toast(`${name} נשמר אך אינו מופיע ברשימה — רענן את הדף`, 'err')
+  const isListed = !!traineeOf(email)
+  if (!isListed && !panel.clientsLoadError)
+    return toast(`${name} נשמר אך אינו מופיע ברשימה — רענן את הדף`, 'err')
+  const action = {
+    label: 'פתח כרטיס',
+    run: () => openTrainee(email),
+    stillApplies: () => panel.activeEmail !== email,
+  }
+  toast(`${name} נוסף בהצלחה ✓${referral && ` · ${referral}`} · ${TELL_THEM}`, 'ok', {
+    seconds: 12,
+    ...(isListed && { action }),
+  })
 }
 
 function tell(what: string | null): void {
@@ -174,11 +179,12 @@ let unsure = ''
 /** Stores the trainee. Returns an error message, or null on success. */
 async function insert(trainee: NewTrainee): Promise<string | null> {
   const { name, email, type } = trainee
-  const { data: row } = await sb
+  const { data: row, error: lookupError } = await sb
     .from('clients')
     .select('name,coach_email,client_type,freelancer_status,freelancer_since')
     .eq('email', email)
     .maybeOne()
+  if (lookupError) return failureInHebrew(lookupError)
   // The platform's owner may coach somebody who has applied for the self-serve track. That ends their application.
   const known = row && !isOpenRequest(row, settings.adminEmail) ? row : null
   // The answer to the first attempt got lost, but the trainee was stored.
@@ -203,16 +209,33 @@ async function insert(trainee: NewTrainee): Promise<string | null> {
   return data.length ? null : 'המתאמן לא נשמר. נסה שוב, ואם זה חוזר — התנתק והתחבר מחדש.'
 }
 
-/** Records which trainee referred the new one. Returns false if it wasn't stored: nobody can be referred twice. */
-async function creditReferrer({ name, email, code }: NewTrainee): Promise<boolean> {
-  if (!code) return false
-  const { data: referrer } = await sb
+/**
+ * Credits the trainee who referred the new one, and returns what to tell the coach about it. Without an answer it tries
+ * again when the connection is back.
+ */
+async function creditReferrer(trainee: NewTrainee): Promise<string> {
+  const { data: isStored, error } = await storeReferral(trainee)
+  if (!error) return isStored ? 'הפניה נרשמה 🎁' : ''
+  if (!isTemporary(error)) return `ההפניה לא נרשמה: ${error.message}`
+  whenOnline(async () => {
+    const referral = await creditReferrer(trainee)
+    if (referral) toast(`${trainee.name} · ${referral}`, 'info', { seconds: 6 })
+  })
+  return 'ההפניה תיבדק כשהחיבור יחזור'
+}
+
+/** Returns false if no other trainee has the code, or if the new one has been referred before. */
+async function storeReferral({ name, email, code }: NewTrainee): Promise<Answer<boolean>> {
+  const none = { data: false, error: null }
+  if (!code) return none
+  const { data: referrer, error: lookupError } = await sb
     .from('clients')
     .select('email')
     .eq('coach_email', panel.coachEmail)
     .eq('referral_code', code)
     .maybeOne()
-  if (!referrer || referrer.email === email) return false
+  if (lookupError) return { data: null, error: lookupError }
+  if (!referrer || referrer.email === email) return none
   const { error } = await sb.from('referrals').insert({
     coach_email: panel.coachEmail,
     referrer_email: referrer.email,
@@ -220,5 +243,6 @@ async function creditReferrer({ name, email, code }: NewTrainee): Promise<boolea
     referee_name: name,
     status: 'pending',
   })
-  return !error
+  if (isThereAlready(error)) return none
+  return error ? { data: null, error } : { data: true, error: null }
 }
