@@ -82,6 +82,60 @@ test('a trainee whose coaching has ended is offered the coach’s new price, and
   await expect(lead.getByText('✓ שולם')).toBeVisible()
 })
 
+test('a referral’s reward and an offer to come back reach each trainee once, although the answers get lost', async ({
+  panel,
+  sql,
+}) => {
+  const question = panel.getByRole('dialog')
+  const isOnline = () => panel.evaluate(() => dispatchEvent(new Event('online')))
+  const sent = async (words: string) =>
+    (await sql`select client_email from messages where content like ${`%${words}%`} order by 1`).map(
+      ({ client_email }) => client_email,
+    )
+
+  let mend = await loseAnswer(panel, 'referrals/update')
+  await panel.getByRole('button', { name: '✓ תגמל את שניהם' }).click()
+  await question.getByRole('textbox').fill('מגבת')
+  await question.getByRole('button', { name: 'אישור' }).click()
+  await notice(panel, 'התגמול יירשם ויישלח כשהחיבור יחזור')
+  mend()
+  mend = await loseAnswer(panel, 'messages/insert')
+  const again = panel.waitForEvent('requestfailed', (request) => request.url().includes('messages/insert'))
+  await isOnline()
+  await again
+  mend()
+  await isOnline()
+  await notice(panel, 'שני הצדדים תוגמלו ✓')
+  expect(await sent('מגבת')).toEqual(['ben@example.test', 'uri@example.test'])
+
+  await sql`update clients set coaching_end = current_date - 30, sessions_remaining = null, frozen_until = null
+    where email = 'uri@example.test'`
+  await panel.reload()
+  await unfold(panel, 'שווה להחזיר')
+  await panel.route('**/clients/update', (route) => route.abort())
+  const offer = panel
+    .getByRole('listitem')
+    .filter({ hasText: 'אורי' })
+    .getByRole('button', { name: 'שלח הצעת חזרה' })
+  for (const text of ['בוא נחזור', 'בוא נחזור לאימונים']) {
+    await offer.click()
+    await question.getByRole('textbox').fill(text)
+    await question.getByRole('button', { name: 'אישור' }).click()
+    await notice(panel, 'הצעת חזרה נשלחה ✓')
+    await expect(offer).toBeHidden()
+    if (text === 'בוא נחזור') await panel.reload()
+  }
+  expect(await sent('בוא נחזור')).toEqual(['uri@example.test'])
+  await panel.unrouteAll()
+  await isOnline()
+  await expect
+    .poll(
+      () =>
+        sql`select from clients where email = 'uri@example.test' and winback_sent_at > now() - interval '1 hour'`,
+    )
+    .toHaveLength(1)
+})
+
 const openBranding = async (panel: Page) => {
   await panel.getByRole('navigation').getByRole('button', { name: 'ניהול' }).click()
   await panel.getByRole('menuitem', { name: 'מיתוג' }).click()

@@ -1,8 +1,10 @@
 /** The lobby's section for trainees who referred a friend. The coach rewards both of them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import type { Tables } from '../../../../backend/client/client.ts'
+import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
+import { whenOnline } from '../../../device/connection.ts'
+import { isTemporary, requestKeyFor } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { askText } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -55,27 +57,55 @@ const row = (lobby: object, referral: Referral): TemplateResult => html`
     <button class="button small" @click=${press(() => rewardReferral(lobby, referral))}>✓ תגמל את שניהם</button>
   </li>`
 
-async function rewardReferral(lobby: object, { id, referrer_email, referee_email }: Referral): Promise<void> {
+async function rewardReferral(lobby: object, referral: Referral): Promise<void> {
   if (!requireEdit()) return
   const question = 'מה התגמול שנתת לשני הצדדים? (יירשם ויישלח כהודעה לשניהם)'
   const typed = await askText(question, { value: 'אימון מתנה 🎁', rows: 1, maxLength: 200, required: true })
   if (typed === null) return
-  const note = typed.trim()
-  // Only if it is still pending: another device may have been faster, and nobody should be thanked twice.
-  const change = sb
+  const reward = { status: 'rewarded', reward_note: typed.trim(), rewarded_at: new Date().toISOString() }
+  if (!(await giveReward(reward, referral, lobby)))
+    toast('השרת לא ענה — התגמול יירשם ויישלח כשהחיבור יחזור', 'err', { seconds: 6 })
+}
+
+/**
+ * Stores the reward and writes to both trainees. Returns false if an answer is missing: all of it is then sent again
+ * when the connection is back, and what was already stored stays as it is.
+ */
+async function giveReward(
+  reward: { status: string; reward_note: string; rewarded_at: string },
+  referral: Referral,
+  lobby: object,
+): Promise<boolean> {
+  const { id, referrer_email, referee_email } = referral
+  const isUnanswered = ({ error }: Answer<unknown>) => !!error && isTemporary(error)
+  const giveLater = () => {
+    whenOnline(() => giveReward(reward, referral, lobby))
+    return false
+  }
+  const stored = await sb
     .from('referrals')
-    .update({ status: 'rewarded', reward_note: note, rewarded_at: new Date().toISOString() })
+    .update(reward)
     .eq('id', id)
-    .eq('status', 'pending')
-  const isDone = succeeded(await change.returning('id'))
-  pending.change(lobby, (rows) => rows.filter((row) => row.id !== id))
-  if (!isDone) return void pending.load(lobby)
+    // Another device may have been faster, and nobody should be thanked twice. The time recognises this very reward.
+    .any(['status', 'eq', 'pending'], ['rewarded_at', 'eq', reward.rewarded_at])
+    .returning('id')
+  pending.change(panel.lobby ?? lobby, (rows) => rows.filter((row) => row.id !== id))
+  if (isUnanswered(stored)) return giveLater()
+  if (!succeeded(stored)) {
+    void pending.load(lobby)
+    return true
+  }
+  const note = reward.reward_note
   const texts = [
     [referrer_email, `🎁 תודה שהבאת חבר! התגמול שלך: ${note}. כל הכבוד 🙌`],
     [referee_email, `🎁 ברוך הבא! קיבלת מתנת הצטרפות: ${note}. בוא נתחיל חזק 💪`],
   ] as const
-  const answers = await Promise.all(texts.map(([email, text]) => writeToTrainee(email, text)))
+  const answers = await Promise.all(
+    texts.map(([email, text]) => writeToTrainee(email, text, requestKeyFor(`reward ${id} ${email}`))),
+  )
+  if (answers.some(isUnanswered)) return giveLater()
   const missed = texts.filter((_, index) => answers[index]!.error).map(([email]) => nameFor(email))
   if (missed.length) toast(`התגמול נרשם, אך ההודעה לא הגיעה אל ${missed.join(' ואל ')}`, 'err')
   else toast('שני הצדדים תוגמלו ✓')
+  return true
 }

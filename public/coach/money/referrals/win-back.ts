@@ -4,6 +4,8 @@ import { nameOf } from '../../../../domain/address.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { daysSinceEnd, isWorthWinningBack } from '../../../../domain/referrals.ts'
 import { sb } from '../../../backend.ts'
+import { whenOnline } from '../../../device/connection.ts'
+import { isTemporary, requestKeyFor } from '../../../rows/once.ts'
 import { askText } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { fold } from '../../../ui/fold.ts'
@@ -44,15 +46,21 @@ async function sendWinBack(trainee: Trainee): Promise<void> {
   const offer = `היי ${firstName}! 👋 מזמן לא התאמנו יחד — התגעגעתי. חזרתי אליך עם הצעה מיוחדת לחזרה לתהליך. מתי נוח לך לדבר? בוא נחזיר אותך לכושר 💪`
   const text = await askText('הודעת חזרה ללקוח (אפשר לערוך):', { value: offer, rows: 5, required: true })
   if (text === null) return
-  const { email } = trainee
-  if (!succeeded(await writeToTrainee(email, text))) return
-  const winback_sent_at = new Date().toISOString()
-  await sb
+  const { email, coaching_end } = trainee
+  // The same key on all devices: even if the trainee is still listed somewhere, they get only one offer.
+  if (!succeeded(await writeToTrainee(email, text, requestKeyFor(`win-back ${email} ${coaching_end}`))))
+    return
+  await markInvited(email, new Date().toISOString())
+  toast('הצעת חזרה נשלחה ✓')
+}
+
+/** Takes the trainee off the list. Without an answer it tries again when the connection is back. */
+async function markInvited(email: string, winback_sent_at: string): Promise<void> {
+  const { error } = await sb
     .from('clients')
     .update({ winback_sent_at })
     .eq('email', email)
     .eq('coach_email', panel.coachEmail)
-    .returning('email')
   changeTrainee(email, { winback_sent_at })
-  toast('הצעת חזרה נשלחה ✓')
+  if (error && isTemporary(error)) whenOnline(() => markInvited(email, winback_sent_at))
 }
