@@ -13,7 +13,7 @@ import { textArea } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit, succeeded } from '../../edit-rights.ts'
-import { type ChurnAlert, coachNameFor, panel, traineeOf } from '../../state.ts'
+import { type ChurnAlert, coachNameFor, ownTrainees, panel, traineeOf } from '../../state.ts'
 import { writeToTrainee } from '../../talk/chat/write.ts'
 import { churn, churnAlertOf } from './alerts.ts'
 import './churn.css'
@@ -78,6 +78,7 @@ async function churnSendChat(alert: ChurnAlert, close: Close): Promise<void> {
 
 async function copyForWhatsApp(alert: ChurnAlert, close: Close): Promise<void> {
   if (!requireEdit()) return
+  if (!ownTrainees.of(panel)) return toast('רשימת המתאמנים עוד לא נטענה — נסה שוב בעוד רגע', 'err')
   const text = messageOf(alert)
   const phone = internationalPhone(traineeOf(alert.client_email)?.phone)
   // Not awaited: browsers open a window only directly after a press.

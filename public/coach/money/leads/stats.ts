@@ -13,11 +13,14 @@ import { loadFailed } from '../../../ui/loading.ts'
 import { money } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { cardIsOpen, openCard } from '../../card.ts'
+import { loadAllTrainees } from '../../list/trainees/trainees.ts'
 import { knowsTrainees, panel } from '../../state.ts'
 import { openIncomeModal } from './income.ts'
 import { loadLeads, type Sale, sales, sumOfSales } from './leads.ts'
 
-const plans = reading((_opening: object) => {
+const plans = reading(async (_opening: object) => {
+  const trainees = await loadAllTrainees()
+  if (trainees.error) return trainees
   const emails = panel.clients.map(({ email }) => email)
   const of = (table: 'training_plans' | 'nutrition_plans') =>
     emails.length

@@ -7,6 +7,7 @@ import { numberOf } from '../../../../domain/json.ts'
 import { sb } from '../../../backend.ts'
 import { mapAnswer, reading } from '../../../rows/reading.ts'
 import { dataOf, type Notice, wordsOf } from '../../../shared/bell/notice.ts'
+import { press } from '../../../ui/button.ts'
 import { dayMonth, time } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -14,10 +15,11 @@ import { bellIcon } from '../../../ui/icons.ts'
 import { empty } from '../../../ui/loading.ts'
 import { refreshSections } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
+import { toast } from '../../../ui/toast.ts'
 import { cardIsOpen, openCard } from '../../card.ts'
 import { churnAlertOf } from '../../list/churn/alerts.ts'
 import { openChurnModal } from '../../list/churn/churn.ts'
-import { isDeputyFor, panel, traineeOf } from '../../state.ts'
+import { isDeputyFor, ownTrainees, panel, traineeOf } from '../../state.ts'
 import { selectClient, selectSection } from '../card/select-client.ts'
 import { openActivity } from '../chrome/leave.ts'
 import './bell.css'
@@ -120,6 +122,7 @@ function card(notice: Notice): TemplateResult {
   const lead = wayOn(notice)
   const open = async () => {
     pressed.add(notice.id)
+    if (isClaim(notice) && !(await knowsOwnTrainees())) return
     await closeNotices()
     await lead?.()
   }
@@ -133,7 +136,19 @@ function card(notice: Notice): TemplateResult {
       <small>${dayMonth(notice.created_at)}, ${time(notice.created_at)}</small>
     </span>`
   if (!lead || holdsLink) return html`<div class="item bell-notice">${words}</div>`
-  return html`<button class="item bell-notice" @click=${open}>${words}</button>`
+  return html`<button class="item bell-notice" @click=${press(open)}>${words}</button>`
+}
+
+/**
+ * Waits for the list of trainees: without it, every trainee would look like a former one. Returns false if it didn't
+ * load, or if the coach has closed the notices.
+ */
+async function knowsOwnTrainees(): Promise<boolean> {
+  const opened = sheet
+  const { error } = await ownTrainees.answer(panel)
+  if (!opened?.isOpen) return false
+  if (error) toast(`רשימת המתאמנים לא נטענה: ${error.message}`, 'err')
+  return !error
 }
 
 /** Returns the action that opens what the notice is about. Null for a trainee who is no longer on the list. */
