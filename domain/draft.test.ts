@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { follow, isTyped } from './draft.ts'
+import { emptySaved, follow, isTyped } from './draft.ts'
 
 const plan = (id: string, price: number, text = '') => ({ id, price, text })
 const opened = {
@@ -53,4 +53,12 @@ test.each<[string, object, object, object]>([
   follow(draft, { ...opened, ...stored })
   expect(draft.typed).toEqual({ ...opened, ...shown })
   expect(isTyped(draft)).toBe(Object.keys(typed).length > 0)
+})
+
+test('after a save, a form is emptied except for what the user has typed since', () => {
+  const form = { amount: 50 as number | null, category: 'ציוד', day: '2026-12-28' }
+  const sent = { ...form }
+  form.amount = 70
+  emptySaved(form, sent, { amount: null, category: '' })
+  expect(form).toEqual({ amount: 70, category: '', day: '2026-12-28' })
 })

@@ -21,6 +21,15 @@ export function follow<Fields>(draft: Draft<Fields>, stored: Fields): void {
   draft.opened = stored
 }
 
+/**
+ * Empties a form that stays open after its values were saved. `sent`: a copy of the values when the save began. Fields
+ * that the user has changed since then keep their text.
+ */
+export function emptySaved<Fields extends object>(form: Fields, sent: Fields, blank: Partial<Fields>): void {
+  for (const name of Object.keys(blank) as (keyof Fields)[])
+    if (form[name] === sent[name]) form[name] = blank[name]!
+}
+
 export const isTyped = ({ opened, typed }: Draft<unknown>): boolean => !isSame(opened, typed)
 
 function merged<Value>(opened: Value, typed: Value, stored: Value): Value {

@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { addDays } from '../domain/calendar.ts'
 import { calendarDay } from '../example/days.ts'
-import { expect, notice, openPlan, openTrainee, secondTab, test, unfold } from './road.ts'
+import { expect, hang, notice, openPlan, openTrainee, secondTab, test, unfold } from './road.ts'
 
 /** Opens the same card in a second tab. */
 async function cardBeside(panel: Page, name: string) {
@@ -89,8 +89,12 @@ test('a note can be written and deleted, and a diary that failed to load is not 
   await expect(diary).toContainText('אין הערות עדיין')
   await diary.getByLabel('סוג').selectOption('📞 שיחה')
   await diary.getByLabel('הערה חדשה').fill('מתחתן ביוני, <b>חיטוב</b> מאפריל')
+  const mend = await hang(panel, 'client_notes/insert')
   await diary.getByLabel('הערה חדשה').press('Enter')
+  await diary.getByLabel('הערה חדשה').fill('לשאול על התפריט')
+  mend()
   await notice(panel, 'נשמר ביומן ✓')
+  await expect(diary.getByLabel('הערה חדשה')).toHaveValue('לשאול על התפריט') // typed while the first was saved
   await expect(diary).toContainText('יומן הערות פרטי (1)')
   await expect(diary.getByRole('listitem')).toContainText('מתחתן ביוני, <b>חיטוב</b> מאפריל')
   await expect(diary.getByRole('listitem')).toContainText('שיחה ·')

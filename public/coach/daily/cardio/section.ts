@@ -200,10 +200,11 @@ function changeCardioYear(delta: number, card: Card): void {
 /** Saves the target. If it is null, the trainee sees no cardio at all. */
 async function saveCardioTarget(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
+  const { typed } = shownOf(card)
   const target = Math.max(0, Math.min(LONGEST_TARGET, Math.trunc(targetOf(card) ?? 0))) || null
   if (!succeeded(await changePerson('clients', card.email, { cardio_daily_min: target }, card.trainee)))
     return
-  shownOf(card).typed = undefined
+  if (shownOf(card).typed === typed) shownOf(card).typed = undefined
   changeTrainee(card.email, { cardio_daily_min: target })
   toast(target ? `יעד אירובי: ${counted(target, 'דקה אחת', 'דקות')} ליום` : 'האירובי בוטל למתאמן הזה')
 }

@@ -1,6 +1,7 @@
 /** The form for a new business expense. */
 import { html, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
+import { emptySaved } from '../../../../domain/draft.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
@@ -91,7 +92,8 @@ function offer({ target }: Event, type: (change: Partial<Draft>) => void): void 
 
 async function addExpense(draft: Draft, saved: () => unknown): Promise<void> {
   if (!requireEdit()) return
-  const { day, amount, once } = draft
+  const sent = { ...draft }
+  const { day, amount, once } = sent
   const fail = (of: 'amount' | 'day' | 'save', text: string) => {
     draft.mistake = { of, text }
     changed()
@@ -113,7 +115,8 @@ async function addExpense(draft: Draft, saved: () => unknown): Promise<void> {
   )
   const why = refusal(answer)
   if (why !== null) return fail('save', `שגיאה: ${why}`)
-  Object.assign(draft, { amount: null, category: '', description: '', mistake: null })
+  emptySaved(draft, sent, { amount: null, category: '', description: '' })
+  draft.mistake = null
   toast('✓ ההוצאה נרשמה')
   await saved()
 }

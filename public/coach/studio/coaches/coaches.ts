@@ -1,4 +1,5 @@
 /** The studio's coaches: creates and removes their accounts, and counts the hours that each teaches this month. */
+import { emptySaved } from '../../../../domain/draft.ts'
 import { isTooShort } from '../../../../domain/password.ts'
 import { hoursTaught, monthSpan } from '../../../../domain/studio/teaching.ts'
 import { sb } from '../../../backend.ts'
@@ -55,9 +56,10 @@ const unanswered = new Set<string>()
 
 export async function createStudioCoach(): Promise<void> {
   if (!requireEdit()) return
-  const { password } = adding.form
-  const name = adding.form.name.trim()
-  const email = adding.form.email.trim().toLowerCase()
+  const sent = { ...adding.form }
+  const { password } = sent
+  const name = sent.name.trim()
+  const email = sent.email.trim().toLowerCase()
   if (!name) return toast('הזן שם מאמן', 'err')
   if (!email.includes('@')) return toast('מייל לא תקין', 'err')
   if (isTooShort(password)) return toast(TOO_SHORT, 'err')
@@ -67,7 +69,7 @@ export async function createStudioCoach(): Promise<void> {
     error = (await studioCoachCall({ action: 'set_password', email, password })).error
   if (error) return tellWhy(error)
   unanswered.delete(email)
-  adding.form = blank()
+  emptySaved(adding.form, sent, blank())
   await loadCoachesTab()
   toast('המאמן נוצר ✓ — מסור לו את המייל והסיסמה', 'ok', { seconds: 5 })
 }

@@ -3,6 +3,7 @@
  * adds it to what the trainee already has.
  */
 import type { Answer, Tables } from '../../../../backend/client/client.ts'
+import { emptySaved } from '../../../../domain/draft.ts'
 import type { PackageKind } from '../../../../domain/studio/packages.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
@@ -67,8 +68,9 @@ export function type(values: Partial<Form>): void {
 
 export async function addStudioPackage(): Promise<void> {
   if (!requireEdit()) return
-  const { kind, count, price } = adding.form
-  const name = adding.form.name.trim()
+  const sent = { ...adding.form }
+  const { kind, count, price } = sent
+  const name = sent.name.trim()
   if (!name) return toast('הזן שם חבילה', 'err')
   if (!count || count < 1) return toast(kind === 'sessions' ? 'הזן מס׳ אימונים' : 'הזן מס׳ חודשים', 'err')
   if ((price ?? 0) < 0) return toast('המחיר לא יכול להיות שלילי', 'err')
@@ -87,7 +89,7 @@ export async function addStudioPackage(): Promise<void> {
       .returning('id'),
   )
   if (!isDone(answer, 'אין הרשאה')) return
-  adding.form = blank(kind)
+  emptySaved(adding.form, sent, blank(kind))
   await catalog.load(studio)
   toast('חבילה נוספה ✓')
 }

@@ -1,6 +1,7 @@
 /** Edits the weekly template: the classes that are created in each week when the owner opens it in the calendar. */
 import { html, type TemplateResult } from 'lit-html'
 import { localPart } from '../../../../domain/address.ts'
+import { emptySaved } from '../../../../domain/draft.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
 import { sendOnce } from '../../../rows/once.ts'
@@ -112,7 +113,7 @@ const chosenType = (form: Form, types: readonly ClassType[]): ClassType | undefi
   types.find(({ id }) => id === form.type) ?? types[0]
 
 async function addRecurring(of: Opening, types: readonly ClassType[]): Promise<void> {
-  const { form } = of
+  const form = { ...of.form }
   const type = chosenType(form, types)
   if (!type) return toast('קודם הגדר סוגי שיעורים 🎨', 'err')
   const wrong = tooFew(form.seats, 1)
@@ -134,7 +135,7 @@ async function addRecurring(of: Opening, types: readonly ClassType[]): Promise<v
   )
   if (!succeeded(answer, NO_STUDIO_ACCESS)) return
   // The other fields keep their values: the next one is often the same class on another day.
-  form.seats = null
+  emptySaved(of.form, form, { seats: null })
   await timetable.load(of)
   toast('נוסף לתבנית ✓')
 }

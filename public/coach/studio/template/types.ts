@@ -1,6 +1,7 @@
 /** Edits the types of classes that a studio offers: name, colour, usual coach, capacity and duration. */
 import { html, type TemplateResult } from 'lit-html'
 import { localPart } from '../../../../domain/address.ts'
+import { emptySaved } from '../../../../domain/draft.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
 import { sendOnce } from '../../../rows/once.ts'
@@ -123,7 +124,7 @@ function addForm(of: Opening, coaches: readonly { coach_email: string }[]): Temp
 const LEAST_MINUTES = 15
 
 async function addClassType(of: Opening): Promise<void> {
-  const { form } = of
+  const form = { ...of.form }
   const name = form.name.trim()
   if (!name) return toast('הזן שם שיעור', 'err')
   const wrong = tooFew(form.seats, 1) ?? tooFew(form.minutes, LEAST_MINUTES)
@@ -143,7 +144,7 @@ async function addClassType(of: Opening): Promise<void> {
       .returning('id'),
   )
   if (!succeeded(answer, NO_STUDIO_ACCESS)) return
-  of.form = blank()
+  emptySaved(of.form, form, blank())
   await classTypes.load(of)
   toast('סוג שיעור נוסף ✓')
 }

@@ -1,6 +1,7 @@
 /** The sheet where a senior coach adds, pauses and removes deputies. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../../../domain/address.ts'
+import { emptySaved } from '../../../../domain/draft.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { isTooShort } from '../../../../domain/password.ts'
 import { sb } from '../../../backend.ts'
@@ -119,7 +120,8 @@ async function addDeputy(draft: NewDeputy): Promise<void> {
     draft.status = { text, kind }
     changed()
   }
-  const email = storedAddress(draft.email)
+  const sent = { ...draft }
+  const email = storedAddress(sent.email)
   if (!isAddress(email)) return tell('כתובת מייל לא תקינה')
   if (email === panel.coachEmail) return tell('אי אפשר להגדיר את עצמך כסגן')
   const row = { senior_email: panel.coachEmail, deputy_email: email, note: draft.note.trim() || null }
@@ -130,7 +132,8 @@ async function addDeputy(draft: NewDeputy): Promise<void> {
   if (error && !isThere) return tell(`שגיאה: ${error.message}`)
 
   const access = await sb.rpc('activate_deputy_coach', { p_email: email })
-  Object.assign(draft, { email: '', note: '', status: null, unanswered: '' })
+  emptySaved(draft, sent, { email: '', note: '' })
+  Object.assign(draft, { status: null, unanswered: '' })
   await loadDeputyState()
   if (access.error || access.data === 'forbidden') tell('הסגן נוסף, אך פתיחת הגישה נכשלה', 'warn')
   else if (isAsked(email)) toast('הסגן נוסף ✓ — הוא צריך לאשר בפאנל המאמן שלו')

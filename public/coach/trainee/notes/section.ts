@@ -120,11 +120,12 @@ const noteRow = (card: Card, note: Note): TemplateResult => html`
 
 async function addClientNote(card: Card): Promise<void> {
   const draft = draftOf(card)
-  const body = draft.text.trim()
+  const { text } = draft
+  const body = text.trim()
   if (!body || !requireEdit()) return
   const note = { coach_email: panel.coachEmail, client_email: card.email, body, kind: draft.kind }
   if (!succeeded(await sb.from('client_notes').insert(note))) return
-  draft.text = ''
+  if (draft.text === text) draft.text = '' // otherwise the coach has typed more since
   await notes.load(card)
   toast('נשמר ביומן ✓')
 }
