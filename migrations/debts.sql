@@ -47,6 +47,23 @@ create policy debt_claim_ins on client_debt_transactions for insert to signed_in
   client_email = (select caller_email()) and coach_email = (select my_working_coach())
   and type = 'payment' and status = 'pending');
 
+/* Notifies the coach of a payment that a trainee reports. Done here, because the trainee's page may close before it could
+   send the notification. */
+create or replace function private.tell_of_claim() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  insert into coach_notifications (coach_email, client_email, client_name, data, entry)
+  select new.coach_email, email, private.shown_name(name, email), jsonb_build_object(
+    'kind', 'payment_claim', 'amount', new.amount, 'method', left(new.category, 100), 'note', left(new.note, 1000)), new.entry
+  from clients where email = new.client_email
+  on conflict do nothing;
+  return null;
+end $$;
+
+create or replace trigger trg_tell_of_claim after insert on client_debt_transactions
+  for each row when (current_user = 'signed_in' and new.client_email = caller_email() and new.status = 'pending')
+  execute function private.tell_of_claim();
+
 drop policy if exists debt_coach on client_debt_transactions;
 create policy debt_coach on client_debt_transactions for all to signed_in
   using (coach_email = (select as_coach()) or (select is_admin()))

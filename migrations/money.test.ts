@@ -116,7 +116,7 @@ whoMay(db, {
   },
 })
 
-test('a trainee can report a payment to their own coach, and nothing else', async () => {
+test('a trainee can report a payment to their own coach, who is notified of it, and nothing else', async () => {
   const report = (row: object) =>
     db.as(
       trainee,
@@ -130,7 +130,15 @@ test('a trainee can report a payment to their own coach, and nothing else', asyn
           ...row,
         })}`,
     )
-  expect((await report({})).count).toBe(1)
+  expect((await report({ category: 'ביט', entry: randomUUID() })).count).toBe(1)
+  const told = () =>
+    db.sql`select coach_email, client_name, data from coach_notifications where client_email = ${trainee}`
+  const data = { kind: 'payment_claim', amount: 100, method: 'ביט', note: null }
+  expect(await told()).toEqual([{ coach_email: coach, client_name: 'דנה מזרחי', data }])
+  // A page from before the last update sends the notification itself.
+  const notice = { coach_email: coach, client_email: trainee, data }
+  const byPage = db.as(trainee, (sql) => sql`insert into coach_notifications ${sql(notice)}`)
+  await expect(byPage).rejects.toMatchObject({ code: '42501' })
   const refused = [
     { type: 'charge' },
     { status: 'approved' },

@@ -31,9 +31,11 @@ drop policy if exists notif_coach_upd on coach_notifications;
 create policy notif_coach_upd on coach_notifications for update to signed_in using (
   coach_email = (select as_coach()));
 
+-- The database itself sends the notification of a reported payment. Pages opened before an update may still send one too.
 drop policy if exists notif_client_ins on coach_notifications;
 create policy notif_client_ins on coach_notifications for insert to signed_in with check (
-  client_email = (select caller_email()) and coach_email = (select my_coach()));
+  client_email = (select caller_email()) and coach_email = (select my_coach())
+  and data ->> 'kind' is distinct from 'payment_claim');
 
 -- Trainees can read the notifications that they sent with a key. A repeated insert needs to find the earlier row.
 drop policy if exists notif_client_sel on coach_notifications;

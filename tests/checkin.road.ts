@@ -221,11 +221,16 @@ test('a health declaration is signed by hand, and the AI checks injuries against
   await page.mouse.down()
   await page.mouse.move(x + 120, y + 50, { steps: 5 })
   await page.mouse.up()
+  const mend = await loseAnswer(page, 'signed_documents/insert')
+  await sheet.getByRole('button', { name: '✍️ אשר וחתום' }).click()
+  await notice(page, 'שגיאה בשמירה')
+  mend()
   await sheet.getByRole('button', { name: '✍️ אשר וחתום' }).click()
   await notice(page, 'הצהרת הבריאות נחתמה ✓')
   await expect(page.locator('#health-decl-banner')).toHaveCount(0)
-  const [signed] =
+  const [signed, ...again] =
     await sql`select full_name, id_number, answers from signed_documents where client_email = ${hila}`
+  expect(again).toEqual([])
   expect(signed).toMatchObject({ full_name: 'הילה נחום', id_number: null })
   expect(Object.values(signed!.answers).filter((answer) => answer === 'כן')).toHaveLength(1)
 })

@@ -34,7 +34,7 @@ const notices = reading(async ({ coachEmail }: typeof panel): Promise<Answer<Not
     .order('id', 'desc')
     .limit(50)
   if (!answer.data?.some(isClaim)) return answer
-  // Asked only now: a payment is stored before its notice, so a new one can't be missing and look decided.
+  // Asked only now: a payment is stored with its notice, so a new one can't be missing and look decided.
   const { data: waiting } = await sb
     .from('client_debt_transactions')
     .select('client_email,amount,category')

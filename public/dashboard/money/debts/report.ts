@@ -1,12 +1,10 @@
 /** Lets the trainee report a payment. It counts once the coach has approved it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import type { NewRow } from '../../../../backend/client/client.ts'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { CLAIM_METHODS } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
-import { whenOnline } from '../../../device/connection.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { isTemporary, newRequestKey, sendOnce } from '../../../rows/once.ts'
+import { sendOnce } from '../../../rows/once.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -118,22 +116,8 @@ async function submitPaidClaim(claim: Claim): Promise<void> {
   )
   show(false)
   if (!succeeded(answer, 'הדיווח לא נשלח')) return
-  void tellCoach({
-    coach_email,
-    client_email: app.currentEmail,
-    client_name: ownName(),
-    read: false,
-    data: { kind: 'payment_claim', amount, method, note },
-    entry: newRequestKey(),
-  })
   void sendPush([coach_email], `${ownName()} דיווח על תשלום`, `${money(amount)} (${method}) — מחכה לאישור`)
   await claim.sheet?.close()
   await loadDebtCard()
   toast(`✓ הדיווח נשלח ${coachOrOwner().to} לאישור`)
-}
-
-/** Notifies the coach in the app. Runs in the background, and a refusal shows no error. */
-async function tellCoach(notice: NewRow<'coach_notifications'>): Promise<void> {
-  const { error } = await sb.from('coach_notifications').insert(notice)
-  if (error && isTemporary(error)) whenOnline(() => tellCoach(notice))
 }
