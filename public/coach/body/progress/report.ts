@@ -48,11 +48,12 @@ const isColour = (text: string | null | undefined): text is string => /^#[\da-f]
 const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
 
 export async function openWeighReport(card: Card): Promise<void> {
-  const { data } = await sb
+  const { data, error } = await sb
     .from('coaches')
     .select('name,app_name,logo_url,brand_color')
     .eq('email', panel.coachEmail)
     .maybeOne()
+  if (error) return toast(`לא נטען: ${error.message}`, 'err')
   const brand = isColour(data?.brand_color) ? data.brand_color : SWATCHES[0][0]
   const options: Options = {
     card,
