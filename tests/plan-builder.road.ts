@@ -118,7 +118,11 @@ test('a plan is built from two photos without measurements, and the photos are a
   await expect(panel.locator('#album li').first().locator('img')).toHaveCount(2)
 })
 
-test('nothing is sent to the AI while its price is unknown', async ({ panel, town, sql }) => {
+test('nothing is sent to the AI or charged while its price or the exercises are unknown', async ({
+  panel,
+  town,
+  sql,
+}) => {
   const before = await creditsOf(sql)
   await panel.route('**/rest/v1/token_usage/**', (route) => route.abort())
   await openTrainee(panel, 'נועם פרץ')
@@ -130,6 +134,12 @@ test('nothing is sent to the AI while its price is unknown', async ({ panel, tow
   await panel.getByRole('button', { name: 'סיימתי' }).click()
   await panel.getByRole('button', { name: 'דלג' }).click()
   await expect(panel.getByRole('dialog')).toContainText('לא הצלחנו לבדוק את המחיר והיתרה. לא חויבת')
+
+  await panel.route('**/rest/v1/coach_exercises/select', (route) => route.abort())
+  await panel.reload()
+  await openTrainee(panel, 'נועם פרץ')
+  await askFor(panel, 'מסה')
+  await expect(status(panel)).toContainText('המאגר לא נטען, ולא חויבת.')
   expect([ai(town).sent.length, await creditsOf(sql)]).toEqual([0, before])
 })
 

@@ -5,9 +5,8 @@ import type { Day } from '../../domain/training/plan.ts'
 import { PDF_OR_IMAGES } from '../shared/ai/plan-files.ts'
 import { isUnsent, showMessageIn } from '../shared/ai/request-box.ts'
 import type { Charge } from '../shared/credits/wallet.ts'
-import { exerciseLibrary } from '../shared/libraries/exercises.ts'
-import { foodLibrary } from '../shared/libraries/foods.ts'
-import { ensureLibraries } from '../shared/libraries/load.ts'
+import { wholeLibrary } from '../shared/libraries/exercises.ts'
+import { wholeFoods } from '../shared/libraries/foods.ts'
 import { menuBuilder } from '../shared/menu-builder/box.ts'
 import {
   type Delivered,
@@ -49,10 +48,7 @@ export const planBuilderOf = (self: Self): TemplateResult =>
         build: planBuild(self.row.email),
         goal: self.row.goal,
         template: '',
-        async library() {
-          await ensureLibraries()
-          return exerciseLibrary(self.me)
-        },
+        library: () => wholeLibrary(self.me),
         deliver: (days, charge) => takeDays(self, days, charge),
         tell: (text, kind) => showMessageIn(planRequestOf(self), text, kind),
       }),
@@ -85,10 +81,7 @@ export const buildMenu = (self: Self): unknown =>
     build: menuBuild(self.row.email),
     menu: self.menu,
     weight: self.row.current_weight,
-    async foods() {
-      await ensureLibraries()
-      return foodLibrary(self.me).foods
-    },
+    foods: () => wholeFoods(self.me),
     deliver: (plan, charge) => takeMenu(self, plan, charge),
     tell: (text, kind) => showMessageIn(menuRequestOf(self), text, kind),
   })

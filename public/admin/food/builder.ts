@@ -71,7 +71,8 @@ async function generateNutritionWithAI(card: Card): Promise<void> {
     const { buildMenu } = await import('./answer.ts').catch(() => {
       throw new Error('בניית התפריט לא התחילה — רענן את הדף')
     })
-    if (!foodRows.of(wholePage)) await foodRows.load(wholePage)
+    const { error } = await foodRows.answer(wholePage)
+    if (error) throw new Error(error.message)
     return buildMenu(question, foodLibrary().foods)
   })
   if (!built) return

@@ -69,7 +69,8 @@ async function generatePlanWithAI(card: Card): Promise<void> {
     const { buildPlan } = await import('./answer.ts').catch(() => {
       throw new Error('קובץ בניית התוכנית לא נטען — רענן את הדף')
     })
-    if (!exerciseRows.of(wholePage)) await exerciseRows.load(wholePage)
+    const { error } = await exerciseRows.answer(wholePage)
+    if (error) throw new Error(error.message)
     return buildPlan(question, exerciseNames())
   })
   if (!built) return

@@ -52,6 +52,13 @@ test('the error mentions a refund only if the credits came back', async () => {
   expect((await runBuild(build(100), fail))?.error).toBe('התוכנית נשמר')
 })
 
+test('nothing is charged if the data that a build needs doesn’t load', async () => {
+  const error = { code: '', status: 0, message: 'אין חיבור לשרת.' }
+  const built = await runBuild({ ...build(100), needs: Promise.resolve({ data: null, error }) }, fail)
+  expect(built).toMatchObject({ error: 'המאגר לא נטען, ולא חויבת. אין חיבור לשרת.', credits: null })
+  expect([booked, isBuilding(build(100))]).toEqual([[], false])
+})
+
 test('a build that can’t be paid for does not start, and can be tried again', async () => {
   expect(await runBuild(build(5000), fail)).toBeNull()
   expect(isBuilding(build(5000))).toBe(false)

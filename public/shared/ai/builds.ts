@@ -2,6 +2,7 @@
  * Runs AI builds, such as a plan or a menu for a trainee, one of each kind per trainee at a time. A build is marked as
  * running before it is charged, so a double click pays once. A failed build is refunded before its error is shown.
  */
+import type { Answer } from '../../../backend/client/client.ts'
 import { changed } from '../../ui/draw.ts'
 import {
   type BuiltName,
@@ -20,6 +21,8 @@ export interface Build {
   kind: string
   /** Charged in advance. `name` is what the build creates, for messages about a failure. */
   cost?: Cost & { name: BuiltName }
+  /** Data that the build can't do without. Nothing is charged before it has loaded. */
+  needs?: PromiseLike<Answer<unknown>>
 }
 
 type Name = Pick<Build, 'email' | 'kind'>
@@ -59,6 +62,11 @@ export async function runBuild<Result>(build: Build, work: Work<Result>): Promis
   if (isBuilding(build)) return null
   setProgress(build, '')
   try {
+    const { error } = (await build.needs) ?? {}
+    if (error) {
+      const why = `המאגר לא נטען, ולא חויבת. ${error.message}`
+      return { result: null, error: why, why, credits: null }
+    }
     const charge = build.cost && (await deductTokens(build.cost, nameOf(build)))
     if (charge === null) return null
     try {

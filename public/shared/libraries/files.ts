@@ -24,7 +24,10 @@ async function readFile<Row>(address: string): Promise<Answer<Row[]>> {
     const answer = await fetch(address, { signal: AbortSignal.timeout(TIMEOUT) })
     const records: unknown = answer.ok && (await answer.json())
     if (Array.isArray(records)) return { data: records, error: null }
-    return { data: null, error: { code: '', status: answer.status, message: 'הרשימה לא הגיעה מהשרת' } }
+    return {
+      data: null,
+      error: { code: '', status: answer.status, message: 'הרשימה לא הגיעה מהשרת. נסה שוב בעוד רגע.' },
+    }
   } catch (failure) {
     const message = 'אין חיבור לשרת. בדוק את החיבור לאינטרנט.'
     return { data: null, error: { code: (failure as Error).name, status: 0, message } }

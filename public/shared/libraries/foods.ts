@@ -7,7 +7,7 @@ import type { Library } from '../../../domain/nutrition/alternatives.ts'
 import { type Foods, fileFoods, withOwnFoods } from '../../../domain/nutrition/foods.ts'
 import { sb } from '../../backend.ts'
 import { selfHealSW } from '../../device/self-heal.ts'
-import { reading } from '../../rows/reading.ts'
+import { reading, together } from '../../rows/reading.ts'
 import { memoized } from '../../ui/records.ts'
 import { type Person, readFoodFile, TIMED_OUT } from './files.ts'
 
@@ -45,3 +45,9 @@ const libraryOf = memoized(
 )
 
 export const foodLibrary = (person: Person): Library => libraryOf(foodFile.of(person), ownFoods.of(person))
+
+/** Waits until the food file and the user's own foods are read. Asks again for what has failed. */
+export async function wholeFoods(person: Person): Promise<Answer<Foods>> {
+  const { error } = await together({ file: foodFile.answer(person), own: ownFoods.answer(person) })
+  return error ? { data: null, error } : { data: foodLibrary(person).foods, error: null }
+}

@@ -1,4 +1,5 @@
 /** Runs an AI build of a menu: checks the request, delivers the menu to the right trainee, and reports the result. */
+import type { Answer } from '../../../backend/client/client.ts'
 import { MENU_COST } from '../../../domain/credits.ts'
 import type { Foods } from '../../../domain/nutrition/foods.ts'
 import type { Meal } from '../../../domain/nutrition/menu.ts'
@@ -38,8 +39,8 @@ interface AskedMenu {
   /** The editor with the trainee's current menu. */
   menu: EditedMenu
   weight: number | null
-  /** Resolves to all foods once they are loaded. */
-  foods(): Promise<Foods>
+  /** Loads all foods. Without them nothing is charged: the menu would have no alternatives. */
+  foods(): Promise<Answer<Foods>>
   /**
    * Replaces the trainee's menu with the new one. If it throws, the new menu is lost and the credits are refunded. Store
    * `charge` together with the menu.
@@ -53,7 +54,7 @@ interface AskedMenu {
 export type MenuEnded = Delivered['how'] | null
 
 export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnded> {
-  const { build, menu, weight, foods, deliver, tell } = asked
+  const { build, menu, weight, deliver, tell } = asked
   const { text, files, wantVariants } = asked.request
   const request = text.trim()
   if (!request) {
@@ -62,11 +63,12 @@ export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnd
   }
   const { goal, ...targets } = menu.page.targets()
   const question = { request, files, wantVariants, targets, weight, goal: goalForBuild(menu) || goal }
-  const built = await buildFrom(asked.request, build, async (say, charge) => {
+  const foods = asked.foods()
+  const built = await buildFrom(asked.request, { ...build, needs: foods }, async (say, charge) => {
     const { buildMenu } = await import('./answer.ts').catch(() => {
       throw new Error('בניית התפריט לא התחילה — רענן את הדף')
     })
-    const answer = await buildMenu(question, await foods(), say)
+    const answer = await buildMenu(question, (await foods).data!, say)
     return { answer, delivered: await deliver(answer.plan, charge) }
   })
   if (!built) return null

@@ -1,4 +1,5 @@
 /** Runs an AI build of a training plan, and delivers the plan to the trainee it was requested for. */
+import type { Answer } from '../../../backend/client/client.ts'
 import { PLAN_COST } from '../../../domain/credits.ts'
 import { counted } from '../../../domain/numbers.ts'
 import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
@@ -45,8 +46,8 @@ interface PlanOrder<Delivered> {
   isForPowerlifting: boolean
   /** Progress text shown while the AI works. */
   working: string
-  /** Resolves to all exercises once they are loaded. */
-  library(): Promise<readonly LibraryExercise[]>
+  /** Loads all exercises. Without them nothing is charged: the AI would invent names. */
+  library(): Promise<Answer<readonly LibraryExercise[]>>
   /**
    * Adds the new days to the trainee's plan. If it throws, they are lost and the credits are refunded. Store `charge`
    * together with the days.
@@ -63,13 +64,13 @@ export function orderPlan<Delivered>(
   const picked = planPickerLine(workouts, focus)
   const pickerLine = about ? `${picked}\n${about}` : picked
   const question = { request: text.trim(), files, pickerLine, template, isForPowerlifting }
-  return buildFrom(request, build, async (say, charge) => {
+  const exercises = library()
+  return buildFrom(request, { ...build, needs: exercises }, async (say, charge) => {
     say(working)
-    const code = import('./answer.ts').catch(() => {
+    const { buildPlan } = await import('./answer.ts').catch(() => {
       throw new Error('קובץ בניית התוכנית לא נטען — רענן את הדף')
     })
-    const [{ buildPlan }, exercises] = await Promise.all([code, library()])
-    const plan = await buildPlan(question, exercises)
+    const plan = await buildPlan(question, (await exercises).data!)
     return { plan, delivered: await deliver(plan.days, charge) }
   })
 }

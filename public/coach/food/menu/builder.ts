@@ -5,8 +5,7 @@ import type { Meal } from '../../../../domain/nutrition/menu.ts'
 import { PDF_OR_IMAGES } from '../../../shared/ai/plan-files.ts'
 import { isUnsent } from '../../../shared/ai/request-box.ts'
 import type { Charge } from '../../../shared/credits/wallet.ts'
-import { foodLibrary } from '../../../shared/libraries/foods.ts'
-import { ensureLibraries } from '../../../shared/libraries/load.ts'
+import { wholeFoods } from '../../../shared/libraries/foods.ts'
 import { menuBuilder } from '../../../shared/menu-builder/box.ts'
 import {
   type Delivered,
@@ -53,10 +52,7 @@ export async function buildMenuFor(card: Card): Promise<MenuEnded> {
     build: menuBuild(card.email),
     menu: menuOf(card),
     weight: formOf(card).typed.current_weight,
-    async foods() {
-      await ensureLibraries()
-      return foodLibrary(me).foods
-    },
+    foods: () => wholeFoods(me),
     deliver: (plan, charge) => handOver(card, plan, charge),
     tell: (text, kind) => showBuildMessage(card, menuRequestOf, text, kind),
   })

@@ -3,8 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { PHOTO_PLAN } from '../../../../domain/credits.ts'
 import { PDF_OR_IMAGES } from '../../../shared/ai/plan-files.ts'
 import { isUnsent } from '../../../shared/ai/request-box.ts'
-import { exerciseLibrary } from '../../../shared/libraries/exercises.ts'
-import { ensureLibraries } from '../../../shared/libraries/load.ts'
+import { wholeLibrary } from '../../../shared/libraries/exercises.ts'
 import { planBuilder } from '../../../shared/plan-builder/box.ts'
 import {
   generatePlanWithAI,
@@ -57,10 +56,7 @@ export async function buildPlanFor(card: Card): Promise<boolean> {
     build: planBuild(card.email),
     goal: formOf(card).typed.goal,
     template: defaultTemplate(),
-    async library() {
-      await ensureLibraries()
-      return exerciseLibrary(me)
-    },
+    library: () => wholeLibrary(me),
     async deliver(days, charge) {
       const open = await handOverDays(card, days)
       if (!open) throw new Error('התוכנית נבנתה אחרי שיצאת מהכרטיס, ולא נשמרה')

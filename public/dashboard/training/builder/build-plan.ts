@@ -1,13 +1,15 @@
 /** Lets the AI build a self-serve trainee's plan, and stores it at once. */
 
+import type { Answer } from '../../../../backend/client/client.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { baseLibrary } from '../../../../domain/training/exercise-library.ts'
 import type { Day } from '../../../../domain/training/plan.ts'
 import { backOnline } from '../../../device/connection.ts'
+import { mapAnswer } from '../../../rows/reading.ts'
 import { type Charge, closeCharge, idsOf } from '../../../shared/credits/wallet.ts'
 import { readExerciseFile } from '../../../shared/libraries/files.ts'
 import { orderPlan, planBuild } from '../../../shared/plan-builder/build.ts'
-import { type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
+import { type Saved, type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
 import { plan } from '../../read.ts'
 import { app } from '../../state.ts'
 import { type BuilderState, tell } from './state.ts'
@@ -39,15 +41,13 @@ export async function buildPlan(state: BuilderState): Promise<void> {
     template: '',
     isForPowerlifting: goal === 'powerlifting',
     working: 'בונה תוכנית... זה לוקח כחצי דקה',
-    library: async () => baseLibrary((await readExerciseFile()).data ?? [], []),
-    async deliver(days, charge) {
-      await before
-      return store(state, document, days, charge)
-    },
+    library: async () => mapAnswer(await readExerciseFile(), (records) => baseLibrary(records, [])),
+    deliver: async (days, charge) => store(state, document, await before, days, charge),
   })
   if (!built) return
   if (built.error !== null) {
     if (built.credits === 'stored') return tell(state, built.why, 'warn')
+    if (!built.credits) return tell(state, built.why, 'err')
     const credits = built.credits === 'back' ? 'הטוקנים הוחזרו' : 'הטוקנים ירדו'
     return tell(state, `הבנייה נכשלה: ${built.why} · ${credits}, נסה שוב`, 'err')
   }
@@ -58,14 +58,24 @@ export async function buildPlan(state: BuilderState): Promise<void> {
   state.hasPlan = true
 }
 
-/** Returns false if another plan was stored in the meantime, and the trainee keeps that one. */
+/**
+ * Returns false if another plan was stored in the meantime, and the trainee keeps that one. `before` is the stored plan
+ * as read when the build started.
+ */
 async function store(
   state: BuilderState,
   document: StoredPlan<'training_plans'>,
+  before: Answer<unknown>,
   days: Day[],
   charge?: Charge,
 ): Promise<boolean> {
-  const save = () => document.save({ plan: days, charges: idsOf([charge]) })
+  let read = before
+  const save = async (): Promise<Saved<'training_plans'>> => {
+    // Without the stored version, the save would take the trainee's own plan for somebody else's.
+    if (read.error) read = await document.read()
+    if (read.error) return { how: 'failed', error: read.error }
+    return document.save({ plan: days, charges: idsOf([charge]) })
+  }
   let saved = await save()
   // There is no button to save it again, so it retries when the connection is back. If the first save was stored
   // without an answer, the retry finds that out.
