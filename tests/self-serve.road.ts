@@ -21,9 +21,14 @@ test('a plan and a menu are built for the trainee’s own credits, and reloading
   await expect(page.getByRole('button', { name: '▶ החל אימון' }).first()).toBeVisible()
   await page.goBack()
 
+  // A menu request survives a failed read: the reload that the page asks for builds the menu.
+  const menus = '**/rest/v1/nutrition_plans/select'
   await page.getByRole('radio', { name: '🔥 חיטוב' }).click()
+  await page.route(menus, (route) => route.abort())
   await page.getByRole('button', { name: '🥗 בנה תפריט' }).click()
-  await expect(page.getByRole('heading', { name: '✏️ התוכנית שלי' })).toBeVisible()
+  await expect(page.locator('.toasts')).toContainText('הטעינה לא הושלמה — רענן את העמוד')
+  await page.unroute(menus)
+  await page.reload()
   await expect.poll(credits).toBe(before - 250)
   await expect
     .poll(
@@ -79,4 +84,10 @@ test('a plan whose answer got lost is stored, and not refunded', async ({ pageOf
     await expect(page.getByText('ימי אימון נבנו ✓')).toBeVisible({ timeout: 1000 })
   }).toPass()
   expect(await alon()).toEqual({ credits: credits - 100, plans: 1 })
+
+  // If the stored plan can't be read at first, the trainee isn't asked about their own plan.
+  await page.route('**/rest/v1/training_plans/select', (route) => route.abort(), { times: 1 })
+  await page.getByRole('button', { name: '🏋️ בנה תוכנית אימונים' }).click()
+  await expect.poll(alon).toEqual({ credits: credits - 200, plans: 1 })
+  await expect(page.getByText('ימי אימון נבנו ✓')).toBeVisible()
 })

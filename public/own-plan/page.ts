@@ -29,7 +29,7 @@ import { currentSelf, hasFailed, type Self, setSelf } from './self.ts'
 import './page.css'
 
 const TRAINEE_APP = '/dashboard/'
-/** Set on the device by the builder card. Without it a link only fills the request, and spends no credits. */
+/** The builder card keeps its request here. Any other link only fills in the request, and spends no credits. */
 const HANDED_OVER = 'zv_self_build'
 
 let failure: Failure | null = null
@@ -138,13 +138,18 @@ export async function start(): Promise<void> {
 
 const GOALS = ['cut', 'mass', 'recomp']
 
-/** Builds the menu that the trainee's app asked for. Clears the address first, so that a reload doesn't pay again. */
+/**
+ * Builds the menu that the trainee's app asked for. Clears the address first, so that a reload doesn't pay again. After a
+ * failed read the request stays in the address, and the reload builds the menu.
+ */
 async function selfAutoBuild(self: Self): Promise<void> {
-  const parameters = new URLSearchParams(location.search)
+  if (!self.menu.page.mayEdit()) return
+  const { search } = location
+  const parameters = new URLSearchParams(search)
   history.replaceState(history.state, '', location.pathname)
-  const isHandedOver = remembered(HANDED_OVER) !== null
+  const isHandedOver = remembered(HANDED_OVER) === search
   remember(HANDED_OVER, null)
-  if (parameters.get('build') !== 'nutrition' || !self.menu.page.mayEdit()) return
+  if (parameters.get('build') !== 'nutrition') return
   const goal = parameters.get('goal') ?? ''
   if (GOALS.includes(goal))
     setOpen(self.menu, { goal: { chosen: goal, cardGoal: self.menu.page.targets().goal } })

@@ -166,8 +166,8 @@ function mustWaitForBuild(): boolean {
 }
 
 /**
- * Opens the editor, which builds the menu. The mark on the device lets it start at once: without it, a link only fills
- * in the request and spends no credits.
+ * Opens the editor, which builds the menu. The request kept on the device lets it start at once: any other link only
+ * fills in the request and spends no credits.
  */
 async function buildMenu(state: BuilderState): Promise<void> {
   const { request } = state
@@ -180,10 +180,9 @@ async function buildMenu(state: BuilderState): Promise<void> {
   }
   if (balance() < MENU_COST) return tell(state, `אין מספיק טוקנים · יתרה ${balance()}`, 'err')
   const wishes = request.text.trim()
-  remember('zv_self_build', '1')
-  location.assign(
-    `/own-plan/?${new URLSearchParams({ build: 'nutrition', goal, ...(wishes && { req: wishes }) })}`,
-  )
+  const search = `?${new URLSearchParams({ build: 'nutrition', goal, ...(wishes && { req: wishes }) })}`
+  remember('zv_self_build', search)
+  location.assign(`/own-plan/${search}`)
 }
 
 const once = sendOnce()
