@@ -58,21 +58,42 @@ test('a demo video is chosen for an exercise, reaches the trainee, and can be re
   expect(await stored(sql, 'noam@example.test', press)).toMatchObject({ video: '', cues })
 })
 
-test('an exercise renamed before the library has loaded gets the video of its new name', async ({
+test('an exercise renamed before the library has loaded gets the video of its new name, and never a wrong one', async ({
   panel,
   sql,
 }) => {
-  const [old, renamed] = ['סקוואט עם מוט על הגב', 'היפ טראסט עם מוט']
+  const [squat, thrust] = ['סקוואט עם מוט על הגב', 'היפ טראסט עם מוט']
+  const rename = async (from: string, to: string) => {
+    await panel.reload()
+    await openTrainee(panel, 'נועם פרץ')
+    const name = (await rowOf(panel, from)).getByLabel('שם תרגיל')
+    await name.selectText()
+    await panel.keyboard.type(to)
+  }
   const mend = await hang(panel, 'strength_exercises.json')
-  await panel.reload()
-  await openTrainee(panel, 'נועם פרץ')
-  const name = (await rowOf(panel, old)).getByLabel('שם תרגיל')
-  await name.selectText()
-  await panel.keyboard.type(renamed)
+  await rename(squat, thrust)
   await panel.getByRole('button', { name: 'שמור תוכנית' }).click()
   mend()
   await notice(panel, 'תוכנית נשמרה ✓')
-  expect((await stored(sql, 'noam@example.test', renamed)).video).toContain('thrust.mp4')
+  expect((await stored(sql, 'noam@example.test', thrust)).video).toContain('thrust.mp4')
+
+  const file = '**/data/strength_exercises.json'
+  await panel.route(file, (route) => route.fulfill({ status: 503 }))
+  await rename(thrust, squat)
+  await panel.unroute(file)
+  await savePlan(panel)
+  expect((await stored(sql, 'noam@example.test', squat)).video).toContain('squat')
+
+  // The coach's own video of this name is missing: the platform's must not take its place.
+  const own = '**/rest/v1/coach_exercises/select'
+  await panel.route(own, (route) => route.abort())
+  await panel.reload()
+  await openTrainee(panel, 'נועם פרץ')
+  await (await rowOf(panel, squat)).getByRole('button', { name: '🎬 הדגמה' }).click()
+  await sheet(panel).getByRole('button', { name: '✕ נקה' }).click()
+  await panel.keyboard.press('Escape')
+  await savePlan(panel)
+  expect(await stored(sql, 'noam@example.test', squat)).toMatchObject({ video: '', id: null })
 })
 
 test('a video that the coach uploads is stored under the exercise’s name and shows in every plan', async ({

@@ -11,7 +11,9 @@ import {
   exerciseLibrary,
   exercisesLoaded,
   libraryFailed,
-  loadExerciseLibrary,
+  libraryForSave,
+  libraryIsWhole,
+  wholeLibrary,
 } from '../shared/libraries/exercises.ts'
 import type { Person } from '../shared/libraries/files.ts'
 import { foodLibrary, foodsLoaded } from '../shared/libraries/foods.ts'
@@ -94,12 +96,13 @@ function planPage(me: Person): PlanPage {
     library: () => exerciseLibrary(me),
     libraryLoaded: () => exercisesLoaded(me),
     libraryFailed: () => libraryFailed(me),
-    readLibrary: () => loadExerciseLibrary(me),
+    libraryIsWhole: () => libraryIsWhole(me),
+    readLibrary: () => wholeLibrary(me),
     chooseVideo: openDemoPicker,
     draftName: () => (self!.unpaid.plan.length ? null : `zv_plan_draft_${me.email}`),
     async save({ active }, silent) {
       const saved = await savePaid('plan', (charges) =>
-        document.save({ plan: enrichPlanForSave(active, exerciseLibrary(me)), charges }),
+        document.save({ plan: enrichPlanForSave(active, libraryForSave(me)), charges }),
       )
       if (!silent && saved.how === 'saved') toast('תוכנית נשמרה ✓')
       if (!silent && saved.how === 'failed')

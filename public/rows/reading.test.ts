@@ -151,7 +151,7 @@ test('`answer` shares a request that is on its way, and sends a new one after a 
   expect(asked).toHaveLength(3)
 })
 
-test('`whenKnown` waits until the connection is back, but gives up after a refusal', async () => {
+test('`whenKnown` waits for the connection or another successful load, but gives up after a refusal', async () => {
   const { asked, notes, card } = questions()
   const known = notes.whenKnown(card)
   asked[0]!(failed(0))
@@ -160,6 +160,13 @@ test('`whenKnown` waits until the connection is back, but gives up after a refus
   await settled()
   asked.at(-1)!(found(['here']))
   expect(await known).toEqual(['here'])
+  const other = {}
+  const loadedByOther = notes.whenKnown(other)
+  asked.at(-1)!(failed(503))
+  await settled()
+  void notes.load(other)
+  asked.at(-1)!(found(['there']))
+  expect(await loadedByOther).toEqual(['there'])
   const refused = {}
   const never = notes.whenKnown(refused)
   asked.at(-1)!(failed(403))

@@ -44,6 +44,8 @@ interface Read<Data> {
   changes: number
   /** The connection is back: reload as soon as a view reads this. */
   isDue: boolean
+  /** Called after the next successful load. */
+  waiting: (() => void)[]
 }
 
 /** Data that may lack some parts: their names, and why the first of them failed. */
@@ -79,6 +81,7 @@ export function reading<Of extends object, Data>(
       pending: null,
       changes: 0,
       isDue: false,
+      waiting: [],
     }),
   )
 
@@ -114,6 +117,7 @@ export function reading<Of extends object, Data>(
     read.failure = missing?.failure ?? error
     if (!error) Object.assign(read, { data, missing: missing?.names ?? [], readAt: Date.now() })
     if (!read.failure) read.wholeAt = read.readAt
+    if (!error) for (const goOn of read.waiting.splice(0)) goOn()
     read.isOld = !!error && read.data !== undefined
     if (read.failure && isTemporary(read.failure)) whenOnline(() => scheduleReload(read))
     changed()
@@ -164,7 +168,8 @@ export function reading<Of extends object, Data>(
         if (pending) continue
         if (data !== undefined) return data
         if (failure && !isTemporary(failure)) return undefined
-        if (failure) await backOnline()
+        // Another caller may load it sooner.
+        if (failure) await Promise.race([backOnline(), new Promise<void>((goOn) => read.waiting.push(goOn))])
       }
     },
 

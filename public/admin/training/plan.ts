@@ -42,6 +42,7 @@ function pageOf(card: Card): PlanPage {
     library: () => exerciseLibrary(card) ?? [],
     libraryLoaded: () => exercisesLoaded(card),
     libraryFailed: () => libraryFailed(card),
+    libraryIsWhole: () => !!exerciseLibrary(card),
     readLibrary: () => loadExerciseLibrary(card),
     names: exerciseNames,
     openDays: toEditorDays,

@@ -37,7 +37,12 @@ export const loadExerciseLibrary = (person: Person): Promise<unknown> =>
 export const exercisesLoaded = (person: Person): Promise<unknown> =>
   Promise.all([file.whenKnown(person), additions.whenKnown(person), own.whenKnown(person)])
 
-export const libraryFailed = (person: Person): boolean => !!file.failure(person)
+const sources = [file, additions, own] as const
+
+export const libraryFailed = (person: Person): boolean => sources.some((source) => source.failure(person))
+
+/** Whether all three sources are read. Only then does a missing exercise or video mean that there is none. */
+export const libraryIsWhole = (person: Person): boolean => sources.every((source) => source.of(person))
 
 const merged = memoized(
   (
@@ -50,7 +55,11 @@ const merged = memoized(
 export const exerciseLibrary = (person: Person): readonly LibraryExercise[] =>
   merged(file.of(person), additions.of(person), own.of(person))
 
-/** Waits until all three sources are read. Only then does a missing exercise mean that it no longer exists. */
+/** The library for saving a plan: empty unless it is whole, or exercises would get the wrong videos. */
+export const libraryForSave = (person: Person): readonly LibraryExercise[] =>
+  libraryIsWhole(person) ? exerciseLibrary(person) : []
+
+/** Waits until the library is whole. Asks again for sources that have failed. */
 export async function wholeLibrary(person: Person): Promise<Answer<readonly LibraryExercise[]>> {
   const { error } = await together({
     file: file.answer(person),

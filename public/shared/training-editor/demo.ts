@@ -7,8 +7,9 @@ import type { Day, Exercise } from '../../../domain/training/plan.ts'
 import { safeVideoAddress } from '../../../domain/training/video-address.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
+import { changed } from '../../ui/draw.ts'
 import { searchField } from '../../ui/field.ts'
-import { type Empty, empty, loadFailed } from '../../ui/loading.ts'
+import { type Empty, empty, loadFailed, skeleton } from '../../ui/loading.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { cuesView, demoVideo } from '../exercises/demo-video.ts'
 import { downloadDemoVideo } from './download.ts'
@@ -25,13 +26,10 @@ interface Picker {
 
 export function openDemoPicker(plan: EditedPlan, day: Day, exercise: Exercise): void {
   const picker: Picker = { plan, day, exercise, search: '' }
-  picker.sheet = openSheet(
-    { title: '🎬 בחר הדגמה לתרגיל', note: exercise.name, layout: 'side' },
+  picker.sheet = openSheet({ title: '🎬 בחר הדגמה לתרגיל', note: exercise.name, layout: 'side' }, () =>
     pickerView(picker),
   )
 }
-
-const redraw = (picker: Picker): void => picker.sheet?.draw(pickerView(picker))
 
 const pickerView = (picker: Picker): TemplateResult => html`
   <div class="row search-above">
@@ -42,7 +40,7 @@ const pickerView = (picker: Picker): TemplateResult => html`
       autofocus: true,
       input(text) {
         picker.search = text
-        redraw(picker)
+        changed()
       },
     })}</span>
     ${
@@ -56,15 +54,10 @@ const pickerView = (picker: Picker): TemplateResult => html`
 function demoList(picker: Picker): TemplateResult {
   const { plan, day, exercise, search } = picker
   const { page } = plan
-  if (page.libraryFailed()) {
-    const retry = async () => {
-      await page.readLibrary()
-      redraw(picker)
-    }
-    return loadFailed(retry, 'מאגר התרגילים לא נטען')
-  }
   const choices = demoChoices(page.library(), search, exercise.name)
   if (choices.length) return html`<ul class="list">${choices.map((choice) => demoRow(choice, picker))}</ul>`
+  if (page.libraryFailed()) return loadFailed(() => page.readLibrary(), 'מאגר התרגילים לא נטען')
+  if (!page.libraryIsWhole()) return skeleton(4)
   const wayOn = search.trim() ? {} : ownVideo(plan, day, exercise, () => picker.sheet?.close())
   return empty({ icon: '🎬', text: 'לא נמצאו תרגילים עם סרטון', ...wayOn })
 }
@@ -95,7 +88,7 @@ function clearDemoVideo(picker: Picker): void {
   const none = { video_url: '', demo_ex_id: null, cues: null }
   setDemo(picker, none)
   picker.exercise = { ...picker.exercise, ...none }
-  redraw(picker)
+  changed()
 }
 
 /** Offers to upload a video for an exercise without one, on pages that allow it. */

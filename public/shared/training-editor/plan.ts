@@ -30,6 +30,9 @@ export interface PlanPage {
   /** Resolves when the library has loaded, however slow the connection is. */
   libraryLoaded(): Promise<unknown>
   libraryFailed(): boolean
+  /** False while a part of the library is missing: an exercise without a video may have one there. */
+  libraryIsWhole(): boolean
+  /** Loads what is missing of the library. */
   readLibrary(): Promise<unknown>
   /** Uploads a video for an exercise without one. True if the library now has it under the exercise's name. */
   addVideo?(exercise: Exercise, muscle: string): Promise<boolean>

@@ -1,10 +1,13 @@
 /** Saves a plan, only when the user asks for it: a trainee should never train by a half-finished plan. */
+import { within } from '../../device/connection.ts'
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
-import { ensureLibraries } from '../libraries/load.ts'
 import { saveDraftNow } from './draft.ts'
 import { changePlan, type EditedPlan, isUnsaved, keepDraft, showStoredPlan } from './plan.ts'
+
+/** How long a save waits for the exercise library, in seconds. */
+const PATIENCE = 10
 
 /**
  * Returns true if the plan was stored or proposed, and false if that failed. Returns null if somebody else has stored
@@ -14,7 +17,8 @@ import { changePlan, type EditedPlan, isUnsaved, keepDraft, showStoredPlan } fro
 export async function saveTraining(plan: EditedPlan, silent = false): Promise<boolean | null> {
   const { page } = plan
   if (!plan.isRead || !page.requireEdit()) return false
-  await ensureLibraries() // pages store the plan with the exercises' videos and cues
+  // Pages store the plan with the exercises' videos and cues.
+  if (!page.libraryIsWhole()) await within(PATIENCE, page.readLibrary())
   const { now } = plan
   const answer = await page.save(now, silent)
   if (answer.how === 'theirs') openTheirs(plan, answer.stored.plan)

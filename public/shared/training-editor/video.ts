@@ -10,7 +10,10 @@ import { changePlan, type EditedPlan, latest } from './plan.ts'
 /** The video's thumbnail. `look` opens the preview. */
 export function mediaTile({ page }: EditedPlan, exercise: Exercise, look: () => void): TemplateResult {
   const media = resolveExerciseMedia(exercise, page.library())
-  if (!media) return html`<span class="video none" title="לא נמצאה התאמת סרטון">${noVideoIcon}</span>`
+  if (!media) {
+    const title = page.libraryIsWhole() ? 'לא נמצאה התאמת סרטון' : nothing
+    return html`<span class="video none" title=${title}>${noVideoIcon}</span>`
+  }
   const how = media.source === 'auto' ? 'התאמה אוטומטית' : page.isOwn ? 'הבחירה שלך' : 'נבחר ע״י המאמן'
   const title = `לחץ לתצוגה מקדימה — ${media.label} (${how})`
   const thumb = safeVideoAddress(media.thumb)
@@ -32,12 +35,13 @@ export function matchedWith({ page }: EditedPlan, exercise: Exercise): TemplateR
 
 /**
  * Returns a function that uploads a video and resolves to whether the exercise has one now. Null if the exercise already
- * has a video, or if the user can't add one here.
+ * has a video or may have one in a part of the library that is missing, or if the user can't add one here.
  */
 export function videoUpload(plan: EditedPlan, day: Day, exercise: Exercise): (() => Promise<boolean>) | null {
   const { page } = plan
   const { addVideo } = page
-  if (!addVideo || !page.mayEdit() || !needsVideo(exercise, page.library())) return null
+  if (!addVideo || !page.mayEdit() || !page.libraryIsWhole()) return null
+  if (!needsVideo(exercise, page.library())) return null
   return async () => {
     if (!(await addVideo(exercise, latest(plan, day).muscles[0] ?? ''))) return false
     // Exercises find the new video by name. Those that an earlier save linked to the exercise without a video must

@@ -13,7 +13,9 @@ import {
   exerciseLibrary,
   exercisesLoaded,
   libraryFailed,
-  loadExerciseLibrary,
+  libraryForSave,
+  libraryIsWhole,
+  wholeLibrary,
 } from '../../../shared/libraries/exercises.ts'
 import { type Saved, type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
 import { archiveTool } from '../../../shared/training-editor/archive.ts'
@@ -52,7 +54,8 @@ function pageOf(card: Card): PlanPage {
     library: () => exerciseLibrary(me),
     libraryLoaded: () => exercisesLoaded(me),
     libraryFailed: () => libraryFailed(me),
-    readLibrary: () => loadExerciseLibrary(me),
+    libraryIsWhole: () => libraryIsWhole(me),
+    readLibrary: () => wholeLibrary(me),
     chooseVideo: openDemoPicker,
     addVideo: pickExerciseVideo,
     notes: {
@@ -88,7 +91,7 @@ async function save(
   silent: boolean,
   document: StoredPlan<'training_plans'>,
 ): Promise<Saved<'training_plans'>> {
-  const library = exerciseLibrary(me)
+  const library = libraryForSave(me)
   const days = enrichPlanForSave(withOwnVideos(active, library), library)
   const plan = { active: days, archive }
   if (card.isDeputy) {

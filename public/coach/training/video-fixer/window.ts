@@ -7,7 +7,6 @@ import { backendUrl, sb } from '../../../backend.ts'
 import { isTemporary } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { exerciseLibrary, wholeLibrary } from '../../../shared/libraries/exercises.ts'
-import { ensureLibraries } from '../../../shared/libraries/load.ts'
 import { storedPlan } from '../../../shared/plans/stored.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -46,7 +45,6 @@ export async function openVideoFix(card: Card): Promise<void> {
 
 /** Needs the whole library: with only part of it, existing exercises would look removed. */
 async function scan(_fix: VideoFix): Promise<Answer<BrokenReference[]>> {
-  await ensureLibraries()
   const library = await wholeLibrary(me)
   if (library.error) return library
   const { data, error } = await sb.from('training_plans').select('client_email,plan')
