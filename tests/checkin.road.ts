@@ -115,17 +115,32 @@ test('two devices sending at once, with both buttons, make one check-in and one 
   await expect.poll(() => count(sql)).toEqual([1, 1])
 })
 
-test('a check-in whose answer got lost is stored once, and the coach is told once', async ({
+test('a check-in whose answer got lost is stored once, and the coach is told once, with its photo and corrected notes', async ({
   pageOf,
   sql,
 }) => {
   const page = await pageOf('peak-week')
-  // The trainee presses again, or opens the page again.
-  for (const goOn of [() => send(page).click(), () => page.goto('/dashboard/?go=checkin')]) {
+  const pressAgain = async () => {
+    await section(page).getByLabel('💬 הערות').fill('עם תיקון')
+    await send(page).click()
+    await notice(page, '✓ העדכון נשלח למאמן!')
+  }
+  // The device doesn't keep photos.
+  const openAgain = async () => {
+    await page.goto('/dashboard/?go=checkin')
+    await notice(page, '✓ העדכון נשלח למאמן! תמונה אחת עוד לא באלבום')
+  }
+  for (const [goOn, told] of [
+    [pressAgain, /📸 תמונה אחת — בתמונות ההתקדמות\n\nעם תיקון$/],
+    [openAgain, /7 ק״ג$/],
+  ] as const) {
     await sql`delete from checkins where client_email = ${hila} and week_date = ${mondayOf()}`
     await sql`delete from messages where client_email = ${hila} and created_at > now() - interval '1 hour'`
     await openForm(page)
     await section(page).getByLabel('⚖️ משקל (ק״ג)').fill('7')
+    const chooser = page.waitForEvent('filechooser')
+    await section(page).getByRole('button', { name: 'בחר תמונות' }).click()
+    await (await chooser).setFiles('example/pictures/woman-2-side.webp')
     const mend = await loseAnswer(page, 'checkins/insert')
     await send(page).click()
     await notice(page, 'שגיאה בשליחה — ')
@@ -134,6 +149,7 @@ test('a check-in whose answer got lost is stored once, and the coach is told onc
     await goOn()
     await expect(section(page)).toContainText("צ'ק-אין שבועי נשלח!")
     await expect.poll(() => count(sql)).toEqual([1, 1])
+    expect((await stored(sql)).told[0]).toMatch(told)
   }
   expect(await weighed(sql)).not.toBe(7) // no plausible weight of a person
 })

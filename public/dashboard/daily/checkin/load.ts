@@ -7,12 +7,12 @@ import { type Checkin, checkin } from './week.ts'
 export async function loadCheckin(today: Today): Promise<void> {
   if (!hasCoach()) return
   await checkin.load(today)
-  void checkin.whenKnown(today).then(completeOrForget)
+  void checkin.whenKnown(today).then((sent) => completeOrForget(today, sent))
 }
 
-async function completeOrForget(sent: Checkin | null | undefined): Promise<void> {
+async function completeOrForget(today: Today, sent: Checkin | null | undefined): Promise<void> {
   if (!sent) return
   // The page closed during sending: the row is stored, but the steps after it may be missing.
-  if (isUnfinished()) await (await import('./send.ts')).finishLater(sent)
+  if (isUnfinished()) await (await import('./send.ts')).finishLater(today, sent)
   else forgetDraft()
 }

@@ -4,6 +4,7 @@
  */
 import { isWeight } from '../../../../domain/body.ts'
 import { dayOf } from '../../../../domain/calendar.ts'
+import { counted } from '../../../../domain/numbers.ts'
 import { chatLink } from '../../../../domain/phone.ts'
 import { mondayOf } from '../../../../domain/week.ts'
 import { sb } from '../../../backend.ts'
@@ -78,7 +79,7 @@ async function send(today: Today, checkin: NewCheckin, photos: readonly File[]):
   const mayStand = isUnfinished()
   markUnfinished(true)
   const answer = await sb.from('checkins').insert(checkin).returning()
-  if (isThereAlready(answer.error)) return showStanding(today, checkin.week_date, mayStand)
+  if (isThereAlready(answer.error)) return showStanding(today, checkin, photos, mayStand)
   const why = refusal(answer, 'לא נשמר')
   if (why !== null) {
     // After a lost answer, the row may be stored.
@@ -88,26 +89,43 @@ async function send(today: Today, checkin: NewCheckin, photos: readonly File[]):
   }
   const row = answer.data![0]!
   await weigh(row)
-  const { count, isStored } = photos.length
-    ? await uploadPhotos(photos, 'checkin', PHOTO_PATIENCE)
-    : { count: 0, isStored: false }
-  const inAlbum = isStored ? count : 0
+  await sendPhotos(today, row, photos)
+}
+
+/** Uploads the photos, shows the check-in as sent, and tells the coach. `inAlbum`: how many were uploaded before. */
+async function sendPhotos(today: Today, row: Checkin, photos: readonly File[], inAlbum = 0): Promise<void> {
+  if (photos.length && !inAlbum) {
+    const { count, isStored } = await uploadPhotos(photos, 'checkin', PHOTO_PATIENCE)
+    if (isStored) inAlbum = count
+  }
   show(today, { ...row, photo_count: inAlbum })
-  toast(`✓ העדכון נשלח ${coachOrOwner().to}!`, 'ok', { action: { label: "💬 לצ'אט", run: openChat } })
+  const missing = (row.photo_count ?? 0) - inAlbum
+  const note =
+    missing > 0 ? ` ${counted(missing, 'תמונה אחת', 'תמונות')} עוד לא באלבום, בדוק ב"תמונות התקדמות"` : ''
+  toast(`✓ העדכון נשלח ${coachOrOwner().to}!${note}`, 'ok', { action: { label: "💬 לצ'אט", run: openChat } })
   await tellCoach(row, inAlbum)
 }
 
 /**
  * Handles a week whose check-in is already stored. If this device sent it and only the answer got lost, it completes
- * the remaining steps. If another device sent it, that device completes them.
+ * the remaining steps, with what the trainee has corrected since. If another device sent it, that device completes
+ * them.
  */
-async function showStanding(today: Today, monday: string, isFromHere: boolean): Promise<void> {
-  const answer = await readCheckin(monday)
-  if (!answer.data) return toast('שגיאה בשליחה — אין תשובה מהשרת', 'err')
-  show(today, answer.data)
-  toast('העדכון של השבוע כבר נשלח', 'info')
-  if (isFromHere) await complete(answer.data)
-  else forgetDraft()
+async function showStanding(
+  today: Today,
+  checkin: NewCheckin,
+  photos: readonly File[],
+  isFromHere: boolean,
+): Promise<void> {
+  const { data: row } = await readCheckin(checkin.week_date)
+  const isTold = row && isFromHere ? await complete(today, { ...row, ...checkin }, photos) : true
+  if (!row || isTold === null) return toast('שגיאה בשליחה — אין תשובה מהשרת', 'err')
+  if (!isTold) return
+  show(today, row)
+  toast(`העדכון של השבוע כבר נשלח${photos.length ? '. התמונות שבחרת כאן לא נשלחו' : ''}`, 'info', {
+    seconds: 4,
+  })
+  forgetDraft()
 }
 
 function show(today: Today, sent: Checkin): void {
@@ -115,22 +133,29 @@ function show(today: Today, sent: Checkin): void {
   else beginAgain(today)
 }
 
-/** Completes a check-in whose page closed during sending. */
-export const finishLater = (row: Checkin): Promise<void> => alone(() => complete(row))
+/** Completes a check-in whose page closed during sending, or whose answer got lost. */
+export const finishLater = (today: Today, row: Checkin): Promise<unknown> =>
+  alone(() => complete(today, row, draftOf(today).photos.slice(0, MOST_PHOTOS)))
 
 /**
- * Runs the steps after the row, but only those that aren't done yet. Without the weigh-ins, all of them wait for the
- * next start of the app.
+ * Runs the steps after the row, but only those that aren't done yet. Returns whether the coach had been told before.
+ * Null if that can't be found out: then the steps wait for the next press or the next start of the app.
  */
-async function complete(row: Checkin): Promise<void> {
+async function complete(today: Today, row: Checkin, photos: readonly File[]): Promise<boolean | null> {
   const day = dayOf(new Date(row.submitted_at))
   const { data: weighIns } = await progress.answer(app)
-  if (!weighIns) return
+  if (!weighIns) return null
   if (!weighIns.some(({ date, weight }) => date === day && weight)) await weigh(row)
-  const query = sb.from('messages').select('id').eq('client_email', app.currentEmail)
-  const sentNotice = await query.startsWith('content', noticeTitle(row)).limit(1)
-  if (sentNotice.data?.length) forgetDraft()
-  else if (sentNotice.data) await tellCoach(row, 0)
+  const notices = sb.from('messages').select('id').eq('client_email', app.currentEmail)
+  const album = sb.from('body_photos').select('photo_paths').eq('client_email', app.currentEmail)
+  const [told, sets] = await Promise.all([
+    notices.startsWith('content', noticeTitle(row)).limit(1),
+    album.eq('source', 'checkin').gte('uploaded_at', row.submitted_at),
+  ])
+  if (!told.data || !sets.data) return null
+  if (told.data.length) forgetDraft()
+  else await sendPhotos(today, row, photos, sets.data.flatMap(({ photo_paths }) => photo_paths ?? []).length)
+  return told.data.length > 0
 }
 
 /**
