@@ -1,7 +1,8 @@
--- Deletes what is stored about a trainee, when their account is deleted. Their group messages and community posts stay.
+-- Deletes a trainee's account with everything stored about them. Their group messages and community posts stay.
 
-/* Deletes a trainee's rows in all tables and returns how many there were in each. The server calls this after it has
-   checked who may do it. */
+/* Deletes a trainee's rows in all tables, their files and their sign-in account. Returns how many rows there were in each
+   table. All in one transaction: a trainee who could still sign in, but has no rows, couldn't delete the rest. The server
+   calls this after it has checked who may do it, and deletes the files from its disk within the hour. */
 create or replace function delete_client_data(p_email text) returns jsonb
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -15,6 +16,8 @@ begin
   delete from storage.files where (bucket, path) in (
     select split_part(link, '/', 1), substr(link, position('/' in link) + 1)
     from intake_forms, storage.links_in(concat_ws(' ', pdf_url, payment_proof_url)) link where email = p_email);
+  delete from storage.files
+  where bucket = 'body-photos' and split_part(path, '/', 1) = p_email or bucket = 'client-files' and owner_email = p_email;
   for place in
     select attrelid::regclass as name, string_agg(format('%I = $1', attname), ' or ') as names_person
     from pg_attribute join pg_class on pg_class.oid = attrelid and relkind = 'r'
@@ -36,6 +39,7 @@ begin
   get diagnostics deleted = row_count;
   delete from private.former_coaches where client_email = p_email; -- no data is left to come back to
   delete from private.answers where caller_email = p_email;
+  delete from identity.accounts where email = p_email;
   return counts || jsonb_build_object('clients', deleted);
 end $$;
 grant execute on function delete_client_data(text) to server;

@@ -1,6 +1,6 @@
 /** Checks in the database what small presses store, because the screen would look the same if it were wrong. */
 import { currentDay } from '../domain/calendar.ts'
-import { expect, notice, openTrainee, test, unfold } from './road.ts'
+import { expect, loseAnswer, notice, openTrainee, test, unfold } from './road.ts'
 
 const hila = 'hila@example.test'
 
@@ -29,6 +29,7 @@ test('an account that could not be deleted keeps everything, also on the device,
   expect(await sql`select from workout_logs where client_email = ${uri}`).not.toHaveLength(0)
 
   await sql`drop function refuse cascade`
+  await loseAnswer(page, 'functions/v1/admin')
   await confirm.click()
   await page.getByRole('dialog').filter({ hasText: 'החשבון נמחק' }).getByRole('button').click()
   await page.waitForURL('/login/')

@@ -87,11 +87,7 @@ async function deleteAccount({ sb, caller }: Work, email: string) {
   }
   if (await isCoach(sb, email)) throw new FunctionError(400, 'coach accounts must be removed by an admin')
 
-  const deleted = await dataOf(sb.rpc('delete_client_data', { p_email: email }))
-  await dataOf(sb.storage('body-photos').removeFolder(email))
-  await dataOf(sb.storage('client-files').removeOf(email))
-  if (await dataOf(sb.auth.admin.find(email))) await dataOf(sb.auth.admin.remove(email))
-  return { ok: true, deleted }
+  return { ok: true, deleted: await dataOf(sb.rpc('delete_client_data', { p_email: email })) }
 }
 
 async function mustManage(sb: Client, caller: string): Promise<void> {

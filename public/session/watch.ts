@@ -7,6 +7,13 @@ import type { Session } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
 import { forgetSignOut, goToSignIn, hasSignedOut } from './sign-out.ts'
 
+let deletion: Promise<boolean> | undefined
+
+/** Tells that the user's account is being deleted. Resolves to true if it was: then the page isn't covered. */
+export const expectDeletion = (isDeleted: Promise<boolean>): void => {
+  deletion = isDeleted
+}
+
 /** `me` returns the user's email address, which may change. `leave` runs before the page reloads or closes. */
 export function watchSession(me: () => string, leave: (next: Session | null) => unknown = () => {}): void {
   forgetSignOut()
@@ -20,10 +27,14 @@ export function watchSession(me: () => string, leave: (next: Session | null) => 
   sb.auth.onChange((event, session) => {
     if (session ? session.email === me() : event === 'initial') return
     if (session || hasSignedOut()) return void go(session)
+    if (deletion) void deletion.then((isDeleted) => isDeleted || cover())
+    else cover()
+  })
+  function cover() {
     sb.auth.waitFor(me())
     import('./sign-in-again.ts').then(
       ({ signInAgain }) => signInAgain(me(), () => go(null)),
       () => go(null),
     )
-  })
+  }
 }

@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { adminCall } from '../../../session/session.ts'
 import { signOut } from '../../../session/sign-out.ts'
+import { expectDeletion } from '../../../session/watch.ts'
 import { tell } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -17,11 +18,13 @@ interface Deletion {
   typed: string
   isDeleting: boolean
   error: string
+  /** Set when a request got no answer: the account may be gone. */
+  isUnsure: boolean
   sheet?: Dialog
 }
 
 export function openDeleteAccount(): void {
-  const deletion: Deletion = { typed: '', isDeleting: false, error: '' }
+  const deletion: Deletion = { typed: '', isDeleting: false, error: '', isUnsure: false }
   deletion.sheet = openSheet(
     { title: '🗑 מחיקת החשבון שלך', mayClose: () => !deletion.isDeleting },
     view(deletion),
@@ -57,7 +60,9 @@ const view = (deletion: Deletion): TemplateResult => html`
 async function confirmDeleteAccount(deletion: Deletion): Promise<void> {
   if (!isMeant(deletion)) return
   show(deletion, { isDeleting: true, error: '' })
-  const why = await deleteAccount()
+  const deleting = deleteAccount(deletion)
+  expectDeletion(deleting.then((why) => why === null))
+  const why = await deleting
   if (why !== null) return show(deletion, { isDeleting: false, error: `המחיקה נכשלה: ${why}` })
   try {
     localStorage.clear()
@@ -71,11 +76,14 @@ async function confirmDeleteAccount(deletion: Deletion): Promise<void> {
 
 const SIGNED_OUT = 'פג תוקף ההתחברות — התחבר מחדש ונסה שוב'
 
-/** Returns null when the account was deleted, or the reason why not. */
-async function deleteAccount(): Promise<string | null> {
-  if (!(await sb.auth.session())) return SIGNED_OUT
-  const { ok, error, reason } = await adminCall({ action: 'delete_account', email: app.currentEmail })
+/** Returns null when the account was deleted, or the reason why not. Without an answer, the session tells: it ends too. */
+async function deleteAccount(deletion: Deletion): Promise<string | null> {
+  const { ok, error, reason } = (await sb.auth.session())
+    ? await adminCall({ action: 'delete_account', email: app.currentEmail })
+    : { error: SIGNED_OUT }
   if (ok) return null
+  deletion.isUnsure ||= reason === 'network'
+  if (deletion.isUnsure && (await sb.auth.renew()).error?.status === 401) return null
   return REASONS[reason ?? ''] ?? error ?? 'שגיאת שרת'
 }
 
