@@ -35,7 +35,7 @@ const LONGEST = 2048
 async function smallPhoto(file: Blob, name: string): Promise<{ file: Blob; name: string }> {
   const isForeign = /hei[cf]/.test(file.type)
   const type = isForeign ? 'image/jpeg' : file.type
-  const small = await shrinkPhoto(file, { longest: LONGEST, type }).catch(() => null)
+  const small = await shrinkPhoto(file, { longest: LONGEST, type })
   if (!small) return { file, name }
   return { file: small, name: isForeign ? name.replace(/\.\w+$|$/, '.jpg') : name }
 }

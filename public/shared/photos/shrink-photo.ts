@@ -8,11 +8,14 @@ interface Size {
   quality?: number
 }
 
-/** Returns null if the browser can't read the photo or write that type. Then upload the original. */
-export async function shrinkPhoto(
-  photo: Blob,
-  { longest, type = photo.type, quality }: Size,
-): Promise<Blob | null> {
+/**
+ * Returns null if the browser can't read the photo, write that type or spare the memory. Then upload the original.
+ * Never rejects.
+ */
+export const shrinkPhoto = (photo: Blob, size: Size): Promise<Blob | null> =>
+  shrink(photo, size).catch(() => null)
+
+async function shrink(photo: Blob, { longest, type = photo.type, quality }: Size): Promise<Blob | null> {
   const picture = await createImageBitmap(photo).catch(() => null)
   if (!picture) return null
   const scale = Math.min(1, longest / Math.max(picture.width, picture.height))

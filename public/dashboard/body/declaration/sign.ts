@@ -103,8 +103,6 @@ async function submitHealthDeclaration(paper: Paper, dialog: Dialog): Promise<vo
     document.querySelector('#health-decl canvas')?.scrollIntoView({ block: 'center' })
     return toast('נא לחתום במסגרת הלבנה', 'err')
   }
-  paper.isSaving = true
-  changed()
   const signed = {
     client_email: app.currentEmail,
     coach_email: app.clientData?.coach_email || null,
@@ -115,6 +113,8 @@ async function submitHealthDeclaration(paper: Paper, dialog: Dialog): Promise<vo
     signature_data: paper.signature.picture(),
     user_agent: navigator.userAgent.slice(0, 200),
   }
+  paper.isSaving = true
+  changed()
   const answer = await paper.once(signed, (entry) =>
     sb
       .from('signed_documents')

@@ -33,7 +33,7 @@ export async function uploadPhotos(
   for (const [index, photo] of photos.slice(0, MOST_PHOTOS).entries()) {
     const name = `${began}_${source === 'checkin' ? 'ci' : ''}${index}`
     // Resize one at a time: a phone's memory can't hold six photos at once.
-    const small = (await shrinkPhoto(photo, { longest: LONGEST }).catch(() => null)) ?? photo
+    const small = (await shrinkPhoto(photo, { longest: LONGEST })) ?? photo
     uploads.push(upload(small, `${name}.${endingOf(photo)}`))
   }
   const arrived = await Promise.all(uploads.map((one) => within(Math.max(0, end - Date.now()) / 1000, one)))
