@@ -3,7 +3,8 @@ import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
 import { number } from '../../../domain/numbers.ts'
 import { sb } from '../../backend.ts'
-import { sendOnce } from '../../rows/once.ts'
+import { within } from '../../device/connection.ts'
+import { isTemporary, sendOnceFor } from '../../rows/once.ts'
 import { reading } from '../../rows/reading.ts'
 import { coin } from '../../shared/credits/coin.ts'
 import { movementRow } from '../../shared/credits/ledger.ts'
@@ -39,11 +40,7 @@ const setBalance = (email: string, balance: number): void =>
 
 const PACKS = [1000, 3000, 11_000]
 
-/**
- * One for each opening of the card. Each press grants credits, even the same amount again, except a press that repeats
- * one whose answer got lost.
- */
-const typedOn = recordOf((_opening: object) => ({ balance: null as number | null, once: sendOnce() }))
+const typedOn = recordOf((_opening: object) => ({ balance: null as number | null }))
 
 /** Shown only once the balances have loaded, because an unknown balance would look like an empty wallet. */
 export const walletOf = (coach: Coach, opening: object): unknown =>
@@ -55,7 +52,7 @@ function wallet(coach: Coach, opening: object): TemplateResult {
     <div class="wallet">
       <p>${coin} <span class="huge">${balanceShown(coach.email)}</span> <small class="quiet">טוקנים AI</small></p>
       <div class="buttons">
-        ${PACKS.map((amount) => html`<button class="button" @click=${press(() => grantCoachTokens(coach, opening, amount))}><bdi dir="ltr">+${number(amount)}</bdi></button>`)}
+        ${PACKS.map((amount) => html`<button class="button" @click=${press(() => grantCoachTokens(coach, amount))}><bdi dir="ltr">+${number(amount)}</bdi></button>`)}
       </div>
       <form class="row" novalidate @submit=${press(() => setCoachTokensDirect(coach, opening))}>
         ${numberInput({
@@ -74,14 +71,24 @@ function wallet(coach: Coach, opening: object): TemplateResult {
     </div>`
 }
 
-async function grantCoachTokens({ email }: Coach, opening: object, amount: number): Promise<void> {
+/** Outlives the card, so that a press after a lost answer grants nothing twice, even if the card was reopened. */
+const onceFor = sendOnceFor()
+
+/** Each press grants credits, even the same amount again, except a press that repeats one without an answer. */
+async function grantCoachTokens({ email }: Coach, amount: number): Promise<void> {
   const work = { p_coach: email, p_tokens: amount }
-  const { data, error } = await typedOn(opening).once(work, (p_entry) =>
-    sb.rpc('grant_coach_tokens', { ...work, p_entry }),
-  )
+  const expected = (balanceOf(email) ?? 0) + amount
+  const newBalance = async () => (await within(5, wallets.load(wholePage)))?.get(email)
+  const { data, error } = await onceFor(`${email} ${amount}`)(work, async (p_entry) => {
+    const answer = await sb.rpc('grant_coach_tokens', { ...work, p_entry })
+    if (!answer.error || !isTemporary(answer.error)) return answer
+    return (await newBalance()) === expected ? { data: expected, error: null } : answer
+  })
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  setBalance(email, data!)
-  toast(`✓ ${amount === 1 ? 'נוסף טוקן אחד' : `נוספו ${number(amount)} טוקנים`} (סה"כ: ${number(data!)})`)
+  // A repeated press gets the first one's answer, and the balance may have changed since.
+  const balance = data === expected ? expected : ((await newBalance()) ?? data!)
+  setBalance(email, balance)
+  toast(`✓ ${amount === 1 ? 'נוסף טוקן אחד' : `נוספו ${number(amount)} טוקנים`} (סה"כ: ${number(balance)})`)
 }
 
 /** Sets the balance only if it is still the one shown: credits may have been bought since. */
