@@ -103,13 +103,16 @@ test('a new product shows in the shop once although its answer got lost, and a n
   await editor.getByRole('button', { name: '💾 שמור' }).click()
   await expect(editor.getByRole('alert')).toContainText('שגיאה')
   mend()
+  await editor.getByRole('textbox', { name: 'מחיר', exact: true }).fill('59,9')
+  await editor.getByRole('textbox', { name: 'עלות לחנות' }).fill('')
   await editor.getByRole('button', { name: '💾 שמור' }).click()
   await notice(owner, 'המוצר נוסף ✓')
+  await expect(owner.getByRole('button', { name: 'מגבת אימון' })).toContainText('בלי עלות')
 
   await page.goto('/shop/')
   const towel = page.getByRole('listitem').filter({ hasText: 'מגבת אימון' })
   await expect(towel).toHaveCount(1)
-  await expect(towel).toContainText('49.90 ₪')
+  await expect(towel).toContainText('59.90 ₪')
   await expect
     .poll(() => towel.locator('img').evaluate((picture: HTMLImageElement) => picture.naturalWidth))
     .toBe(480)

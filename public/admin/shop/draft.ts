@@ -1,6 +1,8 @@
 /** The state of an editor for a row of the shop: what is stored, what was typed, and how saving goes. */
-import type { Answer } from '../../../backend/client/client.ts'
+import type { Answer, NewRow } from '../../../backend/client/client.ts'
+import { sb } from '../../backend.ts'
 import { refusal } from '../../rows/answers.ts'
+import { hasValues } from '../../rows/latest.ts'
 import { newRequestKey } from '../../rows/once.ts'
 import { ask } from '../../ui/ask.ts'
 import { changed } from '../../ui/draw.ts'
@@ -34,27 +36,53 @@ export function type<Row extends object>(draft: Draft<Row>, change: Partial<Row>
   changed()
 }
 
-/** Returns only what differs, because the rest may have been changed on another page. An emptied text becomes null. */
-const changesIn = <Row extends object>({ stored, typed }: Draft<Row>): Partial<Row> =>
+/** Returns what was typed. An emptied text becomes null. */
+const valuesIn = <Row extends object>({ typed }: Draft<Row>): Partial<Row> =>
   Object.fromEntries(
-    Object.entries(typed)
-      .map(([name, value]) => [name, typeof value === 'string' ? value.trim() || null : value] as const)
-      .filter(([name, value]) => value !== (stored[name as keyof Row] ?? null)),
+    Object.entries(typed).map(([name, value]) => [
+      name,
+      typeof value === 'string' ? value.trim() || null : value,
+    ]),
   ) as Partial<Row>
 
-/** Stores what differs, or all of a new row. Returns whether it is stored. If not, the editor shows the reason. */
+/** Returns only what differs, because the rest may have been changed on another page. */
+const changesIn = <Row extends object>(draft: Draft<Row>): Partial<Row> =>
+  Object.fromEntries(
+    Object.entries(valuesIn(draft)).filter(
+      ([name, value]) => value !== (draft.stored[name as keyof Row] ?? null),
+    ),
+  ) as Partial<Row>
+
+/**
+ * Stores what differs, or all that was typed for a new row. Returns whether it is stored. If not, the editor shows the
+ * reason.
+ */
 export async function save<Row extends object>(
   draft: Draft<Row>,
   write: (change: Partial<Row>) => PromiseLike<Answer<unknown>>,
 ): Promise<boolean> {
-  const change = changesIn(draft)
-  if ('id' in draft.stored && !Object.keys(change).length) return true
+  const isNew = !('id' in draft.stored)
+  const change = isNew ? valuesIn(draft) : changesIn(draft)
+  if (!isNew && !Object.keys(change).length) return true
   draft.isSaving = true
   changed()
   const why = refusal(await write(change), 'כבר לא קיים')
   draft.isSaving = false
   refuse(draft, why === null ? '' : `שגיאה: ${why}`)
   return why === null
+}
+
+/** Inserts a draft's new row. If an earlier press has stored it with other values, corrects them. */
+export async function add(
+  table: 'presenters' | 'shop_products',
+  { stored, entry }: Draft<object>,
+  typed: object,
+): Promise<Answer<unknown>> {
+  const rows = sb.from(table as 'presenters') // both tables have the only columns named here
+  const row = { ...stored, ...typed }
+  const answer = await rows.insert({ ...row, entry } as NewRow<'presenters'>).returning()
+  const added = answer.data?.[0]
+  return added && !hasValues(added, row) ? rows.update(row).eq('id', added.id).returning('id') : answer
 }
 
 export function refuse(draft: Draft<object>, mistake: string): void {

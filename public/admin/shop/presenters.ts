@@ -19,7 +19,7 @@ import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
 import { wholePage } from '../people.ts'
 import { commissions } from './commissions.ts'
-import { draftOf, mayLeave, refuse, save, type, valueIn } from './draft.ts'
+import { add, draftOf, mayLeave, refuse, save, type, valueIn } from './draft.ts'
 
 type Presenter = Tables['presenters']['row']
 
@@ -110,10 +110,7 @@ function editPresenter(presenter?: Presenter): void {
       const row = 'pct' in change ? { ...change, pct } : change
       return presenter
         ? storeRow('presenters', { id: presenter.id }, row, { follows: presenter })
-        : sb
-            .from('presenters')
-            .insert({ ...draft.stored, ...(row as Presenter), entry: draft.entry })
-            .returning('id')
+        : add('presenters', draft, row)
     })
     if (!isStored) return
     await sheet.close()

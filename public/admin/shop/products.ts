@@ -18,7 +18,7 @@ import { openSheet } from '../../ui/sheet.ts'
 import { suggest } from '../../ui/suggest.ts'
 import { toast } from '../../ui/toast.ts'
 import { wholePage } from '../people.ts'
-import { draftOf, mayLeave, refuse, save, type, valueIn } from './draft.ts'
+import { add, draftOf, mayLeave, refuse, save, type, valueIn } from './draft.ts'
 
 type Product = Tables['shop_products']['row']
 
@@ -166,10 +166,7 @@ export function editProduct(product?: Product): void {
     const isStored = await save(draft, (change) =>
       product
         ? storeRow('shop_products', { id: product.id }, change, { follows: product })
-        : sb
-            .from('shop_products')
-            .insert({ ...draft.stored, ...(change as Product), entry: draft.entry })
-            .returning('id'),
+        : add('shop_products', draft, change),
     )
     if (!isStored) return
     await sheet.close()
