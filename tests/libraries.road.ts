@@ -45,8 +45,10 @@ test('exercises can be added with the AI or with a video, and emptying the libra
   await openLibrary(page, 'תרגילים')
   await page.getByRole('button', { name: 'הוסף תרגילים עם AI' }).click()
   await page.getByRole('textbox', { name: 'בקשה' }).fill('משיכת פנים בכבל, 2 תרגילי עגל')
+  const mend = await loseAnswer(page, 'exercises/insert')
   await page.getByRole('button', { name: '✨ הוסף למאגר' }).click()
   await expect(page.getByText('✓ 3 תרגילים נוספו')).toBeVisible()
+  mend()
   expect(await sql`select equipment from exercises where name = 'משיכת פנים בכבל'`).toEqual([
     { equipment: 'כבל' },
   ])

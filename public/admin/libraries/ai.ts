@@ -3,6 +3,8 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { counted } from '../../../domain/numbers.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../rows/answers.ts'
+import { hasValues } from '../../rows/latest.ts'
+import { isTemporary } from '../../rows/once.ts'
 import { withFiles } from '../../shared/ai/attachments.ts'
 import {
   type AiRequestBox,
@@ -56,9 +58,15 @@ async function addWithAi(library: AnyLibrary, ai: Asked, opening: object): Promi
     if (!list) throw new Error('המודל לא החזיר JSON תקין — נסה שוב')
     const added = ai.read(list)
     if (!added.length) throw new Error('רשימה ריקה')
-    const why = refusal(await sb.from(table).insert(added).returning('id'), 'לא נשמר')
-    await rows.load(wholePage)
-    if (why !== null) throw new Error(why)
+    const known = rows.of(wholePage)
+    const before = new Set(known?.map(({ id }) => id))
+    const answer = await sb.from(table).insert(added).returning('id')
+    const why = refusal(answer, 'לא נשמר')
+    const all = await rows.load(wholePage)
+    // After a lost answer, the list tells whether the rows were stored.
+    const isLost = known && answer.error && isTemporary(answer.error)
+    const isStored = isLost && all?.some((row) => !before.has(row.id) && hasValues(row, added[0]!))
+    if (why !== null && !isStored) throw new Error(why)
     return added.length
   })
   if (!built) return
