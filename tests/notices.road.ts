@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { standIns } from '../backend/outside/stand-ins.ts'
 import { chromium } from '../commands/system.ts'
-import { expect, notice, signedIn, test } from './road.ts'
+import { expect, loseAnswer, notice, signedIn, test } from './road.ts'
 
 // The other tests use Chromium's headless shell, which can't show notifications.
 test.use({ launchOptions: { executablePath: chromium() }, serviceWorkers: 'allow' })
@@ -64,10 +64,13 @@ test('a coach gets notices on the browser opened last, until they sign out there
   expect(await answer.json()).toEqual({ ok: true, sent: 1 })
   expect(push.sent.at(-1)!.body).toEqual({ title: 'דנה סיימה אימון', body: 'יום א · 52 דק׳' })
 
+  // Without an answer the device may still be registered, so the browser itself unsubscribes too.
+  await loseAnswer(page, 'push_tokens/delete')
   await page.getByRole('navigation').getByRole('button', { name: 'ניהול' }).click()
   await page.getByRole('menuitem', { name: 'התנתק' }).click()
   await page.waitForURL('**/login/')
   expect(await devices()).toEqual([])
+  expect(await page.evaluate(() => localStorage.getItem('test-subscription'))).toBeNull()
 })
 
 test('a trainee’s browser doesn’t ask for notices by itself, and a phone registers once its plug-in is ready', async ({
