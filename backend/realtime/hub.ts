@@ -48,7 +48,11 @@ class Hub {
       const { table, id } = JSON.parse(text)
       this.last = this.last
         .then(() => this.tell(table, id))
-        .catch((error) => log(`Sending a new row of ${table} to open pages`, error))
+        .catch((error) => {
+          log(`Sending a new row of ${table} to open pages`, error)
+          // The pages reconnect, and read the row that they missed.
+          for (const { end } of this.listenersTo(table)) end()
+        })
     }
     const endAll = () => {
       for (const listener of this.listeners) listener.end()
@@ -63,14 +67,14 @@ class Hub {
     }
   }
 
-  private async tell(table: string, id: number) {
+  private listenersTo(table: string): Listener[] {
+    return [...this.listeners].filter(({ choices }) => choices.some((choice) => choice.table === table))
+  }
+
+  async tell(table: string, id: number) {
     const { sql } = this.backend
     const columns = announcedTables[table]
-    if (
-      !columns ||
-      ![...this.listeners].some(({ choices }) => choices.some((choice) => choice.table === table))
-    )
-      return
+    if (!columns || !this.listenersTo(table).length) return
     const [row] = await sql`select ${sql(columns)} from ${sql(table)} where id = ${id}`
     if (!row) return // deleted already
     const chose = ({ choices }: Listener) =>
@@ -83,7 +87,7 @@ class Hub {
           (sql) => sql<{ row: string }[]>`
           select row_to_json(t)::text as row from ${sql(table)} t where id = ${id}`,
         ).catch((error) => {
-          if (!isEndedToken(error)) throw error
+          if (!isEndedToken(error)) logOf(this.backend)(`Sending a new row of ${table} to a page`, error)
           for (const { end } of pages) end() // the page reconnects, with a new token if it can get one
           return []
         })

@@ -121,7 +121,7 @@ test('a channel can be closed and reopened at once without disturbing the page�
   await vi.waitFor(() => expect(hubOf(backend).listeners.size).toBe(0), TIMEOUT)
 })
 
-test('a channel reads missed rows when it opens, and after each interruption of the page’s or the database’s connection', async () => {
+test('a channel reads missed rows when it opens, and after each interruption of the page’s or the database’s connection, or a row that could not be sent', async () => {
   const { listeners } = hubOf(backend)
   const listening = listeningAs(coach)
   const reads: string[] = []
@@ -139,6 +139,9 @@ test('a channel reads missed rows when it opens, and after each interruption of 
   await db.sql`select pg_terminate_backend(pid) from pg_stat_activity
     where datname = current_database() and query ilike 'listen %'`
   await vi.waitFor(() => expect(reads).toEqual([...once, ...once, ...once]), TIMEOUT)
+  vi.spyOn(hubOf(backend), 'tell').mockRejectedValueOnce(new Error('the row could not be read'))
+  await write('missed')
+  await vi.waitFor(() => expect(reads).toEqual([...once, ...once, ...once, ...once]), TIMEOUT)
 })
 
 test('a page reconnects by itself after a lost connection and after a database outage', async () => {
