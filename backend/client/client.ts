@@ -132,7 +132,7 @@ export function connect({
 
       /** Manages other people's accounts. Needs the server key. */
       admin: {
-        find: (email: string) => account<{ email: string } | null>('find', { email }),
+        find: (email: string) => account<{ email: string; is_used: boolean } | null>('find', { email }),
         create: (email: string, password: string) => account('create', { email, password }),
         setPassword: (email: string, password: string) => account('set-password', { email, password }),
         setEmail: (email: string, newEmail: string) => account('set-email', { email, new_email: newEmail }),

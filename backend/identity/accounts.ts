@@ -5,10 +5,15 @@ import { isTooShort, SHORTEST_PASSWORD } from '../../domain/password.ts'
 import { Refusal } from '../refusal.ts'
 import { hashPassword } from './passwords.ts'
 
-export async function findAccount(sql: ISql, email: string): Promise<{ email: string } | null> {
-  const [account] = await sql<
-    { email: string }[]
-  >`select email from identity.accounts where email = ${checkedAddress(email)}`
+interface Account {
+  email: string
+  /** Whether anybody has ever signed in to it. */
+  is_used: boolean
+}
+
+export async function findAccount(sql: ISql, email: string): Promise<Account | null> {
+  const [account] = await sql<Account[]>`
+    select email, last_sign_in_at is not null as is_used from identity.accounts where email = ${checkedAddress(email)}`
   return account ?? null
 }
 

@@ -133,6 +133,7 @@ describe('setting a password', () => {
   test('creates an account for a trainee or deputy who has none', async () => {
     await db.sql`delete from identity.accounts where email in ${db.sql([trainee, deputy])}`
     expect(await setPassword(coach, trainee)).toEqual(OK)
+    expect(await setPassword(coach, deputy, 'its answer got lost')).toEqual(OK)
     expect(await setPassword(coach, deputy)).toEqual(OK)
     expect([await opens(trainee, NEW), await opens(deputy, NEW)]).toEqual([true, true])
     expect(await setPassword(coach, deputy, OLD)).toEqual(NOT_YOURS) // from now on the password is the deputy's own

@@ -47,8 +47,9 @@ async function setPassword({ sb, caller }: Work, email: string, password: unknow
   const right = await rightTo(sb, caller, email)
   if (right === 'waits') throw new FunctionError(403, HAS_PAST)
   const account = right === 'none' ? null : await dataOf(sb.auth.admin.find(email))
-  // A deputy who can already sign in keeps their own password.
-  if (right === 'none' || (right === 'open' && account)) throw new FunctionError(403, NOT_YOURS)
+  // A deputy who has signed in keeps their own password. Until then the account is this coach's work: nobody else may
+  // create one for their deputy. So after a lost answer, the coach can set the password again.
+  if (right === 'none' || (right === 'open' && account?.is_used)) throw new FunctionError(403, NOT_YOURS)
   await dataOf(account ? sb.auth.admin.setPassword(email, password) : sb.auth.admin.create(email, password))
   return { ok: true }
 }
