@@ -97,10 +97,11 @@ describe('by link', () => {
   /** Requests a link and returns it from the mail. */
   async function mailedLink(email = 'new@example.test'): Promise<URL> {
     expect((await device().auth.sendLink(email, page())).error).toBeNull()
-    const { to, html } = standIns(server.settings).mail.sent.at(-1)!.body as { to: string[]; html: string }
-    expect(to).toEqual([email])
-    return new URL(/href="([^"]+)"/.exec(html)![1]!.replaceAll('&amp;', '&'))
+    expect(lastMail().to).toEqual([email])
+    return lastLink()
   }
+  const lastMail = () => standIns(server.settings).mail.sent.at(-1)!.body as { to: string[]; html: string }
+  const lastLink = () => new URL(/href="([^"]+)"/.exec(lastMail().html)![1]!.replaceAll('&amp;', '&'))
   const tokenIn = (link: URL) => link.hash.slice('#sb-link='.length)
 
   test('a link leads back to the page with its query, creates a missing account and works once', async () => {
@@ -144,6 +145,17 @@ describe('by link', () => {
     const { mail } = standIns(server.settings)
     mail.next({ status: 500 })
     expect((await post('link', { email: dana, return_to: page() })).status).toBe(502)
+  })
+
+  test('a link works even if the mail service accepted the mail too late', async () => {
+    const { mail } = standIns(server.settings)
+    const answer = mail.answer.bind(mail)
+    vi.spyOn(mail, 'answer').mockImplementationOnce(async (request) => {
+      await answer(request)
+      throw new DOMException('The operation was aborted due to timeout', 'TimeoutError')
+    })
+    expect((await post('link', { email: dana, return_to: page() })).status).toBe(502)
+    expect((await post('arrive', { token: tokenIn(lastLink()) })).status).toBe(200)
   })
 
   test('strangers can not flood a mailbox with links, and its owner still gets one', async () => {

@@ -58,12 +58,16 @@ async function mailLink(backend: Backend, email: string, page: URL) {
   if (!isNew) return
 
   page.hash = `sb-link=${secret}`
+  let mayArrive = false
   const sent = await outsideOf(settings)
     .mail({ to: email, subject: 'קישור הכניסה שלך', html: letter(page.href) })
-    .catch((error) => new Response(String(error), { status: 502 }))
+    .catch((error: Error) => {
+      mayArrive = error.name === 'TimeoutError'
+      return new Response(String(error), { status: 502 })
+    })
   if (!sent.ok) {
-    // A link that was never sent doesn't count towards the limit.
-    await sql`delete from identity.links where secret_hash = ${hashOf(secret)}`
+    // A link that was never sent doesn't count towards the limit. One in a mail that is only late has to work.
+    if (!mayArrive) await sql`delete from identity.links where secret_hash = ${hashOf(secret)}`
     logOf(backend)(
       'A sign-in link, which could not be mailed',
       `${sent.status} ${(await sent.text()).slice(0, 200)}`,
