@@ -24,6 +24,8 @@ interface ConnectOptions {
   store?: Store
   /** Replaces `fetch`. Server functions use this to call the backend within the same process. */
   fetch?: typeof fetch
+  /** Replaces the default timeout of requests, in seconds. */
+  timeout?: number
   /** Called when a mailed link would replace the signed-in person with somebody else. By default, it may not. */
   mayReplace?: (here: string, coming: string) => Promise<boolean>
 }
@@ -41,6 +43,7 @@ export function connect({
   key,
   store = browserStore(),
   fetch: customFetch,
+  timeout,
   mayReplace = async () => false,
 }: ConnectOptions) {
   const ask = <T>(path: string, options: RequestOptions) =>
@@ -69,11 +72,15 @@ export function connect({
     url,
     fetch: fetchWithToken,
     ask: (path, options = {}) =>
-      send(path, options, {
-        fetcher: fetchWithToken,
-        signingIn: () => sessions.signingInAgain,
-        transform: (text) => withLinksTo(url, text),
-      }),
+      send(
+        path,
+        { ...options, seconds: options.seconds ?? timeout },
+        {
+          fetcher: fetchWithToken,
+          signingIn: () => sessions.signingInAgain,
+          transform: (text) => withLinksTo(url, text),
+        },
+      ),
   }
   const listening = new Listening(connection)
   const account = <T = null>(action: string, body: object) =>

@@ -6,6 +6,12 @@ import { dataInterface } from '../data/routes.ts'
 import { identityRoutes } from '../identity/routes.ts'
 import { storageRoutes } from '../storage/routes.ts'
 
+/**
+ * In seconds. Long enough for any work: the database would finish it after a timeout, and the function would report it as
+ * failed.
+ */
+const A_DAY = 86_400
+
 export function directClient(backend: Backend): Client {
   const { siteUrl: url, serverKey: key } = backend.settings
   const answerData = dataInterface(backend)
@@ -13,6 +19,7 @@ export function directClient(backend: Backend): Client {
   return connect({
     url,
     key,
+    timeout: A_DAY,
     fetch: async (address, init) => {
       const path = String(address).slice(url.length) // the client needs the site's URL only to build links
       const request = new Request(`http://inside${path}`, init)

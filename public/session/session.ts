@@ -39,9 +39,9 @@ export const studioCoachCall = (work: StudioCoachWork): Promise<AccountAnswer> =
   workOnAccount('studio-coach', work)
 
 /** Never rejects: a refusal, or a request that could not be sent, comes back as `error`. */
-async function workOnAccount(name: string, work: object): Promise<AccountAnswer> {
+async function workOnAccount(name: string, work: object, seconds = 60): Promise<AccountAnswer> {
   try {
-    const response = await post(name, JSON.stringify(work), 60)
+    const response = await post(name, JSON.stringify(work), seconds)
     const answer: AccountAnswer = await response.json()
     const { error: reason } = answer
     return reason ? { reason, error: WORDS[reason] ?? messageForUsers(reason, '', response.status) } : answer
@@ -52,8 +52,11 @@ async function workOnAccount(name: string, work: object): Promise<AccountAnswer>
 
 const WORDS: Readonly<Record<string, string>> = { forbidden: 'אין לך הרשאה לחשבון הזה' }
 
+/** In seconds. Moving or deleting a person's rows of many years takes long. */
+const ROWS_TIMEOUT = 300
+
 export async function adminCall(work: AccountWork): Promise<AccountAnswer> {
-  const answer = await workOnAccount('admin', work)
+  const answer = await workOnAccount('admin', work, work.action === 'set_password' ? undefined : ROWS_TIMEOUT)
   if (work.action === 'rename_email' && (await hasMovedAccount(work))) return { ok: true }
   return answer
 }
