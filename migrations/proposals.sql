@@ -41,7 +41,7 @@ language sql immutable as $$
   from item
 $$;
 
-/* Adds a replaced plan to the archive, which keeps the last ten. */
+/* Adds a replaced menu to the archive, which keeps the last ten. */
 create or replace function private.archived(archive jsonb, block jsonb) returns jsonb
 language sql immutable as $$
   select coalesce(jsonb_agg(kept order by index), '[]') from (
@@ -87,9 +87,10 @@ begin
       if saved_at <> p_seen then return 'changed'; end if;
       -- Older plans are a bare list of days.
       old := case jsonb_typeof(stored) when 'array' then stored else stored -> 'active' end;
-      stored := coalesce(case jsonb_typeof(stored) when 'object' then stored -> 'archive' end, '[]');
+      stored := case jsonb_typeof(stored -> 'archive') when 'array' then stored -> 'archive' else '[]' end;
+      -- Unlike a menu's archive, this one keeps every block, because coaches also archive plans by hand.
       if jsonb_typeof(old) = 'array' and old <> '[]' then
-        stored := private.archived(stored, block || jsonb_build_object('days', old));
+        stored := stored || (block || jsonb_build_object('days', old));
       end if;
       insert into training_plans (client_email, plan)
       values (proposal.client_email, jsonb_build_object('active', days, 'archive', stored))

@@ -27,8 +27,8 @@ const store = (table: string, row: object) =>
 const archivedAt = expect.stringMatching(/^\d{4}-\d\d-\d\dT[\d:.]+Z$/)
 const label = expect.stringMatching(/^לפני הצעת deputy · \d{1,2}\.\d{1,2}\.\d{4}$/)
 
-test('an approved plan replaces the stored one, which joins its own archive', async () => {
-  const blocks = Array.from({ length: 10 }, (_, n) => ({ label: `${n}`, days: [] }))
+test('an approved plan replaces the stored one, which joins its own archive without pushing out older plans', async () => {
+  const blocks = Array.from({ length: 24 }, (_, n) => ({ label: `${n}`, days: [] }))
   await store('training_plans', { plan: db.sql.json({ active: days('A'), archive: blocks }) })
   const id = await propose('training_plan', { active: days('B'), archive: [{ label: 'העתק ישן' }] })
   expect(await decide(id)).toBe('ok')
@@ -36,7 +36,7 @@ test('an approved plan replaces the stored one, which joins its own archive', as
     { plan: { active: unknown; archive: unknown[] } },
   ]
   expect(plan.active).toEqual(days('B'))
-  expect(plan.archive).toEqual([...blocks.slice(1), { label, archived_at: archivedAt, days: days('A') }])
+  expect(plan.archive).toEqual([...blocks, { label, archived_at: archivedAt, days: days('A') }])
   expect(await db.sql`select status, decided_at is not null as told from pending_changes`).toEqual([
     { status: 'approved', told: true },
   ])
