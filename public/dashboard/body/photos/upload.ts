@@ -1,6 +1,6 @@
 /** Uploads body photos from the device to the trainee's album: single uploads and those of a check-in. */
 import { sb } from '../../../backend.ts'
-import { within } from '../../../device/connection.ts'
+import { backOnline, isReachable, within } from '../../../device/connection.ts'
 import { isTemporary } from '../../../rows/once.ts'
 import { shrinkPhoto } from '../../../shared/photos/shrink-photo.ts'
 import { app } from '../../state.ts'
@@ -10,6 +10,8 @@ export const MOST_PHOTOS = 6
 /** The longest side of an uploaded photo, in pixels. */
 const LONGEST = 2048
 const TEN_MINUTES = 600
+/** How long a lost answer waits for the connection to come back, in seconds. */
+const RECONNECTING = 20
 
 interface Uploaded {
   /** How many photos were uploaded in time. */
@@ -74,6 +76,7 @@ async function store(photo_paths: string[], source: 'client' | 'checkin'): Promi
   const { data, error } = await insert()
   if (!error || !isTemporary(error)) return !!data?.length
   // The answer may have been lost after the set was stored. No other set has the same paths.
+  if (!(await isReachable())) await within(RECONNECTING, backOnline())
   const album = sb.from('body_photos').select('photo_paths').eq('client_email', set.client_email)
   const newest = await album.order('uploaded_at', 'desc').limit(10)
   if (!newest.data) return false
