@@ -55,6 +55,7 @@ test('a meeting is scheduled with a lost answer, moved, and cancelled from two t
     const own = tab.getByRole('listitem').filter({ hasText: 'מה אוכלים, ומתי' })
     await own.getByRole('button', { name: 'ביטול הפגישה' }).click()
   }
+  await loseAnswer(panel, 'coach_meetings/update')
   for (const tab of [section, other]) {
     await tab.page().getByRole('button', { name: 'בטל את הפגישה' }).click()
     await notice(tab.page(), 'הפגישה בוטלה')

@@ -1,5 +1,6 @@
 /** A trainee's meetings with their coach or a deputy, and the chat messages about them. */
 import { sb } from '../../../backend.ts'
+import { whenOnline } from '../../../device/connection.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { requestKeyFor } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
@@ -37,11 +38,22 @@ export async function cancel(card: Card, meeting: Meeting): Promise<void> {
   )
     return
   const cancelled = await setStatus(card, meeting, 'cancelled', 'הביטול נכשל')
-  if (!cancelled) return
-  const entry = requestKeyFor(`meeting ${meeting.id} cancelled`)
+  if (cancelled) return tellCancelled(card, cancelled)
+  if (!meetings.lastFailure(card)) return
+  // Nobody knows yet whether it was cancelled. If it was, the trainee must still be told.
+  whenOnline(async () => {
+    const stored = sb.from('coach_meetings').select().eq('id', meeting.id).eq('status', 'cancelled')
+    const { data } = await stored.maybeOne()
+    if (data) await tellCancelled(card, data)
+  })
+}
+
+/** Tells the trainee and the coach. Safe to repeat: the trainee gets one message. */
+async function tellCancelled({ email }: Card, { id, starts_at }: Meeting): Promise<void> {
+  const entry = requestKeyFor(`meeting ${id} cancelled`)
   // A date, because the trainee may read "tomorrow" a day later.
-  const when = `${dayMonth(cancelled.starts_at)} · ${time(cancelled.starts_at)}`
-  await writeToTrainee(card.email, `❌ הפגישה שלנו ב-${when} בוטלה.`, entry)
+  const when = `${dayMonth(starts_at)} · ${time(starts_at)}`
+  await writeToTrainee(email, `❌ הפגישה שלנו ב-${when} בוטלה.`, entry)
   toast('הפגישה בוטלה')
 }
 
@@ -53,7 +65,7 @@ export const GONE = 'הפגישה כבר בוטלה או בוצעה'
 
 /**
  * Changes the status of a meeting that is still scheduled. If it has the new status already, that is a success too: the
- * answer to an earlier press may have got lost. Returns the stored meeting, because another device may have moved it.
+ * answer to this or an earlier press may have got lost. Returns the stored meeting, because another device may have moved it.
  */
 async function setStatus(
   card: Card,
@@ -70,7 +82,7 @@ async function setStatus(
     return stored
   }
   const rows = await meetings.load(card)
-  const alreadySet = !answer.error && rows?.find((row) => row.id === id && row.status === status)
+  const alreadySet = rows?.find((row) => row.id === id && row.status === status)
   if (alreadySet) return alreadySet
   toast(`${failed}: ${why}`, 'err')
   return null
