@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { addDays } from '../domain/calendar.ts'
 import { calendarDay } from '../example/days.ts'
-import { expect, hang, notice, openPlan, openTrainee, secondTab, test, unfold } from './road.ts'
+import { expect, hang, loseAnswer, notice, openPlan, openTrainee, secondTab, test, unfold } from './road.ts'
 
 /** Opens the same card in a second tab. */
 async function cardBeside(panel: Page, name: string) {
@@ -50,6 +50,10 @@ test('each freeze extends the coaching once, also from two tabs, and ending one 
     told: expect.stringContaining('המנוי שלך הוקפא ל-10 ימים'),
   })
 
+  const mend = await loseAnswer(panel, 'rpc/set_freeze')
+  await panel.getByRole('button', { name: 'בטל הקפאה — הפשר עכשיו' }).click()
+  await notice(panel, 'אין חיבור לשרת')
+  mend()
   await panel.getByRole('button', { name: 'בטל הקפאה — הפשר עכשיו' }).click()
   await notice(panel, 'המנוי הופשר ☀️')
   await expect(panel.getByRole('button', { name: '❄️ הקפא לתקופה' })).toBeVisible()

@@ -49,13 +49,19 @@ async function freezeClient(card: Card): Promise<void> {
   toast(`המנוי הוקפא ${forDays(days)} ❄️`)
 }
 
+/** The emails of trainees whose freeze the coach is ending, until it is known to have ended. */
+const unfreezing = new Set<string>()
+
 async function unfreezeClient(card: Card): Promise<void> {
-  if (!requireChange(card.email)) return
-  const before = await sb.from('clients').select('frozen_until').eq('email', card.email).maybeOne()
-  if (!succeeded(before) || !(await setFreeze(card, null))) return
+  const { email } = card
+  if (!requireChange(email)) return
+  const before = await sb.from('clients').select('frozen_until').eq('email', email).maybeOne()
+  if (!succeeded(before)) return
+  if (isFrozen(before.data?.frozen_until)) unfreezing.add(email)
+  if (!(await setFreeze(card, null))) return
   // The trainee may have ended the freeze already. Then there is no news to send.
-  if (!isFrozen(before.data?.frozen_until)) return loadClients()
-  await writeToTrainee(card.email, '☀️ המנוי הופשר — חזרנו לפעילות מלאה! מוכנים להמשיך 💪')
+  if (!unfreezing.delete(email)) return loadClients()
+  await writeToTrainee(email, '☀️ המנוי הופשר — חזרנו לפעילות מלאה! מוכנים להמשיך 💪')
   await loadClients()
   toast('המנוי הופשר ☀️')
 }
