@@ -113,9 +113,21 @@ test('a note can be written and deleted, and a diary that failed to load is not 
   expect(await sql`select from client_notes where client_email = 'guy@example.test'`).toHaveLength(0)
 })
 
-test('injuries added in two tabs are both kept', async ({ panel }) => {
+test('injuries added in two tabs are both kept, and one whose answer got lost is stored once', async ({
+  panel,
+}) => {
   await openTrainee(panel, 'עידו שפירא')
   const other = await cardBeside(panel, 'עידו שפירא')
+  await unfold(panel, 'פציעות')
+  const mend = await loseAnswer(panel, 'rpc/add_injury')
+  await panel.locator('#injuries').getByRole('button', { name: '+ הוסף' }).click()
+  await panel.getByRole('textbox', { name: 'תיאור הפציעה' }).fill('כתף שמאל')
+  await panel.keyboard.press('Enter')
+  await notice(panel, 'אין חיבור לשרת')
+  mend()
+  await panel.locator('#injuries').getByRole('button', { name: '+ הוסף' }).click()
+  await expect(panel.getByRole('textbox', { name: 'תיאור הפציעה' })).toHaveValue('כתף שמאל')
+  await panel.getByRole('button', { name: 'ביטול' }).click()
   for (const [tab, injury] of [
     [panel, 'כתף שמאל'],
     [other, 'ברך ימין'],

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
+import { sendOnceFor } from '../../../rows/once.ts'
 import { askText } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { fold } from '../../../ui/fold.ts'
@@ -47,11 +48,21 @@ const row = (card: Card, injury: Injury): TemplateResult => html`
 const injuriesOf = (stored: unknown): Injury[] =>
   Array.isArray(stored) ? stored.filter((injury) => typeof injury?.note === 'string') : []
 
+const onceFor = sendOnceFor()
+/** Injuries that were typed but not stored, by the trainee's email. The dialog offers them again on the next try. */
+const typedFor = new Map<string, string>()
+
 async function addInjury(card: Card): Promise<void> {
-  if (!requireChange(card.email)) return
-  const note = (await askText('תיאור הפציעה (למשל: כאב בכתף שמאל):', { yes: 'הוסף' }))?.trim()
-  if (note)
-    showInjuries(card, await sb.rpc('add_injury', { p_client: card.email, p_note: note }), 'פציעה נוספה')
+  const { email } = card
+  if (!requireChange(email)) return
+  const question = 'תיאור הפציעה (למשל: כאב בכתף שמאל):'
+  const note = (await askText(question, { yes: 'הוסף', value: typedFor.get(email) }))?.trim()
+  typedFor.delete(email)
+  if (!note) return
+  const answer = await onceFor(email)(note, (p_entry) =>
+    sb.rpc('add_injury', { p_client: email, p_note: note, p_entry }),
+  )
+  if (!showInjuries(card, answer, 'פציעה נוספה')) typedFor.set(email, note)
 }
 
 async function removeInjury(card: Card, injury: Injury): Promise<void> {
@@ -59,9 +70,10 @@ async function removeInjury(card: Card, injury: Injury): Promise<void> {
   showInjuries(card, await sb.rpc('remove_injury', { p_client: card.email, p_injury: injury }), 'הוסר')
 }
 
-/** Shows the stored list from the answer, which includes other people's changes. */
-function showInjuries(card: Card, answer: Answer<unknown[]>, done: string): void {
-  if (!succeeded(answer)) return
+/** Shows the stored list from the answer, which includes other people's changes. Returns false if nothing was stored. */
+function showInjuries(card: Card, answer: Answer<unknown[]>, done: string): boolean {
+  if (!succeeded(answer)) return false
   changeTrainee(card.email, { injuries: answer.data[0] })
   toast(done)
+  return true
 }
