@@ -166,6 +166,8 @@ test('a coach answers a trainee’s note and can change the answer, while a depu
   await sql`delete from exercise_notes where client_email = 'dana@example.test' and exercise_key = ${lunge}`
   await change('עוד משהו')
   await notice(panel, 'שגיאה:')
+  await sheet(panel).getByRole('button', { name: 'ערוך' }).click()
+  await expect(panel.locator('dialog.ask[open]').getByRole('textbox')).toHaveValue('עוד משהו')
 
   const deputy = await panelOf('deputy')
   await openTrainee(deputy, 'אורי כהן')

@@ -113,8 +113,17 @@ function replyField({ id }: Note, journal: Journal): TemplateResult | typeof not
 }
 
 async function changeReply({ id, coach_reply }: Note, journal: Journal): Promise<void> {
-  const text = await askText('תגובה למתאמן:', { placeholder: coach_reply ?? '', rows: 3, yes: 'שלח' })
-  if (text !== null) await replyToNote(id, text, journal)
+  const { replies } = journal
+  const text = await askText('תגובה למתאמן:', {
+    placeholder: coach_reply ?? '',
+    rows: 3,
+    yes: 'שלח',
+    value: replies.get(id),
+  })
+  replies.delete(id)
+  if (text === null) return
+  replies.set(id, text)
+  await replyToNote(id, text, journal)
 }
 
 async function replyToNote(id: number, text: string, journal: Journal): Promise<void> {
@@ -124,6 +133,6 @@ async function replyToNote(id: number, text: string, journal: Journal): Promise<
   const reply = { coach_reply, coach_reply_at: new Date().toISOString() }
   if (!succeeded(await sb.from('exercise_notes').update(reply).eq('id', id).returning('id'))) return
   toast('התגובה נשלחה למתאמן ✓')
-  journal.replies.delete(id)
+  if (journal.replies.get(id) === text) journal.replies.delete(id) // otherwise the coach has typed more since
   await notes.load(journal)
 }
