@@ -3,7 +3,7 @@ import type { Answer, Tables } from '../../../backend/client/client.ts'
 import { getDebtInfo } from '../../../domain/debts.ts'
 import { possibleDuplicates } from '../../../domain/schedule.ts'
 import { sb } from '../../backend.ts'
-import { type sendOnce, sendOnceFor } from '../../rows/once.ts'
+import { sendOnceFor } from '../../rows/once.ts'
 import { reading } from '../../rows/reading.ts'
 import { untilShown } from '../../ui/draw.ts'
 import { fold } from '../../ui/fold.ts'
@@ -28,6 +28,11 @@ export interface Money {
   /** Charges and payments, newest first. Receipts have the same order. */
   ledger: readonly DebtTransaction[]
   receipts: readonly Receipt[]
+  /**
+   * Returns the `sendOnce` for an action on the card. Saves keep it, so pressing again after a lost answer stores nothing
+   * twice. A reload renews it: the screen then shows what was stored, and the next press counts as a new one.
+   */
+  onceFor: ReturnType<typeof sendOnceFor>
 }
 
 /** The database gives deputies only the schedule and their own share. */
@@ -42,6 +47,7 @@ export const money = reading(async (card: Card): Promise<Answer<Money>> => {
     package: data.package,
     ledger: data.ledger ?? [],
     receipts: data.receipts ?? [],
+    onceFor: sendOnceFor(),
   }
   if (accounts.of(panel)) tellList(card, read)
   return { data: read, error: null }
@@ -83,15 +89,9 @@ function tellList({ email, isDeputy }: Card, { ledger, package: bought }: Money)
   changeAccount(email, bought, getDebtInfo(ledger).balance)
 }
 
-/**
- * Returns the `sendOnce` for an action on the card (`what`). If the answer to a press got lost, pressing again
- * doesn't store it twice. After a reload, the screen shows what was stored, so the next press counts as a new one.
- */
-const pressesOf = recordOf((_read: Money) => sendOnceFor())
-export function onceFor(card: Card, what: string): ReturnType<typeof sendOnce> {
-  const read = money.of(card)
-  return (read ? pressesOf(read) : sendOnceFor())(what)
-}
+/** Returns the `sendOnce` for an action on the card (`what`). */
+export const onceFor = (card: Card, what: string): ReturnType<Money['onceFor']> =>
+  (money.of(card)?.onceFor ?? sendOnceFor())(what)
 
 /** Payments and receipts that may record a paid month's money a second time, by the month's id. */
 export const duplicatesOf = recordOf(({ payments, ledger, receipts }: Money) =>

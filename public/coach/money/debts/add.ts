@@ -134,7 +134,7 @@ async function save(card: Card, { kind, amount, description, note, day, send, sh
       .insert({ ...row, entry })
       .returning(),
   )
-  if (!succeeded(answer)) return
+  if (!succeeded(answer)) return void money.load(card) // it may have been stored although the answer got lost
   const [written] = answer.data
   changeMoney(card, ({ ledger }) => ({
     ledger: [written!, ...ledger.filter(({ id }) => id !== written!.id)].sort(
