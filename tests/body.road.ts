@@ -2,7 +2,7 @@
  * Body data over time: what a trainee weighs at home and what their coach records are the same numbers on both sides.
  */
 import { addDays, currentDay } from '../domain/calendar.ts'
-import { expect, notice, openTrainee, test, unfold } from './road.ts'
+import { expect, loseAnswer, notice, openTrainee, test, unfold } from './road.ts'
 
 const ido = 'עידו שפירא'
 
@@ -70,6 +70,7 @@ test('a coach records a meeting with measurements and ends a cycle, which the tr
   await cycle.getByRole('combobox', { name: 'סטטוס' }).selectOption('בלאסט')
   await cycle.getByRole('button', { name: 'שמור סייקל' }).click()
   await notice(panel, 'סייקל נשמר ✓')
+  await loseAnswer(panel, 'rpc/end_cycle')
   await cycle.getByRole('button', { name: /להיסטוריה/ }).click()
   await panel.getByRole('button', { name: 'סיים', exact: true }).click()
   await notice(panel, 'סייקל הועבר להיסטוריה ✓')

@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test'
 import { expect, hang, loseAnswer, notice, openTrainee, secondTab, test, unfold } from './road.ts'
 
-test('an expense whose answer got lost is stored once, and the month’s totals follow', async ({
+test('an expense is stored once and deleted although the answers get lost, and the month’s totals follow', async ({
   panel,
   sql,
 }) => {
@@ -28,8 +28,16 @@ test('an expense whose answer got lost is stored once, and the month’s totals 
     { count: number; amount: number },
   ]
   expect({ count, amount }).toEqual({ count: 1, amount: 1250.5 })
-  await expect(books.getByRole('listitem').filter({ hasText: '1,250.5' })).toBeVisible()
+  const row = books.getByRole('listitem').filter({ hasText: '1,250.5' })
+  await expect(row).toBeVisible()
   expect(await spent.textContent()).not.toBe(before)
+
+  await loseAnswer(panel, 'coach_expenses/delete')
+  await row.getByRole('button', { name: 'מחק' }).click()
+  await panel.getByRole('button', { name: 'מחק', exact: true }).last().click()
+  await expect(row).toHaveCount(0)
+  await expect(spent).toHaveText(before!)
+  await expect(panel.locator('.toasts')).not.toContainText('שגיאה')
 })
 
 test('a price list without a business number is not saved, and the cursor moves to the missing number', async ({

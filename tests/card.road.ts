@@ -261,9 +261,16 @@ test('a new address moves everything along, and a deletion leaves nothing behind
   await other.close()
 
   await panel.getByRole('button', { name: '👤 כרטיס קשר' }).click()
-  await panel.getByRole('button', { name: '🗑 מחק לקוח' }).click()
-  await panel.getByRole('button', { name: 'מחק', exact: true }).click()
-  await panel.getByRole('button', { name: 'מחק לצמיתות' }).click()
+  const remove = async () => {
+    await panel.getByRole('button', { name: '🗑 מחק לקוח' }).click()
+    await panel.getByRole('button', { name: 'מחק', exact: true }).click()
+    await panel.getByRole('button', { name: 'מחק לצמיתות' }).click()
+  }
+  const answerAgain = await loseAnswer(panel, 'clients/delete')
+  await remove()
+  await notice(panel, 'שגיאה במחיקה')
+  answerAgain()
+  await remove()
   await notice(panel, 'דנה לוי נמחק בהצלחה')
   await expect(panel.getByText('← בחר לקוח מהרשימה')).toBeVisible()
   expect(await plans()).toHaveLength(0)

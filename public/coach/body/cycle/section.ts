@@ -27,7 +27,7 @@ import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
-import { mayChange, requireChange, succeeded } from '../../edit-rights.ts'
+import { isDeleted, mayChange, requireChange, succeeded } from '../../edit-rights.ts'
 import './cycle.css'
 
 type Cycle = Tables['cycles']['row']
@@ -178,7 +178,12 @@ async function saveCycleForClient(card: Card): Promise<void> {
 async function endCycleForClient(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
   if (!(await ask('לסיים את הסייקל הנוכחי ולהעביר להיסטוריה?', { yes: 'סיים' }))) return
-  if (!succeeded(await sb.rpc('end_cycle', { p_client: card.email }))) return
+  const answer = await sb.rpc('end_cycle', { p_client: card.email })
+  const isGone = async () => {
+    await cycles.load(card)
+    return !cycles.lastFailure(card) && !cycles.of(card)
+  }
+  if (!(await isDeleted(answer, isGone))) return
   cycles.change(card, () => null)
   form.reset(card)
   toast('סייקל הועבר להיסטוריה ✓')

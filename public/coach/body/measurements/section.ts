@@ -13,7 +13,7 @@ import { fold } from '../../../ui/fold.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { mayChange, requireChange, succeeded } from '../../edit-rights.ts'
+import { isDeleted, mayChange, requireChange } from '../../edit-rights.ts'
 import { openMeasurementForm } from './form.ts'
 import { type Girth, type Measurement, measurementColumns } from './girths.ts'
 import { measured } from './measurements.ts'
@@ -117,7 +117,9 @@ function value(now: number | null, before: number | null | undefined): unknown {
 async function deleteMeasurement(card: Card, { id }: Measurement): Promise<void> {
   if (!requireChange(card.email)) return
   if (!(await ask('למחוק את המדידה הזו?', { yes: 'מחק', danger: true }))) return
-  if (!succeeded(await sb.from('body_measurements').delete().eq('id', id).returning('id'))) return
+  const answer = await sb.from('body_measurements').delete().eq('id', id).returning('id')
+  const isGone = async () => (await measured.load(card))?.every((row) => row.id !== id)
+  if (!(await isDeleted(answer, isGone))) return
   measured.change(card, (rows) => rows.filter((row) => row.id !== id))
   toast('מדידה נמחקה')
 }

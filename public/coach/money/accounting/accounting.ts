@@ -25,7 +25,7 @@ import { money } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice, tabs } from '../../../ui/tabs.ts'
-import { requireEdit, succeeded } from '../../edit-rights.ts'
+import { isDeleted, requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { businessDetails, loadBusinessDetails, mayLeaveDetails } from './business-details.ts'
 import { expenseForm, newExpense } from './expense.ts'
@@ -226,8 +226,9 @@ const expenseRow = (sheet: Sheet, expense: Expense): TemplateResult =>
 async function deleteExpense(sheet: Sheet, { id, amount }: Expense): Promise<void> {
   if (!requireEdit()) return
   if (!(await ask(`למחוק הוצאה זו?\n${money(amount)}`, { yes: 'מחק', no: 'השאר', danger: true }))) return
-  const gone = sb.from('coach_expenses').delete().eq('id', id).eq('coach_email', panel.coachEmail)
-  if (succeeded(await gone.returning('id'))) await accounts.load(sheet)
+  const deletion = sb.from('coach_expenses').delete().eq('id', id).eq('coach_email', panel.coachEmail)
+  const isGone = async () => (await accounts.load(sheet))?.expenses?.rows.every((row) => row.id !== id)
+  if (await isDeleted(await deletion.returning('id'), isGone)) await accounts.load(sheet)
 }
 
 /** Renders the print button, but only if both lists have loaded. */

@@ -5,7 +5,7 @@ import { ask } from '../../../ui/ask.ts'
 import { money as shekels } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { NO_ACCESS, requireEdit } from '../../edit-rights.ts'
+import { isDeleted, requireEdit } from '../../edit-rights.ts'
 import { changeMoney, type DebtTransaction, money, onceFor } from '../money.ts'
 
 type Decision = 'approved' | 'rejected'
@@ -46,14 +46,9 @@ export async function decideClaim(p_id: number, decision: Decision): Promise<Deb
 export async function deleteDebtTransaction(card: Card, transaction: DebtTransaction): Promise<void> {
   const { id } = transaction
   if (!requireEdit() || !(await ask('למחוק תנועה זו?', { yes: 'מחק', danger: true }))) return
-  const { error } = await sb.from('client_debt_transactions').delete().eq('id', id)
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  // No error doesn't mean success: a forbidden deletion causes none either. So check that the row is gone.
-  const left = await sb.from('client_debt_transactions').select('id').eq('id', id)
-  if (left.error || left.data.length) {
-    toast(`שגיאה: ${left.error?.message ?? NO_ACCESS}`, 'err')
-    return void money.load(card)
-  }
+  const answer = await sb.from('client_debt_transactions').delete().eq('id', id).returning('id')
+  const isGone = async () => (await money.load(card))?.ledger.every((row) => row.id !== id)
+  if (!(await isDeleted(answer, isGone))) return
   changeMoney(card, ({ ledger }) => ({
     ledger: ledger.filter((row) => row.id !== id && !isAnswer(transaction, row)),
   }))

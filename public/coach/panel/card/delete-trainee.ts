@@ -1,6 +1,8 @@
 /** Deletes a trainee together with their plans and debts: either everything or nothing. */
 import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
+import { whenOnline } from '../../../device/connection.ts'
+import { isTemporary } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import { leaveCard } from '../../card.ts'
@@ -19,12 +21,22 @@ export async function isSureToDelete(trainee: Trainee): Promise<boolean> {
   )
 }
 
+/** Trainees whose deletion got no answer, by email. If they are gone at the next try, the first one deleted them. */
+const unanswered = new Set<string>()
+
 /** Returns true if the trainee was deleted. If their card was open, it closes. */
 export async function deleteClientCoach(trainee: Trainee): Promise<boolean> {
   const { email } = trainee
   // Rows that belong to the trainee are deleted by the same statement.
   const deletion = sb.from('clients').delete().eq('email', email).eq('coach_email', panel.coachEmail)
-  if (!succeeded(await deletion.returning('email'), 'שגיאה במחיקה')) return false
+  const answer = await deletion.returning('email')
+  if (answer.error && isTemporary(answer.error)) {
+    unanswered.add(email)
+    whenOnline(loadClients)
+  }
+  const wasDeleted = answer.data?.length === 0 && unanswered.has(email)
+  if (!wasDeleted && !succeeded(answer, 'שגיאה במחיקה')) return false
+  unanswered.delete(email)
 
   if (panel.activeEmail === email) {
     void leaveCard()

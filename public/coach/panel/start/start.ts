@@ -100,7 +100,7 @@ export async function init(): Promise<void> {
   void loadNotifications()
   void loadStudioWaiting()
   document.addEventListener('visibilitychange', comeBack)
-  afterRefusal(async () => cardIsOpen() && isStillListed(openCard()))
+  afterRefusal(async () => !cardIsOpen() || isStillListed(openCard()))
   watchScheduled()
   trackActivity('tracker_start', { clients: panel.clients.length })
   watchForCopying()

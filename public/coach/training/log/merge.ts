@@ -3,6 +3,8 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { counted } from '../../../../domain/numbers.ts'
 import { readExercises } from '../../../../domain/training/logged-set.ts'
 import { sb } from '../../../backend.ts'
+import { within } from '../../../device/connection.ts'
+import { isTemporary } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -18,9 +20,13 @@ export function toggleMergePick(card: Card, id: number, isTicked: boolean): void
   changed()
 }
 
+/** The selected workouts that the trainee still has, newest first. */
+const pickedLogs = (card: Card): WorkoutLog[] =>
+  knownLogs(card).filter(({ id }) => logOf(card).picked.includes(id))
+
 /** Shown below the list, so that no row moves when it appears. */
 export function renderMergeBar(card: Card): TemplateResult | typeof nothing {
-  const { length } = logOf(card).picked
+  const { length } = pickedLogs(card)
   if (length < 2) return nothing
   return html`
     <div class="foot merge-logs">
@@ -37,16 +43,15 @@ interface Merged {
 }
 
 async function mergePickedLogs(card: Card): Promise<void> {
-  const { picked } = logOf(card)
-  const parts = knownLogs(card)
-    .filter(({ id }) => picked.includes(id))
-    .toReversed()
+  const parts = pickedLogs(card).toReversed()
   if (parts.length < 2) return toast('סמן לפחות שני אימונים', 'err')
   if (!(await ask(mergeQuestion(parts), { yes: 'מזג', danger: true }))) return
   const { data, error } = await sb.rpc('merge_workout_logs', { p_ids: parts.map(({ id }) => id) })
-  if (error) return toast(`המיזוג נכשל: ${error.message}`, 'err')
+  const isReloaded = await within(5, workouts.load(card))
+  // If only the answer got lost, one of the workouts is left.
+  const isMerged = !error || (isTemporary(error) && isReloaded && pickedLogs(card).length === 1)
+  if (!isMerged) return toast(`המיזוג נכשל: ${error.message}`, 'err')
   logOf(card).picked = []
-  await workouts.load(card)
   tellMerged((data ?? {}) as Merged)
 }
 
