@@ -274,6 +274,10 @@ create table if not exists scheduler.runs (
   due_at timestamptz not null,
   primary key (job, due_at)
 );
+alter table scheduler.runs add column if not exists started_at timestamptz not null default now();
+-- False while a job runs, and after it failed or was cut off. Runs from before this column count as done.
+alter table scheduler.runs add column if not exists is_done boolean not null default true;
+alter table scheduler.runs alter column is_done set default false;
 
 -- All jobs run in this scheduler. Removes the jobs that older versions gave to the extension pg_cron, and the extension
 -- itself unless others use it.

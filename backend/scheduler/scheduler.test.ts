@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type TestDatabase, testDatabase } from '../../tests/database.ts'
 import { readSettings } from '../settings.ts'
 import { jobsOf } from './jobs.ts'
-import { claim } from './scheduler.ts'
+import { claim, markDone, startScheduler } from './scheduler.ts'
 import { lastDue, procedureJobs, type Times } from './timetable.ts'
 
 let db: TestDatabase
@@ -30,7 +30,7 @@ test('finds the last time a job was due, in UTC', () => {
   expect(lastDue({ minute: 30 }, at('03-01T00:10'))).toEqual(at('02-28T23:30'))
 })
 
-test('only one of several servers runs a job, and a missed job is run once', async () => {
+test('only one of several servers runs a job, and a job that was missed or failed is made up on the same day', async () => {
   const jobs = { often: { times: {} }, daily: { times: { hour: 5, minute: 0 } } }
   const other = postgres(db.url, { onnotice: () => {} })
   const everybody = async (now: string) =>
@@ -42,8 +42,27 @@ test('only one of several servers runs a job, and a missed job is run once', asy
   expect(await everybody('03-03T05:00:50')).toEqual([])
   expect(await everybody('03-04T05:40')).toEqual(['daily', 'often'])
   expect(await everybody('03-04T05:41')).toEqual(['often'])
-  expect(await everybody('03-05T06:01')).toEqual(['often'])
+  await markDone(db.sql, 'daily')
+  expect(await everybody('03-04T06:41')).toEqual(['often'])
+  expect(await everybody('03-05T09:00')).toEqual(['daily', 'often'])
+  expect(await everybody('03-05T09:59')).toEqual(['often'])
+  expect(await everybody('03-05T10:00')).toEqual(['daily', 'often'])
+  expect(await everybody('03-05T17:00')).toEqual(['often'])
   await other.end()
+})
+
+test('only a job that succeeded counts as done', async () => {
+  const settings = readSettings({ ADMIN_DB_KEY: 'a', TOKEN_SECRET: 'b', PUBLISHABLE_KEY: 'c' })
+  await db.sql`alter table studio_bookings rename to elsewhere`
+  const stop = startScheduler({ settings, sql: db.sql })
+  const done = async () =>
+    (
+      await db.sql`select distinct job, is_done from scheduler.runs where job in ('autopilot', 'studio-moved-up') order by job`
+    ).map(({ is_done }) => is_done)
+  await expect.poll(done).toEqual([true, false])
+  await stop()
+  expect(await done()).toEqual([true, false])
+  await db.sql`alter table elsewhere rename to studio_bookings`
 })
 
 test('housekeeping and all procedures in the timetable run without errors', async () => {

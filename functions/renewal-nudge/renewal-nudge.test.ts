@@ -52,6 +52,7 @@ test('tells trainees once that their period or card is running out or over, howe
     'filled-up': { client_type: 'studio', sessions_remaining: 10, renewal_nudge_card: true },
     yesterday: { coaching_end: addDays(ymd, -1) },
     'three-days-ago': { coaching_end: addDays(ymd, -3) },
+    'renews-soon': { coaching_end: addDays(ymd, -1), auto_renew: true, plan_type: 'ליווי חודשי' },
     'self-serve': { coaching_end: ymd, client_type: 'freelancer' },
     applicant: { coaching_end: addDays(ymd, -1), coach_email: owner, freelancer_status: 'pending' },
     'not-agreed': { coaching_end: ymd },
