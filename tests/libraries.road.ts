@@ -46,7 +46,10 @@ test('exercises can be added with the AI or with a video, and emptying the libra
   await page.getByRole('button', { name: 'הוסף תרגילים עם AI' }).click()
   await page.getByRole('textbox', { name: 'בקשה' }).fill('משיכת פנים בכבל, 2 תרגילי עגל')
   const mend = await loseAnswer(page, 'exercises/insert')
+  await page.route('**/exercises/select', (route) => route.abort(), { times: 1 })
   await page.getByRole('button', { name: '✨ הוסף למאגר' }).click()
+  await expect(page.getByText('אין חיבור לשרת')).toBeVisible()
+  await page.evaluate(() => dispatchEvent(new Event('online')))
   await expect(page.getByText('✓ 3 תרגילים נוספו')).toBeVisible()
   mend()
   expect(await sql`select equipment from exercises where name = 'משיכת פנים בכבל'`).toEqual([

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { counted } from '../../../domain/numbers.ts'
 import { sb } from '../../backend.ts'
+import { backOnline } from '../../device/connection.ts'
 import { refusal } from '../../rows/answers.ts'
 import { hasValues } from '../../rows/latest.ts'
 import { isTemporary } from '../../rows/once.ts'
@@ -21,7 +22,7 @@ import { ONE_FILE } from '../ai-file.ts'
 import { askForList } from '../ask-for-list.ts'
 import { wholePage } from '../people.ts'
 import { shown } from '../screen.ts'
-import type { AnyLibrary, Asked } from './library.ts'
+import type { AnyLibrary, Asked, TableName } from './library.ts'
 
 /** What is typed and attached belongs to one opening of the screen. */
 const boxOf = recordOf((_opening: object) => emptyBox())
@@ -59,14 +60,12 @@ async function addWithAi(library: AnyLibrary, ai: Asked, opening: object): Promi
     const added = ai.read(list)
     if (!added.length) throw new Error('רשימה ריקה')
     const known = rows.of(wholePage)
-    const before = new Set(known?.map(({ id }) => id))
     const answer = await sb.from(table).insert(added).returning('id')
     const why = refusal(answer, 'לא נשמר')
-    const all = await rows.load(wholePage)
-    // After a lost answer, the list tells whether the rows were stored.
     const isLost = known && answer.error && isTemporary(answer.error)
-    const isStored = isLost && all?.some((row) => !before.has(row.id) && hasValues(row, added[0]!))
-    if (why !== null && !isStored) throw new Error(why)
+    const isStored = why === null || (isLost && (await isThere(table, added[0]!, newestOf(known), say)))
+    await rows.load(wholePage)
+    if (!isStored) throw new Error(why)
     return added.length
   })
   if (!built) return
@@ -77,6 +76,23 @@ async function addWithAi(library: AnyLibrary, ai: Asked, opening: object): Promi
   showMessageIn(box, ...message)
   if (shown.opening !== opening) toast(...message)
 }
+
+/**
+ * Returns whether a row was stored after the row `newest`, although the answer got lost. Waits for a connection, because
+ * another press would add the whole list again.
+ */
+async function isThere(table: TableName, sent: object, newest: number, say: (how: string) => void) {
+  for (;;) {
+    const { data, error } = await sb.from(table).select().gt('id', newest)
+    if (!error) return data.some((row) => hasValues(row, sent))
+    if (!isTemporary(error)) return false
+    say(error.message)
+    await backOnline()
+  }
+}
+
+const newestOf = (rows: readonly { id: number }[]): number =>
+  rows.reduce((most, { id }) => Math.max(most, id), 0)
 
 /** Asks with the current number of rows. Rows that are added elsewhere in the meantime stay. */
 async function reset({ table, rows, one, many }: AnyLibrary, ai: Asked, box: AiRequestBox): Promise<void> {
@@ -90,8 +106,7 @@ async function reset({ table, rows, one, many }: AnyLibrary, ai: Asked, box: AiR
   const question = `לרוקן את המאגר?\n\n${lost}.\n${ai.readers}`
   if (!(await ask(question, { yes: 'מחק הכל', no: 'השאר', danger: true }))) return
   showMessageIn(box, `מוחק את כל ה${many}...`, 'busy')
-  const newest = all.reduce((most, { id }) => Math.max(most, id), 0)
-  const { error } = await sb.from(table).delete().lte('id', newest)
+  const { error } = await sb.from(table).delete().lte('id', newestOf(all))
   await rows.load(wholePage)
   if (error) showMessageIn(box, `שגיאה: ${error.message}`, 'err')
   else showMessageIn(box, '✓ המאגר אופס בהצלחה', 'ok')
