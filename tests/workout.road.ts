@@ -106,10 +106,21 @@ test('a log whose answer got lost is stored once, with one notice and its record
   pageOf,
   sql,
 }) => {
+  // The best set of the second exercise is older than the last 100 workouts.
+  const [row] = await sql`select plan from training_plans where client_email = ${uri}`
+  const second = row!.plan.active[0].exercises[1].name
+  const old = [{ name: second, sets: [{ weight: '200', reps: '5', completed: true, set_type: 'working' }] }]
+  await sql`insert into workout_logs (client_email, log_date, exercises) values (${uri}, '2020-01-01', ${sql.json(old)})`
+  await sql`insert into workout_logs (client_email, log_date, exercises)
+    select ${uri}, current_date - 1, '[]' from generate_series(1, 100)`
+
   const page = await pageOf('trainee')
   await openPlan(page)
   await start(page)
   await fill(page, 3, '150', '5')
+  const inSecond = page.locator('.exercise').nth(1).locator('.set:not([aria-hidden])').last().locator('input')
+  await inSecond.nth(0).fill('190')
+  await inSecond.nth(1).fill('5')
   const before = await sql`select from workout_logs where client_email = ${uri}`
   const notices =
     () => sql`select data from coach_notifications where client_email = ${uri} and data ->> 'kind' is null

@@ -21,7 +21,10 @@ export interface LoggedWorkout extends FinishedWorkout {
   id: number
   /** Empty if the earlier workouts failed to load: without them, every exercise would count as a record. */
   records: PersonalRecord[]
-  /** The trainee's newest workouts before this one, newest first. Null if they failed to load. */
+  /**
+   * The trainee's newest workouts before this one, newest first, and the best sets of all older ones. Null if they
+   * failed to load.
+   */
   earlier: StoredWorkout[] | null
 }
 
@@ -41,6 +44,8 @@ export async function saveWorkout(session: WorkoutSession): Promise<LoggedWorkou
     const { email } = renewed.data
     if (email !== app.currentEmail) return notSaved(null) // somebody else has signed in, and this page is about to close
     const history = historyOf(email)
+    // Read before the log is stored: a set that only equals the best one replaces it there, and would look like a record.
+    const best = await bestSetsBefore(email, finished.log)
     const answer = await store(email, finished.log)
     // The email was corrected during the requests, so they used one that no longer exists.
     if (app.currentEmail !== email) continue
@@ -49,7 +54,7 @@ export async function saveWorkout(session: WorkoutSession): Promise<LoggedWorkou
     const why = refusal(answer, 'האימון לא נשמר')
     if (why !== null) return { why, mayWorkLater: false }
     const known = await history
-    const earlier = known && workoutsBefore(known, finished.log)
+    const earlier = known && best && [...workoutsBefore(known, finished.log), best]
     return {
       ...finished,
       id: answer.data[0]!.id,
@@ -72,6 +77,17 @@ async function historyOf(email: string): Promise<StoredWorkout[] | null> {
     .eq('client_email', email)
   const newest = query.order('log_date', 'desc').order('created_at', 'desc').limit(100)
   return (await newest).data
+}
+
+/**
+ * Returns the trainee's best set under each exercise name, as one workout: an exercise may be missing from the newest
+ * workouts. Leaves out the sets of that day, because a lost answer may have stored this workout already.
+ */
+async function bestSetsBefore(email: string, { log_date }: WorkoutLog): Promise<StoredWorkout | null> {
+  const query = sb.from('best_sets').select('exercise_name,weight,reps').eq('client_email', email)
+  const { data } = await query.lt('log_date', log_date)
+  const exercises = data?.map(({ exercise_name: name, ...set }) => ({ name, sets: [set] }))
+  return exercises ? { day_name: null, exercises } : null
 }
 
 const NO_ANSWER = 'אין תשובה מהשרת'
