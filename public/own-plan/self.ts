@@ -7,16 +7,9 @@ import { sb } from '../backend.ts'
 import { refusal } from '../rows/answers.ts'
 import { changePerson } from '../rows/latest.ts'
 import { type Charge, idsOf } from '../shared/credits/wallet.ts'
-import {
-  exerciseLibrary,
-  exercisesLoaded,
-  libraryFailed,
-  libraryForSave,
-  libraryIsWhole,
-  wholeLibrary,
-} from '../shared/libraries/exercises.ts'
+import { exerciseSource, libraryForSave } from '../shared/libraries/exercises.ts'
 import type { Person } from '../shared/libraries/files.ts'
-import { foodLibrary, foodsLoaded } from '../shared/libraries/foods.ts'
+import { foodLibrary, foodSource } from '../shared/libraries/foods.ts'
 import { openFoodAdd } from '../shared/libraries/own-food.ts'
 import {
   type EditedMenu,
@@ -93,11 +86,7 @@ function planPage(me: Person): PlanPage {
     isOwn: true,
     mayEdit,
     requireEdit,
-    library: () => exerciseLibrary(me),
-    libraryLoaded: () => exercisesLoaded(me),
-    libraryFailed: () => libraryFailed(me),
-    libraryIsWhole: () => libraryIsWhole(me),
-    readLibrary: () => wholeLibrary(me),
+    library: exerciseSource(me),
     chooseVideo: openDemoPicker,
     draftName: () => (self!.unpaid.plan.length ? null : `zv_plan_draft_${me.email}`),
     async save({ active }, silent) {
@@ -122,8 +111,7 @@ function menuPage(me: Person): MenuPage {
     requireEdit,
     requireChange: requireEdit,
     savesItself: mayEdit,
-    library: () => foodLibrary(me),
-    libraryLoaded: () => foodsLoaded(me),
+    library: foodSource(me),
     findFood: (name) => findFood(name, foodLibrary(me).foods),
     addFood: (name) => requireEdit() && openFoodAdd(me, name),
     targets: () => targetsIn(self!.row),

@@ -15,6 +15,7 @@ import { selfHealSW } from '../../device/self-heal.ts'
 import { reading, together } from '../../rows/reading.ts'
 import { memoized } from '../../ui/records.ts'
 import { type Person, readAdditions, readExerciseFile, readOwnVideos, TIMED_OUT } from './files.ts'
+import type { LateLibrary } from './late.ts'
 
 /** The file holds most exercises. Without it there is no library. */
 const file = reading(async (_: Person) => {
@@ -33,16 +34,9 @@ export const loadOwnVideos = (person: Person): Promise<unknown> => own.load(pers
 export const loadExerciseLibrary = (person: Person): Promise<unknown> =>
   Promise.all([file.load(person), additions.load(person), own.load(person)])
 
-/** Resolves when the library has loaded, however slow the connection is. */
-export const exercisesLoaded = (person: Person): Promise<unknown> =>
-  Promise.all([file.whenKnown(person), additions.whenKnown(person), own.whenKnown(person)])
-
 const sources = [file, additions, own] as const
 
-export const libraryFailed = (person: Person): boolean => sources.some((source) => source.failure(person))
-
-/** Whether all three sources are read. Only then does a missing exercise or video mean that there is none. */
-export const libraryIsWhole = (person: Person): boolean => sources.every((source) => source.of(person))
+const isWhole = (person: Person): boolean => sources.every((source) => source.of(person))
 
 const merged = memoized(
   (
@@ -57,7 +51,7 @@ export const exerciseLibrary = (person: Person): readonly LibraryExercise[] =>
 
 /** The library for saving a plan: empty unless it is whole, or exercises would get the wrong videos. */
 export const libraryForSave = (person: Person): readonly LibraryExercise[] =>
-  libraryIsWhole(person) ? exerciseLibrary(person) : []
+  isWhole(person) ? exerciseLibrary(person) : []
 
 /** Waits until the library is whole. Asks again for sources that have failed. */
 export async function wholeLibrary(person: Person): Promise<Answer<readonly LibraryExercise[]>> {
@@ -68,3 +62,20 @@ export async function wholeLibrary(person: Person): Promise<Answer<readonly Libr
   })
   return error ? { data: null, error } : { data: exerciseLibrary(person), error: null }
 }
+
+export interface ExerciseSource extends LateLibrary<readonly LibraryExercise[]> {
+  hasFailed(): boolean
+  /** False while a part is missing: an exercise without a video may have one there. */
+  isWhole(): boolean
+  /** Loads what is missing. */
+  load(): Promise<unknown>
+}
+
+/** The library as the plan editor needs it. */
+export const exerciseSource = (person: Person): ExerciseSource => ({
+  now: () => exerciseLibrary(person),
+  loaded: () => Promise.all(sources.map((source) => source.whenKnown(person))),
+  hasFailed: () => sources.some((source) => source.failure(person)),
+  isWhole: () => isWhole(person),
+  load: () => wholeLibrary(person),
+})

@@ -10,6 +10,7 @@ import { selfHealSW } from '../../device/self-heal.ts'
 import { reading, together } from '../../rows/reading.ts'
 import { memoized } from '../../ui/records.ts'
 import { type Person, readFoodFile, TIMED_OUT } from './files.ts'
+import type { LateLibrary } from './late.ts'
 
 export type OwnFood = Tables['coach_foods']['row']
 
@@ -27,10 +28,6 @@ const foodFile = reading(async (_: Person): Promise<Answer<Foods>> => {
 /** Never fails: without the food file, the library holds only the user's own foods. */
 export const loadFoodItems = (person: Person): Promise<unknown> =>
   Promise.all([foodFile.load(person), ownFoods.load(person)])
-
-/** Resolves when the library has loaded, however slow the connection is. */
-export const foodsLoaded = (person: Person): Promise<unknown> =>
-  Promise.all([foodFile.whenKnown(person), ownFoods.whenKnown(person)])
 
 /** Shows 25 alternatives at first, and up to 60 when the user searches by name. */
 const libraryOf = memoized(
@@ -51,3 +48,9 @@ export async function wholeFoods(person: Person): Promise<Answer<Foods>> {
   const { error } = await together({ file: foodFile.answer(person), own: ownFoods.answer(person) })
   return error ? { data: null, error } : { data: foodLibrary(person).foods, error: null }
 }
+
+/** The library as the menu editor needs it. */
+export const foodSource = (person: Person): LateLibrary<Library> => ({
+  now: () => foodLibrary(person),
+  loaded: () => Promise.all([foodFile.whenKnown(person), ownFoods.whenKnown(person)]),
+})

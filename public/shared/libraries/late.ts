@@ -1,13 +1,14 @@
-/** For edits that read a library: it loads in the background, and on a slow connection it may come after them. */
-interface WithLibrary {
-  /** Another object after each change of the library. */
-  library(): unknown
-  libraryLoaded(): Promise<unknown>
+/** The exercises or foods for an editor. They load in the background, and on a slow connection come after first edits. */
+export interface LateLibrary<Items> {
+  /** What has loaded so far. Replaced as a whole, never mutated. */
+  now(): Items
+  /** Resolves when everything has loaded, however slow the connection is. */
+  loaded(): Promise<unknown>
 }
 
 /** Calls `use` now. If the library is still missing, calls it again with `isLate` when that has loaded. */
-export function withLibrary(page: WithLibrary, use: (isLate: boolean) => void): void {
-  const before = page.library()
+export function withLibrary(library: LateLibrary<unknown>, use: (isLate: boolean) => void): void {
+  const before = library.now()
   use(false)
-  void page.libraryLoaded().then(() => page.library() !== before && use(true))
+  void library.loaded().then(() => library.now() !== before && use(true))
 }

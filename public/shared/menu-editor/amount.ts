@@ -28,7 +28,7 @@ export function amountField(menu: EditedMenu, meal: Meal, item: MealItem): Templ
       typed = onQuantityInput(before, value, ...foodOf(menu, before))
       return typed
     }
-    withLibrary(menu.page, (isLate) => {
+    withLibrary(menu.page.library, (isLate) => {
       if (!isLate) changeItem(menu, meal, item, measure)
       else if (latest(menu, meal).items.includes(typed))
         // otherwise the food was changed again
@@ -72,7 +72,7 @@ export function isUnclear(menu: EditedMenu, item: MealItem): boolean {
  */
 function foodOf({ page }: EditedMenu, { food, _unit }: MealItem): [Food | null, readonly Unit[]] {
   const found = page.findFood(food)
-  const { foods } = page.library()
+  const { foods } = page.library.now()
   const units = getUnitsForFood(found?.name ?? food, foods)
   const isKnown = !_unit || units.some(({ name }) => name === _unit)
   return [found, isKnown ? units : getUnitsForFood(food, foods)]
@@ -82,7 +82,7 @@ const unitLabel = ({ name, grams }: Unit) => (grams === 1 ? name : `${name} (${g
 
 /** Empty until the library has loaded: before that, a food's own units aren't known. */
 export function unitFields(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult | typeof nothing {
-  if (!menu.page.library().isLoaded) return nothing
+  if (!menu.page.library.now().isLoaded) return nothing
   const [food, units] = foodOf(menu, item)
   const unit = unitOf(item, units)
   const count = countOf(item, food)

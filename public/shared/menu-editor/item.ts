@@ -90,10 +90,10 @@ function foodField(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult
   const type = ({ currentTarget }: Event) => {
     const field = currentTarget as HTMLInputElement
     changeItem(menu, meal, item, (now) => ({ ...now, food: field.value }))
-    withLibrary(menu.page, () =>
+    withLibrary(menu.page.library, () =>
       suggest(
         field,
-        suggestedFoods(field.value, menu.page.library().foods).map((food, index) => ({
+        suggestedFoods(field.value, menu.page.library.now().foods).map((food, index) => ({
           isMeant: !index && isObviousMatch(field.value, food),
           text: html`
             ${food.name}<br>

@@ -136,7 +136,7 @@ function mealBody(menu: EditedMenu, meal: Meal): TemplateResult {
 }
 
 function ownFood(menu: EditedMenu, meal: Meal): unknown {
-  const library = menu.page.library()
+  const library = menu.page.library.now()
   const mayEdit = menu.page.mayEdit()
   const items = itemsOf(menu, meal)
   return [

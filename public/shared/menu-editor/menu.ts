@@ -22,6 +22,7 @@ import { date } from '../../ui/dates.ts'
 import { changed } from '../../ui/draw.ts'
 import type { MenuItem } from '../../ui/menu.ts'
 import { type Change, indexOf, keyOf, replaced } from '../../ui/records.ts'
+import type { LateLibrary } from '../libraries/late.ts'
 import type { Saved, StoredPlan } from '../plans/stored.ts'
 
 /** Everything that is saved together. */
@@ -79,9 +80,7 @@ export interface MenuPage {
   requireChange(): boolean
   /** Whether edits are saved automatically. Deputies must press the button. */
   savesItself(): boolean
-  library(): Library
-  /** Resolves when the food library has loaded, however slow the connection is. */
-  libraryLoaded(): Promise<unknown>
+  library: LateLibrary<Library>
   findFood(name: string): Food | null
   /** Opens the form for a food that the library lacks, or shows a notice on pages without that form. */
   addFood(name: string): void

@@ -43,7 +43,7 @@ function fields(menu: EditedMenu, item: MealItem, role: Role, { swap, change }: 
   const label = ROLE_LABEL[role]
   const list = ({ currentTarget }: Event) => {
     const field = currentTarget as HTMLInputElement
-    const library = menu.page.library().foods
+    const library = menu.page.library.now().foods
     const sources = roleFoods(role, library)
     const found = field.value.trim() && new Set(searchFoods(field.value, library))
     const foods = found ? sources.filter((food) => found.has(food)) : sources
@@ -102,7 +102,7 @@ async function swap(
   typed: string,
   change: ChangeOption,
 ): Promise<void> {
-  await menu.page.libraryLoaded()
+  await menu.page.library.loaded()
   let swapped: Swap | null = null
   change((now) => {
     swapped = swapVariantItem(latest(menu, meal), now, index, typed, menu.page.findFood)

@@ -178,7 +178,7 @@ export function optionPart(menu: EditedMenu, meal: Meal, index: number): Templat
   const fat = fatExcess(meal, option)
   const tool = (work: typeof balanceVariant) =>
     press(async () => {
-      await menu.page.libraryLoaded()
+      await menu.page.library.loaded()
       const now = latest(menu, meal)
       const { changed, text, kind } = work(now, now.variants?.[index] ?? option, menu.page.findFood)
       if (changed) changeOption(menu, meal, index, () => changed)

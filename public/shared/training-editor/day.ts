@@ -89,7 +89,13 @@ function dayBody(plan: EditedPlan, day: Day): TemplateResult {
       ${repeat(day.exercises, keyOf, (exercise, index) => {
         const position = positions[index]!
         const isOpen = isOpened(plan, exercise)
-        const shown = [exercise, isOpen, page.library(), page.notes?.toneOf(exercise.name), page.mayEdit()]
+        const shown = [
+          exercise,
+          isOpen,
+          page.library.now(),
+          page.notes?.toneOf(exercise.name),
+          page.mayEdit(),
+        ]
         return guard([...shown, ...Object.values(position)], () =>
           exerciseEditor(plan, day, exercise, position, isOpen),
         )

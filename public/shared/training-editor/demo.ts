@@ -54,10 +54,10 @@ const pickerView = (picker: Picker): TemplateResult => html`
 function demoList(picker: Picker): TemplateResult {
   const { plan, day, exercise, search } = picker
   const { page } = plan
-  const choices = demoChoices(page.library(), search, exercise.name)
+  const choices = demoChoices(page.library.now(), search, exercise.name)
   if (choices.length) return html`<ul class="list">${choices.map((choice) => demoRow(choice, picker))}</ul>`
-  if (page.libraryFailed()) return loadFailed(() => page.readLibrary(), 'מאגר התרגילים לא נטען')
-  if (!page.libraryIsWhole()) return skeleton(4)
+  if (page.library.hasFailed()) return loadFailed(() => page.library.load(), 'מאגר התרגילים לא נטען')
+  if (!page.library.isWhole()) return skeleton(4)
   const wayOn = search.trim() ? {} : ownVideo(plan, day, exercise, () => picker.sheet?.close())
   return empty({ icon: '🎬', text: 'לא נמצאו תרגילים עם סרטון', ...wayOn })
 }
@@ -109,11 +109,11 @@ function ownVideo(
 /** Shows the video that the trainee will see. Does nothing for an exercise that the library doesn't know. */
 export function previewExerciseMedia(plan: EditedPlan, day: Day, exercise: Exercise): void {
   const { page } = plan
-  const media = resolveExerciseMedia(exercise, page.library())
+  const media = resolveExerciseMedia(exercise, page.library.now())
   if (!media) return
   const { label } = media
   const address = safeVideoAddress(media.video)
-  const cues = cuesOf(exercise, page.library())
+  const cues = cuesOf(exercise, page.library.now())
   const chosen = page.isOwn ? '🎬 הדגמה שבחרת' : '🎬 הדגמה שנבחרה ע״י המאמן'
   const how = media.source === 'manual' ? chosen : '🔎 התאמה אוטומטית'
   const change = async () => {

@@ -10,12 +10,12 @@ import { changeExercise, type EditedPlan, type How } from './plan.ts'
 export const suggestExercises = (plan: EditedPlan, exercise: Exercise) => (event: Event) => {
   const field = event.currentTarget as HTMLInputElement
   rename(plan, exercise, field.value, 'typed')
-  withLibrary(plan.page, (isLate) => {
+  withLibrary(plan.page.library, (isLate) => {
     if (isLate) removeOldVideo(plan, exercise)
     const typed = field.value
     suggest(
       field,
-      suggestedExercises(typed, (plan.page.names ?? plan.page.library)()).map((found) => ({
+      suggestedExercises(typed, (plan.page.names ?? plan.page.library.now)()).map((found) => ({
         text: highlighted(found.name, typed),
         note: muscleLabel(found),
         pick: () => rename(plan, exercise, found.name, 'pressed'),
@@ -30,13 +30,13 @@ export const suggestExercises = (plan: EditedPlan, exercise: Exercise) => (event
  * would be removed.
  */
 function rename(plan: EditedPlan, exercise: Exercise, to: string, how: How): void {
-  const { name, demo_ex_id, video_url, cues } = renamedExercise(exercise, to, plan.page.library())
+  const { name, demo_ex_id, video_url, cues } = renamedExercise(exercise, to, plan.page.library.now())
   changeExercise(plan, exercise, (now) => ({ ...now, name, demo_ex_id, video_url, cues }), how)
 }
 
 /** For an exercise that was renamed before the library had loaded: only now its video can be matched by the old name. */
 function removeOldVideo(plan: EditedPlan, exercise: Exercise): void {
-  const { demo_ex_id, video_url, cues } = renamedExercise(exercise, '', plan.page.library())
+  const { demo_ex_id, video_url, cues } = renamedExercise(exercise, '', plan.page.library.now())
   if (demo_ex_id !== exercise.demo_ex_id)
     changeExercise(plan, exercise, (now) =>
       now.demo_ex_id === exercise.demo_ex_id ? { ...now, demo_ex_id, video_url, cues } : now,

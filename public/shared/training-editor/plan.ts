@@ -11,6 +11,7 @@ import { changed } from '../../ui/draw.ts'
 import type { MenuItem } from '../../ui/menu.ts'
 import { type Change, indexOf, keyOf, replaced } from '../../ui/records.ts'
 import { showOpened } from '../../ui/under-thumb.ts'
+import type { ExerciseSource } from '../libraries/exercises.ts'
 import type { Saved, StoredPlan } from '../plans/stored.ts'
 import { type Draft, keptDraft, saveDraftSoon } from './draft.ts'
 
@@ -25,15 +26,8 @@ export interface PlanPage {
   mayEdit(): boolean
   /** Like `mayEdit`, but tells the user if the answer is no. For presses on a button. */
   requireEdit(): boolean
-  /** The exercises with videos and cues. The list is replaced as a whole, never mutated. */
-  library(): readonly LibraryExercise[]
-  /** Resolves when the library has loaded, however slow the connection is. */
-  libraryLoaded(): Promise<unknown>
-  libraryFailed(): boolean
-  /** False while a part of the library is missing: an exercise without a video may have one there. */
-  libraryIsWhole(): boolean
-  /** Loads what is missing of the library. */
-  readLibrary(): Promise<unknown>
+  /** The exercises with videos and cues. */
+  library: ExerciseSource
   /** Uploads a video for an exercise without one. True if the library now has it under the exercise's name. */
   addVideo?(exercise: Exercise, muscle: string): Promise<boolean>
   /** `openDemoPicker`, on pages where videos can be chosen from the library. */

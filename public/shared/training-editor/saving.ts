@@ -18,7 +18,7 @@ export async function saveTraining(plan: EditedPlan, silent = false): Promise<bo
   const { page } = plan
   if (!plan.isRead || !page.requireEdit()) return false
   // Pages store the plan with the exercises' videos and cues.
-  if (!page.libraryIsWhole()) await within(PATIENCE, page.readLibrary())
+  if (!page.library.isWhole()) await within(PATIENCE, page.library.load())
   const { now } = plan
   const answer = await page.save(now, silent)
   if (answer.how === 'theirs') openTheirs(plan, answer.stored.plan)

@@ -9,9 +9,9 @@ import { changePlan, type EditedPlan, latest } from './plan.ts'
 
 /** The video's thumbnail. `look` opens the preview. */
 export function mediaTile({ page }: EditedPlan, exercise: Exercise, look: () => void): TemplateResult {
-  const media = resolveExerciseMedia(exercise, page.library())
+  const media = resolveExerciseMedia(exercise, page.library.now())
   if (!media) {
-    const title = page.libraryIsWhole() ? 'לא נמצאה התאמת סרטון' : nothing
+    const title = page.library.isWhole() ? 'לא נמצאה התאמת סרטון' : nothing
     return html`<span class="video none" title=${title}>${noVideoIcon}</span>`
   }
   const how = media.source === 'auto' ? 'התאמה אוטומטית' : page.isOwn ? 'הבחירה שלך' : 'נבחר ע״י המאמן'
@@ -28,7 +28,7 @@ export function mediaTile({ page }: EditedPlan, exercise: Exercise, look: () => 
  * wrong one.
  */
 export function matchedWith({ page }: EditedPlan, exercise: Exercise): TemplateResult | typeof nothing {
-  const media = resolveExerciseMedia(exercise, page.library())
+  const media = resolveExerciseMedia(exercise, page.library.now())
   if (!media || nameKey(media.label) === nameKey(exercise.name)) return nothing
   return html`<small class="match clip quiet">${media.source === 'auto' ? '🔎' : '🎬'} הדגמה: <bdi>${media.label}</bdi></small>`
 }
@@ -40,13 +40,13 @@ export function matchedWith({ page }: EditedPlan, exercise: Exercise): TemplateR
 export function videoUpload(plan: EditedPlan, day: Day, exercise: Exercise): (() => Promise<boolean>) | null {
   const { page } = plan
   const { addVideo } = page
-  if (!addVideo || !page.mayEdit() || !page.libraryIsWhole()) return null
-  if (!needsVideo(exercise, page.library())) return null
+  if (!addVideo || !page.mayEdit() || !page.library.isWhole()) return null
+  if (!needsVideo(exercise, page.library.now())) return null
   return async () => {
     if (!(await addVideo(exercise, latest(plan, day).muscles[0] ?? ''))) return false
     // Exercises find the new video by name. Those that an earlier save linked to the exercise without a video must
     // be linked to the new one, or they would keep asking for a video. The trainee gets it with the next save.
-    changePlan(plan, (now) => ({ ...now, active: withOwnVideos(now.active, page.library()) }))
+    changePlan(plan, (now) => ({ ...now, active: withOwnVideos(now.active, page.library.now()) }))
     return true
   }
 }

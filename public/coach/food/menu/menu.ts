@@ -2,7 +2,7 @@
 import { findFood } from '../../../../domain/nutrition/food-names.ts'
 import { stripNonMeals, type Values } from '../../../../domain/nutrition/menu.ts'
 import { changePerson } from '../../../rows/latest.ts'
-import { foodLibrary, foodsLoaded } from '../../../shared/libraries/foods.ts'
+import { foodLibrary, foodSource } from '../../../shared/libraries/foods.ts'
 import { openFoodAdd } from '../../../shared/libraries/own-food.ts'
 import {
   type EditedMenu,
@@ -35,8 +35,7 @@ function pageOf(card: Card): MenuPage {
     requireEdit,
     requireChange: () => requireChange(card.email),
     savesItself: () => panel.canEdit && !card.isDeputy,
-    library: () => foodLibrary(me),
-    libraryLoaded: () => foodsLoaded(me),
+    library: foodSource(me),
     findFood: (name) => findFood(name, foodLibrary(me).foods),
     addFood: (name) => requireEdit() && openFoodAdd(me, name),
     targets: () => targetsIn(formOf(card).typed),

@@ -9,14 +9,7 @@ import { counted } from '../../../../domain/numbers.ts'
 import type { OpenPlan } from '../../../../domain/training/archive.ts'
 import { enrichPlanForSave, withOwnVideos } from '../../../../domain/training/exercise-media.ts'
 import { type Day, openDays, readDays } from '../../../../domain/training/plan.ts'
-import {
-  exerciseLibrary,
-  exercisesLoaded,
-  libraryFailed,
-  libraryForSave,
-  libraryIsWhole,
-  wholeLibrary,
-} from '../../../shared/libraries/exercises.ts'
+import { exerciseSource, libraryForSave } from '../../../shared/libraries/exercises.ts'
 import { type Saved, type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
 import { archiveTool } from '../../../shared/training-editor/archive.ts'
 import { copyTool } from '../../../shared/training-editor/clipboards.ts'
@@ -51,11 +44,7 @@ function pageOf(card: Card): PlanPage {
     isOpen: card.isOpen,
     mayEdit,
     requireEdit,
-    library: () => exerciseLibrary(me),
-    libraryLoaded: () => exercisesLoaded(me),
-    libraryFailed: () => libraryFailed(me),
-    libraryIsWhole: () => libraryIsWhole(me),
-    readLibrary: () => wholeLibrary(me),
+    library: exerciseSource(me),
     chooseVideo: openDemoPicker,
     addVideo: pickExerciseVideo,
     notes: {
