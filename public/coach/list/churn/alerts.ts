@@ -1,7 +1,10 @@
-/** Open alerts about trainees who may leave. A nightly check writes them. */
+/** Open alerts about trainees who may leave. A nightly check writes them, every five days as long as a trainee is silent. */
 import { sb } from '../../../backend.ts'
 import { mapAnswer, reading } from '../../../rows/reading.ts'
 import { type ChurnAlert, panel } from '../../state.ts'
+
+/** An older alert is out of date: the check would have repeated it. In ms. */
+const CURRENT = 7 * 86_400_000
 
 /** The newest open alert of each trainee, by email. */
 export const churn = reading(async ({ coachEmail }: typeof panel) =>
@@ -11,6 +14,7 @@ export const churn = reading(async ({ coachEmail }: typeof panel) =>
       .select()
       .eq('coach_email', coachEmail)
       .eq('status', 'new')
+      .gt('created_at', new Date(Date.now() - CURRENT).toISOString())
       .order('created_at'), // the newest alert of each trainee wins
     (alerts): ReadonlyMap<string, ChurnAlert> => new Map(alerts.map((alert) => [alert.client_email, alert])),
   ),

@@ -96,11 +96,21 @@ async function churnDismiss(alert: ChurnAlert, close: Close): Promise<void> {
   if (succeeded(await stored, 'ההתראה לא נסגרה. נסה שוב.')) toast('ההתראה נסגרה')
 }
 
-/** Hides the alert at once. If the status isn't stored, the alert is back when the panel opens again. */
+/**
+ * Closes the alert, and earlier ones about the same trainee that are still open. Hides them at once. If the status isn't
+ * stored, the alert is back when the panel opens again.
+ */
 function churnSetStatus(
-  { id, client_email }: ChurnAlert,
+  { id, coach_email, client_email }: ChurnAlert,
   status: 'sent' | 'dismissed',
 ): Promise<Answer<{ id: number }[]>> {
   churn.change(panel, (alerts) => new Map([...alerts].filter(([email]) => email !== client_email)))
-  return sb.from('churn_alerts').update({ status }).eq('id', id).returning('id').then()
+  return sb
+    .from('churn_alerts')
+    .update({ status })
+    .eq('coach_email', coach_email)
+    .eq('client_email', client_email)
+    .any(['id', 'eq', id], ['status', 'eq', 'new'])
+    .returning('id')
+    .then()
 }
