@@ -2,6 +2,7 @@
 import { currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
+import { monthYear } from '../../../ui/dates.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { NO_ACCESS, requireEdit } from '../../edit-rights.ts'
@@ -13,13 +14,14 @@ const refusals: Readonly<Record<string, string>> = {
   'not-found': 'התשלום לא נמצא — רענן את הדף',
 }
 
-const BACK = `לבטל את סימון התשלום?
+const questionFor = ({ period_start }: Payment) => `לבטל את סימון התשלום של ${monthYear(period_start)}?
 
 הקבלה שהונפקה תסומן כמבוטלת ותרד מההכנסות ומחלוקת הסגן.`
 
-export async function togglePayment(card: Card, { id }: Payment, mark: boolean): Promise<void> {
+export async function togglePayment(card: Card, month: Payment, mark: boolean): Promise<void> {
+  const { id } = month
   if (!requireEdit()) return
-  if (!mark && !(await ask(BACK, { yes: 'בטל סימון', no: 'השאר', danger: true }))) return
+  if (!mark && !(await ask(questionFor(month), { yes: 'בטל סימון', no: 'השאר', danger: true }))) return
   const { data: answer, error } = mark
     ? await onceFor(card, `month ${id}`)(id, (p_entry) => sb.rpc('mark_payment_paid', { p_id: id, p_entry }))
     : await sb.rpc('unmark_payment_paid', { p_id: id })
@@ -30,7 +32,7 @@ export async function togglePayment(card: Card, { id }: Payment, mark: boolean):
   else {
     const change = { paid: mark, paid_at: mark ? currentDay() : null, receipt_id: null }
     changeMoney(card, ({ payments }) => ({
-      payments: payments.map((month) => (month.id === id ? { ...month, ...change } : month)),
+      payments: payments.map((known) => (known.id === id ? { ...known, ...change } : known)),
     }))
     toast(mark ? `סומן ✓ · הונפקה קבלה ${answer}` : 'הסימון בוטל')
   }

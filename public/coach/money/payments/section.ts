@@ -1,10 +1,11 @@
 /** A trainee's payment schedule by month. Marking a month as paid issues its receipt. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { counted, number } from '../../../../domain/numbers.ts'
 import { planMonths } from '../../../../domain/prices.ts'
 import { scheduleSums, sortedMonths } from '../../../../domain/schedule.ts'
 import { press } from '../../../ui/button.ts'
-import { date, dayMonth } from '../../../ui/dates.ts'
+import { date, dayMonth, monthName, monthYear, shortDate } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { listRow } from '../../../ui/list-row.ts'
 import { money as shekels } from '../../../ui/numbers.ts'
@@ -76,16 +77,18 @@ function schedule(card: Card, read: Money): TemplateResult {
     <small class="quiet">סימון "שולם" מנפיק קבלה אוטומטית עם תיאור החודש ומספר התשלום, מקזז מהחוב, ומחלק לסגן אם הוגדרה חלוקה.</small>`
 }
 
-/** The names of the months, as receipts write them. */
-const HEB_MONTHS = 'ינואר,פברואר,מרץ,אפריל,מאי,יוני,יולי,אוגוסט,ספטמבר,אוקטובר,נובמבר,דצמבר'.split(',')
-const monthOf = ({ period_start }: Payment): string => HEB_MONTHS[Number(period_start.slice(5, 7)) - 1]!
+/** Last year's months are on the list too, so dates of another year say which. */
+const isThisYear = (day: string): boolean => day.startsWith(currentDay().slice(0, 4))
 
 function line(card: Card, read: Money, month: Payment, isNext: boolean): unknown {
   const { seq, total, period_start, period_end, amount, paid, paid_at } = month
+  const name = (isThisYear(period_start) ? monthName : monthYear)(period_start)
+  const paidOn =
+    paid && paid_at ? ` · שולם ${(isThisYear(paid_at) ? dayMonth : shortDate)(paid_at)}` : nothing
   return [
     listRow({
-      title: html`<span class=${paid ? 'quiet' : ''}>תשלום ${seq} מתוך ${total} · ${monthOf(month)}</span>`,
-      note: html`${dayMonth(period_start)} — ${dayMonth(period_end)}${paid && paid_at ? ` · שולם ${dayMonth(paid_at)}` : nothing}`,
+      title: html`<span class=${paid ? 'quiet' : ''}>תשלום ${seq} מתוך ${total} · ${name}</span>`,
+      note: html`${dayMonth(period_start)} — ${dayMonth(period_end)}${paidOn}`,
       value: html`<span class=${paid ? 'quiet' : ''}>${shekels(Math.round(amount))}</span>`,
       actions: mark(card, month, isNext),
     }),
