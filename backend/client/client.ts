@@ -143,7 +143,6 @@ export function connect({
         create: (email: string, password: string) => account('create', { email, password }),
         setPassword: (email: string, password: string) => account('set-password', { email, password }),
         setEmail: (email: string, newEmail: string) => account('set-email', { email, new_email: newEmail }),
-        remove: (email: string) => account('remove', { email }),
       },
     },
   }

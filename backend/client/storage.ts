@@ -39,21 +39,6 @@ export class Bucket {
     const answer = await this.connection.ask<{ url: string }>(`/storage/v1/sign/${this.name}`, { body })
     return answer.error ? answer : { data: this.connection.url + answer.data.url, error: null }
   }
-
-  /** Deletes files. Needs the server key. */
-  remove(paths: string[]) {
-    return this.connection.ask<{ removed: number }>(`/storage/v1/remove/${this.name}`, { body: { paths } })
-  }
-
-  /** Deletes all files in a folder. Needs the server key. */
-  removeFolder(folder: string) {
-    return this.connection.ask<{ removed: number }>(`/storage/v1/remove/${this.name}`, { body: { folder } })
-  }
-
-  /** Deletes all files that one person (`owner`, an email) uploaded to the bucket. Needs the server key. */
-  removeOf(owner: string) {
-    return this.connection.ask<{ removed: number }>(`/storage/v1/remove/${this.name}`, { body: { owner } })
-  }
 }
 
 /**

@@ -74,11 +74,6 @@ export async function setEmail(sql: ISql, email: string, newEmail: string) {
   )
 }
 
-/** Deletes an account, which also ends all its sessions. */
-export async function removeAccount(sql: ISql, email: string) {
-  requireFound(await sql`delete from identity.accounts where email = ${checkedAddress(email)}`)
-}
-
 /** Returns an email address as it is stored. Throws if it is not valid. */
 export function checkedAddress(email: unknown): string {
   const text = typeof email === 'string' ? storedAddress(email) : ''

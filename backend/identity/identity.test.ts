@@ -226,7 +226,7 @@ describe('staying signed in', () => {
   test.each<[string, (admin: Admin) => Promise<unknown>, renewed: number]>([
     ['the address changes', (admin) => admin.setEmail(dana, 'dana.cohen@example.test'), 200],
     ['somebody else sets a new password', (admin) => admin.setPassword(dana, 'another one'), 401],
-    ['the account is deleted', (admin) => admin.remove(dana), 401],
+    ['the account is deleted', () => db.sql`delete from identity.accounts where email = ${dana}`, 401],
     ['the device signs out', () => post('sign-out', { renewal_token: signedIn }), 401],
   ])('a token ends at once when %s', async (_case, end, renewed) => {
     const { body } = await post('sign-in', { email: dana, password })

@@ -8,7 +8,7 @@
  *   POST /auth/v1/sign-out   { renewal_token, everywhere }
  *   POST /auth/v1/password   { password }: sets the caller's own password
  *   GET  /auth/v1/user       → { email } of the caller
- *   POST /auth/v1/accounts/<find, create, set-password, set-email, remove>   with the server key
+ *   POST /auth/v1/accounts/<find, create, set-password, set-email>   with the server key
  */
 import { type Context, Hono } from 'hono'
 import type { Backend } from '../backend.ts'
@@ -17,14 +17,7 @@ import { setCaller } from '../database/transaction.ts'
 import { errorHandler } from '../error-handler.ts'
 import { isTooOften } from '../network.ts'
 import { Refusal } from '../refusal.ts'
-import {
-  createAccount,
-  findAccount,
-  removeAccount,
-  setEmail,
-  setOwnPassword,
-  setPassword,
-} from './accounts.ts'
+import { createAccount, findAccount, setEmail, setOwnPassword, setPassword } from './accounts.ts'
 import { callerOf } from './caller.ts'
 import { cookieWith, knownDevice, noteOfDevice } from './devices.ts'
 import { sendLink, signInByLink } from './links.ts'
@@ -91,8 +84,6 @@ export function identityRoutes(backend: Backend): Hono {
         return c.json((await setPassword(sql, email!, password!)) ?? null)
       case 'set-email':
         return c.json((await setEmail(sql, email!, new_email!)) ?? null)
-      case 'remove':
-        return c.json((await removeAccount(sql, email!)) ?? null)
       default:
         return c.notFound()
     }

@@ -4,7 +4,6 @@ import { Refusal } from '../refusal.ts'
 export const notFound = () => new Refusal(404, 'not_found', 'הקובץ לא נמצא')
 export const badName = () => new Refusal(400, 'bad_name', 'שם הקובץ אינו תקין')
 export const uploadForbidden = () => new Refusal(403, '42501', 'אין הרשאה לשמור קובץ כאן')
-export const serverOnly = () => new Refusal(403, '42501', 'permission denied for files')
 export const tooLarge = (limit: number) =>
   new Refusal(413, 'too_large', `הקובץ גדול מדי — עד ${Math.floor(limit / 1024 / 1024)}MB`)
 export const quotaExceeded = (limit: number) =>

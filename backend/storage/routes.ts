@@ -5,7 +5,6 @@
  *   GET  /storage/v1/public/<bucket>/<path>   returns a file in an open bucket
  *   POST /storage/v1/sign/<bucket>            { path, seconds } → { url }: a signed link, without the server's origin
  *   GET  /storage/v1/signed/<ticket>          returns the file of a signed link
- *   POST /storage/v1/remove/<bucket>          { paths }, { folder } or { owner } → { removed }: with the server key
  *
  * Errors are { code, message }. Other query parameters are ignored: pages add some to bypass a cache.
  */
@@ -22,20 +21,13 @@ import { answerWith, type StoredFile } from './answer.ts'
 import { buckets, isPath, mediaType } from './buckets.ts'
 import { discard, keep, receive, TooLarge } from './disk.ts'
 import { Quota } from './quota.ts'
-import { badName, notFound, refusedRow, serverOnly, tooLarge, uploadForbidden } from './refusals.ts'
+import { badName, notFound, refusedRow, tooLarge, uploadForbidden } from './refusals.ts'
 import { clearRemoved } from './removed.ts'
 import { readTicket, ticketFor } from './tickets.ts'
 
 interface NewFile extends StoredFile {
   bucket: string
   owner_email: string | null
-}
-
-/** Which files to remove: those with these paths, all in a folder, or all that a person uploaded. */
-interface Removal {
-  paths?: string[]
-  folder?: string
-  owner?: string
 }
 
 export function storageRoutes(backend: Backend): Hono {
@@ -109,18 +101,6 @@ export function storageRoutes(backend: Backend): Hono {
       : []
     if (!file) throw notFound()
     return answerWith(settings.dataDir, file, c.req.raw, 'private')
-  })
-
-  app.post('/storage/v1/remove/:bucket', async (c) => {
-    const caller = await callerOf(backend, c.req.raw)
-    if (caller.role !== 'server') throw serverOnly()
-    const { paths = [], folder, owner = null } = (await recordIn(c.req.raw)) as Removal
-    const inFolder = folder ? `${folder.replace(/\/+$/, '')}/` : null
-    const { count } = await sql`
-      delete from storage.files where bucket = ${c.req.param('bucket')}
-        and (path = any(${paths}) or starts_with(path, ${inFolder}) or owner_email = ${owner})`
-    await clearRemoved(backend)
-    return c.json({ removed: count })
   })
 
   return app

@@ -8,6 +8,7 @@ import { addPeople, coach, deputy, otherCoach, owner, trainee } from '../../test
 import { signInAs } from '../../tests/sign-in.ts'
 import type { Backend } from '../backend.ts'
 import { readSettings } from '../settings.ts'
+import { clearRemoved } from './removed.ts'
 import { storageRoutes } from './routes.ts'
 
 let db: TestDatabase
@@ -225,25 +226,10 @@ test('a video player gets the range it requests', async () => {
   expect(await part('bytes=2-4', { 'if-range': '"older"' })).toEqual([200, null, '0123456789'])
 })
 
-test('the server can delete files by path and by folder, and deleting a row also deletes its file', async () => {
-  const names = ['a/1.png', 'a/2.png', 'a/b/3.png', 'ab/4.png', 'a_/5.png', 'aX/6.png']
-  for (const name of names) await upload('server', `client-files/${name}`)
-  const left = async () =>
-    (await db.sql`select path from storage.files where path = any(${names}) order by path`).map(
-      ({ path }) => path,
-    )
+test('deleting a row also deletes its file', async () => {
   const before = (await filesOnDisk()).length
-
-  expect((await post(coach, 'remove/client-files', { folder: 'a' })).status).toBe(403)
-  expect(await (await post('server', 'remove/client-files', { paths: ['a/1.png', 'none'] })).json()).toEqual({
-    removed: 1,
-  })
-  await post('server', 'remove/client-files', { folder: 'a/' })
-  expect(await left()).toEqual(['aX/6.png', 'a_/5.png', 'ab/4.png'])
-  await post('server', 'remove/client-files', { folder: 'a_' })
-  expect(await left()).toEqual(['aX/6.png', 'ab/4.png'])
-
-  await db.sql`delete from storage.files where path = 'ab/4.png'` // as when an account is deleted
-  await post('server', 'remove/client-files', { paths: ['aX/6.png'] })
-  expect((await filesOnDisk()).length).toBe(before - names.length)
+  await upload('server', 'client-files/a/1.png')
+  await db.sql`delete from storage.files where path = 'a/1.png'` // as when an account is deleted
+  await clearRemoved(backend)
+  expect((await filesOnDisk()).length).toBe(before)
 })
