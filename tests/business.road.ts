@@ -112,8 +112,11 @@ test('a referral’s reward and an offer to come back reach each trainee once, a
   await isOnline()
   await again
   mend()
-  await isOnline()
-  await notice(panel, 'שני הצדדים תוגמלו ✓')
+  // The page may not have noticed the failure yet, and then doesn't listen.
+  await expect(async () => {
+    await isOnline()
+    await expect(panel.locator('.toasts')).toContainText('שני הצדדים תוגמלו ✓', { timeout: 1000 })
+  }).toPass()
   expect(await sent('מגבת')).toEqual(['ben@example.test', 'uri@example.test'])
 
   await sql`update clients set coaching_end = current_date - 30, sessions_remaining = null, frozen_until = null
@@ -125,6 +128,15 @@ test('a referral’s reward and an offer to come back reach each trainee once, a
     .getByRole('listitem')
     .filter({ hasText: 'אורי' })
     .getByRole('button', { name: 'שלח הצעת חזרה' })
+  mend = await loseAnswer(panel, 'messages/insert')
+  await offer.click()
+  await question.getByRole('textbox').fill('בוא נחזור')
+  await question.getByRole('button', { name: 'אישור' }).click()
+  await notice(panel, 'אין חיבור לשרת')
+  mend()
+  await offer.click()
+  await expect(question.getByRole('textbox')).toHaveValue('בוא נחזור')
+  await question.getByRole('button', { name: 'ביטול' }).click()
   for (const text of ['בוא נחזור', 'בוא נחזור לאימונים']) {
     await offer.click()
     await question.getByRole('textbox').fill(text)

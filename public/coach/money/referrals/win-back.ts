@@ -40,16 +40,24 @@ const row = (trainee: Trainee): TemplateResult => html`
     <button class="button small" @click=${press(() => sendWinBack(trainee))}>🔄 שלח הצעת חזרה</button>
   </li>`
 
+/** Offers that were edited but not sent, by the trainee's email. The dialog shows them again on the next try. */
+const typedFor = new Map<string, string>()
+
 async function sendWinBack(trainee: Trainee): Promise<void> {
   if (!requireEdit()) return
+  const { email, coaching_end } = trainee
   const [firstName = ''] = (trainee.name ?? '').trim().split(/\s+/)
   const offer = `היי ${firstName}! 👋 מזמן לא התאמנו יחד — התגעגעתי. חזרתי אליך עם הצעה מיוחדת לחזרה לתהליך. מתי נוח לך לדבר? בוא נחזיר אותך לכושר 💪`
-  const text = await askText('הודעת חזרה ללקוח (אפשר לערוך):', { value: offer, rows: 5, required: true })
+  const text = await askText('הודעת חזרה ללקוח (אפשר לערוך):', {
+    value: typedFor.get(email) ?? offer,
+    rows: 5,
+    required: true,
+  })
+  typedFor.delete(email)
   if (text === null) return
-  const { email, coaching_end } = trainee
   // The same key on all devices: even if the trainee is still listed somewhere, they get only one offer.
   if (!succeeded(await writeToTrainee(email, text, requestKeyFor(`win-back ${email} ${coaching_end}`))))
-    return
+    return void typedFor.set(email, text)
   await markInvited(email, new Date().toISOString())
   toast('הצעת חזרה נשלחה ✓')
 }
