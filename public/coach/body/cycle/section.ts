@@ -181,7 +181,7 @@ async function endCycleForClient(card: Card): Promise<void> {
   const answer = await sb.rpc('end_cycle', { p_client: card.email })
   const isGone = async () => {
     await cycles.load(card)
-    return !cycles.lastFailure(card) && !cycles.of(card)
+    return !cycles.of(card)
   }
   if (!(await isDeleted(answer, isGone))) return
   cycles.change(card, () => null)

@@ -19,7 +19,7 @@ import { status } from '../../../ui/loading.ts'
 import { menuButton } from '../../../ui/menu.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
-import { requireEdit, succeeded } from '../../edit-rights.ts'
+import { isDeleted, requireEdit, succeeded } from '../../edit-rights.ts'
 import { type Deputy, panel, team } from '../../state.ts'
 import { openApprovals } from '../proposals/approvals.ts'
 import { loadDeputyState, teamView } from './deputies.ts'
@@ -163,6 +163,12 @@ async function toggleDeputy({ id, active }: Deputy): Promise<void> {
 async function removeDeputy({ id, deputy_email }: Deputy): Promise<void> {
   const question = `להסיר את ${deputy_email} מרשימת הסגנים?\nהוא יאבד גישה למתאמנים שלך מיד.`
   if (!(await ask(question, { yes: 'הסר', no: 'השאר', danger: true }))) return
-  if (succeeded(await sb.from('coach_deputies').delete().eq('id', id).returning('id'))) toast('הוסר')
+  const answer = await sb.from('coach_deputies').delete().eq('id', id).returning('id')
+  const isGone = async () => {
+    await loadDeputyState()
+    return panel.myDeputies.every((deputy) => deputy.id !== id)
+  }
+  if (!(await isDeleted(answer, isGone))) return
+  toast('הוסר')
   await loadDeputyState()
 }
