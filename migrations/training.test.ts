@@ -265,6 +265,17 @@ test('the database sets the time when a plan was saved, whatever the writer sent
   }
 })
 
+test('whoever may read a plan can read it without its archive, in both formats', async () => {
+  const active = [{ day: 'רגליים' }]
+  await db.sql`insert into training_plans ${db.sql([
+    { client_email: trainee, plan: db.sql.json({ active, archive: [{ days: active }] }) },
+    { client_email: otherTrainee, plan: db.sql.json(active) },
+  ])} on conflict (client_email) do update set plan = excluded.plan`
+  const seenBy = (person: string) => db.as(person, (sql) => sql`select * from active_plans`)
+  expect(await seenBy(coach)).toEqual([{ client_email: trainee, plan: { active } }])
+  expect(await seenBy(otherTrainee)).toEqual([{ client_email: otherTrainee, plan: active }])
+})
+
 test('a plan follows its trainee to a new address, and is deleted with the trainee', async () => {
   const row = { email: 'new@example.test', coaching_start: '2026-01-01', coaching_end: '2026-02-01' }
   await db.sql`insert into clients ${db.sql(row)}`

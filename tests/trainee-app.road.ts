@@ -134,7 +134,7 @@ test('data that failed to load is named as missing, and loads by itself once the
   pageOf,
 }) => {
   const page = await pageOf('trainee')
-  for (const table of ['training_plans', 'nutrition_plans', 'workout_logs', 'client_packages', 'coaches'])
+  for (const table of ['active_plans', 'nutrition_plans', 'workout_logs', 'client_packages', 'coaches'])
     await refuse(page, table, 500, '57014')
   await page.goto('/dashboard/')
   await page.getByRole('button', { name: 'תוכנית האימונים שלי' }).click()
@@ -150,7 +150,7 @@ test('a hanging request delays neither the start nor other screens, and is answe
   const page = await pageOf('trainee')
   await page.clock.install()
   await page.route('**/rest/v1/clients/select', () => {}, { times: 1 })
-  const mend = await hang(page, 'training_plans/select')
+  const mend = await hang(page, 'active_plans/select')
   await page.goto('/dashboard/')
   await expect(home(page)).toBeVisible()
   await expect(page.locator('#hl-steps')).not.toContainText('—')

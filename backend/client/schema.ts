@@ -2,6 +2,13 @@
 
 /** `needed` are the columns that a new row can't do without. */
 export interface Tables {
+  active_plans: {
+    row: {
+      client_email: string | null
+      plan: unknown
+    }
+    needed: never
+  }
   assistant_log: {
     row: {
       id: number

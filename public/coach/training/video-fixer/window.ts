@@ -47,10 +47,12 @@ export async function openVideoFix(card: Card): Promise<void> {
 async function scan(_fix: VideoFix): Promise<Answer<BrokenReference[]>> {
   const library = await wholeLibrary(me)
   if (library.error) return library
-  const { data, error } = await sb.from('training_plans').select('client_email,plan')
+  const { data, error } = await sb.from('active_plans').select()
   if (error) return { data: null, error }
   // Deputies can't save these plans: the senior coach repairs them.
-  const plans = data.filter(({ client_email }) => !isDeputyFor(client_email))
+  const plans = (data as { client_email: string; plan: unknown }[]).filter(
+    ({ client_email }) => !isDeputyFor(client_email),
+  )
   return { data: brokenReferences(plans, library.data, backendUrl), error: null }
 }
 
