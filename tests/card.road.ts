@@ -266,10 +266,11 @@ test('a new address moves everything along, and a deletion leaves nothing behind
     await panel.getByRole('button', { name: 'מחק', exact: true }).click()
     await panel.getByRole('button', { name: 'מחק לצמיתות' }).click()
   }
-  const answerAgain = await loseAnswer(panel, 'clients/delete')
+  await loseAnswer(panel, 'clients/delete')
+  await panel.route('**/clients/select', (route) => route.abort())
   await remove()
   await notice(panel, 'שגיאה במחיקה')
-  answerAgain()
+  await panel.unroute('**/clients/select')
   await remove()
   await notice(panel, 'דנה לוי נמחק בהצלחה')
   await expect(panel.getByText('← בחר לקוח מהרשימה')).toBeVisible()

@@ -1,7 +1,7 @@
 /** Deletes a trainee together with their plans and debts: either everything or nothing. */
 import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
-import { whenOnline } from '../../../device/connection.ts'
+import { within } from '../../../device/connection.ts'
 import { isTemporary } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -21,7 +21,7 @@ export async function isSureToDelete(trainee: Trainee): Promise<boolean> {
   )
 }
 
-/** Trainees whose deletion got no answer, by email. If they are gone at the next try, the first one deleted them. */
+/** The emails of trainees whose deletion got no answer. If they are gone, it deleted them. */
 const unanswered = new Set<string>()
 
 /** Returns true if the trainee was deleted. If their card was open, it closes. */
@@ -30,12 +30,11 @@ export async function deleteClientCoach(trainee: Trainee): Promise<boolean> {
   // Rows that belong to the trainee are deleted by the same statement.
   const deletion = sb.from('clients').delete().eq('email', email).eq('coach_email', panel.coachEmail)
   const answer = await deletion.returning('email')
-  if (answer.error && isTemporary(answer.error)) {
-    unanswered.add(email)
-    whenOnline(loadClients)
-  }
-  const wasDeleted = answer.data?.length === 0 && unanswered.has(email)
-  if (!wasDeleted && !succeeded(answer, 'שגיאה במחיקה')) return false
+  if (answer.error && isTemporary(answer.error)) unanswered.add(email)
+  const left =
+    unanswered.has(email) && (await within(5, sb.from('clients').select('email').eq('email', email)))
+  const isGone = left && left.data?.length === 0
+  if (!isGone && !succeeded(answer, 'שגיאה במחיקה')) return false
   unanswered.delete(email)
 
   if (panel.activeEmail === email) {
