@@ -38,3 +38,12 @@ export const latestWeighed = <WeighIn extends Weighed>(weighIns: readonly WeighI
 /** Adds a row to a list with one row a day, newest first. Replaces an existing row of the same day. */
 export const withDay = <Row extends { date: string }>(rows: readonly Row[], row: Row): Row[] =>
   [row, ...rows.filter(({ date }) => date !== row.date)].sort((a, b) => b.date.localeCompare(a.date))
+
+/** Replaces the rows of these days, or adds them. Both lists are newest first, and `newest` has the newest days. */
+export const withNewest = <Row extends { date: string }>(
+  rows: readonly Row[],
+  newest: readonly Row[],
+): Row[] => {
+  const days = new Set(newest.map(({ date }) => date))
+  return [...newest, ...rows.filter(({ date }) => !days.has(date))]
+}

@@ -9,7 +9,13 @@ const ido = 'עידו שפירא'
 test('a weight from the home screen shows on both sides, even after the coach adds an older one', async ({
   pageOf,
   panelOf,
+  sql,
 }) => {
+  // The personal records are older than the newest 90 weigh-ins.
+  await sql`insert into progress_entries (client_email, coach_email, date, weight, body_fat_pct, measurements)
+    select 'ido@example.test', '', date '2020-01-01' + n, case n when 0 then 130 when 1 then 41 end, 10, '{"waist": 111}'::jsonb
+    from generate_series(0, 1) n
+    union all select 'ido@example.test', '', date '2020-02-01' + n, 90, null, null from generate_series(0, 100) n`
   const page = await pageOf('on-cycle')
   await page.goto('/dashboard/')
   await page.getByRole('button', { name: /נשקלת היום|שקילה יומית/ }).click()
@@ -22,6 +28,9 @@ test('a weight from the home screen shows on both sides, even after the coach ad
   await page.getByRole('button', { name: 'מדידות' }).click()
   const chart = page.getByRole('slider', { name: 'משקל' })
   await expect(chart).toHaveAttribute('aria-valuetext', /94\.7/)
+  await expect(page.locator('#progress-section .tile').nth(1)).toHaveText(/130\s*שיא|41\s*שפל/)
+  await page.getByRole('button', { name: 'מדידת היקפים' }).click()
+  await expect(page.locator('.girths')).toContainText('111')
 
   const panel = await panelOf('senior')
   await openTrainee(panel, ido)
@@ -33,6 +42,7 @@ test('a weight from the home screen shows on both sides, even after the coach ad
     await expect(panel.locator('#profile')).toContainText('94.7 ק״ג')
   }
   await isSame()
+  await expect(progress.locator('.tile').last()).toContainText('117')
   await progress.getByRole('button', { name: 'הוסף רשומה' }).click()
   const [year, month, day] = addDays(currentDay(), -7).split('-')
   await progress.getByRole('textbox', { name: 'תאריך' }).fill(`${day}.${month}.${year}`)

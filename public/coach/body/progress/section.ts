@@ -58,7 +58,7 @@ const chartedWeighIns = (weighIns: readonly WeighIn[]): WeighIn[] =>
     .reverse()
 
 const view = (card: Card, weighIns: readonly WeighIn[]): unknown => [
-  tiles(weighIns),
+  tiles(card, weighIns),
   chart(chartedWeighIns(weighIns)),
   html`<div class="weigh-in-buttons">${mayChange(card.email) ? weighInForm(card) : nothing}${reportButton(card, !!weighIns.length)}</div>`,
   weighIns.length ? table(card, weighIns.slice(0, IN_TABLE)) : nothing,
@@ -70,9 +70,9 @@ const reportButton = (card: Card, hasWeighIns: boolean): TemplateResult => html`
     @click=${press(async () => (await import('./report.ts')).openWeighReport(card))}
   >📄 דוח שקילות</button>`
 
-function tiles(weighIns: readonly WeighIn[]): TemplateResult {
+function tiles(card: Card, weighIns: readonly WeighIn[]): TemplateResult {
   const [newest] = weighIns
-  const best = bestCondition(weighIns)
+  const best = bestCondition(card, weighIns)
   const kilograms = (value: number | null | undefined) =>
     value ? html`${number(value)} <small>ק"ג</small>` : '—'
   return html`

@@ -1,6 +1,6 @@
 /** Loads a trainee's weigh-ins, entered by the trainee or by the coach. */
 import type { Tables } from '../../../../backend/client/client.ts'
-import { leanMass, withDay } from '../../../../domain/body.ts'
+import { leanMass, withDay, withNewest } from '../../../../domain/body.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import type { Card } from '../../card.ts'
@@ -33,12 +33,26 @@ export const weighInTypeOf = (
 export const typeOn = (card: Card, weighIn: WeighIn): WeighInType =>
   weighInTypeOf(weighIn, measured.of(card) ?? [])
 
-/** Returns the weigh-in with the highest lean mass, and the newest of equal ones. */
-export const bestCondition = (weighIns: readonly WeighIn[]): WeighIn | undefined =>
-  weighIns.reduce<WeighIn | undefined>(
+type Condition = Pick<WeighIn, 'date' | 'weight' | 'body_fat_pct'>
+
+/** All weigh-ins with body fat, newest first: the best one may be older than those in `progress`. */
+const conditions = reading((card: Card) => {
+  const rows = sb.from('progress_entries').select('date,weight,body_fat_pct').eq('client_email', card.email)
+  return rows.notNull('body_fat_pct').order('date', 'desc')
+})
+
+/**
+ * Returns the weigh-in with the highest lean mass ever, and the newest of equal ones. Loads the older weigh-ins on the
+ * first call. Undefined until they have loaded.
+ */
+export function bestCondition(card: Card, newest: readonly WeighIn[]): Condition | undefined {
+  conditions.begin(card)
+  const all = conditions.of(card)
+  return (all ? withNewest<Condition>(all, newest) : []).reduce<Condition | undefined>(
     (best, weighIn) => ((leanMass(weighIn) ?? 0) > (best ? leanMass(best)! : 0) ? weighIn : best),
     undefined,
   )
+}
 
 export const putWeighIn = (card: Card, weighIn: WeighIn): void =>
   progress.change(card, (weighIns) => withDay(weighIns, weighIn))

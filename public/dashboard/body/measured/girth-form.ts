@@ -11,7 +11,7 @@ import { fold } from '../../../ui/fold.ts'
 import { toast } from '../../../ui/toast.ts'
 import { app } from '../../state.ts'
 import { girthFields } from './girths.ts'
-import { type Girths, progress, saveWeighIn, weighIns } from './weigh-ins.ts'
+import { everyWeighIn, type Girths, progress, saveWeighIn, weighIns } from './weigh-ins.ts'
 
 /** The fields that the trainee has changed. The others show the newest weigh-in's values, and are saved as today's. */
 let typed: Record<string, number | null> = {}
@@ -35,12 +35,13 @@ const form = (): TemplateResult => html`
   </form>`
 
 function row([key, label]: readonly [string, string]): TemplateResult {
-  const taken = weighIns().flatMap(({ measurements }) => measurements?.[key] || [])
+  const all = everyWeighIn()
+  const taken = (all ?? weighIns()).flatMap(({ measurements }) => measurements?.[key] || [])
   const centimetres = (value: number | undefined) => (value ? html`${number(value)} <small>ס"מ</small>` : '—')
   return html`
     <span>${label}</span>
     <b class="num">${centimetres(taken[0])}</b>
-    <span class="num quiet">${centimetres(taken.length ? Math.max(...taken) : undefined)}</span>
+    <span class="num quiet">${centimetres(all && taken.length ? Math.max(...taken) : undefined)}</span>
     <span class=${key in typed ? 'edited' : ''}>${numberInput({
       label,
       placeholder: '—',

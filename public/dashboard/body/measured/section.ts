@@ -11,7 +11,7 @@ import type { AppSection } from '../../parts.ts'
 import { app } from '../../state.ts'
 import { cycle } from '../cycle/cycle.ts'
 import { girthForm } from './girth-form.ts'
-import { newestWeight, progress, type WeighIn, weighIn, weighIns } from './weigh-ins.ts'
+import { everyWeighIn, newestWeight, progress, type WeighIn, weighIn, weighIns } from './weigh-ins.ts'
 import './section.css'
 
 export const bodySection: AppSection = {
@@ -37,7 +37,7 @@ const isCutting = (): boolean => ['cut', 'recomp'].includes(cycle.of(app)?.goal 
 
 function figures(weighIns: readonly WeighIn[]): TemplateResult {
   const [latest] = weighIns
-  const weights = weighIns.flatMap(({ weight }) => weight || [])
+  const weights = (everyWeighIn() ?? []).flatMap(({ weight }) => weight || [])
   const mark = isCutting() ? Math.min(...weights) : Math.max(...weights)
   const { weight, body_fat_pct } = latest!
   return html`

@@ -3,7 +3,7 @@
  * save sends only the changed column.
  */
 import type { Answer, Tables } from '../../../../backend/client/client.ts'
-import { latestWeighed, withDay } from '../../../../domain/body.ts'
+import { latestWeighed, withDay, withNewest } from '../../../../domain/body.ts'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { numbersIn } from '../../../../domain/json.ts'
 import { sb } from '../../../backend.ts'
@@ -35,6 +35,29 @@ export const progress = reading(async (_: App) =>
     (rows): WeighIn[] => rows.map((row) => ({ ...row, measurements: numbersIn(row.measurements) })),
   ),
 )
+
+/** What records are made of. */
+type Measured = Pick<WeighIn, 'date' | 'weight' | 'measurements'>
+
+const allMeasured = reading(async (_: App) =>
+  mapAnswer(
+    await asTrainee((email) => {
+      const query = sb.from('progress_entries').select('date,weight,measurements').eq('client_email', email)
+      return query.order('date', 'desc')
+    }),
+    (rows): Measured[] => rows.map((row) => ({ ...row, measurements: numbersIn(row.measurements) })),
+  ),
+)
+
+/**
+ * For personal records: all weigh-ins ever, newest first. Loads them on the first call. Undefined until they have
+ * loaded.
+ */
+export function everyWeighIn(): readonly Measured[] | undefined {
+  allMeasured.begin(app)
+  const all = allMeasured.of(app)
+  return all && withNewest(all, weighIns())
+}
 
 export const loadWeighIns = (): Promise<unknown> => progress.load(app)
 
