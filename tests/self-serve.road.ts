@@ -1,4 +1,5 @@
 /** A trainee without a coach builds their own plan and menu. */
+import { connect } from '../backend/client/client.ts'
 import { expect, loseAnswer, test } from './road.ts'
 
 test('a plan and a menu are built for the trainee’s own credits, and reloading the page charges nothing', async ({
@@ -44,9 +45,10 @@ test('a plan and a menu are built for the trainee’s own credits, and reloading
   expect(await credits()).toBe(before - 250)
 })
 
-test('leaving the editor saves the plan first, and a failed save keeps the trainee there', async ({
+test('leaving the editor saves the plan first, and a failed save or a corrected address loses nothing', async ({
   pageOf,
   sql,
+  town,
 }) => {
   const page = await pageOf('self-serve')
   await page.goto('/coach/?self=1')
@@ -59,10 +61,15 @@ test('leaving the editor saves the plan first, and a failed save keeps the train
   await leave()
   await expect(page.locator('.toasts')).toContainText('השמירה נכשלה — השינויים עדיין על המסך')
   mend()
+  const owner = connect({ url: town.url, key: town.settings.publishableKey })
+  const { email, password } = town.account('owner')
+  await owner.auth.signIn(email, password)
+  const names = { p_old: 'alon@example.test', p_new: 'alon.levi@example.test' }
+  expect((await owner.rpc('rename_client_email', names)).error).toBeNull()
   await leave()
   await expect(page).toHaveURL(/dashboard/)
   const [row] =
-    await sql`select jsonb_array_length(plan) as days from training_plans where client_email = 'alon@example.test'`
+    await sql`select jsonb_array_length(plan) as days from training_plans where client_email = 'alon.levi@example.test'`
   expect(row!.days).toBe(1)
 })
 

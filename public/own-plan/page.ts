@@ -6,6 +6,7 @@ import { sb } from '../backend.ts'
 import { gate } from '../brand/gate.ts'
 import { remember, remembered } from '../device/memory.ts'
 import { errorLine, loadRow } from '../rows/load-row.ts'
+import { whenAddressChanges } from '../session/address.ts'
 import { watchSession } from '../session/watch.ts'
 import { hasRunningBuilds } from '../shared/ai/builds.ts'
 import { refundOpenCharges, setBalance, setPaymentMessages, wallet } from '../shared/credits/wallet.ts'
@@ -119,13 +120,17 @@ export async function start(): Promise<void> {
     notCharged: (why) => toast(`לא ניתן לחייב: ${why}`, 'err'),
     lacking: (label, balance) => toast(`אין מספיק טוקנים ל${label} · יתרה ${balance}`, 'err'),
   })
-  watchSession(() => email)
   addEventListener(
     'beforeunload',
     (event) => !leaves && (hasUnsaved() || hasRunningBuilds()) && event.preventDefault(),
   )
   setBalance(row.tokens_balance ?? 0)
   const self = setSelf(row)
+  watchSession(() => self.me.email)
+  whenAddressChanges((current) => {
+    self.me.email = current
+  })
+  document.addEventListener('visibilitychange', () => document.hidden || reloadBalance(self))
   redraw()
   hideLoader()
   void refundOpenCharges()
@@ -134,6 +139,14 @@ export async function start(): Promise<void> {
   await plans
   if (hasFailed(self)) toast('הטעינה לא הושלמה — רענן את העמוד', 'err')
   await selfAutoBuild(self)
+}
+
+/** The page stays open for days, while the platform's owner grants credits and the trainee's app spends them. */
+async function reloadBalance({ me }: Self): Promise<void> {
+  const { balance } = wallet
+  const { data: row } = await ownRow(me.email)
+  // A charge made in the meantime has brought a newer balance.
+  if (row && wallet.balance === balance) setBalance(row.tokens_balance ?? 0)
 }
 
 const GOALS = ['cut', 'mass', 'recomp']

@@ -29,9 +29,15 @@ import { toast } from '../ui/toast.ts'
 
 export type Trainee = Tables['clients']['row']
 
+/** The trainee, whose own foods and videos are part of the libraries. */
+interface Me extends Person {
+  /** Changes when the platform's owner corrects it. */
+  email: string
+  readonly isOwn: true
+}
+
 export interface Self {
-  /** The person whose own foods and videos are part of the libraries. */
-  readonly me: Person
+  readonly me: Me
   row: Trainee
   plan: EditedPlan
   menu: EditedMenu
@@ -56,7 +62,7 @@ export const hasFailed = ({ plan, menu }: Self): boolean =>
   !!storedPlans.failure(plan) || !!storedMenus.failure(menu)
 
 export function setSelf(row: Trainee): Self {
-  const me = { email: row.email }
+  const me: Me = { email: row.email, isOwn: true }
   self = {
     me,
     row,
@@ -78,8 +84,8 @@ async function savePaid<How extends { how: string }>(
   return saved
 }
 
-function planPage(me: Person): PlanPage {
-  const document = storedPlan('training_plans', { email: me.email, isOwn: true })
+function planPage(me: Me): PlanPage {
+  const document = storedPlan('training_plans', me)
   return {
     document,
     isOpen: () => true,
@@ -101,8 +107,8 @@ function planPage(me: Person): PlanPage {
   }
 }
 
-function menuPage(me: Person): MenuPage {
-  const document = storedPlan('nutrition_plans', { email: me.email, isOwn: true })
+function menuPage(me: Me): MenuPage {
+  const document = storedPlan('nutrition_plans', me)
   return {
     document,
     isOpen: () => true,
@@ -130,7 +136,7 @@ function menuPage(me: Person): MenuPage {
 
 async function setTargets(wanted: Values): Promise<string | null> {
   const targets = targetColumns(wanted)
-  const answer = await changePerson('clients', self!.row.email, targets, self!.row)
+  const answer = await changePerson('clients', self!.me.email, targets, self!.row)
   const why = refusal(answer, 'לא נשמר')
   if (why !== null) return why
   self!.row = { ...self!.row, ...targets }

@@ -50,25 +50,33 @@ export interface StoredPlan<T extends Table> {
 const writes = new Map<string, Promise<unknown>>()
 
 interface Whose {
-  email: string
+  /** Read for each request: it changes when somebody corrects the address while the plan is open. */
+  readonly email: string
   /** The trainee's name, for the question which version stays: the coach may have left the trainee's card by then. */
   name?: string
   /** The trainee has no coach and saves their own plan. */
   isOwn?: boolean
 }
 
-export function storedPlan<T extends Table>(table: T, { email, name, isOwn }: Whose): StoredPlan<T> {
+export function storedPlan<T extends Table>(table: T, whose: Whose): StoredPlan<T> {
+  const { name, isOwn } = whose
   // Both tables have these columns, and nothing here asks for others.
   const rows = sb.from(table as 'training_plans')
-  const key = `${table} ${email}`
+  const key = `${table} ${whose.email}`
   let seen: string | null = null
   /** The values of saves that got no answer. They may have been stored. */
   let unanswered: object[] = []
 
-  const look = () => rows.select().eq('client_email', email).maybeOne()
+  /** Asks again if the address changed during the request: under the old one the answer is empty. */
+  async function look(): Promise<Answer<Row<'training_plans'> | null>> {
+    const { email } = whose
+    const answer = await rows.select().eq('client_email', email).maybeOne()
+    return email === whose.email ? answer : look()
+  }
 
   async function write(values: object): Promise<Answer<{ updated_at: string }[]>> {
     if (isOwn) return writeOwn(values as { plan: unknown; charges?: number[] })
+    const { email } = whose
     if (seen)
       return rows.update(values).eq('client_email', email).eq('updated_at', seen).returning('updated_at')
     const answer = await rows.insert({ client_email: email, ...values }).returning('updated_at')
@@ -84,7 +92,7 @@ export function storedPlan<T extends Table>(table: T, { email, name, isOwn }: Wh
       p_charges: charges,
     })
     if (answer.error) return answer
-    return answer.data ? rows.select('updated_at').eq('client_email', email) : { data: [], error: null }
+    return answer.data ? rows.select('updated_at').eq('client_email', whose.email) : { data: [], error: null }
   }
 
   async function save(values: object): Promise<Saved<T>> {
@@ -102,6 +110,8 @@ export function storedPlan<T extends Table>(table: T, { email, name, isOwn }: Wh
     if (now.error) return { how: 'failed', error: now.error }
     const stored = now.data
     if (stored && stored.updated_at === seen) return { how: 'failed' }
+    // Saving one's own plan creates a missing row, so there is no conflict to solve by saving again.
+    if (!stored && isOwn) return { how: 'failed' }
     const isOurs = stored && unanswered.some((sent) => hasValues(stored, sent))
     const answer =
       stored && !isOurs ? await whichStays(kinds[table].changed(name ? ` של ${name}` : '')) : 'mine'

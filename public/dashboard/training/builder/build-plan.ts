@@ -30,7 +30,12 @@ function facts(): string {
 
 export async function buildPlan(state: BuilderState): Promise<void> {
   const { email, goal } = app.clientData!
-  const document = storedPlan('training_plans', { email, isOwn: true })
+  const document = storedPlan('training_plans', {
+    get email() {
+      return app.currentEmail
+    },
+    isOwn: true,
+  })
   const before = document.read()
   state.request.message = null
   state.hasPlan = false
