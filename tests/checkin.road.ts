@@ -118,6 +118,7 @@ test('two devices sending at once, with both buttons, make one check-in and one 
 test('a check-in whose answer got lost is stored once, and the coach is told once, with its photo and corrected notes', async ({
   pageOf,
   sql,
+  town,
 }) => {
   const page = await pageOf('peak-week')
   const pressAgain = async () => {
@@ -130,10 +131,7 @@ test('a check-in whose answer got lost is stored once, and the coach is told onc
     await page.goto('/dashboard/?go=checkin')
     await notice(page, '✓ העדכון נשלח למאמן! תמונה אחת עוד לא באלבום')
   }
-  for (const [goOn, told] of [
-    [pressAgain, /📸 תמונה אחת — בתמונות ההתקדמות\n\nעם תיקון$/],
-    [openAgain, /7 ק״ג$/],
-  ] as const) {
+  const fillIn = async () => {
     await sql`delete from checkins where client_email = ${hila} and week_date = ${mondayOf()}`
     await sql`delete from messages where client_email = ${hila} and created_at > now() - interval '1 hour'`
     await openForm(page)
@@ -141,6 +139,12 @@ test('a check-in whose answer got lost is stored once, and the coach is told onc
     const chooser = page.waitForEvent('filechooser')
     await section(page).getByRole('button', { name: 'בחר תמונות' }).click()
     await (await chooser).setFiles('example/pictures/woman-2-side.webp')
+  }
+  for (const [goOn, told] of [
+    [pressAgain, /📸 תמונה אחת — בתמונות ההתקדמות\n\nעם תיקון$/],
+    [openAgain, /7 ק״ג$/],
+  ] as const) {
+    await fillIn()
     const mend = await loseAnswer(page, 'checkins/insert')
     await send(page).click()
     await notice(page, 'שגיאה בשליחה — ')
@@ -152,6 +156,11 @@ test('a check-in whose answer got lost is stored once, and the coach is told onc
     expect((await stored(sql)).told[0]).toMatch(told)
   }
   expect(await weighed(sql)).not.toBe(7) // no plausible weight of a person
+
+  town.settings.storagePerAccount = 1
+  await fillIn()
+  await send(page).click()
+  await notice(page, 'תמונה אחת לא הועלתה: נגמר המקום לקבצים')
 })
 
 test('a large photo is shrunk before the upload, and one that hangs delays neither the other nor the message', async ({

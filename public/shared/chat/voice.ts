@@ -147,7 +147,8 @@ export async function sendNotes(thread: Thread): Promise<void> {
     if (!failure) dropNote(thread, note)
   }
   draft.sendingNotes = failure && (isTemporary(failure) ? 'waiting' : 'refused')
-  if (draft.sendingNotes === 'refused') toast('שגיאה בשליחת ההקלטה', 'err')
+  if (draft.sendingNotes === 'refused')
+    toast(`שגיאה בשליחת ההקלטה: ${failure!.message}`, 'err', { seconds: 5 })
   if (draft.sendingNotes === 'waiting') whenOnline(() => sendNotes(thread))
   changed()
 }

@@ -98,16 +98,16 @@ async function choosePhotos(today: Today): Promise<void> {
 async function uploadProgressPhotos(today: Today, photos: readonly File[]): Promise<void> {
   isUploading = true
   changed()
-  const { count, isStored } = await uploadPhotos(photos, 'client').finally(() => {
+  const { count, isStored, why } = await uploadPhotos(photos, 'client').finally(() => {
     isUploading = false
     changed()
   })
-  if (!count) return toast('ההעלאה נכשלה', 'err')
+  if (!count) return toast(`ההעלאה נכשלה${why ? `: ${why}` : ''}`, 'err', { seconds: 6 })
   if (!isStored) return toast('שגיאה בהעלאה', 'err')
-  toast(
-    isCoached()
-      ? `${counted(count, 'התמונה נשלחה', 'תמונות נשלחו')} למאמן ✓`
-      : `${counted(count, 'התמונה נשמרה', 'תמונות נשמרו')} ✓`,
-  )
+  const done = isCoached()
+    ? `${counted(count, 'התמונה נשלחה', 'תמונות נשלחו')} למאמן ✓`
+    : `${counted(count, 'התמונה נשמרה', 'תמונות נשמרו')} ✓`
+  if (why) toast(`${done} · השאר לא הועלו: ${why}`, 'err', { seconds: 6 })
+  else toast(done)
   await album.load(today)
 }

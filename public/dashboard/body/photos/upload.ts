@@ -1,4 +1,5 @@
 /** Uploads body photos from the device to the trainee's album: single uploads and those of a check-in. */
+import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { backOnline, isReachable, within } from '../../../device/connection.ts'
 import { isTemporary } from '../../../rows/once.ts'
@@ -18,6 +19,8 @@ interface Uploaded {
   count: number
   /** Whether they were added to the album, where the coach sees them too. */
   isStored: boolean
+  /** Why a photo failed to upload, for example because the trainee's storage is full. */
+  why: string | null
 }
 
 /**
@@ -31,7 +34,7 @@ export async function uploadPhotos(
 ): Promise<Uploaded> {
   const began = Date.now()
   const end = began + patience * 1000
-  const uploads: Promise<string | null>[] = []
+  const uploads: Promise<Answer<string>>[] = []
   for (const [index, photo] of photos.slice(0, MOST_PHOTOS).entries()) {
     const name = `${began}_${source === 'checkin' ? 'ci' : ''}${index}`
     // Resize one at a time: a phone's memory can't hold six photos at once.
@@ -39,30 +42,31 @@ export async function uploadPhotos(
     uploads.push(upload(small, `${name}.${endingOf(photo)}`))
   }
   const arrived = await Promise.all(uploads.map((one) => within(Math.max(0, end - Date.now()) / 1000, one)))
-  const paths = arrived.filter((path) => path !== null)
+  const paths = arrived.flatMap((answer) => answer?.data ?? [])
+  const why = arrived.find((answer) => answer?.error)?.error?.message ?? null
   if (paths.length < uploads.length) void storeLate(uploads, paths, source)
-  return { count: paths.length, isStored: paths.length > 0 && (await store(paths, source)) }
+  return { count: paths.length, isStored: paths.length > 0 && (await store(paths, source)), why }
 }
 
 const endingOf = ({ type }: File): string => (type.split('/')[1] || 'jpg').replace('jpeg', 'jpg')
 
 /**
- * Returns the stored file's path, or null after a failure. The first folder must be the trainee's email: the bucket's
- * access rules depend on it.
+ * Returns the stored file's path. The first folder must be the trainee's email: the bucket's access rules depend on it.
  */
-async function upload(photo: Blob, name: string): Promise<string | null> {
+async function upload(photo: Blob, name: string): Promise<Answer<string>> {
   const path = `${app.currentEmail}/${name}`
-  const { error } = await sb.storage('body-photos').upload(path, photo, { overwrite: true })
-  return error ? null : path
+  const answer = await sb.storage('body-photos').upload(path, photo, { overwrite: true })
+  return answer.error ? answer : { data: path, error: null }
 }
 
 async function storeLate(
-  uploads: readonly Promise<string | null>[],
+  uploads: readonly Promise<Answer<string>>[],
   known: readonly string[],
   source: 'client' | 'checkin',
 ): Promise<void> {
-  const late = (await Promise.all(uploads)).filter((path) => path !== null && !known.includes(path))
-  if (late.length) await store(late as string[], source)
+  const paths = (await Promise.all(uploads)).flatMap(({ data }) => data ?? [])
+  const late = paths.filter((path) => !known.includes(path))
+  if (late.length) await store(late, source)
 }
 
 async function store(photo_paths: string[], source: 'client' | 'checkin'): Promise<boolean> {

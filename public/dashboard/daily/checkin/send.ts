@@ -94,15 +94,23 @@ async function send(today: Today, checkin: NewCheckin, photos: readonly File[]):
 
 /** Uploads the photos, shows the check-in as sent, and tells the coach. `inAlbum`: how many were uploaded before. */
 async function sendPhotos(today: Today, row: Checkin, photos: readonly File[], inAlbum = 0): Promise<void> {
+  let why: string | null = null
   if (photos.length && !inAlbum) {
-    const { count, isStored } = await uploadPhotos(photos, 'checkin', PHOTO_PATIENCE)
-    if (isStored) inAlbum = count
+    const uploaded = await uploadPhotos(photos, 'checkin', PHOTO_PATIENCE)
+    if (uploaded.isStored) inAlbum = uploaded.count
+    why = uploaded.why
   }
   show(today, { ...row, photo_count: inAlbum })
   const missing = (row.photo_count ?? 0) - inAlbum
-  const note =
-    missing > 0 ? ` ${counted(missing, 'תמונה אחת', 'תמונות')} עוד לא באלבום, בדוק ב"תמונות התקדמות"` : ''
-  toast(`✓ העדכון נשלח ${coachOrOwner().to}!${note}`, 'ok', { action: { label: "💬 לצ'אט", run: openChat } })
+  const note = why
+    ? ` ${counted(missing, 'תמונה אחת לא הועלתה', 'תמונות לא הועלו')}: ${why}`
+    : missing > 0
+      ? ` ${counted(missing, 'תמונה אחת', 'תמונות')} עוד לא באלבום, בדוק ב"תמונות התקדמות"`
+      : ''
+  toast(`✓ העדכון נשלח ${coachOrOwner().to}!${note}`, why ? 'err' : 'ok', {
+    action: { label: "💬 לצ'אט", run: openChat },
+    seconds: why ? 10 : 6,
+  })
   await tellCoach(row, inAlbum)
 }
 

@@ -46,8 +46,13 @@ export async function submitPost(): Promise<void> {
   const content = text.trim() || null
   if (!content && !photo) return toast('כתוב משהו או צרף תמונה', 'err')
   const me = app.currentEmail
-  if (photo) photo.url ??= (await upload(me, photo.file, photo.file.name, 'feed')).data
-  if (!content && !photo?.url) return toast('התמונה לא הועלתה — בדוק את החיבור ונסה שוב', 'err')
+  let why = ''
+  if (photo && !photo.url) {
+    const { data, error } = await upload(me, photo.file, photo.file.name, 'feed')
+    photo.url = data
+    why = error?.message ?? ''
+  }
+  if (!content && !photo?.url) return toast(`התמונה לא הועלתה: ${why}`, 'err', { seconds: 5 })
 
   const written = [content, photo?.file.name, photo?.file.lastModified]
   const answer = await once(written, (entry) =>
@@ -68,6 +73,6 @@ export async function submitPost(): Promise<void> {
   if (draft.photo === photo) draft.photo = null
   draft.isOpen = !!draft.text || !!draft.photo
   feed.change(app, (posts) => [post, ...posts.filter(({ id }) => id !== post.id)])
-  if (photo && !post.image_url) toast('הפוסט פורסם בלי התמונה: היא לא הועלתה', 'err', { seconds: 5 })
+  if (photo && !post.image_url) toast(`הפוסט פורסם בלי התמונה: ${why}`, 'err', { seconds: 5 })
   else toast('פורסם לקהילה 🌐')
 }
