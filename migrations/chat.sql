@@ -13,7 +13,8 @@ create table if not exists messages (
   tokens_used  int,                                    -- credits charged for an automatic reply
   created_at   timestamptz not null default now()
 );
-create index if not exists idx_messages_coach on messages (coach_email, created_at desc);
+create index if not exists idx_messages_thread on messages (coach_email, client_email, created_at desc);
+drop index if exists idx_messages_coach;
 create index if not exists idx_messages_client on messages (client_email, created_at desc);
 alter table messages add column if not exists entry uuid;
 create unique index if not exists idx_messages_once on messages (sender_email, entry);
@@ -45,6 +46,33 @@ drop policy if exists dep_ins_messages on messages;
 create policy dep_ins_messages on messages for insert to signed_in with check (
   client_email in (select deputy_trainees()) and sender_email = (select caller_email())
   and coach_email = (select c.coach_email from clients c where c.email = client_email));
+
+/* Counts the messages that each of the caller's trainees wrote after the caller last saw their chat. Only the device knows
+   when that was (`p_seen`, by the trainee's address) and when it first counted (`p_since`, null the first time). A chat that
+   was never opened on it counts from the last reply by a person before `p_since`: otherwise, a new phone would show years
+   of answered messages as new. Later replies prove nothing, because a message to all trainees or a moved meeting is
+   stored like a reply. */
+create or replace function unread_messages(p_seen jsonb, p_since timestamptz, out since timestamptz, out unread jsonb)
+language sql stable set search_path = public, pg_temp as $$
+  with thread as materialized ( -- without this, the index couldn't skip the messages that were seen
+    select coach_email, client_email, coalesce((p_seen ->> client_email)::timestamptz, (
+      select created_at from messages m
+      where m.coach_email = mine.coach_email and m.client_email = mine.client_email
+        and sender_email <> m.client_email and not is_ai_reply and created_at <= (select coalesce(p_since, now()))
+      order by created_at desc limit 1), '-infinity') as seen_at
+    from (
+      select coach_email, email from clients where coach_email = (select as_coach())
+      union select * from deputy_threads()
+    ) mine (coach_email, client_email)
+  )
+  select coalesce(p_since, now()), coalesce(jsonb_object_agg(client_email, number) filter (where number > 0), '{}')
+  from thread cross join lateral (
+    select count(*) as number from messages m
+    where m.coach_email = thread.coach_email and m.client_email = thread.client_email
+      and sender_email = m.client_email and created_at > seen_at
+  ) written
+$$;
+grant execute on function unread_messages(jsonb, timestamptz) to signed_in;
 
 create table if not exists group_messages (
   id           bigint generated always as identity primary key,

@@ -169,3 +169,48 @@ test('a message that is resent with the same key is stored only once', async () 
     { sender_email: trainee },
   ])
 })
+
+type Line = [at: string, sender?: string, isAiReply?: boolean]
+test.each<[rule: string, lines: Line[], seen: string | null, since: string | null, unread: number]>([
+  [
+    'all since the coach last saw the chat, whatever was answered',
+    [['10:00:00.5'], ['09:59'], ['12:00', coach]],
+    '2026-03-01T10:00:00.400Z',
+    null,
+    1,
+  ],
+  ['all in a chat without a reply', [['08:00'], ['09:00']], null, null, 2],
+  [
+    'in a chat never opened on this device, those since the last reply by a person',
+    [['12:00'], ['11:00', coach, true], ['10:00'], ['09:00', deputy], ['08:00']],
+    null,
+    '2026-03-01T12:00Z',
+    2,
+  ],
+  [
+    'also those before a message to all trainees, which comes after the device first counted',
+    [['11:00', coach], ['10:00'], ['09:00', coach], ['08:00']],
+    null,
+    '2026-03-01T09:00Z',
+    1,
+  ],
+])('unread messages are %s', async (_rule, lines, seen, since, unread) => {
+  await db.sql`truncate messages`
+  await db.sql`insert into messages ${db.sql(
+    lines.map(([at, sender_email = trainee, is_ai_reply = false]) => ({
+      coach_email: coach,
+      client_email: trainee,
+      sender_email,
+      is_ai_reply,
+      created_at: `2026-03-01T${at}Z`,
+    })),
+  )}`
+  const counted = (who: string) =>
+    db.as(who, async (sql) => {
+      const p_seen = sql.json(seen ? { [trainee]: seen } : {})
+      return (await sql`select unread from unread_messages(${p_seen}, ${since})`)[0]!.unread
+    })
+  expect(await counted(coach)).toEqual({ [trainee]: unread })
+  expect(await counted(deputy)).toEqual({ [trainee]: unread })
+  expect(await counted(otherCoach)).toEqual({})
+})

@@ -2030,6 +2030,10 @@ export interface Procedures {
     args: { p_id: number | null }
     result: string | null
   }
+  unread_messages: {
+    args: { p_seen: unknown; p_since: string | null }
+    result: { since: string | null; unread: unknown } | null
+  }
   update_own_last_seen: {
     args: object
     result: boolean | null

@@ -5,9 +5,7 @@
 import { sb } from '../../../backend.ts'
 import { remember, remembered } from '../../../device/memory.ts'
 import { mapAnswer, reading } from '../../../rows/reading.ts'
-import { panel, team } from '../../state.ts'
-import { myThreadCoaches } from '../../talk/chat/thread-coach.ts'
-import { countUnread } from './unread-count.ts'
+import { panel } from '../../state.ts'
 
 const seenKey = () => `ql_coach_chatseen_${panel.coachEmail}`
 
@@ -21,28 +19,14 @@ function getChatSeen(): Record<string, string> {
   }
 }
 
-/** Returns the time of the newest message when this device first counted, and stores it at the first count. */
-function deviceSince(newest = new Date(0).toISOString()): string {
-  const key = `ql_coach_chatsince_${panel.coachEmail}`
-  const known = remembered(key)
-  if (!known) remember(key, newest)
-  return known ?? newest
-}
-
 /** By email: the number of unread messages from each trainee. */
 const clientUnread = reading(async (_: typeof panel) => {
-  const shown = await team.answer(panel) // deputies read in their seniors' threads too
-  if (shown.error) return shown
-  return mapAnswer(
-    await sb
-      .from('messages')
-      .select('client_email,sender_email,is_ai_reply,created_at')
-      .in('coach_email', myThreadCoaches())
-      .order('created_at', 'desc')
-      .limit(1000),
-    (messages): ReadonlyMap<string, number> =>
-      countUnread(messages, getChatSeen(), deviceSince(messages[0]?.created_at)),
-  )
+  const key = `ql_coach_chatsince_${panel.coachEmail}`
+  const answer = await sb.rpc('unread_messages', { p_seen: getChatSeen(), p_since: remembered(key) })
+  return mapAnswer(answer, (counted): ReadonlyMap<string, number> => {
+    if (!remembered(key)) remember(key, counted!.since!)
+    return new Map(Object.entries(counted!.unread as Record<string, number>))
+  })
 })
 
 export const unreadOf = (email: string): number => clientUnread.of(panel)?.get(email) ?? 0
@@ -58,7 +42,7 @@ export function markChatSeen(email: string, upTo: string): void {
   const seen = getChatSeen()
   if (!(Date.parse(seen[email] ?? '') > Date.parse(upTo)))
     remember(seenKey(), JSON.stringify({ ...seen, [email]: upTo }))
-  if (unreadOf(email)) count(email, 0)
+  count(email, 0) // even if it is 0: a request that is on its way counts these messages, and this change repeats it
 }
 
 /** The coach's email for which new messages are received. It differs from the current one after a change of address. */
