@@ -1,6 +1,6 @@
 /**
- * A trainee's running account with the coach: the balance, its label and colour, and whether it is overdue. All screens
- * compute balances here, so that the coach's list, the trainee's card and the trainee's app show the same number.
+ * A trainee's running account with the coach: the balance, its label and colour, and whether it is overdue. The trainee's
+ * card and app compute balances here. The coach's list gets the same numbers from the database (`client_debts`).
  */
 import { atNoon } from './calendar.ts'
 
@@ -28,19 +28,6 @@ export function balanceOf(approved: readonly Movement[]): number {
     0,
   )
   return Math.round(sum) / 100 || 0 // turns -0 into 0
-}
-
-/** Returns the balance of each trainee by email address, from the approved movements of several trainees. */
-export function debtBalances(
-  approved: readonly (Movement & { client_email: string })[],
-): Map<string, number> {
-  const accounts = new Map<string, Movement[]>()
-  for (const movement of approved) {
-    const account = accounts.get(movement.client_email)
-    if (account) account.push(movement)
-    else accounts.set(movement.client_email, [movement])
-  }
-  return new Map([...accounts].map(([email, movements]) => [email, balanceOf(movements)]))
 }
 
 const OVERDUE = 30 * 86_400_000

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { balanceOf, debtBalances, debtStatusLabel, getDebtInfo } from './debts.ts'
+import { balanceOf, debtStatusLabel, getDebtInfo } from './debts.ts'
 import { meetingsLeft, owed, packageEnd, packageStatusLabel } from './packages.ts'
 import { vatOf } from './receipts.ts'
 import { possibleDuplicates, scheduleSums, sortedMonths } from './schedule.ts'
@@ -52,23 +52,13 @@ describe('a balance', () => {
     expect(debtStatusLabel(balance)).toBe(label)
   })
 
-  test('counts only approved movements, separately for each trainee', () => {
+  test('counts only approved movements', () => {
     const rows = [
       movement('charge', 1000),
       movement('payment', 300, { status: 'pending' }),
       movement('payment', 200, { status: 'rejected' }),
     ]
     expect(getDebtInfo(rows)).toMatchObject({ balance: 1000, charged: 1000, paid: 0 })
-    expect([
-      ...debtBalances([
-        { client_email: 'a', type: 'charge', amount: 33.34 },
-        { client_email: 'b', type: 'charge', amount: null },
-        { client_email: 'a', type: 'קבלה', amount: 33.33 },
-      ]),
-    ]).toEqual([
-      ['a', 0.01],
-      ['b', 0],
-    ])
   })
 
   test.each([

@@ -1,5 +1,5 @@
--- Returns all money matters of one trainee in one request, for the trainee's card. The caller gets only what they may
--- read: a deputy gets the payment schedule and their own share.
+-- Returns all money matters of one trainee in one request, for the trainee's card, and the balances of many for the list.
+-- The caller gets only what they may read: a deputy gets the payment schedule and their own share.
 
 /* Returns the split that the trainee's next receipt will carry, for the trainee's coach and deputies. */
 create or replace function next_split(p_client text) returns bigint
@@ -39,3 +39,13 @@ language sql set search_path = public, pg_temp as $$
   from clients c where c.email = p_client
 $$;
 grant execute on function next_split(text), next_splits(), client_money(text) to signed_in;
+
+/* Returns what each of these trainees owes the caller. Who has paid in advance has a negative balance, and who has no
+   account is left out. */
+create or replace function client_debts(p_clients text[]) returns table (client_email text, balance numeric)
+language sql stable set search_path = public, pg_temp as $$
+  select client_email, sum(case type when 'charge' then amount else -amount end) from client_debt_transactions
+  where coach_email = caller_email() and status = 'approved' and client_email = any (p_clients)
+  group by client_email
+$$;
+grant execute on function client_debts(text[]) to signed_in;

@@ -163,7 +163,11 @@ test('a former coach still decides payments reported to them, and settles what t
     )
   const decide = (me: string, status: string) =>
     db.as(me, async (sql) => (await sql`select (decide_claim(${reported!.id}, ${status})).status`)[0]!.status)
-  expect(await open(coach)).toEqual([])
+  const inList = (me: string) =>
+    db.as(me, async (sql) =>
+      (await sql`select balance::float8 from client_debts(${[trainee]})`).map(({ balance }) => balance),
+    )
+  expect([await open(coach), await inList(coach), await inList(otherCoach)]).toEqual([[], [500], []])
   await db.sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`
   expect(await open(coach)).toEqual([{ client_name: 'דנה מזרחי', balance: 500, pending: 200 }])
   expect([

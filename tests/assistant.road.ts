@@ -36,7 +36,7 @@ test('a freeze extends the currently stored end and shows in the list, and endin
 
 test('nobody is reported as free of debts before the debts have loaded', async ({ pageOf }) => {
   const panel = await pageOf('senior')
-  const mend = await hang(panel, 'client_debt_transactions/select')
+  const mend = await hang(panel, 'rpc/client_debts')
   await panel.goto('/coach/')
   await open(panel)
   await panel.getByRole('button', { name: 'מי חייב כסף' }).click()

@@ -1473,6 +1473,10 @@ export interface Procedures {
     args: object
     result: Tables['autopilot_queue']['row'][]
   }
+  client_debts: {
+    args: { p_clients: string[] | null }
+    result: { client_email: string | null; balance: number | null }[]
+  }
   client_money: {
     args: { p_client: string | null }
     result: {

@@ -1,5 +1,4 @@
 /** All trainees' packages and debts, for the list, the lobby and the health score. */
-import { debtBalances } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { mapAnswer, reading, together } from '../../../rows/reading.ts'
 import { ownTrainees, type Package, panel } from '../../state.ts'
@@ -17,7 +16,7 @@ export const accounts = reading(async (_: typeof panel) => {
 
 export const loadClientDecorations = (): Promise<unknown> => accounts.load(panel)
 
-const accountsOf = async (emails: readonly string[]) =>
+const accountsOf = async (emails: string[]) =>
   mapAnswer(
     await together({
       packages: sb
@@ -26,16 +25,11 @@ const accountsOf = async (emails: readonly string[]) =>
         .eq('coach_email', panel.coachEmail)
         .in('client_email', emails)
         .order('created_at'), // the newest package of each trainee wins
-      debts: sb
-        .from('client_debt_transactions')
-        .select('client_email,type,amount')
-        .eq('coach_email', panel.coachEmail)
-        .eq('status', 'approved')
-        .in('client_email', emails),
+      debts: sb.rpc('client_debts', { p_clients: emails }),
     }),
     ({ packages, debts }): Accounts => ({
       clientPackageMap: new Map(packages.map((bought) => [bought.client_email, bought])),
-      clientDebtMap: debtBalances(debts),
+      clientDebtMap: new Map(debts.map(({ client_email, balance }) => [client_email!, balance!])),
     }),
   )
 
