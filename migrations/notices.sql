@@ -48,6 +48,20 @@ create policy notif_admin_sel on coach_notifications for select to signed_in usi
 drop policy if exists notif_admin_del on coach_notifications;
 create policy notif_admin_del on coach_notifications for delete to signed_in using ((select is_admin()));
 
+/* Returns what the caller's bell lists: the newest 50 notifications, and all others that are unread and don't report a
+   finished workout. Hundreds of trainees finish so many workouts a day that these would hide a reported payment. */
+create index if not exists idx_coach_notifications_unread on coach_notifications (coach_email, created_at desc)
+  where not read and data ->> 'kind' is not null;
+create or replace function bell_notices() returns setof coach_notifications
+language sql stable set search_path = public, pg_temp as $$
+  (select * from coach_notifications where coach_email = caller_email() order by created_at desc, id desc limit 50)
+  union
+  (select * from coach_notifications where coach_email = caller_email() and not read and data ->> 'kind' is not null
+   order by created_at desc limit 200)
+  order by created_at desc, id desc
+$$;
+grant execute on function bell_notices() to signed_in;
+
 /* Sets the name in what a trainee sends to their coach, so that it can't be another trainee's. */
 create or replace function private.sign_as_trainee() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$

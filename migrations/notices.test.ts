@@ -361,3 +361,17 @@ test('a report names the author and coach of its post, whoever the reporter name
     await db.sql`select post_author, coach_email from feed_reports where reporter_email = ${owner}`
   expect(stored).toEqual([{ post_author: trainee, coach_email: coach }])
 })
+
+test('finished workouts push nothing unread out of the bell', async () => {
+  await db.sql`truncate coach_notifications`
+  await db.sql`insert into coach_notifications (coach_email, data, read, created_at) values
+    (${coach}, '{"kind": "payment_claim"}', false, now() - interval '2 days'),
+    (${coach}, '{"kind": "new_lead"}', true, now() - interval '2 days')`
+  await db.sql`insert into coach_notifications (coach_email, data) select ${coach}, '{}' from generate_series(1, 60)`
+  const kinds = (who: string) =>
+    db.as(who, async (sql) =>
+      (await sql`select data ->> 'kind' as kind from bell_notices()`).map((row) => row.kind),
+    )
+  expect(await kinds(coach)).toEqual([...Array(50).fill(null), 'payment_claim'])
+  expect(await kinds(otherCoach)).toEqual([])
+})

@@ -139,7 +139,7 @@ test('every other notice leads to the section with the details', async ({ panel,
   const bell = panel.getByRole('button', { name: 'התראות' })
   await panel.reload()
   await expect(bell).toHaveText('9+')
-  const mend = await hang(panel, 'coach_notifications/select')
+  const mend = await hang(panel, 'rpc/bell_notices')
   await bell.click()
   const lines = panel.getByRole('dialog').getByRole('listitem')
   const before = (await lines.allTextContents()).slice(0, 3)
@@ -150,6 +150,9 @@ test('every other notice leads to the section with the details', async ({ panel,
   expect((await lines.allTextContents()).slice(1, 4)).toEqual(before)
   await panel.keyboard.press('Escape')
 
+  // They are read now, but stay on the list, even if many trainees finish a workout.
+  await sql`insert into coach_notifications (coach_email, client_email, data)
+    select coach_email, client_email, '{}' from coach_notifications, generate_series(1, 50) where data ->> 'amount' = '222'`
   const words = { debts: '111', profile: 'תקופת הליווי הסתיימה', package: 'נשאר אימון אחד בכרטיסייה' }
   for (const [section, name] of Object.entries(words)) {
     await bell.click()

@@ -1424,6 +1424,10 @@ export interface Procedures {
     }
     result: Tables['shop_orders']['row'] | null
   }
+  bell_notices: {
+    args: object
+    result: Tables['coach_notifications']['row'][]
+  }
   belongs_here: {
     args: object
     result: boolean | null

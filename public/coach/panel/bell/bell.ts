@@ -24,15 +24,8 @@ import { selectClient, selectSection } from '../card/select-client.ts'
 import { openActivity } from '../chrome/leave.ts'
 import './bell.css'
 
-/** Sorted by id too: notices of the same moment must not swap places when the list reloads under a finger. */
 const notices = reading(async ({ coachEmail }: typeof panel): Promise<Answer<Notice[]>> => {
-  const answer = await sb
-    .from('coach_notifications')
-    .select()
-    .eq('coach_email', coachEmail)
-    .order('created_at', 'desc')
-    .order('id', 'desc')
-    .limit(50)
+  const answer = withLooked(await sb.rpc('bell_notices'))
   if (!answer.data?.some(isClaim)) return answer
   // Asked only now: a payment is stored with its notice, so a new one can't be missing and look decided.
   const { data: waiting } = await sb
@@ -54,6 +47,20 @@ const notices = reading(async ({ coachEmail }: typeof panel): Promise<Answer<Not
     rows.map((notice) => (isClaim(notice) ? { ...notice, isDecided: !isWaiting(notice) } : notice)),
   )
 })
+
+/**
+ * Keeps older notices on the list after opening it has marked them as read: the database returns them only while they are
+ * unread. Sorted by id too: notices of the same moment must not swap places when the list reloads under a finger.
+ */
+const withLooked = (answer: Answer<Notice[]>): Answer<Notice[]> =>
+  mapAnswer(answer, (rows) => {
+    const known = new Set(rows.map(({ id }) => id))
+    const older = [...looked.values()].filter((notice) => dataOf(notice).kind && !known.has(notice.id))
+    return [...rows, ...older].sort(
+      (one, other) => Date.parse(other.created_at) - Date.parse(one.created_at) || other.id - one.id,
+    )
+  })
+
 const isClaim = (notice: Notice): boolean => dataOf(notice).kind === 'payment_claim'
 export const loadNotifications = () => notices.load(panel)
 
@@ -69,7 +76,7 @@ export async function reloadNotices(): Promise<void> {
 }
 
 /** Notices that were new when the sheet opened. They keep their dot until they are pressed or the page closes. */
-const looked = new Set<number>()
+const looked = new Map<number, Notice>()
 const pressed = new Set<number>()
 let sheet: Dialog | undefined
 
@@ -100,10 +107,11 @@ const closeNotices = async () => sheet?.close()
 
 /** Marks the new notices as read. The bell's count disappears at once, here and on the coach's other devices. */
 async function markRead(): Promise<void> {
-  const ids = unseen().map(({ id }) => id)
-  if (!ids.length) return
-  for (const id of ids) looked.add(id)
+  const opened = unseen()
+  if (!opened.length) return
+  for (const notice of opened) looked.set(notice.id, notice)
   changed()
+  const ids = opened.map(({ id }) => id)
   await sb.from('coach_notifications').update({ read: true }).in('id', ids)
 }
 
