@@ -9,7 +9,7 @@ import {
   recordsToShare,
   workoutsBefore,
 } from './workout-log.ts'
-import { startSession } from './workout-session.ts'
+import { changedNow, endOf, startSession } from './workout-session.ts'
 
 const START = Date.parse('2026-03-04T21:30:00Z') // 23:30 in Israel
 
@@ -89,6 +89,17 @@ test('day and minutes are those of the first press on "finish", even when the lo
   const ended = { ...session([['מתח', '×8']]), endedAt: START + 20 * 60_000 }
   const { log, minutes } = finishedWorkout(ended, minutesLater(600))
   expect([log.log_date, minutes]).toEqual(['2026-03-04', 20])
+})
+
+test.each([
+  ['finished two days late', [10, 40], 2900, '2026-03-05', 40],
+  ['finished after a long stretch without a set', [10], 100, '2026-03-05', 100],
+  ['opened two days before it began', [2880, 2910], 2920, '2026-03-07', 40],
+])('a workout %s has the day and minutes of the training', (_name, changes, finish, day, minutes) => {
+  const at = (minute: number) => START + minute * 60_000
+  const left = changes.reduce((kept, minute) => changedNow(kept, at(minute)), session([['מתח', '×8']]))
+  const finished = finishedWorkout({ ...left, endedAt: endOf(left, at(finish)) })
+  expect([finished.log.log_date, finished.minutes]).toEqual([day, minutes])
 })
 
 const stored = (exercises: [name: string, ...sets: string[]][], day_name = 'רגליים') => ({

@@ -23,14 +23,14 @@ export interface WorkoutLog {
 
 export interface FinishedWorkout {
   log: WorkoutLog
-  /** Whole minutes from the start to the first press on "finish". */
+  /** Whole minutes from the start to the end, without breaks of hours. */
   minutes: number
   pace: Pace | null
 }
 
 export function finishedWorkout(session: WorkoutSession, now = Date.now()): FinishedWorkout {
-  const { dayName, estMin, startTime, endedAt = now, version = 1 } = session
-  const minutes = Math.floor((endedAt - startTime) / 60_000)
+  const { dayName, estMin, startTime, away = 0, endedAt = now, version = 1 } = session
+  const minutes = Math.floor((endedAt - startTime - away) / 60_000)
   const exercises = loggedExercises(session.exercises)
   return {
     log: {

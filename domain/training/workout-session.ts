@@ -62,7 +62,11 @@ export interface WorkoutSession {
   deload?: Pick<Deload, 'week' | 'pct'> | null
   /** Also identifies the workout, so that saving it twice creates one log. */
   startTime: number
-  /** The time of the first press on "finish". Sets the log's day and minutes, even when it is saved later. */
+  /** When the trainee last changed a set or an exercise. */
+  changedAt?: number
+  /** Time away in ms, from breaks of hours. It isn't part of the workout. */
+  away?: number
+  /** The end: see `endOf`. Sets the log's day and minutes, even when it is saved later. */
   endedAt?: number
   /** Counts the saves. A newer version replaces the stored log, and an older one that arrives late doesn't. */
   version?: number
@@ -145,6 +149,20 @@ export const suggestAgain = (session: WorkoutSession, before: TrainedBefore): Wo
       : exercise,
   ),
 })
+
+/** A longer time without a change, in ms, means that the trainee has left without finishing. */
+const LONGEST_PAUSE = 3 * 3_600_000
+
+/** Records a change by the trainee. */
+export function changedNow(session: WorkoutSession, now = Date.now()): WorkoutSession {
+  const pause = now - (session.changedAt ?? session.startTime)
+  const away = (session.away ?? 0) + (pause > LONGEST_PAUSE ? pause : 0)
+  return { ...session, changedAt: now, ...(away && { away }) }
+}
+
+/** Returns when a workout ended that is finished now. If the trainee had left it, that is the last change. */
+export const endOf = ({ changedAt = 0 }: WorkoutSession, now = Date.now()): number =>
+  changedAt && now - changedAt > LONGEST_PAUSE ? changedAt : now
 
 /** Tells whether a set is completed or has typed values. Only such sets are logged, or worth keeping a workout for. */
 export const isFilled = (set: Pick<SessionSet, 'completed' | 'weight' | 'reps'>): boolean =>

@@ -1,9 +1,10 @@
 /**
  * Finishes a workout: stores its log, notifies the coach, uploads the videos and shows the report. A workout that is
  * finished offline is kept on the device, and sent automatically when the connection is back or the app starts. Its
- * date and duration are those of the first press on "finish".
+ * date and duration are those of the first press on "finish", or of the last change if that was hours before.
  */
 import { loggedExercises, previousVolume, workoutsBefore } from '../../../../domain/training/workout-log.ts'
+import { endOf } from '../../../../domain/training/workout-session.ts'
 import { whenOnline } from '../../../device/connection.ts'
 import { tell } from '../../../ui/ask.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -21,7 +22,7 @@ export async function finishWorkout(): Promise<void> {
   const { workout } = live
   if (workout?.step !== 'open') return
   if (!loggedExercises(workout.session.exercises).length) return tell('יש לסיים לפחות סט אחד לפני שמירה')
-  changeSession((session) => ({ ...session, endedAt: session.endedAt ?? Date.now() }))
+  changeSession((session) => ({ ...session, endedAt: session.endedAt ?? endOf(session) }))
   persistWorkout()
   const why = await send(workout)
   // A refused workout is open again: the trainee can continue or cancel it.

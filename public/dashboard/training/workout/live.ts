@@ -5,6 +5,7 @@
 import { counted } from '../../../../domain/numbers.ts'
 import { deloadState } from '../../../../domain/training/cycle-weeks.ts'
 import {
+  changedNow,
   type SessionExercise,
   type SessionSet,
   suggestAgain,
@@ -99,7 +100,7 @@ export async function suggestWhenKnown(): Promise<void> {
  */
 export const changeExercise = (index: number, change: (exercise: SessionExercise) => SessionExercise): void =>
   changeSession(({ endedAt, ...session }) => ({
-    ...session,
+    ...changedNow(session),
     ...(live.workout?.step === 'saving' && { endedAt }),
     exercises: session.exercises.map((exercise, i) => (i === index ? change(exercise) : exercise)),
   }))
