@@ -14,14 +14,15 @@ const refusals: Readonly<Record<string, string>> = {
   'not-found': 'התשלום לא נמצא — רענן את הדף',
 }
 
-const questionFor = ({ period_start }: Payment) => `לבטל את סימון התשלום של ${monthYear(period_start)}?
+const QUESTION = `לבטל את סימון התשלום?
 
 הקבלה שהונפקה תסומן כמבוטלת ותרד מההכנסות ומחלוקת הסגן.`
 
 export async function togglePayment(card: Card, month: Payment, mark: boolean): Promise<void> {
   const { id } = month
   if (!requireEdit()) return
-  if (!mark && !(await ask(questionFor(month), { yes: 'בטל סימון', no: 'השאר', danger: true }))) return
+  const which = `\n\nהתשלום של ${monthYear(month.period_start)}`
+  if (!mark && !(await ask(QUESTION + which, { yes: 'בטל סימון', no: 'השאר', danger: true }))) return
   const { data: answer, error } = mark
     ? await onceFor(card, `month ${id}`)(id, (p_entry) => sb.rpc('mark_payment_paid', { p_id: id, p_entry }))
     : await sb.rpc('unmark_payment_paid', { p_id: id })
