@@ -3,7 +3,7 @@ import { currentDay } from '../../../domain/calendar.ts'
 import { planEnd, planMonths } from '../../../domain/prices.ts'
 import { changed, redraw } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
-import { changes, mistakes, type Profile, profileOf, withUnsavedInput } from './values.ts'
+import { changes, changesToSave, mistakes, type Profile, profileOf, withUnsavedInput } from './values.ts'
 
 export interface ProfileForm {
   loaded: Profile
@@ -52,7 +52,7 @@ export function renewFromToday(form: ProfileForm): void {
 
 /** Returns the columns to save. If one is invalid, shows the error, focuses its field and returns null. */
 export function checkedChanges(form: ProfileForm, element: HTMLFormElement): Partial<Profile> | null {
-  const change = changes(form.loaded, form.typed)
+  const change = changesToSave(form.loaded, form.typed)
   form.mistakes = mistakes(change)
   redraw()
   const wrong = element.querySelector<HTMLInputElement>('[aria-invalid="true"], input:invalid')

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { changes, mistakes, type Profile, profileOf, withUnsavedInput } from './values.ts'
+import { changes, changesToSave, mistakes, type Profile, profileOf, withUnsavedInput } from './values.ts'
 
 const row: Profile = {
   name: 'דנה לוי',
@@ -56,6 +56,22 @@ test('when the trainee’s row changes, the form shows that and keeps unsaved in
   const typed = { ...loaded, name: 'דנה כהן' }
   const now = withUnsavedInput(loaded, typed, { ...row, coaching_end: '2026-07-14', name: 'דנה ל.' })
   expect(now).toMatchObject({ name: 'דנה כהן', coaching_end: '2026-07-14' })
+})
+
+test('an end computed from the start follows a renewal, and is never saved without its start', () => {
+  const monthly = profileOf({ ...row, plan_type: 'ליווי חודשי', coaching_end: '2026-02-01' })
+  const typed = { ...monthly, plan_type: 'ליווי 3 חודשים', coaching_end: '2026-04-01' }
+  const renewed = { ...monthly, coaching_start: '2026-02-01', coaching_end: '2026-03-01' }
+  const now = withUnsavedInput(monthly, typed, renewed)
+  expect(now).toMatchObject({ coaching_start: '2026-02-01', coaching_end: '2026-05-01' })
+  expect(changesToSave(renewed, now)).toEqual({
+    plan_type: 'ליווי 3 חודשים',
+    coaching_start: '2026-02-01',
+    coaching_end: '2026-05-01',
+  })
+  const byHand = { ...typed, coaching_end: '2026-04-09' }
+  expect(withUnsavedInput(monthly, byHand, renewed)).toMatchObject({ coaching_end: '2026-04-09' })
+  expect(changesToSave(monthly, byHand)).not.toHaveProperty('coaching_start')
 })
 
 test('a password is refused as a phone number, and a period needs an end date', () => {

@@ -3,7 +3,7 @@ import type { Tables } from '../../../backend/client/client.ts'
 import { isAddress, storedAddress } from '../../../domain/address.ts'
 import { withoutDirectionMarks } from '../../../domain/direction-marks.ts'
 import { isPhone } from '../../../domain/phone.ts'
-import { PLAN_MONTHS } from '../../../domain/prices.ts'
+import { PLAN_MONTHS, planEnd } from '../../../domain/prices.ts'
 import { changedFields } from './changed-fields.ts'
 
 /** The form's fields, named like their columns. No page shows all of them. */
@@ -66,10 +66,30 @@ export function changes(loaded: Profile, typed: Profile): Partial<Profile> {
   return changedFields(FIELDS, before, after)
 }
 
-/** Returns the form's values after the trainee's row has changed: unsaved input stays, the rest follows the row. */
+/** Whether the end of the period is the one computed from its start and plan. */
+const endsByPlan = ({ coaching_start, plan_type, coaching_end }: Profile): boolean =>
+  coaching_end === planEnd(coaching_start, plan_type)
+
+/**
+ * Returns the columns to save. A computed end is saved together with its start: a renewal may have moved the stored
+ * start since, and the period would become shorter than the plan.
+ */
+export function changesToSave(loaded: Profile, typed: Profile): Partial<Profile> {
+  const change = changes(loaded, typed)
+  return 'coaching_end' in change && endsByPlan(typed)
+    ? { ...change, coaching_start: typed.coaching_start }
+    : change
+}
+
+/**
+ * Returns the form's values after the trainee's row has changed: unsaved input stays, the rest follows the row. An
+ * unsaved end that was computed is computed again, because the start may have moved.
+ */
 export function withUnsavedInput(loaded: Profile, typed: Profile, row: Profile): Profile {
   const kept = Object.keys(changes(loaded, typed)) as (keyof Profile)[]
-  return { ...profileOf(row), ...Object.fromEntries(kept.map((field) => [field, typed[field]])) }
+  const now = { ...profileOf(row), ...Object.fromEntries(kept.map((field) => [field, typed[field]])) }
+  if (!kept.includes('coaching_end') || !endsByPlan(typed)) return now
+  return { ...now, coaching_end: planEnd(now.coaching_start, now.plan_type) ?? now.coaching_end }
 }
 
 /** Validates a change. Returns error messages by field. */
