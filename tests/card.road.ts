@@ -52,8 +52,13 @@ test('an open card shows what its trainee does in the meantime', async ({ panel,
   await sql`
     insert into progress_entries (client_email, coach_email, date, weight, entry_type)
     values (${uri}, 'roni@example.test', ${addDays(currentDay(), 1)}, 71.3, 'home')`
+  await sql`update clients set coaching_end = '2099-03-31' where email = ${uri}`
+  await sql`update clients set coaching_end = '2099-05-31' where email = ${dana}`
   await panel.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await expect(panel.locator('#progress')).toContainText('71.3')
+  await expect(panel.getByText('עד 31.3.2099')).toBeVisible()
+  await openTrainee(panel, 'דנה לוי')
+  await expect(panel.getByText('עד 31.5.2099')).toBeVisible()
 })
 
 test('any text can be a password: it opens the app for the trainee, and is stored nowhere in the clear', async ({

@@ -25,6 +25,7 @@ export const intakeSection: Section<object> = {
   id: 'intake',
   view,
   load: loadIntakeForms,
+  follows: true,
   waitsForData: true,
 }
 

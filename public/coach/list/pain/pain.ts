@@ -33,6 +33,7 @@ export const painSection: Section<object> = {
     return notes?.length ? view(notes) : nothing
   },
   load: () => pains.load(panel),
+  follows: true,
   waitsForData: true,
 }
 

@@ -34,14 +34,24 @@ const FRESH = 5 * 60_000
 export const listIsOld = (): boolean => Date.now() - readAt > FRESH
 
 /**
- * Call after a trainee's card closes. Reloads only that trainee, because hundreds of others rarely change within
- * minutes. After an unexpected answer, reloads the whole list, which also reports errors.
+ * Reloads only this trainee's row, because hundreds of others rarely change within minutes. If the list is old, or after
+ * an unexpected answer, reloads all of it, which also reports errors. Returns true if the one row was enough.
  */
+export async function refreshTrainee(email: string | null): Promise<boolean> {
+  const known = email ? traineeOf(email) : undefined
+  if (known && !panel.clientsLoadError && !listIsOld()) {
+    const { data } = await sb.from('clients').select().eq('email', known.email).maybeOne()
+    if (data?.coach_email === known.coach_email) {
+      // If the row was saved or reloaded in the meantime, this answer may be older.
+      if (traineeOf(known.email) === known) changeTrainee(known.email, data)
+      return true
+    }
+  }
+  await loadClients()
+  return false
+}
+
+/** Call after a trainee's card closes: their package and debt may have changed too. */
 export async function refreshClients(email: string | null): Promise<void> {
-  const known = email && traineeOf(email)
-  if (!known || panel.clientsLoadError || listIsOld()) return loadClients()
-  const { data } = await sb.from('clients').select().eq('email', email).maybeOne()
-  if (data?.coach_email !== known.coach_email) return loadClients()
-  changeTrainee(email, data)
-  await loadAccount(email)
+  if ((await refreshTrainee(email)) && email) await loadAccount(email)
 }

@@ -37,6 +37,7 @@ const brought = reading(async (_lobby: object) => {
 export const coachReferral: Section<object> = {
   id: 'coach-referral',
   load: brought.load,
+  follows: true,
   view: (lobby) =>
     brought.of(lobby) === null
       ? nothing

@@ -29,6 +29,7 @@ const pending = reading((_lobby: object) =>
 export const pendingReferrals: Section<object> = {
   id: 'referrals',
   load: pending.load,
+  follows: true,
   view(lobby) {
     const rows = pending.of(lobby)
     const hasFailed = !!pending.failure(lobby)

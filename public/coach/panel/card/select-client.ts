@@ -6,6 +6,7 @@ import { refreshSections } from '../../../ui/sections.ts'
 import { flushEditors, hasUnsaved, waitsForItsButton } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, leaveCard, openCard, takeCard } from '../../card.ts'
 import { rememberOpenClient } from '../../last-open.ts'
+import { refreshTrainee } from '../../list/trainees/trainees.ts'
 import { panel, traineeOf } from '../../state.ts'
 import { trackActivity, watchRapidAccess } from '../activity/activity.ts'
 import { goHome, noteLobbyScroll } from './home.ts'
@@ -13,10 +14,15 @@ import { withCardLocked } from './lock.ts'
 
 let clicks = 0
 
-/** Opens a trainee's card, unless the coach stays with unsaved changes. Of two quick clicks, only the last counts. */
+/**
+ * Opens a trainee's card, unless the coach stays with unsaved changes. Of two quick clicks, only the last counts. The card
+ * shows the row from the list at once, and then the current one.
+ */
 export async function selectClient(email: string): Promise<void> {
   const click = ++clicks
-  if (traineeOf(email) && (await mayLeaveCard()) && click === clicks) showTrainee(email)
+  if (!traineeOf(email) || !(await mayLeaveCard()) || click !== clicks) return
+  showTrainee(email)
+  void refreshTrainee(email)
 }
 
 /** Opens a trainee's card at one of its sections. Returns null if the coach stays with unsaved changes. */

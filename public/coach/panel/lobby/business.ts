@@ -34,6 +34,7 @@ export const businessSection: Section<object> = {
   id: 'business',
   view,
   load: () => soldThisMonth.load(panel),
+  follows: true,
 }
 
 function view(): TemplateResult {

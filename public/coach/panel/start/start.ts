@@ -20,13 +20,13 @@ import { rememberedClient, rememberOpenClient } from '../../last-open.ts'
 import { churn } from '../../list/churn/alerts.ts'
 import { accounts } from '../../list/trainees/accounts.ts'
 import { drawListSoon } from '../../list/trainees/sidebar.ts'
-import { listIsOld, loadClients } from '../../list/trainees/trainees.ts'
+import { listIsOld, loadClients, refreshTrainee } from '../../list/trainees/trainees.ts'
 import { loadTokens } from '../../money/credits/credits.ts'
 import { me, ownTrainees, panel, team, traineeOf } from '../../state.ts'
 import { checkStudioMembership, myStudioOwner } from '../../studio/coaches/membership.ts'
 import { loadStudio } from '../../studio/studio.ts'
 import { loadStudioWaiting } from '../../studio/waiting.ts'
-import { updateAutopilot } from '../../talk/automatic-reply/hours.ts'
+import { autopilot, updateAutopilot } from '../../talk/automatic-reply/hours.ts'
 import { watchScheduled } from '../../talk/broadcast/scheduled.ts'
 import { loadDeputyState } from '../../team/deputies/deputies.ts'
 import { trackActivity } from '../activity/activity.ts'
@@ -42,7 +42,7 @@ import {
   showSignedOut,
 } from './stopped.ts'
 
-/** Intervals in ms: for recording that the panel is open, and for `loadNews`. */
+/** Intervals in ms: for recording that the panel is open, and for `followOthers`. */
 const HEARTBEAT = 5 * 60_000
 const NEWS = 60_000
 
@@ -105,7 +105,21 @@ export async function init(): Promise<void> {
   trackActivity('tracker_start', { clients: panel.clients.length })
   watchForCopying()
   setInterval(() => trackActivity('heartbeat'), HEARTBEAT)
-  setInterval(() => document.hidden || loadNews(), NEWS)
+  for (const event of ['pointermove', 'pointerdown', 'scroll', 'keydown'])
+    addEventListener(event, () => (usedAt = Date.now()), { capture: true, passive: true })
+  setInterval(followOthers, NEWS)
+}
+
+/** When the coach last moved the pointer, scrolled or typed, in ms since 1970. */
+let usedAt = 0
+/** How long the coach pauses before an open panel reloads what is on screen, in ms: nothing may move under a finger. */
+const PAUSE = 5000
+
+/** Keeps a panel current that stays visible all day. A list that failed to load reloads with the connection. */
+function followOthers(): void {
+  if (document.hidden) return
+  if (listIsOld() && !panel.clientsLoadError && Date.now() - usedAt > PAUSE) comeBack()
+  else loadNews()
 }
 
 /** Loads what others send to the coach, or decide for them, while the panel is open. */
@@ -134,17 +148,41 @@ function comeBack(): void {
   void loadNotifications()
   void loadStudioWaiting()
   void loadBalance(panel.coachEmail)
-  if (panel.myDeputies.length || panel.seniorCoaches.length) void team.load(panel)
-  void loadFirstTrainees()
+  void churn.load(panel)
+  void followCoach()
+  if (panel.clients.length) void team.load(panel)
+  else void loadFirstTrainees()
   if (cardIsOpen()) void comeBackTo(openCard())
-  else if (panel.lobby && listIsOld()) {
-    refreshSections(panel.lobby)
+  else if (listIsOld()) {
+    if (panel.lobby) refreshSections(panel.lobby)
     void loadClients()
   }
 }
 
 async function comeBackTo(card: Card): Promise<void> {
-  if (await isStillListed(card)) refreshSections(card)
+  if (!(await isStillListed(card))) return
+  refreshSections(card)
+  void refreshTrainee(card.email)
+}
+
+/** Reads the coach's own row again: another device, or the platform's owner, may have changed it. */
+async function followCoach(): Promise<void> {
+  const shown = () =>
+    JSON.stringify([
+      autopilot,
+      panel.coachName,
+      panel.coachPhone,
+      panel.coachPlanPrices,
+      panel.coachBizNumber,
+    ])
+  const before = shown()
+  const { data: coach } = await sb.from('coaches').select().eq('email', panel.coachEmail).maybeOne()
+  if (!coach || shown() !== before) return // changed here in the meantime: this answer may be older
+  const role = coach.role || 'regular'
+  const hasNewRole = role !== panel.coachRole
+  if (hasNewRole && [role, panel.coachRole].includes('pending')) return location.reload()
+  knowCoach(coach)
+  if (hasNewRole) void beginStudio()
 }
 
 function knowCoach(coach: Tables['coaches']['row']): void {
@@ -193,16 +231,7 @@ const ROLE_CHECK = 30_000
  * continues with the new rights. It doesn't reload, because the coach may be typing a message.
  */
 function followRole(): void {
-  const look = async () => {
-    if (document.hidden || panel.canEdit) return
-    const query = sb.from('coaches').select().eq('email', panel.coachEmail)
-    const { data: coach } = await query.maybeOne()
-    if (!coach || (coach.role || 'regular') === panel.coachRole) return
-    if ([coach.role, panel.coachRole].includes('pending')) return location.reload()
-    knowCoach(coach)
-    changed()
-    void beginStudio()
-  }
+  const look = () => document.hidden || panel.canEdit || followCoach()
   document.addEventListener('visibilitychange', look)
   setInterval(look, ROLE_CHECK)
 }
