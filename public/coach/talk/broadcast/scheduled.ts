@@ -7,8 +7,7 @@ import { dueDay } from '../../../../domain/scheduled-message.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { settings } from '../../../settings.ts'
-import { loadAllTrainees } from '../../list/trainees/trainees.ts'
-import { panel } from '../../state.ts'
+import { ownTrainees, panel, team } from '../../state.ts'
 import { pushToAll } from '../group/members.ts'
 
 export type Scheduled = Tables['scheduled_messages']['row']
@@ -62,10 +61,13 @@ async function sendDue(messages: readonly Scheduled[]): Promise<void> {
 }
 
 /**
- * Waits for the full list of trainees, including those shown by a senior coach. Returns false if it can't be loaded.
- * Don't send then: the message would count as sent, but reach nobody.
+ * Reloads the full list of trainees, including those shown by a senior coach: the panel may have been open for days.
+ * Returns false if it can't be loaded. Don't send then: the message would count as sent, but miss some or all of them.
  */
-export const canReachAllTrainees = async (): Promise<boolean> => !(await loadAllTrainees()).error
+export async function canReachAllTrainees(): Promise<boolean> {
+  const lists = await Promise.all([ownTrainees.load(panel), team.load(panel)])
+  return lists.every(Boolean)
+}
 
 /**
  * Marks a message as sent before it is sent. If several panels try, only one gets the row back, and may send it. `day`:
