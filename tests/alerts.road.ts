@@ -55,7 +55,12 @@ test('from the bell, a coach writes to a trainee who may leave, which closes the
   await bell.click()
   await panel.getByRole('button', { name: 'עומר קדוש — סיכון נטישה 100%' }).click()
 
-  const alert = panel.getByRole('dialog', { name: 'עומר קדוש בסיכון נטישה' })
+  const desk = await secondTab(panel)
+  await desk.getByRole('button', { name: 'התראות' }).click()
+  await desk.getByRole('button', { name: 'עומר קדוש — סיכון נטישה 100%' }).click()
+
+  const alertOn = (page: Page) => page.getByRole('dialog', { name: 'עומר קדוש בסיכון נטישה' })
+  const alert = alertOn(panel)
   const message = alert.getByLabel('הודעת החזרה מוכנה')
   await message.fill('  ')
   await alert.getByRole('button', { name: 'שלח בצ׳אט' }).click()
@@ -68,10 +73,12 @@ test('from the bell, a coach writes to a trainee who may leave, which closes the
   await alert.getByRole('button', { name: 'שלח בצ׳אט' }).click()
   await notice(panel, 'ההודעה נשלחה בצ׳אט ✓')
   await expect(alert).toBeHidden()
+  await alertOn(desk).getByRole('button', { name: 'שלח בצ׳אט' }).click()
+  await notice(desk, 'כבר נשלחה הודעה על ההתראה הזאת')
 
-  const sent = await sql`select sender_email from messages
-    where client_email = 'omer@example.test' and content = 'עומר, 20 דקות ביום שישי?'`
-  expect(sent).toEqual([{ sender_email: 'roni@example.test' }])
+  const sent = await sql`select sender_email, content from messages
+    where client_email = 'omer@example.test' and created_at > now() - interval '1 minute'`
+  expect(sent).toEqual([{ sender_email: 'roni@example.test', content: 'עומר, 20 דקות ביום שישי?' }])
 
   await panel.reload()
   await expect(list(panel).getByRole('button', { name: '🚨' })).toHaveText(['🚨 70%'])
@@ -84,7 +91,15 @@ test('pain noted in a trainee’s journal leads to the notes on its exercise, on
 }) => {
   // It works even if the exercise is no longer in the plan.
   await sql`delete from training_plans where client_email = 'dana@example.test'`
-  await panel.getByRole('button', { name: 'כאב חד בכתף ימין' }).click()
+  const pain = panel.getByRole('button', { name: 'כאב חד בכתף ימין' })
+  await expect(pain).toBeVisible()
+  await sql`insert into exercise_notes (client_email, exercise_key, note, kind)
+    values ('uri@example.test', 'סקוואט', 'הברך נתפסה', 'pain')`
+  await panel.clock.setFixedTime(Date.now() + 6 * 60_000) // the lobby stays open, and its data gets old
+  await panel.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await expect(panel.getByRole('button', { name: 'הברך נתפסה' })).toBeVisible()
+
+  await pain.click()
   const notes = panel.getByRole('dialog', { name: 'לחיצת חזה במכונה בישיבה' })
   await expect(notes).toContainText('כאב חד בכתף ימין')
   await panel.keyboard.press('Escape')

@@ -7,6 +7,7 @@ import type { Answer } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
+import { requestKeyFor } from '../../../rows/once.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { press } from '../../../ui/button.ts'
 import { textArea } from '../../../ui/field.ts'
@@ -19,6 +20,11 @@ import { churn, churnAlertOf } from './alerts.ts'
 import './churn.css'
 
 type Close = () => unknown
+
+/** Messages that the coach has edited, by the alert's id: neither a closed sheet nor a reload of the alerts loses them. */
+const typedFor = new Map<number, string>()
+const messageOf = ({ id, suggested_message }: ChurnAlert): string =>
+  typedFor.get(id) ?? suggested_message ?? ''
 
 /** Does nothing if the alert has already been handled. */
 export function openChurnModal(email: string): void {
@@ -44,11 +50,8 @@ const view = (alert: ChurnAlert, close: Close): TemplateResult => {
     ${textArea({
       label: '✨ הודעת החזרה מוכנה (אפשר לערוך)',
       rows: 4,
-      value: alert.suggested_message,
-      // Kept in the alert, so that the coach's text is still there after the sheet was closed by mistake.
-      input: (text) => {
-        alert.suggested_message = text
-      },
+      value: messageOf(alert),
+      input: (text) => void typedFor.set(alert.id, text),
     })}
     <footer class="stack">
       <div class="buttons">
@@ -59,13 +62,18 @@ const view = (alert: ChurnAlert, close: Close): TemplateResult => {
     </footer>`
 }
 
-const messageOf = ({ suggested_message }: ChurnAlert) => suggested_message?.trim() ?? ''
-
 async function churnSendChat(alert: ChurnAlert, close: Close): Promise<void> {
   if (!requireEdit()) return
-  const text = messageOf(alert)
+  const text = messageOf(alert).trim()
   if (!text) return toast('אין הודעה לשליחה', 'err')
-  if (!succeeded(await writeToTrainee(alert.client_email, text))) return
+  // The same key on all devices: the trainee gets one message for an alert, and later ones return it.
+  const answer = await writeToTrainee(alert.client_email, text, requestKeyFor(`churn ${alert.id}`))
+  if (!succeeded(answer)) return
+  if (answer.data[0]!.content !== text) {
+    void churnSetStatus(alert, 'sent')
+    await close()
+    return toast('כבר נשלחה הודעה על ההתראה הזאת', 'info')
+  }
   void sendPush(
     [alert.client_email],
     `💬 הודעה חדשה מ${coachNameFor(alert.client_email)}`,
@@ -79,7 +87,7 @@ async function churnSendChat(alert: ChurnAlert, close: Close): Promise<void> {
 async function copyForWhatsApp(alert: ChurnAlert, close: Close): Promise<void> {
   if (!requireEdit()) return
   if (!ownTrainees.of(panel)) return toast('רשימת המתאמנים עוד לא נטענה — נסה שוב בעוד רגע', 'err')
-  const text = messageOf(alert)
+  const text = messageOf(alert).trim()
   const phone = internationalPhone(traineeOf(alert.client_email)?.phone)
   // Not awaited: browsers open a window only directly after a press.
   navigator.clipboard?.writeText(text).catch(() => {})
@@ -98,7 +106,7 @@ async function churnDismiss(alert: ChurnAlert, close: Close): Promise<void> {
 
 /**
  * Closes the alert, and earlier ones about the same trainee that are still open. Hides them at once. If the status isn't
- * stored, the alert is back when the panel opens again.
+ * stored, the alert is back when the alerts load again.
  */
 function churnSetStatus(
   { id, coach_email, client_email }: ChurnAlert,

@@ -10,13 +10,13 @@ const onceFor = sendOnceFor()
 /**
  * Writes into the trainee's chat, in the name of the signed-in coach. The message is stored only if its row comes back.
  * Pressing again after a lost answer doesn't store it twice. `entry`: a key that other devices would use for the same
- * news, so that the trainee reads it once.
+ * news, so that the trainee reads it once. Returns the stored message, which may be the one from another device.
  */
 export function writeToTrainee(
   email: string,
   content: string,
   entry?: string,
-): Promise<Answer<{ id: number }[]>> {
+): Promise<Answer<{ id: number; content: string | null }[]>> {
   return onceFor(email)(content, (ofThisPress) =>
     sb
       .from('messages')
@@ -27,6 +27,6 @@ export function writeToTrainee(
         content,
         entry: entry ?? ofThisPress,
       })
-      .returning('id'),
+      .returning('id,content'),
   )
 }
