@@ -21,7 +21,10 @@ test('a page left open overnight starts steps, habits and cardio afresh, and lea
   await sql`update clients set goal = 'cut', cardio_daily_min = null where email = ${hila}`
   const page = await pageOf('peak-week')
   await page.clock.install()
-  await openDay(page)
+  await page.goto('/dashboard/')
+  await page.locator('#hl-weigh').click()
+  await page.locator('#hl-steps').click()
+  await expect(habit(page, 'מים')).toBeEnabled()
   await expect(page.locator('#cardio-card')).toHaveCount(0)
   // Her coach sets both while the app is open.
   await sql`update clients set ${sql(hers!)} where email = ${hila}`
@@ -36,7 +39,11 @@ test('a page left open overnight starts steps, habits and cardio afresh, and lea
   await notice(page, 'הספירה החלה')
   await expect(page.locator('#peak-week-client-card')).toContainText('יום 4 מתוך 7')
 
+  await page.getByRole('button', { name: '✎ עדכן ידני' }).click()
   await stayOpenOvernight(page)
+  await page.getByRole('button', { name: 'אישור' }).click()
+  await expect(page.getByRole('dialog').getByRole('textbox')).toHaveValue('')
+  await page.getByRole('button', { name: 'ביטול' }).click()
   await expect(page.locator('#peak-week-client-card')).toContainText('יום 5 מתוך 7')
   await expect(page.locator('#steps-card .num .num')).toHaveText('0')
   await expect(page.locator('#cardio-card')).toContainText('לחץ על השעון כדי להתחיל')
@@ -58,6 +65,9 @@ test('a page left open overnight starts steps, habits and cardio afresh, and lea
     ...(await sql`select date::text, minutes, running_since from daily_cardio
       where client_email = ${hila} and date >= ${day}`),
   ]).toEqual([{ date: day, minutes: 240, running_since: null }])
+  await page.goBack()
+  await expect(page.locator('#hl-weigh')).toBeVisible()
+  await expect(page.getByRole('textbox', { name: 'משקל היום' })).toHaveCount(0)
 })
 
 test('four quick ticks on a slow connection are all kept, and a double click counts once', async ({

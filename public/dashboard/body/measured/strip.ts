@@ -7,23 +7,28 @@ import { press } from '../../../ui/button.ts'
 import { changed, redraw } from '../../../ui/draw.ts'
 import { numberInput } from '../../../ui/field.ts'
 import { closeIcon } from '../../../ui/icons.ts'
+import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { homeLine } from '../../home-line.ts'
 import type { AppSection } from '../../parts.ts'
-import { app } from '../../state.ts'
+import { app, type Today } from '../../state.ts'
 import { progress, todayWeight, weighIn, weighIns } from './weigh-ins.ts'
 import './strip.css'
 
-export const weighStrip: AppSection = { id: 'hl-weigh', view: () => (strip.isOpen ? open() : closedLine()) }
+export const weighStrip: AppSection = {
+  id: 'hl-weigh',
+  view: (today) => (formOf(today).isOpen ? open(today) : closedLine(today)),
+}
 
-const strip = {
+/** The form closes when its day ends: the number in it would be saved for the new day. */
+const formOf = recordOf((_today: Today) => ({
   isOpen: false,
   typed: null as number | null,
   /** True after text that isn't a number. The field then restores its former value, which must not be saved. */
   isUnread: false,
-}
+}))
 
-function closedLine(): TemplateResult {
+function closedLine(today: Today): TemplateResult {
   const weight = todayWeight()
   return homeLine({
     id: 'hl-weigh',
@@ -36,7 +41,7 @@ function closedLine(): TemplateResult {
         ? 'השקילות לא נטענו'
         : 'שקילה יומית',
     end: weight ? 'עדכן' : 'הזן',
-    go: openWeighIn,
+    go: () => openWeighIn(today),
   })
 }
 
@@ -47,11 +52,11 @@ function sinceLastTime(weight: number): TemplateResult | typeof nothing {
   return html`<b class=${`tone ${change > 0 ? 'warn' : 'good'}`}>${change > 0 ? '▲' : '▼'} ${Math.abs(change)}</b>`
 }
 
-const open = (): TemplateResult => html`
+const open = (today: Today): TemplateResult => html`
   <form
-    id="hl-weigh" class="stack" novalidate @submit=${press(saveWeighIn)}
+    id="hl-weigh" class="stack" novalidate @submit=${press(() => saveWeighIn(today))}
     @input=${(event: Event) => {
-      strip.isUnread = (event.target as HTMLInputElement).validity.customError
+      formOf(today).isUnread = (event.target as HTMLInputElement).validity.customError
     }}
   >
     <div class="row">
@@ -60,35 +65,36 @@ const open = (): TemplateResult => html`
         label: 'משקל היום',
         placeholder: 'משקל היום',
         unit: 'ק"ג',
-        value: strip.typed,
+        value: formOf(today).typed,
         input: (weight) => {
-          strip.typed = weight
+          formOf(today).typed = weight
         },
       })}</div>
-      <button type="button" class="button bare icon" aria-label="ביטול" @click=${closeWeighIn}>${closeIcon}</button>
+      <button type="button" class="button bare icon" aria-label="ביטול" @click=${() => closeWeighIn(today)}>${closeIcon}</button>
     </div>
     <button class="button main tall">שמור</button>
   </form>`
 
 /** Opens the form and focuses its field, which selects the field's text. */
-function openWeighIn(): void {
-  Object.assign(strip, { isOpen: true, typed: todayWeight(), isUnread: false })
+function openWeighIn(today: Today): void {
+  Object.assign(formOf(today), { isOpen: true, typed: todayWeight(), isUnread: false })
   redraw()
   document.querySelector<HTMLInputElement>('#hl-weigh input')?.focus()
 }
 
-function closeWeighIn(): void {
-  strip.isOpen = false
+function closeWeighIn(today: Today): void {
+  formOf(today).isOpen = false
   changed()
 }
 
-async function saveWeighIn(): Promise<void> {
-  const { typed, isUnread } = strip
-  strip.isUnread = false
+async function saveWeighIn(today: Today): Promise<void> {
+  const form = formOf(today)
+  const { typed, isUnread } = form
+  form.isUnread = false
   if (isUnread || typed === null || !isWeight(typed)) return toast('משקל לא תקין', 'err')
   const problem = await weighIn(typed)
   if (problem !== null) return toast(`שגיאה בשמירה: ${problem}`, 'err')
   // Stays open if the trainee has typed another weight since.
-  if (strip.typed === typed && !strip.isUnread) closeWeighIn()
+  if (form.typed === typed && !form.isUnread) closeWeighIn(today)
   toast(`נשמר ✓ ${number(typed)} ק"ג`, 'ok')
 }

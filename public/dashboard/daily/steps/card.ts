@@ -1,5 +1,6 @@
 /** Today's steps: counted by walking mode, synced from the phone's health app, or typed. */
 import { html, type TemplateResult } from 'lit-html'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { number } from '../../../../domain/numbers.ts'
 import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -49,11 +50,15 @@ function steps(): TemplateResult {
 const MOST = 200_000
 
 async function manualSteps(): Promise<void> {
+  const date = currentDay()
+  const value = stepsToday() || null
   const typed = await askNumber('כמה צעדים עשית היום? (מתוך אפליקציית הבריאות בטלפון)', {
     whole: true,
-    value: stepsToday() || null,
+    value,
   })
   if (typed === null) return
+  // The question was left open overnight: the number that it suggested is yesterday's.
+  if (typed === value && date !== currentDay()) return manualSteps()
   const steps = Math.abs(Math.round(typed))
   if (steps > MOST) return toast('מספר לא תקין', 'err')
   if ((await setSteps(steps, 'manual')) === 'stored')
