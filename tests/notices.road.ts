@@ -97,6 +97,10 @@ test('a trainee’s browser doesn’t ask for notices by itself, and a phone reg
   })
   await phone.goto('/dashboard/')
   await expect.poll(devices).toEqual([{ device: 'phone' }])
+  // Another device was opened since: the phone takes the notices back when the trainee returns to it.
+  await sql`update push_tokens set onesignal_player_id = 'tablet' where user_email = ${town.account('trainee').email}`
+  await phone.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await expect.poll(devices).toEqual([{ device: 'phone' }])
 })
 
 test('a trainee’s switch turns notices on, and off for good', async ({ pageOf, sql, town }) => {

@@ -284,6 +284,7 @@ export const onReturn: readonly Return[] = [
   reloadMeetings,
   (_today, isNewDay) => isNewDay || loadDebtCard(),
   (today, isNewDay) => isNewDay || reloadStudio(today),
+  (_today, isNewDay) => isNewDay || registerForNotices(),
 ]
 
 /**

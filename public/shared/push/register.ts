@@ -34,9 +34,12 @@ export const notices = {
 
 let isStarted = false
 
-/** Starts push notifications. Only the first call on a page has an effect. */
+/**
+ * Starts push notifications. Later calls only register this device again, because the user may have opened another one
+ * since.
+ */
 export async function initOneSignal({ asks, isOff }: Start = {}): Promise<void> {
-  if (isStarted) return
+  if (isStarted) return void (notices.push && !isOff && (await save(notices.push)))
   isStarted = true
   try {
     const inShell = inAppShell()

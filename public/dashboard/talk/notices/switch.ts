@@ -72,7 +72,8 @@ const rememberSwitch = (): void => {
 }
 
 /**
- * Runs at the start. Registers this device, unless the trainee has turned notifications off, and remembers the state.
+ * Runs at the start, on each new day and when the trainee returns to the app. Registers this device, unless the trainee
+ * has turned notifications off, and remembers the state.
  */
 export async function registerForNotices(): Promise<void> {
   await initOneSignal({ isOff: isTurnedOff() })
