@@ -1,4 +1,4 @@
-/** Foods and recipes. Each list is loaded once, when it is first needed. */
+/** Foods and recipes. Lists load when they are first needed. Those that can change load again on each new day. */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { foodFrom } from '../../../../domain/nutrition/food-names.ts'
 import { type Food, type Foods, fileFoods, rowFood } from '../../../../domain/nutrition/foods.ts'
@@ -34,7 +34,9 @@ const fileOfFoods = reading(async (_: App) => mapAnswer(await readFoodFile(), fi
 
 const lists = [foodItems, coachFoods, fileOfFoods]
 
-export const loadLibraries = (): Promise<unknown> => Promise.all([foodItems.answer(app), recipes.answer(app)])
+/** Runs when the menu is first shown on a day. */
+export const loadLibraries = (): Promise<unknown> =>
+  Promise.all([foodItems.load(app), recipes.load(app), coachFoods.of(app) && coachFoods.load(app)])
 
 /** Finds a food by name. Returns null if no loaded list has it with its calories. */
 export const alternativeFood = (name: string): Food | null =>
@@ -42,8 +44,12 @@ export const alternativeFood = (name: string): Food | null =>
 
 /** Loads the lists one after another until all these foods are found. */
 export async function loadUntilFound(names: readonly string[]): Promise<void> {
+  const areFound = () => names.every((name) => alternativeFood(name))
+  const wasKnown = coachFoods.of(app)
   for (const list of lists) {
-    if (names.every((name) => alternativeFood(name))) return
+    if (areFound()) return
     await list.answer(app)
   }
+  // The coach may have added a food since their list was loaded.
+  if (wasKnown && !areFound()) await coachFoods.load(app)
 }

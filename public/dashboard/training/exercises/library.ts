@@ -2,6 +2,7 @@
  * The exercise library of the trainee's app. It loads right after the home screen, because the trainee may need to swap
  * an exercise offline. Parts that failed to load are requested again when they are needed.
  */
+import { currentDay } from '../../../../domain/calendar.ts'
 import type { CustomExerciseRow, ExerciseFileRecord } from '../../../../domain/training/exercise-library.ts'
 import {
   findExercise as findIn,
@@ -32,11 +33,18 @@ export const findExercise = (name: string | null | undefined): TraineeExercise |
   findIn(name, exerciseDB())
 
 let loading: Promise<unknown> | null = null
+let loadedOn = ''
 
-/** Loads the missing parts. Calls made during a load share it. */
+/** Loads the missing parts, and on a new day all of them. Calls made during a load share it. */
 export function loadExerciseDB(): Promise<unknown> {
-  loading ??= Promise.all([file, additions].map((part) => part.of(app) || part.load(app))).finally(() => {
+  loading ??= loadParts().finally(() => {
     loading = null
   })
   return loading
+}
+
+function loadParts(): Promise<unknown> {
+  const isNewDay = loadedOn !== currentDay()
+  loadedOn = currentDay()
+  return Promise.all([file, additions].map((part) => (!isNewDay && part.of(app)) || part.load(app)))
 }
