@@ -246,10 +246,12 @@ test('a coach without a trainee row is told to wait for a coach, and has a link 
 })
 
 test('a trainee whom a coach asked to be a deputy gets a link to the panel', async ({ pageOf, sql }) => {
-  await sql`insert into coach_deputies (senior_email, deputy_email, agreed_at)
-    values ('galit@example.test', 'uri@example.test', null)`
   const page = await pageOf('trainee')
   await page.goto('/dashboard/')
+  await expect(home(page)).toBeVisible()
+  await sql`insert into coach_deputies (senior_email, deputy_email, agreed_at)
+    values ('galit@example.test', 'uri@example.test', null)`
+  await comeBack(page)
   await expect(page.getByText('הוזמנת להיות סגן של גלית אדלר')).toBeVisible()
   await page.getByRole('link', { name: 'לפאנל המאמן' }).click()
   await page.waitForURL('/coach/')

@@ -11,7 +11,8 @@ import { earlyLoads, firstLoads, onReturn, startLoads } from '../../places.ts'
 import { readPlans } from '../../read.ts'
 import { app, beginsDay, ownTrainee } from '../../state.ts'
 import { checkMeetings } from '../../talk/meetings/sync.ts'
-import { checkCoachApproval } from '../coaching/coach.ts'
+import { loadInvitation } from '../../team/deputy/invitation.ts'
+import { checkCoachApproval, ownCoachRow } from '../coaching/coach.ts'
 import { stage } from './stage.ts'
 
 /** In seconds. */
@@ -50,7 +51,11 @@ async function guarded(work: () => unknown): Promise<void> {
   }
 }
 
+/** The coach when the page started, whose name and colours it shows. */
+let firstCoach: string | null | undefined
+
 export function watchDays(): void {
+  firstCoach = app.clientData?.coach_email
   document.addEventListener('visibilitychange', () => document.hidden || comeBack())
   document.addEventListener('input', () => {
     typedAt = Date.now()
@@ -67,18 +72,20 @@ export function watchDays(): void {
 async function comeBack(): Promise<void> {
   const isNewDay = currentDay() !== stage.today.date
   if (isNewDay) beginDay()
-  else void Promise.all([loadOwnRow(), checkCoachApproval(), readPlans()])
+  else void Promise.all([loadOwnRow(), checkCoachApproval(), readPlans(), loadWayToPanel()])
   for (const hear of onReturn) void guarded(() => hear(stage.today, isNewDay))
 }
+
+/** Loads whether the trainee is a coach too, or invited to be a deputy. Both lead to the coach panel. */
+const loadWayToPanel = (): Promise<unknown> => Promise.all([ownCoachRow.load(app), loadInvitation()])
 
 /**
  * Reloads the trainee's own row. The app starts again if they have another coach now, because it shows the coach's name,
  * contact details and colours everywhere. It also does if they may first have to sign in by a mailed link (`is_asked`).
  */
 async function loadOwnRow(): Promise<void> {
-  const coach = app.clientData?.coach_email
   const row = await ownTrainee.load(app)
-  if (row && (row.coach_email !== coach || row.is_asked)) location.reload()
+  if (row && (row.coach_email !== firstCoach || row.is_asked)) location.reload()
 }
 
 /** Starts the new day's records at once, so that taps count for the new day. Its rows load afterwards. */
@@ -92,6 +99,7 @@ function beginDay(): void {
 export async function readDay(): Promise<void> {
   await within(TIMEOUT, loadOwnRow())
   void beginHome()
+  void loadWayToPanel()
   beginEarly()
   await loadRest(readPlans())
 }
