@@ -27,10 +27,12 @@ const coach = reading((_showing: object) =>
     .maybeOne(),
 )
 
-/** The requested offers, identified by length and price. Their other details may change. */
+/** The requested offers, identified by period, length and price. Their other details may change. */
 const sent = new Set<string>()
 const once = sendOnce()
-const keyOf = ({ months, price }: SalePlan): string => `${months} ${price}`
+const period = (): string => `${app.clientData?.coaching_end} `
+const keyOf = ({ months, price }: SalePlan): string => `${period()}${months} ${price}`
+const hasAsked = (): boolean => [...sent].some((key) => key.startsWith(period()))
 
 export const renewalSection: AppSection = {
   id: 'renewal-section',
@@ -44,7 +46,7 @@ export const renewalSection: AppSection = {
         <h2>🔄 חידוש מנוי</h2>
         <p class="quiet">${contentIsLocked() ? 'תקופת הליווי הסתיימה — ' : nothing}בחר מסלול להמשך:</p>
         ${coach.view(showing, 'המסלולים לא נטענו', (row) => offers(offersFor(row?.plans, app.clientData?.gender), row?.phone))}
-        ${sent.size ? html`<p class="tone good" role="status">✓ הבקשה נשלחה! המאמן יצור איתך קשר בקרוב.</p>` : nothing}
+        ${hasAsked() ? html`<p class="tone good" role="status">✓ הבקשה נשלחה! המאמן יצור איתך קשר בקרוב.</p>` : nothing}
       </section>`
   },
 }
@@ -76,7 +78,7 @@ function offer(plan: SalePlan, phone: string | null | undefined): TemplateResult
       ${featured ? html`<span class="chip accent">הכי פופולרי</span>` : nothing}
       <p><b class="num huge">${money(price)}</b> <span class="quiet">${periodLabel(months)}</span></p>
       ${desc ? html`<p class="lines"><bdi>${desc}</bdi></p>` : nothing}
-      <button class=${`button ${featured && !sent.size ? 'main' : ''}`} ?disabled=${isSent} @click=${press(() => selectRenewalPlan(plan, phone))}>
+      <button class=${`button ${featured && !hasAsked() ? 'main' : ''}`} ?disabled=${isSent} @click=${press(() => selectRenewalPlan(plan, phone))}>
         ${isSent ? '✓ נשלח' : '💳 בחר מסלול'}
       </button>
     </li>`
@@ -85,6 +87,7 @@ function offer(plan: SalePlan, phone: string | null | undefined): TemplateResult
 /** Opens the chat before the request: browsers block a window that opens later than the press. */
 async function selectRenewalPlan(plan: SalePlan, phone: string | null | undefined): Promise<void> {
   const { months, price } = plan
+  const key = keyOf(plan)
   const name = ownName()
   const text = `שלום, אני ${name} ומעוניין לחדש מנוי ל${periodLabel(months)} (${price} ₪). אשמח לתיאום 🙏`
   const number = internationalPhone(phone) || settings.supportPhone
@@ -99,6 +102,6 @@ async function selectRenewalPlan(plan: SalePlan, phone: string | null | undefine
   }
   const { error } = await once(lead, (entry) => sb.from('coach_sales').insert({ ...lead, entry }))
   if (error) return toast('הבקשה לא נרשמה אצל המאמן. נסה שוב.', 'err')
-  sent.add(keyOf(plan))
+  sent.add(key)
   changed()
 }
