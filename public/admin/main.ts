@@ -6,6 +6,7 @@ import { watchSession } from '../session/watch.ts'
 import { settings } from '../settings.ts'
 import { draw, drawnBy, redraw } from '../ui/draw.ts'
 import { hideLoader } from '../ui/loading.ts'
+import { wallets } from './coaches/wallet.ts'
 import { frame } from './frame.ts'
 import { navigation } from './navigation.ts'
 import { coaches, traineeList, trainees, wholePage } from './people.ts'
@@ -34,6 +35,7 @@ async function open(): Promise<void> {
   const reload = () => {
     if (document.hidden) return
     void readWhatWaits()
+    void wallets.load(wholePage)
     if (traineeList().length > LONG_LIST && Date.now() - readAt < A_WHILE) return
     readAt = Date.now()
     void trainees.load(wholePage)

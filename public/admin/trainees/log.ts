@@ -43,4 +43,5 @@ export const logSection: Section<Card> = {
     })
   },
   load: workouts.load,
+  follows: true,
 }

@@ -8,7 +8,7 @@ import { reading, together } from '../../rows/reading.ts'
 import { hasRunningBuilds } from '../../shared/ai/builds.ts'
 import { editForm, followRow, isChanged, newForm, type ProfileForm } from '../../shared/profile/form.ts'
 import type { Profile } from '../../shared/profile/values.ts'
-import { recordOf } from '../../ui/sections.ts'
+import { recordOf, refreshSections } from '../../ui/sections.ts'
 import { type Editor, hasUnsaved, watchUnsaved } from '../../ui/unsaved.ts'
 import { shown } from '../screen.ts'
 
@@ -87,5 +87,7 @@ addEventListener('beforeunload', (event) => {
 // The page stays open for days, so load what others have stored when the owner returns to it.
 document.addEventListener('visibilitychange', () => {
   const card = openCard()
-  if (card && !document.hidden) void read(card)
+  if (!card || document.hidden) return
+  void read(card)
+  refreshSections(card)
 })
