@@ -1,9 +1,8 @@
 /** Decides which page a person gets to after signing in. */
-import type { Answer } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
 import { within } from '../device/connection.ts'
 import { remember, remembered } from '../device/memory.ts'
-import { isTemporary } from '../rows/once.ts'
+import { isUnanswered } from '../rows/once.ts'
 import { settings } from '../settings.ts'
 
 const OWNER_CONSOLE = '/admin/'
@@ -34,14 +33,12 @@ async function pageOf(email: string): Promise<string | null> {
     sb.from('clients').select('last_seen').eq('email', email).maybeOne(),
     sb.from('coach_deputies').select('id').eq('deputy_email', email).eq('active', true).limit(1),
   ])
+  // A refusal counts as no row. But after a lost answer or a server error, the last route is the better guess.
   if (answers.some(isUnanswered)) return null
   const [coach, trainee, deputies] = answers
   const isAtWork = !trainee.data?.last_seen || !!deputies.data?.length
   return coach.data && isAtWork ? COACH_PANEL : TRAINEE_APP
 }
-
-/** A refusal counts as no row. But after a lost answer or a server error, the last route is the better guess. */
-const isUnanswered = ({ error }: Answer<unknown>): boolean => !!error && isTemporary(error)
 
 /** Returns the page that this device was led to last, or the trainee app if it knows none. */
 export function lastRoute(): string {

@@ -3,6 +3,7 @@
  * same content is sent with the key of its first press, and the database returns the row that it already has.
  */
 import type { Answer, Failure } from '../../backend/client/client.ts'
+import { backOnline } from '../device/connection.ts'
 
 /**
  * Create one for each draft and keep it beside the draft. The key changes with the draft's content and after an answer.
@@ -14,7 +15,7 @@ export function sendOnce() {
     if (open?.content !== content) open = { content, entry: newRequestKey() }
     const sent = open
     const answer = await send(sent.entry)
-    if (open === sent && !(answer.error && isTemporary(answer.error))) open = null
+    if (open === sent && !isUnanswered(answer)) open = null
     return answer
   }
 }
@@ -31,6 +32,20 @@ export function sendOnceFor() {
 
 /** True for a missing answer or a server error: the change may have been stored, and a retry may succeed. */
 export const isTemporary = ({ status }: Failure): boolean => status === 0 || status >= 500
+
+export const isUnanswered = ({ error }: Answer<unknown>): boolean => !!error && isTemporary(error)
+
+/**
+ * For background work: sends a request again whenever the connection is back, until it is stored or refused. The request
+ * must be safe to repeat.
+ */
+export async function untilAnswered<T>(send: () => PromiseLike<Answer<T>>): Promise<Answer<T>> {
+  for (;;) {
+    const answer = await send()
+    if (!isUnanswered(answer)) return answer
+    await backOnline()
+  }
+}
 
 /** Returns a random UUID. `crypto.randomUUID` is missing on pages without HTTPS. */
 export function newRequestKey(): string {

@@ -4,7 +4,7 @@ import { nameOf, shownName } from '../../../domain/address.ts'
 import { counted } from '../../../domain/numbers.ts'
 import { sb } from '../../backend.ts'
 import { refusal, succeeded } from '../../rows/answers.ts'
-import { isTemporary } from '../../rows/once.ts'
+import { isUnanswered } from '../../rows/once.ts'
 import { together } from '../../rows/reading.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
@@ -47,7 +47,7 @@ export async function approvePendingCoach(coach: Coach): Promise<boolean> {
     void coaches.load(wholePage).then((all) => {
       const now = all?.find(({ id }) => id === coach.id)
       // Only the answer got lost.
-      if (answer.error && isTemporary(answer.error) && now?.role === 'regular') toast(APPROVED)
+      if (isUnanswered(answer) && now?.role === 'regular') toast(APPROVED)
     })
     return false
   }

@@ -2,10 +2,9 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { counted } from '../../../domain/numbers.ts'
 import { sb } from '../../backend.ts'
-import { backOnline } from '../../device/connection.ts'
 import { refusal } from '../../rows/answers.ts'
 import { hasValues } from '../../rows/latest.ts'
-import { isTemporary } from '../../rows/once.ts'
+import { isUnanswered, untilAnswered } from '../../rows/once.ts'
 import { withFiles } from '../../shared/ai/attachments.ts'
 import {
   type AiRequestBox,
@@ -62,7 +61,7 @@ async function addWithAi(library: AnyLibrary, ai: Asked, opening: object): Promi
     const known = rows.of(wholePage)
     const answer = await sb.from(table).insert(added).returning('id')
     const why = refusal(answer, 'לא נשמר')
-    const isLost = known && answer.error && isTemporary(answer.error)
+    const isLost = known && isUnanswered(answer)
     const isStored = why === null || (isLost && (await isThere(table, added[0]!, newestOf(known), say)))
     await rows.load(wholePage)
     if (!isStored) throw new Error(why)
@@ -82,13 +81,12 @@ async function addWithAi(library: AnyLibrary, ai: Asked, opening: object): Promi
  * another press would add the whole list again.
  */
 async function isThere(table: TableName, sent: object, newest: number, say: (how: string) => void) {
-  for (;;) {
-    const { data, error } = await sb.from(table).select().gt('id', newest)
-    if (!error) return data.some((row) => hasValues(row, sent))
-    if (!isTemporary(error)) return false
-    say(error.message)
-    await backOnline()
-  }
+  const { data } = await untilAnswered(async () => {
+    const answer = await sb.from(table).select().gt('id', newest)
+    if (answer.error) say(answer.error.message)
+    return answer
+  })
+  return !!data?.some((row) => hasValues(row, sent))
 }
 
 const newestOf = (rows: readonly { id: number }[]): number =>

@@ -1,7 +1,7 @@
 /** The signed-in user's AI credits: reads the balance, charges for AI builds, and refunds failed ones. */
 import { sb } from '../../backend.ts'
 import { whenOnline } from '../../device/connection.ts'
-import { isTemporary, newRequestKey, sendOnceFor } from '../../rows/once.ts'
+import { isTemporary, newRequestKey, sendOnceFor, untilAnswered } from '../../rows/once.ts'
 import { mapAnswer, reading } from '../../rows/reading.ts'
 import { ask, tell } from '../../ui/ask.ts'
 import { toast } from '../../ui/toast.ts'
@@ -135,10 +135,8 @@ export const idsOf = (charges: readonly (Charge | undefined)[]): number[] | unde
 }
 
 /** Makes a charge final. For results that the user gave up, or that are stored without the ids of their charges. */
-export async function closeCharge(charge: Charge): Promise<void> {
-  const { error } = await sb.rpc('close_charge', { p_spend_id: charge.spendId })
-  if (error && isTemporary(error)) whenOnline(() => closeCharge(charge))
-}
+export const closeCharge = ({ spendId }: Charge): Promise<unknown> =>
+  untilAnswered(() => sb.rpc('close_charge', { p_spend_id: spendId }))
 
 /** Refunds charges of earlier page visits whose build never finished. */
 export async function refundOpenCharges(): Promise<void> {

@@ -1,6 +1,6 @@
 /** Changes a trainee's email address. The database moves the rows, files and sign-in account in one step. */
 import { sb } from '../../backend.ts'
-import { isTemporary } from '../../rows/once.ts'
+import { isUnanswered } from '../../rows/once.ts'
 
 /** Changes whose answer got lost, from old to new address. They may have been made. */
 const unsure = new Map<string, string>()
@@ -15,6 +15,6 @@ export async function newAddress(from: string, to: string): Promise<'free' | 'ta
 
 export async function moveTo(from: string, to: string) {
   const answer = await sb.rpc('rename_client_email', { p_old: from, p_new: to })
-  if (answer.error && isTemporary(answer.error)) unsure.set(from, to)
+  if (isUnanswered(answer)) unsure.set(from, to)
   return answer
 }

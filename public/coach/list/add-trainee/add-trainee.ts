@@ -8,7 +8,7 @@ import { isOpenRequest } from '../../../../domain/self-serve.ts'
 import { sb } from '../../../backend.ts'
 import { whenOnline } from '../../../device/connection.ts'
 import { isThereAlready } from '../../../rows/answers.ts'
-import { isTemporary } from '../../../rows/once.ts'
+import { isTemporary, isUnanswered, untilAnswered } from '../../../rows/once.ts'
 import { settings } from '../../../settings.ts'
 import { asStored, failureInHebrew, mistakeIn, type NewTrainee } from '../../../shared/profile/new-trainee.ts'
 import { signInHelp, TELL_THEM } from '../../../shared/profile/sign-in-help.ts'
@@ -211,18 +211,20 @@ async function insert(trainee: NewTrainee): Promise<string | null> {
 
 /**
  * Credits the trainee who referred the new one, and returns what to tell the coach about it. Without an answer it tries
- * again when the connection is back.
+ * again when the connection is back, and shows the result in a toast.
  */
 async function creditReferrer(trainee: NewTrainee): Promise<string> {
-  const { data: isStored, error } = await storeReferral(trainee)
-  if (!error) return isStored ? 'הפניה נרשמה 🎁' : ''
-  if (!isTemporary(error)) return `ההפניה לא נרשמה: ${error.message}`
+  const answer = await storeReferral(trainee)
+  if (!isUnanswered(answer)) return resultOf(answer)
   whenOnline(async () => {
-    const referral = await creditReferrer(trainee)
+    const referral = resultOf(await untilAnswered(() => storeReferral(trainee)))
     if (referral) toast(`${trainee.name} · ${referral}`, 'info', { seconds: 6 })
   })
   return 'ההפניה תיבדק כשהחיבור יחזור'
 }
+
+const resultOf = ({ data: isStored, error }: Answer<boolean>): string =>
+  error ? `ההפניה לא נרשמה: ${error.message}` : isStored ? 'הפניה נרשמה 🎁' : ''
 
 /** Returns false if no other trainee has the code, or if the new one has been referred before. */
 async function storeReferral({ name, email, code }: NewTrainee): Promise<Answer<boolean>> {

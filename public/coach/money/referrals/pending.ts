@@ -1,10 +1,10 @@
 /** The lobby's section for trainees who referred a friend. The coach rewards both of them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import type { Answer, Tables } from '../../../../backend/client/client.ts'
+import type { Tables } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { whenOnline } from '../../../device/connection.ts'
-import { isTemporary, requestKeyFor } from '../../../rows/once.ts'
+import { isUnanswered, requestKeyFor } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { askText } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -78,7 +78,6 @@ async function giveReward(
   lobby: object,
 ): Promise<boolean> {
   const { id, referrer_email, referee_email } = referral
-  const isUnanswered = ({ error }: Answer<unknown>) => !!error && isTemporary(error)
   const giveLater = () => {
     whenOnline(() => giveReward(reward, referral, lobby))
     return false

@@ -3,7 +3,7 @@ import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { refusal, succeeded } from '../../../rows/answers.ts'
 import { storeRow } from '../../../rows/latest.ts'
-import { isTemporary } from '../../../rows/once.ts'
+import { isUnanswered } from '../../../rows/once.ts'
 import { mapAnswer, reading, together } from '../../../rows/reading.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -144,7 +144,7 @@ export async function markAttendance(of: Opened, { id }: Booking, attended: bool
   changed()
   const answer = await changedBooking(id, { attended })
   // If the answer got lost, the mark may be stored all the same.
-  const isLost = answer.error && isTemporary(answer.error) && (await markOf(id)) === attended
+  const isLost = isUnanswered(answer) && (await markOf(id)) === attended
   of.marks.delete(id)
   const why = isLost ? null : refusal(answer, CANCELLED)
   if (why === null) {

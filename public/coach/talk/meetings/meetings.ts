@@ -2,7 +2,7 @@
 import { sb } from '../../../backend.ts'
 import { whenOnline } from '../../../device/connection.ts'
 import { refusal } from '../../../rows/answers.ts'
-import { requestKeyFor } from '../../../rows/once.ts'
+import { requestKeyFor, untilAnswered } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { endOf, kindOf, type Meeting, whenLabel } from '../../../shared/meetings/meeting.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -42,8 +42,9 @@ export async function cancel(card: Card, meeting: Meeting): Promise<void> {
   if (!meetings.lastFailure(card)) return
   // Nobody knows yet whether it was cancelled. If it was, the trainee must still be told.
   whenOnline(async () => {
-    const stored = sb.from('coach_meetings').select().eq('id', meeting.id).eq('status', 'cancelled')
-    const { data } = await stored.maybeOne()
+    const { data } = await untilAnswered(() =>
+      sb.from('coach_meetings').select().eq('id', meeting.id).eq('status', 'cancelled').maybeOne(),
+    )
     if (data) await tellCancelled(card, data)
   })
 }

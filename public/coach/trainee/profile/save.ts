@@ -1,7 +1,7 @@
 /** Saves the profile form: the changed columns, and a new email address, which moves all of the trainee's data. */
 import { whenOnline } from '../../../device/connection.ts'
 import { changePerson } from '../../../rows/latest.ts'
-import { isTemporary } from '../../../rows/once.ts'
+import { isUnanswered } from '../../../rows/once.ts'
 import { checkedChanges, editForm } from '../../../shared/profile/form.ts'
 import { moveTo, newAddress } from '../../../shared/profile/new-address.ts'
 import type { Profile } from '../../../shared/profile/values.ts'
@@ -61,7 +61,7 @@ async function saveColumns(
       ? await changeSessions(email, sessionsShown ?? 0, sessions_remaining)
       : null
   if (sessions && !sessions.error) changeTrainee(email, { sessions_remaining: sessions.data })
-  if ([answer, sessions].some((one) => one?.error && isTemporary(one.error))) whenOnline(loadClients)
+  if ([answer, sessions].some((one) => one && isUnanswered(one))) whenOnline(loadClients)
   else await loadClients()
   // Report errors last, or a message from the reloading list would replace them.
   return [answer, sessions].every((one) => !one || succeeded<unknown>(one, 'שגיאה בשמירה'))
