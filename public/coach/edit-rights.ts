@@ -31,16 +31,16 @@ export function requireChange(email: string): boolean {
 }
 
 /** Runs after a refusal: returns false if the open trainee is no longer on the coach's list. */
-let look: () => Promise<boolean> = async () => true
-export const refreshTrainees = (): Promise<unknown> => look()
-export const afterRefusal = (run: typeof look): void => {
-  look = run
+let isStillListed: () => Promise<boolean> = async () => true
+export const checkOpenTrainee = (): Promise<boolean> => isStillListed()
+export const afterRefusal = (run: typeof isStillListed): void => {
+  isStillListed = run
 }
 
 /** Returns why a change wasn't made, or null if it was. Ask for the changed rows: none of them is a refusal. */
 export function refusal(answer: Answer<unknown>): string | null {
   const why = answers.refusal(answer, NO_ACCESS)
-  if (why === NO_ACCESS) void look()
+  if (why === NO_ACCESS) void isStillListed()
   return why
 }
 
@@ -64,5 +64,5 @@ export async function isDeleted(
   // After a timeout the coach has waited long enough: 5 seconds more, then they are told.
   const isMissing = await within(5, isGone())
   // The data of a trainee who has left the coach's list is missing too, but not deleted.
-  return (isMissing && (await look())) || succeeded(answer)
+  return (isMissing && (await isStillListed())) || succeeded(answer)
 }

@@ -20,6 +20,8 @@ export const foodLibrary = (): Library => read(foodRows.of(wholePage)).library
 /** Resolves when the library has loaded, however slow the connection is. */
 export const foodsLoaded = (): Promise<unknown> => foodRows.whenKnown(wholePage)
 
+export const loadFoods = (): Promise<unknown> => foodRows.answer(wholePage)
+
 /** Finds a food by its exact name only. */
 export function findFood(name: string): Food | null {
   const { items } = read(foodRows.of(wholePage))

@@ -15,7 +15,7 @@ import { storedPlan } from '../../shared/plans/stored.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Card, formOf, openCard, storedElsewhere, traineeRow } from '../trainees/opening.ts'
-import { findFood, foodLibrary, foodsLoaded } from './library.ts'
+import { findFood, foodLibrary, foodsLoaded, loadFoods } from './library.ts'
 
 export const menuOf = recordOf((card: Card): EditedMenu => newMenu(pageOf(card)))
 
@@ -32,7 +32,7 @@ function pageOf(card: Card): MenuPage {
     requireEdit: () => true,
     requireChange: () => true,
     savesItself: () => true,
-    library: { now: foodLibrary, loaded: foodsLoaded },
+    library: { now: foodLibrary, loaded: foodsLoaded, load: loadFoods },
     findFood,
     addFood: () => toast('הוספת מוצר למאגר נעשית מפאנל המאמן', 'err'),
     targets: () => targetsIn(formOf(card).typed),

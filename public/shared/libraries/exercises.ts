@@ -67,8 +67,6 @@ export interface ExerciseSource extends LateLibrary<readonly LibraryExercise[]> 
   hasFailed(): boolean
   /** False while a part is missing: an exercise without a video may have one there. */
   isWhole(): boolean
-  /** Loads what is missing. */
-  load(): Promise<unknown>
 }
 
 /** The library as the plan editor needs it. */

@@ -53,4 +53,5 @@ export async function wholeFoods(person: Person): Promise<Answer<Foods>> {
 export const foodSource = (person: Person): LateLibrary<Library> => ({
   now: () => foodLibrary(person),
   loaded: () => Promise.all([foodFile.whenKnown(person), ownFoods.whenKnown(person)]),
+  load: () => wholeFoods(person),
 })

@@ -6,7 +6,7 @@ import type { ArchivedMenu, Meal } from '../../../domain/nutrition/menu.ts'
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
-import { ensureLibraries } from '../libraries/load.ts'
+import { waitForLibrary } from '../libraries/late.ts'
 import {
   changeMenu,
   type EditedMenu,
@@ -101,7 +101,7 @@ function tellSaved(menu: EditedMenu, saving: Saving): void {
 
 /** Returns true if the menu was stored or proposed. `silent`: the caller reports the result. */
 export async function saveNutrition(menu: EditedMenu, silent = false): Promise<boolean> {
-  await ensureLibraries() // amounts typed before that get their values from it
+  await waitForLibrary(menu.page.library)
   return (await store(menu, silent)) === 'saved'
 }
 

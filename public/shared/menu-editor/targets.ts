@@ -12,7 +12,7 @@ import {
 import { numberField } from '../../ui/field.ts'
 import { fold, inPieces } from '../../ui/fold.ts'
 import { toast } from '../../ui/toast.ts'
-import { ensureLibraries } from '../libraries/load.ts'
+import { waitForLibrary } from '../libraries/late.ts'
 import { changeMenu, type EditedMenu } from './menu.ts'
 
 interface Day {
@@ -83,7 +83,7 @@ function dayField(menu: EditedMenu, day: Day): TemplateResult {
 export async function syncMenuToClientTargets(menu: EditedMenu, silent = false): Promise<boolean> {
   const { page } = menu
   if (!silent && !page.requireChange()) return false
-  await ensureLibraries() // amounts typed before that get their values from it
+  await waitForLibrary(page.library)
   const { now } = menu
   const sum = (value: 'calories' | 'protein' | 'carbs' | 'fat') => planSum(now.plan, value)
   const targets = { calories: sum('calories'), protein: sum('protein'), carbs: sum('carbs'), fat: sum('fat') }

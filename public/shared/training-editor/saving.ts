@@ -1,13 +1,10 @@
 /** Saves a plan, only when the user asks for it: a trainee should never train by a half-finished plan. */
-import { within } from '../../device/connection.ts'
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
+import { waitForLibrary } from '../libraries/late.ts'
 import { saveDraftNow } from './draft.ts'
 import { changePlan, type EditedPlan, isUnsaved, keepDraft, showStoredPlan } from './plan.ts'
-
-/** How long a save waits for the exercise library, in seconds. */
-const PATIENCE = 10
 
 /**
  * Returns true if the plan was stored or proposed, and false if that failed. Returns null if somebody else has stored
@@ -18,7 +15,7 @@ export async function saveTraining(plan: EditedPlan, silent = false): Promise<bo
   const { page } = plan
   if (!plan.isRead || !page.requireEdit()) return false
   // Pages store the plan with the exercises' videos and cues.
-  if (!page.library.isWhole()) await within(PATIENCE, page.library.load())
+  if (!page.library.isWhole()) await waitForLibrary(page.library)
   const { now } = plan
   const answer = await page.save(now, silent)
   if (answer.how === 'theirs') openTheirs(plan, answer.stored.plan)

@@ -6,7 +6,7 @@ import { addMessage, messages, type Thread } from '../../../shared/chat/thread.t
 import { coachWords } from '../../../shared/chat/words.ts'
 import { isMeetingMessage } from '../../../shared/meetings/notice.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
-import { NO_ACCESS, refreshTrainees } from '../../edit-rights.ts'
+import { checkOpenTrainee, NO_ACCESS } from '../../edit-rights.ts'
 import { coachNameFor, isDeputyFor, panel, traineeOf } from '../../state.ts'
 import { missingRight } from './missing-right.ts'
 import { threadCoach } from './thread-coach.ts'
@@ -44,7 +44,7 @@ const newThread = (client: string, coach: string): PrivateThread => ({
     if (code !== '42501' && !/policy|permission/i.test(message)) return
     if (isDeputyFor(client)) say('אין הרשאה לשלוח — בודק למה…')
     else {
-      await refreshTrainees()
+      await checkOpenTrainee()
       if (!traineeOf(client)) return say(coachWords.notSent(NO_ACCESS))
     }
     const missing = await missingRight(client)

@@ -18,7 +18,7 @@ import { panel } from '../../state.ts'
 import { forWriters, openPushOverlay } from '../broadcast/overlay.ts'
 import { openPrivateChat } from '../chat/open.ts'
 import './group.css'
-import { groupIsKnown } from './members.ts'
+import { whenGroupKnown } from './members.ts'
 import { offerNames } from './mention.ts'
 import { type GroupThread, groupThread, readGroup } from './thread.ts'
 import { checkAndSendWeeklySummary } from './weekly-summary.ts'
@@ -27,7 +27,7 @@ type Target = 'all' | 'specific'
 
 /** The group that a window shows. It never changes while the window is open: the coach may be writing to it. */
 const shownGroup = reading(async (_window: object): Promise<Answer<GroupThread>> => {
-  const { error } = await groupIsKnown()
+  const { error } = await whenGroupKnown()
   if (error) return { data: null, error }
   const thread = groupThread()
   readGroup(thread)

@@ -5,7 +5,7 @@ import { loadAllTrainees, loadClients } from '../../list/trainees/trainees.ts'
 import { panel, type Trainee } from '../../state.ts'
 
 /** Waits until `groupCoach` is certain. Before that, a message could go to another coach's group. */
-export const groupIsKnown = async (): Promise<Answer<unknown>> =>
+export const whenGroupKnown = async (): Promise<Answer<unknown>> =>
   panel.canEdit ? { data: null, error: null } : loadAllTrainees()
 
 /**

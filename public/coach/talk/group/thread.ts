@@ -16,7 +16,7 @@ export interface GroupThread extends Thread {
 
 const groups = new Map<string, GroupThread>()
 
-/** Returns the group's chat. To write there, wait for `groupIsKnown` first. */
+/** Returns the group's chat. To write there, wait for `whenGroupKnown` first. */
 export function groupThread(): GroupThread {
   const coach = groupCoach()
   const thread = groups.get(coach) ?? newThread(coach)
