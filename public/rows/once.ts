@@ -3,7 +3,6 @@
  * same content is sent with the key of its first press, and the database returns the row that it already has.
  */
 import type { Answer, Failure } from '../../backend/client/client.ts'
-import { backOnline } from '../device/connection.ts'
 
 /**
  * Create one for each draft and keep it beside the draft. The key changes with the draft's content and after an answer.
@@ -34,18 +33,6 @@ export function sendOnceFor() {
 export const isTemporary = ({ status }: Failure): boolean => status === 0 || status >= 500
 
 export const isUnanswered = ({ error }: Answer<unknown>): boolean => !!error && isTemporary(error)
-
-/**
- * For background work: sends a request again whenever the connection is back, until it is stored or refused. The request
- * must be safe to repeat.
- */
-export async function untilAnswered<T>(send: () => PromiseLike<Answer<T>>): Promise<Answer<T>> {
-  for (;;) {
-    const answer = await send()
-    if (!isUnanswered(answer)) return answer
-    await backOnline()
-  }
-}
 
 /** Returns a random UUID. `crypto.randomUUID` is missing on pages without HTTPS. */
 export function newRequestKey(): string {

@@ -4,7 +4,8 @@ import { counted } from '../../../domain/numbers.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../rows/answers.ts'
 import { hasValues } from '../../rows/latest.ts'
-import { isUnanswered, untilAnswered } from '../../rows/once.ts'
+import { isUnanswered } from '../../rows/once.ts'
+import { untilAnswered } from '../../rows/until-answered.ts'
 import { withFiles } from '../../shared/ai/attachments.ts'
 import {
   type AiRequestBox,

@@ -1,8 +1,9 @@
 /** The signed-in user's AI credits: reads the balance, charges for AI builds, and refunds failed ones. */
 import { sb } from '../../backend.ts'
 import { whenOnline } from '../../device/connection.ts'
-import { isTemporary, newRequestKey, sendOnceFor, untilAnswered } from '../../rows/once.ts'
+import { isTemporary, newRequestKey, sendOnceFor } from '../../rows/once.ts'
 import { mapAnswer, reading } from '../../rows/reading.ts'
+import { untilAnswered } from '../../rows/until-answered.ts'
 import { ask, tell } from '../../ui/ask.ts'
 import { toast } from '../../ui/toast.ts'
 
