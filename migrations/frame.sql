@@ -274,6 +274,7 @@ create table if not exists scheduler.runs (
   due_at timestamptz not null,
   primary key (job, due_at)
 );
+-- Renewed every minute while a daily job runs. After an hour without that, the job counts as cut off.
 alter table scheduler.runs add column if not exists started_at timestamptz not null default now();
 -- False while a job runs, and after it failed or was cut off. Runs from before this column count as done.
 alter table scheduler.runs add column if not exists is_done boolean not null default true;

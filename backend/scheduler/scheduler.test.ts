@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { type TestDatabase, testDatabase } from '../../tests/database.ts'
 import { readSettings } from '../settings.ts'
 import { jobsOf } from './jobs.ts'
-import { claim, markDone, startScheduler } from './scheduler.ts'
+import { claim, keepClaims, markDone, startScheduler } from './scheduler.ts'
 import { lastDue, procedureJobs, type Times } from './timetable.ts'
 
 let db: TestDatabase
@@ -47,6 +47,8 @@ test('only one of several servers runs a job, and a job that was missed or faile
   expect(await everybody('03-05T09:00')).toEqual(['daily', 'often'])
   expect(await everybody('03-05T09:59')).toEqual(['often'])
   expect(await everybody('03-05T10:00')).toEqual(['daily', 'often'])
+  await keepClaims(db.sql, ['daily'], at('03-05T10:50')) // it is still running
+  expect(await everybody('03-05T11:10')).toEqual(['often'])
   expect(await everybody('03-05T17:00')).toEqual(['often'])
   await other.end()
 })

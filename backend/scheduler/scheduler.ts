@@ -21,19 +21,28 @@ export function startScheduler(backend: Backend): () => Promise<void> {
   const jobs = jobsOf(backend)
   const log = logOf(backend)
   const running = new Set<Promise<void>>()
+  /** Daily jobs that run here or wait for their turn. */
+  const unfinished = new Set<string>()
   const stopping = new AbortController()
 
   async function keepLooking() {
     while (!stopping.signal.aborted) {
-      const due = await claim(backend.sql, jobs, new Date()).catch((error) => {
+      const due = await claimNext().catch((error) => {
         log('The timetable', error)
         return []
       })
       const daily = due.filter((name) => jobs[name]!.times.hour !== undefined)
+      for (const name of daily) unfinished.add(name)
       for (const name of due) if (!daily.includes(name)) start([name])
       start(daily) // if several were missed, in their order: renewal-nudge tells about the renewals
       await wait(MINUTE - (Date.now() % MINUTE), null, { signal: stopping.signal }).catch(() => {})
     }
+  }
+
+  async function claimNext(): Promise<string[]> {
+    const now = new Date()
+    await keepClaims(backend.sql, [...unfinished], now)
+    return claim(backend.sql, jobs, now)
   }
 
   /** Runs the jobs one after another. A stopping server starts no more of them. */
@@ -47,8 +56,12 @@ export function startScheduler(backend: Backend): () => Promise<void> {
   }
 
   async function runJob(name: string) {
-    await jobs[name]!.run()
-    await markDone(backend.sql, name)
+    try {
+      await jobs[name]!.run()
+      await markDone(backend.sql, name)
+    } finally {
+      unfinished.delete(name)
+    }
   }
 
   const looking = keepLooking()
@@ -59,9 +72,13 @@ export function startScheduler(backend: Backend): () => Promise<void> {
   }
 }
 
+/** Keeps other servers from claiming these jobs for another hour. Call it while the jobs run. */
+export const keepClaims = (sql: Sql, jobs: string[], now: Date) =>
+  sql`update scheduler.runs set started_at = ${now} where job = any(${jobs}) and not is_done`
+
 /**
  * Inserts a row for each job that is due, and returns the names of those that no other server had claimed. A job that
- * hasn't finished after an hour is claimed again.
+ * failed or was cut off is claimed again after an hour.
  */
 export async function claim(sql: Sql, jobs: Record<string, { times: Times }>, now: Date): Promise<string[]> {
   const due = Object.entries(jobs)
