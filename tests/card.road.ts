@@ -54,9 +54,14 @@ test('an open card shows what its trainee does in the meantime', async ({ panel,
     values (${uri}, 'roni@example.test', ${addDays(currentDay(), 1)}, 71.3, 'home')`
   await sql`update clients set coaching_end = '2099-03-31' where email = ${uri}`
   await sql`update clients set coaching_end = '2099-05-31' where email = ${dana}`
+  await sql`update training_plans set plan = jsonb_set(plan, '{active}', jsonb_build_array(plan->'active'->0))
+    where client_email = ${uri}`
+  await sql`update nutrition_plans set plan = '[]' where client_email = ${uri}`
   await panel.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await expect(panel.locator('#progress')).toContainText('71.3')
   await expect(panel.getByText('עד 31.3.2099')).toBeVisible()
+  await expect(panel.locator('#training')).toContainText('יום אחד')
+  await expect(panel.locator('#menu')).toContainText('אין תפריט')
   await openTrainee(panel, 'דנה לוי')
   await expect(panel.getByText('עד 31.5.2099')).toBeVisible()
 })

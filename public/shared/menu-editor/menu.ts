@@ -169,6 +169,16 @@ export function takeStored(menu: EditedMenu, row: StoredMenu | null): void {
   Object.assign(menu, { isRead: true, now, stored: now, mergeUndo: null })
 }
 
+/** Shows a menu that was stored elsewhere since, unless the user is working on this one. */
+export async function followStoredMenu(menu: EditedMenu): Promise<void> {
+  const { now } = menu
+  const isIdle = () => menu.now === now && !isUnsaved(menu) && !menu.open.meal
+  const row = await menu.page.document.newer(isIdle)
+  if (!row) return
+  takeStored(menu, row)
+  changed()
+}
+
 export const isUnsaved = ({ now, stored }: EditedMenu): boolean => now !== stored
 
 /** Called after each manual edit. `saving.ts` sets it, to save the menu automatically. */

@@ -40,6 +40,11 @@ export interface StoredPlan<T extends Table> {
    * overwrites anything stored since `read()`.
    */
   look(): Promise<Answer<Row<T> | null>>
+  /**
+   * Returns the stored plan if somebody else has changed it, for an editor that then shows it: the next save starts from
+   * this version. Returns null if `isIdle` is false when the answer comes, or while the user types or has a dialog open.
+   */
+  newer(isIdle: () => boolean): Promise<Row<T> | null>
   /** `updated_at` of the version that the editor started from. Null if there was none. */
   seen(): string | null
   /** Saves run one at a time: if two ran at once, the older one could arrive last and win. */
@@ -139,6 +144,19 @@ export function storedPlan<T extends Table>(table: T, whose: Whose): StoredPlan<
       await writes.get(key)
       return (await look()) as Answer<Row<T> | null>
     },
+    async newer(isIdle) {
+      const saved = writes.get(key)
+      await saved
+      const before = seen
+      const mayTake = () => writes.get(key) === saved && seen === before && isIdle() && !isInUse()
+      // The whole row can be large, because it includes the archive.
+      const version = await rows.select('updated_at').eq('client_email', whose.email).maybeOne()
+      if (!version.data || version.data.updated_at === seen || !mayTake()) return null
+      const { data } = await look()
+      if (!data || !mayTake()) return null
+      seen = data.updated_at
+      return data as unknown as Row<T>
+    },
     seen: () => seen,
     save(values) {
       const saving = (writes.get(key) ?? Promise.resolve()).then(() => save(values))
@@ -147,6 +165,10 @@ export function storedPlan<T extends Table>(table: T, whose: Whose): StoredPlan<
     },
   }
 }
+
+/** Whether a field has the focus or a dialog is open. Both may hold parts of the plan that is shown. */
+const isInUse = (): boolean =>
+  !!document.querySelector('dialog[open], input:focus, textarea:focus, select:focus')
 
 const whichStays = (changed: string) =>
   choose(`${changed}\nמישהו שמר גרסה אחרת אחרי שפתחת אותה כאן. איזו מהן תישאר?`, [

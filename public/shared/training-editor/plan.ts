@@ -99,6 +99,16 @@ export function showStoredPlan(plan: EditedPlan, stored: unknown): void {
   Object.assign(plan, { isRead: true, now, stored: now, draft: null, open: 0 })
 }
 
+/** Shows a plan that was stored elsewhere since, unless the user is working on this one. */
+export async function followStoredPlan(plan: EditedPlan): Promise<void> {
+  const { now } = plan
+  const isIdle = () => plan.now === now && !isUnsaved(plan) && !plan.open && !plan.draft
+  const row = await plan.page.document.newer(isIdle)
+  if (!row) return
+  showStoredPlan(plan, row.plan)
+  changed()
+}
+
 export const isUnsaved = ({ now, stored }: EditedPlan): boolean => now !== stored
 
 /**

@@ -1,7 +1,7 @@
 /** The menu on a trainee's card: a line with its totals, which opens as its editor. */
 import { nothing } from 'lit-html'
 import { menuEditor, menuTools } from '../../../shared/menu-editor/editor.ts'
-import { readMenu } from '../../../shared/menu-editor/menu.ts'
+import { followStoredMenu, readMenu } from '../../../shared/menu-editor/menu.ts'
 import { menuGist } from '../../../shared/menu-editor/sums.ts'
 import { fold } from '../../../ui/fold.ts'
 import type { Section } from '../../../ui/sections.ts'
@@ -27,6 +27,10 @@ export const menuSection: Section<Card> = {
       body: () => [menuEditor(menu), mayTakeMenu(card) ? menuBuilderOn(card) : nothing],
     })
   },
-  load: (card) => readMenu(menuOf(card)),
+  load(card) {
+    const menu = menuOf(card)
+    return menu.isRead ? followStoredMenu(menu) : readMenu(menu)
+  },
+  follows: true,
   waitsForData: true,
 }

@@ -2,7 +2,7 @@
 import { nothing } from 'lit-html'
 import { renderArchiveList } from '../../../shared/training-editor/archive.ts'
 import { planEditor, planGist, planTools } from '../../../shared/training-editor/editor.ts'
-import { readTraining } from '../../../shared/training-editor/plan.ts'
+import { followStoredPlan, readTraining } from '../../../shared/training-editor/plan.ts'
 import { fold } from '../../../ui/fold.ts'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
@@ -31,7 +31,9 @@ export const trainingSection: Section<Card> = {
   },
   load(card) {
     void loadNotedExercises(card)
-    return readTraining(planOf(card))
+    const plan = planOf(card)
+    return plan.isRead ? followStoredPlan(plan) : readTraining(plan)
   },
+  follows: true,
   waitsForData: true,
 }
