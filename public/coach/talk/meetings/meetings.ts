@@ -46,16 +46,16 @@ export async function cancel(card: Card, meeting: Meeting): Promise<void> {
     const { data } = await untilAnswered(() =>
       sb.from('coach_meetings').select().eq('id', meeting.id).eq('status', 'cancelled').maybeOne(),
     )
-    if (data) await tellCancelled(card, data)
+    if (data) tellCancelled(card, data)
   })
 }
 
-/** Tells the trainee and the coach. Safe to repeat: the trainee gets one message. */
-async function tellCancelled({ email }: Card, { id, starts_at }: Meeting): Promise<void> {
+/** Tells the trainee, as soon as there is a connection, and the coach. Safe to repeat: the trainee gets one message. */
+function tellCancelled({ email }: Card, { id, starts_at }: Meeting): void {
   const entry = requestKeyFor(`meeting ${id} cancelled`)
   // A date, because the trainee may read "tomorrow" a day later.
   const when = `${dayMonth(starts_at)} · ${time(starts_at)}`
-  await writeToTrainee(email, `❌ הפגישה שלנו ב-${when} בוטלה.`, entry)
+  void untilAnswered(() => writeToTrainee(email, `❌ הפגישה שלנו ב-${when} בוטלה.`, entry))
   toast('הפגישה בוטלה')
 }
 
