@@ -80,9 +80,17 @@ for (const [name, screen] of Object.entries(screens)) {
 
       // A name in the plural has the units of the food that it stands for, even if the library loads after the typing.
       await press(menu(panel), 'הוסף מזון')
-      await menu(panel).getByLabel('מזון', { exact: true }).last().fill('ביצים')
-      await amount.fill('3 ביצים')
-      await panel.keyboard.press('Tab')
+      // A busy phone may not render between two fields.
+      await menu(panel).evaluate((place) => {
+        const type = (label: string, text: string) => {
+          const field = [...place.querySelectorAll<HTMLInputElement>(`input[aria-label="${label}"]`)].at(-1)!
+          field.value = text
+          field.dispatchEvent(new Event('input', { bubbles: true }))
+        }
+        type('מזון', 'ביצים')
+        type('כמות', '3 ביצים')
+      })
+      await amount.press('Tab')
       await expect(amount).toHaveValue('3 ביצים')
       mend()
       await expect(amount).toHaveValue('3 יחידה L (180g)')

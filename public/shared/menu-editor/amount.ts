@@ -12,16 +12,18 @@ import type { Food } from '../../../domain/nutrition/foods.ts'
 import type { Meal, MealItem } from '../../../domain/nutrition/menu.ts'
 import { GRAM, getUnitsForFood, gramsNamed, typedAmount, type Unit } from '../../../domain/nutrition/units.ts'
 import { numberInput, selectInput } from '../../ui/field.ts'
-import { keyOf, replaced } from '../../ui/records.ts'
+import { indexOf, keyOf, replaced } from '../../ui/records.ts'
 import { withLibrary } from '../libraries/late.ts'
-import { changeItem, changeMeal, type EditedMenu, latest, setOpen } from './menu.ts'
+import { changeItem, changeMeal, type EditedMenu, itemsOf, latest, setOpen } from './menu.ts'
 
 /** Shows the text as typed until the field loses focus. The stored amount has its unit already: "150 גרם" for "150". */
 export function amountField(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult {
   const { amount } = menu.open
   const type = ({ currentTarget }: Event) => {
     const { value } = currentTarget as HTMLInputElement
-    const { before } = menu.open.amount ?? { before: item }
+    const items = itemsOf(menu, latest(menu, meal))
+    // Not `item`: if the food was typed since the last render, that would restore its old name.
+    const before = menu.open.amount?.before ?? items[indexOf(items, item)] ?? item
     setOpen(menu, { amount: { item: keyOf(item), text: value, before } })
     let typed: MealItem
     const measure = () => {
