@@ -65,8 +65,9 @@ async function sendDue(messages: readonly Scheduled[]): Promise<void> {
  * Returns false if it can't be loaded. Don't send then: the message would count as sent, but miss some or all of them.
  */
 export async function canReachAllTrainees(): Promise<boolean> {
-  const lists = await Promise.all([ownTrainees.load(panel), team.load(panel)])
-  return lists.every(Boolean)
+  await Promise.all([ownTrainees.load(panel), team.load(panel)])
+  // Doesn't use what `load` returns: that is also undefined if the panel has started a newer request.
+  return [ownTrainees, team].every((list) => list.of(panel) && !list.lastFailure(panel))
 }
 
 /**
