@@ -11,7 +11,7 @@ import type { Answer } from '../../backend/client/client.ts'
 import { currentDay } from '../../domain/calendar.ts'
 import { whenOnline } from '../device/connection.ts'
 import { refusal } from '../rows/answers.ts'
-import { isTemporary } from '../rows/once.ts'
+import { isUnanswered } from '../rows/once.ts'
 import { reading } from '../rows/reading.ts'
 import { changed } from '../ui/draw.ts'
 import { asTrainee, type Reading } from './state.ts'
@@ -162,6 +162,6 @@ export function dayRow<Values extends object>({
 }
 
 function outcomeOf(answer: Answer<unknown>): Outcome {
-  if (answer.error && isTemporary(answer.error)) return 'unanswered'
+  if (isUnanswered(answer)) return 'unanswered'
   return refusal(answer, 'לא נשמר') === null ? 'stored' : 'refused'
 }

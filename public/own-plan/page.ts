@@ -10,7 +10,8 @@ import { whenAddressChanges } from '../session/address.ts'
 import { watchSession } from '../session/watch.ts'
 import { hasRunningBuilds } from '../shared/ai/builds.ts'
 import { refundOpenCharges, setBalance, setPaymentMessages, wallet } from '../shared/credits/wallet.ts'
-import { ensureLibraries, loadLibraries } from '../shared/libraries/load.ts'
+import { waitForLibrary } from '../shared/libraries/late.ts'
+import { loadLibraries } from '../shared/libraries/load.ts'
 import { menuEditor, menuTools } from '../shared/menu-editor/editor.ts'
 import { readMenu, setOpen } from '../shared/menu-editor/menu.ts'
 import { menuGist } from '../shared/menu-editor/sums.ts'
@@ -183,7 +184,7 @@ async function selfBack(): Promise<void> {
   const stops = 'לצאת באמצע הבנייה?\nהיא תיפסק, והטוקנים יוחזרו אוטומטית בהמשך.'
   if (hasRunningBuilds() && !(await ask(stops, { yes: 'יציאה', no: 'הישאר', danger: true }))) return
   const failed = () => toast('השמירה נכשלה — השינויים עדיין על המסך', 'err')
-  if (hasUnsaved()) await ensureLibraries() // amounts typed before that get their values from it
+  if (hasUnsaved()) await waitForLibrary(self.menu.page.library)
   if (!(await flushEditors()) && stayedWith !== self.menu.now) {
     stayedWith = self.menu.now
     return failed()

@@ -2,7 +2,7 @@
 import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { within } from '../../../device/connection.ts'
-import { isTemporary } from '../../../rows/once.ts'
+import { isUnanswered } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import { leaveCard } from '../../card.ts'
@@ -30,7 +30,7 @@ export async function deleteClientCoach(trainee: Trainee): Promise<boolean> {
   // Rows that belong to the trainee are deleted by the same statement.
   const deletion = sb.from('clients').delete().eq('email', email).eq('coach_email', panel.coachEmail)
   const answer = await deletion.returning('email')
-  if (answer.error && isTemporary(answer.error)) unanswered.add(email)
+  if (isUnanswered(answer)) unanswered.add(email)
   const left =
     unanswered.has(email) && (await within(5, sb.from('clients').select('email').eq('email', email)))
   const isGone = left && left.data?.length === 0

@@ -2,13 +2,13 @@
  * Reports a finished workout: to the coach, in the app and by push notification, and to the journals of exercises with
  * a new record.
  */
-import type { Answer } from '../../../../backend/client/client.ts'
 import { shownName } from '../../../../domain/address.ts'
 import { exerciseKey } from '../../../../domain/training/exercise-notes.ts'
 import { noticeData, pushTexts, recordNote } from '../../../../domain/training/workout-log.ts'
 import { sb } from '../../../backend.ts'
-import { backOnline, whenOnline } from '../../../device/connection.ts'
-import { isTemporary, requestKeyFor } from '../../../rows/once.ts'
+import { whenOnline } from '../../../device/connection.ts'
+import { requestKeyFor } from '../../../rows/once.ts'
+import { untilAnswered } from '../../../rows/until-answered.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { app } from '../../state.ts'
 import { loadExerciseNotes } from '../exercise-notes/marks.ts'
@@ -40,11 +40,11 @@ async function tellCoach(workout: LoggedWorkout): Promise<void> {
     data: noticeData(workout.id, workout, records),
     entry: requestKeyFor(`finished ${workout.log.started_at}`),
   }
-  const isTold = await deliver(() =>
+  const { error } = await untilAnswered(() =>
     sb.from('coach_notifications').insert({ ...row, client_email: app.currentEmail }),
   )
   const { title, body } = pushTexts(client_name, workout, records)
-  if (isTold) await sendPush([coach_email], title, body)
+  if (!error) await sendPush([coach_email], title, body)
 }
 
 async function writeJournal({ records, log }: LoggedWorkout): Promise<void> {
@@ -55,20 +55,8 @@ async function writeJournal({ records, log }: LoggedWorkout): Promise<void> {
     note: recordNote(record, log.exercises),
     entry: requestKeyFor(`record ${log.started_at} ${record.exercise}`),
   }))
-  await deliver(() =>
+  await untilAnswered(() =>
     sb.from('exercise_notes').insert(rows.map((row) => ({ ...row, client_email: app.currentEmail }))),
   )
   await loadExerciseNotes()
-}
-
-/**
- * Retries until the rows are stored or refused: a connection that has just come back may fail again. The rows' keys
- * prevent duplicates.
- */
-async function deliver(send: () => PromiseLike<Answer<unknown>>): Promise<boolean> {
-  for (;;) {
-    const { error } = await send()
-    if (!error || !isTemporary(error)) return !error
-    await backOnline()
-  }
 }
