@@ -76,15 +76,15 @@ const alone = <T>(work: () => Promise<T>): Promise<T> =>
   navigator.locks ? navigator.locks.request('checkin', work) : work()
 
 async function send(today: Today, checkin: NewCheckin, photos: readonly File[]): Promise<void> {
-  const mayStand = isUnfinished()
+  const mayBeStored = isUnfinished()
   markUnfinished(true)
   const answer = await sb.from('checkins').insert(checkin).returning()
-  if (isThereAlready(answer.error)) return showStanding(today, checkin, photos, mayStand)
+  if (isThereAlready(answer.error)) return handleStored(today, checkin, photos, mayBeStored)
   const why = refusal(answer, 'לא נשמר')
   if (why !== null) {
     // After a lost answer, the row may be stored.
     const { status } = answer.error ?? { status: 0 }
-    if (status >= 400 && status < 500) markUnfinished(mayStand)
+    if (status >= 400 && status < 500) markUnfinished(mayBeStored)
     return toast(`שגיאה בשליחה — ${why}`, 'err', { seconds: 5 })
   }
   const row = answer.data![0]!
@@ -119,7 +119,7 @@ async function sendPhotos(today: Today, row: Checkin, photos: readonly File[], i
  * the remaining steps, with what the trainee has corrected since. If another device sent it, that device completes
  * them.
  */
-async function showStanding(
+async function handleStored(
   today: Today,
   checkin: NewCheckin,
   photos: readonly File[],
