@@ -86,7 +86,7 @@ async function readPages(settings: Settings, folder: string): Promise<Map<string
   return pages
 }
 
-/** Files without settings are the same for all servers of a process. The end-to-end tests start hundreds of them. */
+/** Files that don't depend on the settings, by path. Cached, because end-to-end tests start hundreds of servers. */
 const readFiles = new Map<string, Promise<Page>>()
 
 function readOnce(settings: Settings, address: string, path: string): Promise<Page> {

@@ -40,8 +40,8 @@ language sql set search_path = public, pg_temp as $$
 $$;
 grant execute on function next_split(text), next_splits(), client_money(text) to signed_in;
 
-/* Returns what each of these trainees owes the caller. Who has paid in advance has a negative balance, and who has no
-   account is left out. */
+/* Returns what each of these trainees owes the caller. The balance of a trainee who has paid in advance is negative.
+   Trainees without charges or payments are left out. */
 create or replace function client_debts(p_clients text[]) returns table (client_email text, balance numeric)
 language sql stable set search_path = public, pg_temp as $$
   select client_email, sum(case type when 'charge' then amount else -amount end) from client_debt_transactions

@@ -7,8 +7,8 @@ import { identityRoutes } from '../identity/routes.ts'
 import { storageRoutes } from '../storage/routes.ts'
 
 /**
- * In seconds. Long enough for any work: the database would finish it after a timeout, and the function would report it as
- * failed.
+ * In seconds. Longer than any request takes: after a timeout, the function would report a failure, although the database
+ * goes on and finishes the work.
  */
 const A_DAY = 86_400
 

@@ -66,7 +66,7 @@ async function mailLink(backend: Backend, email: string, page: URL) {
       return new Response(String(error), { status: 502 })
     })
   if (!sent.ok) {
-    // A link that was never sent doesn't count towards the limit. One in a mail that is only late has to work.
+    // A link that was never sent doesn't count towards the limit. But if the mail is only late, its link must work.
     if (!mayArrive) await sql`delete from identity.links where secret_hash = ${hashOf(secret)}`
     logOf(backend)(
       'A sign-in link, which could not be mailed',

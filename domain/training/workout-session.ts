@@ -160,7 +160,7 @@ export function changedNow(session: WorkoutSession, now = Date.now()): WorkoutSe
   return { ...session, changedAt: now, ...(away && { away }) }
 }
 
-/** Returns when a workout ended that is finished now. If the trainee had left it, that is the last change. */
+/** Returns the end of a workout that is finished `now`: the last change, if the trainee left it hours ago. */
 export const endOf = ({ changedAt = 0 }: WorkoutSession, now = Date.now()): number =>
   changedAt && now - changedAt > LONGEST_PAUSE ? changedAt : now
 

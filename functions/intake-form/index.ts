@@ -68,7 +68,7 @@ export default {
   },
 } satisfies ServerFunction
 
-/** All answers together, in bytes: the column holds little more. Answers at length have a quarter of it. */
+/** The limit for all answers together, in bytes. The column holds little more; even long answers take a quarter. */
 const LONGEST_ANSWERS = 95_000
 
 /** Amounts from here on don't fit the column. */

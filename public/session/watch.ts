@@ -9,7 +9,10 @@ import { forgetSignOut, goToSignIn, hasSignedOut } from './sign-out.ts'
 
 let deletion: Promise<boolean> | undefined
 
-/** Tells that the user's account is being deleted. Resolves to true if it was: then the page isn't covered. */
+/**
+ * Call when the user deletes their own account. `isDeleted` resolves to true if that succeeded: the page then doesn't ask
+ * them to sign in again.
+ */
 export const expectDeletion = (isDeleted: Promise<boolean>): void => {
   deletion = isDeleted
 }

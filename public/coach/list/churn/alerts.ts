@@ -1,9 +1,12 @@
-/** Open alerts about trainees who may leave. A nightly check writes them, every five days as long as a trainee is silent. */
+/**
+ * Open alerts about trainees who may leave. A nightly check creates them, and repeats an alert every five days while the
+ * trainee stays inactive.
+ */
 import { sb } from '../../../backend.ts'
 import { mapAnswer, reading } from '../../../rows/reading.ts'
 import { type ChurnAlert, panel } from '../../state.ts'
 
-/** An older alert is out of date: the check would have repeated it. In ms. */
+/** How long an alert is current, in ms. The check would have repeated an older one. */
 const CURRENT = 7 * 86_400_000
 
 /** The newest open alert of each trainee, by email. */

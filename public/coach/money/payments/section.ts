@@ -77,7 +77,7 @@ function schedule(card: Card, read: Money): TemplateResult {
     <small class="quiet">סימון "שולם" מנפיק קבלה אוטומטית עם תיאור החודש ומספר התשלום, מקזז מהחוב, ומחלק לסגן אם הוגדרה חלוקה.</small>`
 }
 
-/** Last year's months are on the list too, so dates of another year say which. */
+/** The list includes other years' months. Only their dates show the year. */
 const isThisYear = (day: string): boolean => day.startsWith(currentDay().slice(0, 4))
 
 function line(card: Card, read: Money, month: Payment, isNext: boolean): unknown {

@@ -67,7 +67,8 @@ export const GONE = 'הפגישה כבר בוטלה או בוצעה'
 
 /**
  * Changes the status of a meeting that is still scheduled. If it has the new status already, that is a success too: the
- * answer to this or an earlier press may have got lost. Returns the stored meeting, because another device may have moved it.
+ * answer to this or an earlier press may have got lost. Returns the stored meeting, because another device may have moved
+ * it.
  */
 async function setStatus(
   card: Card,

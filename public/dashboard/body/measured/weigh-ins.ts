@@ -36,7 +36,7 @@ export const progress = reading(async (_: App) =>
   ),
 )
 
-/** What records are made of. */
+/** The values that personal records are computed from. */
 type Measured = Pick<WeighIn, 'date' | 'weight' | 'measurements'>
 
 const allMeasured = reading(async (_: App) =>
