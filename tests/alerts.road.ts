@@ -1,6 +1,6 @@
 /** What needs the coach's attention: new trainees, trainees who may leave or are in pain, and new questionnaires. */
 import type { Page } from '@playwright/test'
-import { expect, hang, list, loseAnswer, newestLink, notice, secondTab, test, trainee } from './road.ts'
+import { expect, hang, loseAnswer, newestLink, notice, secondTab, test, trainee } from './road.ts'
 
 test('a new trainee appears in the list at once, their friend’s referral is recorded, and they can sign in', async ({
   panel,
@@ -43,13 +43,12 @@ test('a new trainee appears in the list at once, their friend’s referral is re
   await tab.waitForURL('/dashboard/')
 })
 
-test('from the bell, a coach writes to a trainee who may leave, which closes the alerts about them', async ({
+test('from the bell, a coach writes to a trainee who may leave, which closes the alert', async ({
   panel,
   sql,
 }) => {
-  await sql`insert into churn_alerts (coach_email, client_email, risk_score, created_at) values
-    ('roni@example.test', 'omer@example.test', 80, now() - interval '6 days'),
-    ('roni@example.test', 'dana@example.test', 90, now() - interval '8 days')` // she has come back since
+  await sql`insert into churn_alerts (coach_email, client_email, risk_score, created_at)
+    values ('roni@example.test', 'omer@example.test', 80, now() - interval '8 days')`
   const bell = panel.getByRole('button', { name: 'התראות' })
   await expect(bell).toHaveText('9+')
   await bell.click()
@@ -80,8 +79,14 @@ test('from the bell, a coach writes to a trainee who may leave, which closes the
     where client_email = 'omer@example.test' and created_at > now() - interval '1 minute'`
   expect(sent).toEqual([{ sender_email: 'roni@example.test', content: 'עומר, 20 דקות ביום שישי?' }])
 
+  const reloaded = panel.waitForResponse('**/churn_alerts/select')
+  await panel.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await reloaded
+  await expect(panel.getByRole('button', { name: '🚨 70%' })).toBeVisible()
+  await expect(panel.getByRole('button', { name: /🚨 (100|80)%/ })).toHaveCount(0)
   await panel.reload()
-  await expect(list(panel).getByRole('button', { name: '🚨' })).toHaveText(['🚨 70%'])
+  await expect(panel.getByRole('button', { name: '🚨 80%' })).toBeVisible() // the earlier alert is still open
+  await expect(panel.getByRole('button', { name: '🚨 100%' })).toHaveCount(0)
   await expect(bell).toHaveText('')
 })
 

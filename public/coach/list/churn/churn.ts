@@ -16,7 +16,7 @@ import { toast } from '../../../ui/toast.ts'
 import { requireEdit, succeeded } from '../../edit-rights.ts'
 import { type ChurnAlert, coachNameFor, ownTrainees, panel, traineeOf } from '../../state.ts'
 import { writeToTrainee } from '../../talk/chat/write.ts'
-import { churn, churnAlertOf } from './alerts.ts'
+import { churnAlertOf, hideAlert } from './alerts.ts'
 import './churn.css'
 
 type Close = () => unknown
@@ -104,21 +104,8 @@ async function churnDismiss(alert: ChurnAlert, close: Close): Promise<void> {
   if (succeeded(await stored, 'ההתראה לא נסגרה. נסה שוב.')) toast('ההתראה נסגרה')
 }
 
-/**
- * Closes the alert, and earlier ones about the same trainee that are still open. Hides them at once. If the status isn't
- * stored, the alert is back when the alerts load again.
- */
-function churnSetStatus(
-  { id, coach_email, client_email }: ChurnAlert,
-  status: 'sent' | 'dismissed',
-): Promise<Answer<{ id: number }[]>> {
-  churn.change(panel, (alerts) => new Map([...alerts].filter(([email]) => email !== client_email)))
-  return sb
-    .from('churn_alerts')
-    .update({ status })
-    .eq('coach_email', coach_email)
-    .eq('client_email', client_email)
-    .any(['id', 'eq', id], ['status', 'eq', 'new'])
-    .returning('id')
-    .then()
+/** Hides the alert at once. If the status isn't stored, the alert is back when the panel opens again. */
+function churnSetStatus(alert: ChurnAlert, status: 'sent' | 'dismissed'): Promise<Answer<{ id: number }[]>> {
+  hideAlert(alert)
+  return sb.from('churn_alerts').update({ status }).eq('id', alert.id).returning('id').then()
 }
