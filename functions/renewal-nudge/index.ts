@@ -7,7 +7,6 @@ import type { Answer, Client, Condition, Tables } from '../../backend/client/cli
 import { addDays, daysBetween, isFrozen } from '../../domain/calendar.ts'
 import { balanceOf } from '../../domain/debts.ts'
 import { type IsraelDay, israelToday } from '../../domain/israel-day.ts'
-import { planMonths } from '../../domain/prices.ts'
 import { sumText } from '../../domain/sums.ts'
 import type { Call, ServerFunction } from '../function.ts'
 import { workingCoaches } from '../jobs/coaches.ts'
@@ -35,12 +34,10 @@ type Trainee = Pick<
   | 'coaching_end'
   | 'frozen_until'
   | 'sessions_remaining'
-  | 'auto_renew'
-  | 'plan_type'
   | Mark
 >
 const COLUMNS =
-  'email,name,coach_email,studio_owner_email,client_type,coaching_end,frozen_until,sessions_remaining,auto_renew,plan_type,renewal_nudge_end,renewal_nudge_card,charge_push_at,period_end_push'
+  'email,name,coach_email,studio_owner_email,client_type,coaching_end,frozen_until,sessions_remaining,renewal_nudge_end,renewal_nudge_card,charge_push_at,period_end_push'
 
 interface Run {
   call: Call
@@ -188,12 +185,9 @@ async function tellEnded(run: Run): Promise<number> {
       .lt('coaching_end', ymd)
       .order('email'),
   )
-  // An automatic renewal may still be to come: it failed last night, or was switched on since.
+  // Includes trainees with automatic renewal: a renewed period ends later, so it isn't in this list.
   const open = ended.filter(
-    (trainee) =>
-      hasPeriod(run, trainee) &&
-      !(trainee.auto_renew && planMonths(trainee.plan_type)) &&
-      trainee.period_end_push !== trainee.coaching_end,
+    (trainee) => hasPeriod(run, trainee) && trainee.period_end_push !== trainee.coaching_end,
   )
   const title = '⏳ תקופת הליווי הסתיימה'
   const body = 'כדי להמשיך בליווי, הסדר את התשלום לחודש הנוכחי מול המאמן.'
