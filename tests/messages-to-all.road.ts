@@ -56,10 +56,7 @@ test('a scheduled message is sent once with two panels open, and waits while nob
   expect(sent()).toHaveLength(1)
 })
 
-test('a panel whose list of trainees failed to load marks no message as sent, and says that a group message notified nobody', async ({
-  pageOf,
-  sql,
-}) => {
+test('a panel whose list of trainees failed to load marks no message as sent', async ({ pageOf, sql }) => {
   await waits(sql)
   const panel = await pageOf('senior')
   await panel.route('**/rest/v1/clients/select', (route) => route.abort())
@@ -67,12 +64,6 @@ test('a panel whose list of trainees failed to load marks no message as sent, an
   await expect(panel.getByText('הרשימה לא נטענה').first()).toBeVisible()
   await expect(await openScheduled(panel)).toContainText('ממתין')
   expect(await sql`select sent from scheduled_messages where message = ${TEXT}`).toEqual([{ sent: false }])
-
-  await panel.getByRole('button', { name: 'סגור' }).click()
-  await panel.getByRole('button', { name: 'קבוצה' }).first().click()
-  await panel.getByPlaceholder('הודעה לכל הקבוצה...').fill(TEXT)
-  await panel.keyboard.press('Enter')
-  await notice(panel, 'ההודעה נכתבה בקבוצה, אבל ההתראות לא נשלחו')
 })
 
 test('a deputy writes to all trainees from the lobby, and can schedule a message', async ({

@@ -7,7 +7,7 @@ import { changed } from '../../../ui/draw.ts'
 import { textArea } from '../../../ui/field.ts'
 import { status } from '../../../ui/loading.ts'
 import { toast } from '../../../ui/toast.ts'
-import { groupMembers, NOBODY_NOTIFIED, pushToAll } from '../group/members.ts'
+import { groupMembers, pushToAll } from '../group/members.ts'
 import { groupThread } from '../group/thread.ts'
 import { canReachAllTrainees, senderTitle } from './scheduled.ts'
 
@@ -61,5 +61,5 @@ async function sendBroadcastPush(): Promise<void> {
  */
 async function ring(text: string): Promise<void> {
   if (await pushToAll(senderTitle(), text)) toast('ההודעה נשלחה לכל המתאמנים ✓')
-  else toast(NOBODY_NOTIFIED, 'err')
+  else toast('ההודעה נכתבה בקבוצה, אבל ההתראות לא נשלחו', 'err')
 }

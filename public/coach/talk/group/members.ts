@@ -21,8 +21,6 @@ export const groupCoach = (): string =>
 export const groupMembers = (coach = groupCoach()): Trainee[] =>
   panel.clients.filter(({ coach_email }) => coach_email === coach)
 
-export const NOBODY_NOTIFIED = 'ההודעה נכתבה בקבוצה, אבל ההתראות לא נשלחו'
-
 /**
  * Sends a push notification to the whole group, or to the trainees that `everybody` returns. Returns false if nobody was
  * notified, because the list of trainees didn't load or the server refused. The server refuses all of them if one has

@@ -7,7 +7,7 @@ import { coachWords } from '../../../shared/chat/words.ts'
 import { toast } from '../../../ui/toast.ts'
 import { panel } from '../../state.ts'
 import { inShort } from '../chat/thread.ts'
-import { groupCoach, groupMembers, NOBODY_NOTIFIED, pushToAll } from './members.ts'
+import { groupCoach, groupMembers, pushToAll } from './members.ts'
 
 export interface GroupThread extends Thread {
   /** The coach whose group it is. */
@@ -34,10 +34,9 @@ const newThread = (coach: string): GroupThread => ({
     sender_email: panel.coachEmail,
     sender_name: panel.coachName || 'מאמן',
   })),
-  async sent({ content }) {
+  sent({ content }) {
     toast('נשלח לקבוצה ✓')
-    const title = `👥 ${panel.coachName || 'מאמן'}`
-    if (!(await pushToAll(title, inShort(content), () => groupMembers(coach)))) toast(NOBODY_NOTIFIED, 'err')
+    void pushToAll(`👥 ${panel.coachName || 'מאמן'}`, inShort(content), () => groupMembers(coach))
   },
 })
 

@@ -10,11 +10,11 @@ interface PhotoSet {
   weakPoints: string[]
 }
 
-/** Stores as many photos as possible. Returns why one is missing in the album, or null. The plan is delivered anyway. */
+/** Stores as many photos as possible. Returns false if there are none in the album; the plan is delivered anyway. */
 export async function keepInAlbum(
   { email }: Card,
   { photos, measurements, weakPoints }: PhotoSet,
-): Promise<string | null> {
+): Promise<boolean> {
   const now = Date.now()
   const bucket = sb.storage('body-photos')
   const uploads = await Promise.all(
@@ -25,8 +25,7 @@ export async function keepInAlbum(
     }),
   )
   const paths = uploads.flatMap(({ data }) => data?.path ?? [])
-  const why = uploads.find((answer) => answer.error)?.error?.message ?? null
-  if (!paths.length) return why
+  if (!paths.length) return false
   const { error } = await sb.from('body_photos').insert({
     client_email: email,
     coach_email: panel.coachEmail,
@@ -34,5 +33,5 @@ export async function keepInAlbum(
     measurements,
     weak_points: weakPoints,
   })
-  return error?.message ?? why
+  return !error
 }

@@ -114,19 +114,18 @@ interface Delivery extends Built {
 
 async function deliver(card: Card, built: Delivery): Promise<void> {
   const { plan, weak_points = [], price, copies, measurements } = built
-  const notKept = await keepInAlbum(card, { photos: copies, measurements, weakPoints: weak_points })
+  const isKept = await keepInAlbum(card, { photos: copies, measurements, weakPoints: weak_points })
   const isTaken = await handOverDays(card, openDays(plan))
   const open = openCardOf(card)
-  if (open) void loadBodyAlbum(open)
+  if (open && isKept) void loadBodyAlbum(open)
   if (!isTaken) {
-    const album = notKept ? '' : ' התמונות שמורות באלבום שלו.'
+    const album = isKept ? ' התמונות שמורות באלבום שלו.' : ''
     const why = 'התוכנית לפי התמונות נבנתה אחרי שיצאת מהכרטיס, ולא חויבת עליה.'
     return toast(`${nameOf(card.trainee)}: ${why}${album}`, 'info', { seconds: 8 })
   }
   await chargeDelivered({ amount: price, label: 'תוכנית לפי תמונות', kind: 'photo_plan' })
   const weak = weak_points.length ? ` · נקודות חלשות: ${weak_points.join(', ')}` : ''
-  const album = notKept ? ` · לא כל התמונות נשמרו באלבום: ${notKept}` : ''
-  toast(`✅ תוכנית נבנתה לפי התמונות${weak}${album}`, notKept ? 'err' : 'ok', { seconds: notKept ? 8 : 5 })
+  toast(`✅ תוכנית נבנתה לפי התמונות${weak}`, 'ok', { seconds: 5 })
 }
 
 /** Call after the window has closed for lack of credits. */
