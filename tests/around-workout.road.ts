@@ -96,7 +96,7 @@ test('saving the profile keeps targets changed elsewhere, and without a connecti
   await page.getByLabel('סיסמה חדשה').fill('123456')
   await page.route('**/clients/update', (route) => route.abort())
   await page.getByRole('button', { name: 'שמור', exact: true }).click()
-  await expect(page.getByText('הסיסמה שונתה, אבל שאר הפרטים לא נשמרו: אין חיבור לשרת')).toBeVisible()
+  await expect(page.getByText(/לא נשמר: אין חיבור לשרת.* · הסיסמה כבר שונתה/)).toBeVisible()
   await page.unrouteAll()
   await page.getByRole('button', { name: 'שמור', exact: true }).click()
   await expect(page.getByRole('dialog', { name: 'הפרטים שלי' })).toBeHidden()

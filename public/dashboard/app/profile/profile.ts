@@ -111,8 +111,8 @@ async function saveProfile(form: Form): Promise<void> {
       newer: changeOwnTrainee,
     })
     const why = refusal(answer, 'הפרטים לא נמצאו')
-    const failed = password ? 'הסיסמה שונתה, אבל שאר הפרטים לא נשמרו' : 'לא נשמר'
-    if (why !== null) return show(form, { status: [`${failed}: ${why}`, 'err'] })
+    const changedPassword = password ? ' · הסיסמה כבר שונתה' : ''
+    if (why !== null) return show(form, { status: [`לא נשמר: ${why}${changedPassword}`, 'err'] })
     changeOwnTrainee(answer.data![0]!)
   }
   show(form, { loaded: typed, status: ['נשמר ✓', 'ok'] })
