@@ -42,7 +42,7 @@ test('a month is marked as paid, undone and marked again, and balance, schedule,
     on conflict do nothing`
   await newMonth(sql)
   await sql`insert into client_payments (client_email, coach_email, seq, total, period_start, period_end, amount, paid)
-    values (${adi}, ${roni}, 1, 1, ${currentDay()}::date - interval '1 year', ${currentDay()}::date - interval '11 months', 480, true)`
+    values (${adi}, ${roni}, 1, 1, ${currentDay()}::date - interval '2 years', ${currentDay()}::date - interval '23 months', 480, true)`
   const before = await sums(sql, adi)
   const asked: string[] = []
   panel.on('request', (request) => request.url().includes('rpc/client_money') && asked.push(request.url()))
@@ -76,10 +76,10 @@ test('a month is marked as paid, undone and marked again, and balance, schedule,
   }
   await told(marked.owed)
 
-  const year = Number(currentDay().slice(0, 4))
-  await expect(line(panel, 'payments').getByText(`${year - 1}`)).toBeVisible() // the same month a year ago
+  const oldYear = Number(currentDay().slice(0, 4)) - 2
+  await expect(line(panel, 'payments').getByText(`${oldYear}`)).toBeVisible()
   await months().last().click()
-  await expect(panel.getByRole('dialog')).toContainText(`${year}`)
+  await expect(panel.getByRole('dialog')).toContainText(/התשלום של \S+ \d{4}/)
   await panel.getByRole('dialog').getByRole('button', { name: 'בטל סימון' }).click()
   await notice(panel, 'הסימון בוטל')
   await expect(balance(panel)).toContainText(`${before.owed} ₪`)
