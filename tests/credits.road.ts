@@ -91,7 +91,7 @@ test('a build is charged once or not at all, wherever its page was closed', asyn
   await panel.getByRole('button', { name: 'שמור תוכנית' }).click()
   await notice(panel, 'תוכנית נשמרה ✓')
   await panel.getByRole('button', { name: 'צור תוכנית' }).click()
-  await expect(panel.getByRole('button', { name: 'שמור תוכנית' })).toBeVisible()
+  await expect(panel.locator('#training')).toContainText('יש שינויים שלא נשמרו')
   await trainee(panel, 'אורי כהן').click()
   await panel.getByRole('button', { name: 'יציאה', exact: true }).click()
   await expect.poll(() => sql`select from token_usage where is_open`).toHaveLength(0)
