@@ -9,8 +9,8 @@ import { untilShown } from '../../ui/draw.ts'
 import { fold } from '../../ui/fold.ts'
 import { keepInView } from '../../ui/keep-in-view.ts'
 import { recordOf } from '../../ui/sections.ts'
+import { accounts, changeAccount } from '../accounts.ts'
 import { type Card, cardIsOpen, openCard } from '../card.ts'
-import { accounts, changeAccount } from '../list/trainees/accounts.ts'
 import { type Package, panel } from '../state.ts'
 
 export type Payment = Tables['client_payments']['row']

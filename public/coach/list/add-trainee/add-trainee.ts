@@ -24,7 +24,7 @@ import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { ownTrainees, panel, traineeOf } from '../../state.ts'
-import { loadClients } from '../trainees/trainees.ts'
+import { loadClients } from '../../trainees.ts'
 import './add-trainee.css'
 
 const plans = Object.keys(PLAN_MONTHS)

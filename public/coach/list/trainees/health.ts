@@ -2,9 +2,9 @@
 import { isFrozen } from '../../../../domain/calendar.ts'
 import { daysToEnd } from '../../../../domain/coaching-period.ts'
 import { computeHealth, type Health } from '../../../../domain/health-score.ts'
+import { accounts, loadClientDecorations } from '../../accounts.ts'
 import { panel, type Trainee } from '../../state.ts'
 import { churn, churnAlertOf } from '../churn/alerts.ts'
-import { accounts, loadClientDecorations } from './accounts.ts'
 
 /** Returns null until all data has loaded: with half of it, a trainee at risk could look fine. */
 export function healthOf(trainee: Trainee): Health | null {

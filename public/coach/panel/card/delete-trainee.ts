@@ -8,8 +8,8 @@ import { toast } from '../../../ui/toast.ts'
 import { leaveCard } from '../../card.ts'
 import { succeeded } from '../../edit-rights.ts'
 import { rememberOpenClient } from '../../last-open.ts'
-import { loadClients } from '../../list/trainees/trainees.ts'
 import { panel, type Trainee } from '../../state.ts'
+import { loadClients } from '../../trainees.ts'
 
 /** Asks twice, because a deleted trainee can't be restored. */
 export async function isSureToDelete(trainee: Trainee): Promise<boolean> {

@@ -2,8 +2,8 @@
 import { redraw } from '../../../ui/draw.ts'
 import { leaveCard } from '../../card.ts'
 import { rememberOpenClient } from '../../last-open.ts'
-import { refreshClients } from '../../list/trainees/trainees.ts'
 import { panel } from '../../state.ts'
+import { refreshClients } from '../../trainees.ts'
 
 /** The lobby's scroll position, restored on return: a coach who works through its lists continues at the same line. */
 let lobbyScroll = 0

@@ -9,8 +9,8 @@ import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
-import { loadClients } from '../../list/trainees/trainees.ts'
 import { panel, traineeOf } from '../../state.ts'
+import { loadClients } from '../../trainees.ts'
 import { selectClient } from './select-client.ts'
 
 /** `now` is the trainee's new address, if they are still on the list. */

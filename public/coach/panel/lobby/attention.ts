@@ -7,7 +7,7 @@ import { planMonths } from '../../../../domain/prices.ts'
 import { date } from '../../../ui/dates.ts'
 import { money } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
-import { accounts } from '../../list/trainees/accounts.ts'
+import { accounts } from '../../accounts.ts'
 import { type Package, panel, traineeOf } from '../../state.ts'
 import { selectClient } from '../card/select-client.ts'
 

@@ -6,7 +6,7 @@ import { press } from '../../../ui/button.ts'
 import { onIcon } from '../../../ui/icons.ts'
 import { money } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
-import { accounts } from '../../list/trainees/accounts.ts'
+import { accounts } from '../../accounts.ts'
 import { factsFailed, reloadFacts } from '../../list/trainees/health.ts'
 import { panel } from '../../state.ts'
 

@@ -11,9 +11,9 @@ import { changed } from '../../../ui/draw.ts'
 import { textInput } from '../../../ui/field.ts'
 import { loading } from '../../../ui/loading.ts'
 import { recordOf } from '../../../ui/sections.ts'
-import { loadAllTrainees, loadClients } from '../../list/trainees/trainees.ts'
 import { soldThisMonth } from '../../panel/lobby/business.ts'
 import { knowsTrainees, panel, type Trainee } from '../../state.ts'
+import { loadAllTrainees, loadClients } from '../../trainees.ts'
 import {
   ambiguous,
   answerTo,

@@ -1,6 +1,6 @@
 /** Figures for the assistant's answers, over all trainees on the panel's list. */
 import { currentDay } from '../../../../domain/calendar.ts'
-import { accounts } from '../../list/trainees/accounts.ts'
+import { accounts } from '../../accounts.ts'
 import { healthOf } from '../../list/trainees/health.ts'
 import { panel, type Trainee } from '../../state.ts'
 

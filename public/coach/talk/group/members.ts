@@ -1,8 +1,8 @@
 /** The members of the group chat: a coach and all their trainees. */
 import type { Answer } from '../../../../backend/client/client.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
-import { loadAllTrainees, loadClients } from '../../list/trainees/trainees.ts'
 import { panel, type Trainee } from '../../state.ts'
+import { loadAllTrainees, loadClients } from '../../trainees.ts'
 
 /** Waits until `groupCoach` is certain. Before that, a message could go to another coach's group. */
 export const whenGroupKnown = async (): Promise<Answer<unknown>> =>

@@ -19,8 +19,8 @@ import { openLeague } from '../../../shared/league/league.ts'
 import { exerciseLibrary } from '../../../shared/libraries/exercises.ts'
 import { type Boards, recordsSheet } from '../../../shared/records/sheet.ts'
 import type { StepsBoard } from '../../../shared/records/steps.ts'
-import { loadAllTrainees } from '../../list/trainees/trainees.ts'
 import { me, panel } from '../../state.ts'
+import { loadAllTrainees } from '../../trainees.ts'
 
 const nameOf = namesBy(COACH_EXERCISES)
 

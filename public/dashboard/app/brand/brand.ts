@@ -12,8 +12,8 @@ import {
 import { applyPwaBranding } from '../../../brand/install.ts'
 import { within } from '../../../device/connection.ts'
 import { changed } from '../../../ui/draw.ts'
+import { coachRow } from '../../coach.ts'
 import { app, type Coach } from '../../state.ts'
-import { coachRow } from '../coaching/coach.ts'
 
 export const branding = {
   brand: null as Brand | null,

@@ -1,7 +1,7 @@
 /** Covers the training plan once the coaching has ended. */
 import { html, type TemplateResult } from 'lit-html'
 import type { View } from '../../../ui/sections.ts'
-import { noCoach } from './coach.ts'
+import { noCoach } from '../../coach.ts'
 import { contentIsLocked, mayRenew, periodWords } from './period.ts'
 import { renewLink } from './renew-card.ts'
 import './lock.css'

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
+import { coachRow, hasCoach } from '../../coach.ts'
 import { app, type Coach, ownTrainee, type Trainee } from '../../state.ts'
-import { coachRow, hasCoach } from './coach.ts'
 import { contentIsLocked, daysInAll, daysLeft, renewsByItself } from './period.ts'
 import { endedFreeze } from './unfreeze.ts'
 

@@ -3,8 +3,8 @@ import { isFrozen } from '../../../../domain/calendar.ts'
 import { hasPeriod } from '../../../../domain/coaching-period.ts'
 import { planMonths } from '../../../../domain/prices.ts'
 import { settings } from '../../../settings.ts'
+import { coachRow, hasCoach, isSelfServe } from '../../coach.ts'
 import { app, type Coach, type Trainee } from '../../state.ts'
-import { coachRow, hasCoach, isSelfServe } from './coach.ts'
 
 type Period = Pick<Trainee, 'coaching_start' | 'coaching_end'>
 

@@ -8,10 +8,10 @@ import { hasPeriod } from '../../../../domain/coaching-period.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
+import { coachFrozenReason, noCoach } from '../../coach.ts'
 import { showRenewal } from '../../money/renewal/renewal.ts'
 import type { AppSection } from '../../parts.ts'
 import { app } from '../../state.ts'
-import { coachFrozenReason, noCoach } from './coach.ts'
 import {
   contentIsLocked,
   daysLeft,

@@ -3,7 +3,7 @@
  * every trainee sees every feature: an answer says when a feature depends on the coach or isn't always there.
  */
 import { html, type TemplateResult } from 'lit-html'
-import { coachOrOwner, hasCoach, isCoached } from '../coaching/coach.ts'
+import { coachOrOwner, hasCoach, isCoached } from '../../coach.ts'
 import { periodWords } from '../coaching/period.ts'
 
 type Question = readonly [question: string, answer: TemplateResult]

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { fold } from '../../../ui/fold.ts'
 import { openSheet } from '../../../ui/sheet.ts'
-import { coachOrOwner, hasCoach, noCoach } from '../coaching/coach.ts'
+import { coachOrOwner, hasCoach, noCoach } from '../../coach.ts'
 import { guide } from './answers.ts'
 import './guide.css'
 

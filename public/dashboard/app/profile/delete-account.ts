@@ -9,8 +9,8 @@ import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { textField } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
+import { coachOrOwner } from '../../coach.ts'
 import { app } from '../../state.ts'
-import { coachOrOwner } from '../coaching/coach.ts'
 
 const WORD = 'מחק'
 

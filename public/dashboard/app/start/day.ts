@@ -7,12 +7,12 @@ import { sb } from '../../../backend.ts'
 import { within } from '../../../device/connection.ts'
 import { queueLoad } from '../../../rows/load-queue.ts'
 import { changed } from '../../../ui/draw.ts'
+import { checkCoachApproval, ownCoachRow } from '../../coach.ts'
 import { earlyLoads, firstLoads, onReturn, startLoads } from '../../places.ts'
 import { readPlans } from '../../read.ts'
 import { app, beginsDay, ownTrainee } from '../../state.ts'
 import { checkMeetings } from '../../talk/meetings/sync.ts'
 import { loadInvitation } from '../../team/deputy/invitation.ts'
-import { checkCoachApproval, ownCoachRow } from '../coaching/coach.ts'
 import { stage } from './stage.ts'
 
 /** In seconds. */

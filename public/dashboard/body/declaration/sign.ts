@@ -15,7 +15,7 @@ import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import { app } from '../../state.ts'
 import './sign.css'
-import { coachOrOwner } from '../../app/coaching/coach.ts'
+import { coachOrOwner } from '../../coach.ts'
 import { Signature } from './signature.ts'
 import { declaration } from './signed.ts'
 

@@ -7,7 +7,7 @@ import { refusal } from '../../../rows/answers.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { askText } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
-import { coachOrOwner } from '../../app/coaching/coach.ts'
+import { coachOrOwner } from '../../coach.ts'
 import { app, changeOwnTrainee, type Trainee } from '../../state.ts'
 import { injuryGuidance } from './section.ts'
 

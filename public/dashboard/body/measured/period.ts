@@ -5,7 +5,7 @@ import { refusal } from '../../../rows/answers.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { toast } from '../../../ui/toast.ts'
-import { isCoached } from '../../app/coaching/coach.ts'
+import { isCoached } from '../../coach.ts'
 import type { AppSection } from '../../parts.ts'
 import { app, changeOwnTrainee } from '../../state.ts'
 

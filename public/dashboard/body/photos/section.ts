@@ -16,7 +16,7 @@ import { whenNear } from '../../../ui/when-near.ts'
 import type { AppSection } from '../../parts.ts'
 import { app, type Today } from '../../state.ts'
 import './photos.css'
-import { isCoached } from '../../app/coaching/coach.ts'
+import { isCoached } from '../../coach.ts'
 import { uploadPhotos } from './upload.ts'
 
 type PhotoSet = Pick<Tables['body_photos']['row'], 'photo_paths' | 'uploaded_at'>

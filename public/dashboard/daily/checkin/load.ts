@@ -1,5 +1,5 @@
 /** Checks whether this week's check-in was sent, at the start and on each new day. */
-import { hasCoach } from '../../app/coaching/coach.ts'
+import { hasCoach } from '../../coach.ts'
 import type { Today } from '../../state.ts'
 import { forgetDraft, isUnfinished } from './draft.ts'
 import { type Checkin, checkin } from './week.ts'

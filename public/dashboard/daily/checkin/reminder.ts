@@ -1,7 +1,7 @@
 /** Tells the trainee on the home screen that the weekly check-in is due. */
 import { html } from 'lit-html'
 import { jumpTo } from '../../../ui/fold.ts'
-import { coachOrOwner, hasCoach } from '../../app/coaching/coach.ts'
+import { coachOrOwner, hasCoach } from '../../coach.ts'
 import { goWeeklyUpdate } from '../../go.ts'
 import { homeLine } from '../../home-line.ts'
 import type { AppSection } from '../../parts.ts'

@@ -2,7 +2,7 @@
 import type { Tables } from '../../../../backend/client/client.ts'
 import { isDueBy } from '../../../../domain/week.ts'
 import { reading } from '../../../rows/reading.ts'
-import { hasCoach } from '../../app/coaching/coach.ts'
+import { hasCoach } from '../../coach.ts'
 import { checkinOf, ownCheckin } from '../../first.ts'
 import { app, asTrainee, type Today } from '../../state.ts'
 

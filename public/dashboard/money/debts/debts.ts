@@ -6,7 +6,7 @@ import { remember, remembered } from '../../../device/memory.ts'
 import { mapAnswer, reading } from '../../../rows/reading.ts'
 import { money } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
-import { coachOrOwner } from '../../app/coaching/coach.ts'
+import { coachOrOwner } from '../../coach.ts'
 import { type App, app, asTrainee } from '../../state.ts'
 
 interface Account {

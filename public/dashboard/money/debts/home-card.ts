@@ -1,7 +1,7 @@
 /** Shows on the home screen what the trainee owes, with a link to the details and payment. */
 import { html } from 'lit-html'
 import { money } from '../../../ui/numbers.ts'
-import { hasCoach } from '../../app/coaching/coach.ts'
+import { hasCoach } from '../../coach.ts'
 import { goDebts } from '../../go.ts'
 import type { AppSection } from '../../parts.ts'
 import { debts } from './debts.ts'

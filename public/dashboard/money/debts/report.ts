@@ -14,7 +14,7 @@ import { money } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
-import { coachOrOwner, hasCoach } from '../../app/coaching/coach.ts'
+import { coachOrOwner, hasCoach } from '../../coach.ts'
 import { app, ownName } from '../../state.ts'
 import { debts, loadDebtCard } from './debts.ts'
 

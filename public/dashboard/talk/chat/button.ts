@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
 import { countMark } from '../../../ui/nav.ts'
-import { coachOrOwner } from '../../app/coaching/coach.ts'
+import { coachOrOwner } from '../../coach.ts'
 import { loadAndOpen } from '../../soon.ts'
 import { unreadMessages } from './threads.ts'
 

@@ -13,7 +13,7 @@ import { time } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { countMark } from '../../../ui/nav.ts'
 import { tabs } from '../../../ui/tabs.ts'
-import { coachOrOwner, hasCoach, isCoached, noCoach } from '../../app/coaching/coach.ts'
+import { coachOrOwner, hasCoach, isCoached, noCoach } from '../../coach.ts'
 import { app } from '../../state.ts'
 import { type ChatTab, chats, chatWindow, refreshChatMessages, unreadMessages } from './threads.ts'
 

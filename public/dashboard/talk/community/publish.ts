@@ -6,7 +6,7 @@ import { upload } from '../../../shared/chat/upload.ts'
 import { chooseFiles } from '../../../ui/choose-file.ts'
 import { changed, redraw } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
-import { coachFreezeBlockedAsync } from '../../app/coaching/coach.ts'
+import { coachFreezeBlockedAsync } from '../../coach.ts'
 import { app } from '../../state.ts'
 import { feed } from './feed.ts'
 

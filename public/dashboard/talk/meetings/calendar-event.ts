@@ -2,7 +2,7 @@
 import type { Tables } from '../../../../backend/client/client.ts'
 import type { CalendarEvent } from '../../../device/app-shell.ts'
 import { endOf, isLink, kindOf, type Meeting, startOf } from '../../../shared/meetings/meeting.ts'
-import { coachOrOwner } from '../../app/coaching/coach.ts'
+import { coachOrOwner } from '../../coach.ts'
 import type { Trainee } from '../../state.ts'
 
 /** In ms, as `start` and `end`. */

@@ -1,7 +1,7 @@
 /** Downloads a meeting as a calendar file, because browsers can't write to a calendar. */
 import { endOf, isLink, kindOf, type Meeting, startOf } from '../../../shared/meetings/meeting.ts'
 import { saveFile } from '../../../ui/save-file.ts'
-import { coachOrOwner } from '../../app/coaching/coach.ts'
+import { coachOrOwner } from '../../coach.ts'
 
 export function downloadIcs(meeting: Meeting): void {
   const file = new Blob([icsOf(meeting, location.hostname, Date.now())], {

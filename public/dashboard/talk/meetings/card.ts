@@ -15,7 +15,7 @@ import { downloadIcs } from './calendar-file.ts'
 import { comingMeetings, meetings } from './meetings.ts'
 import { calendar, disableCalendar, dismissCalendar, enableCalendar } from './sync.ts'
 import './card.css'
-import { coachOrOwner } from '../../app/coaching/coach.ts'
+import { coachOrOwner } from '../../coach.ts'
 
 export const meetingsCard: AppSection = { id: 'hl-meetings', view }
 

@@ -12,7 +12,7 @@ import type { AppSection } from '../../parts.ts'
 import { loadAndOpen } from '../../soon.ts'
 import { app } from '../../state.ts'
 import './switch.css'
-import { coachOrOwner, hasCoach } from '../../app/coaching/coach.ts'
+import { coachOrOwner, hasCoach } from '../../coach.ts'
 
 /** The key for the switch's last state, "1" or "0". The next start shows it until the real state is known. */
 const STATE = 'notif_state'

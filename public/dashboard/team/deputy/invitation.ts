@@ -5,7 +5,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
-import { ownCoachRow } from '../../app/coaching/coach.ts'
+import { ownCoachRow } from '../../coach.ts'
 import type { AppSection } from '../../parts.ts'
 import { type App, app } from '../../state.ts'
 

@@ -1,8 +1,8 @@
 /** Shows the self-serve builder at the top of the home screen, for trainees without a coach. */
 import { html } from 'lit-html'
 import { later } from '../../../ui/later.ts'
-import { isSelfServe } from '../../app/coaching/coach.ts'
 import { contentIsLocked } from '../../app/coaching/period.ts'
+import { isSelfServe } from '../../coach.ts'
 import { goHomeScreen } from '../../go.ts'
 import type { AppSection } from '../../parts.ts'
 

@@ -20,7 +20,7 @@ import { dictate } from './dictation.ts'
 import { loadExerciseNotes } from './marks.ts'
 import { addNote, changeNote, type Note, notesOf, removeNote } from './rows.ts'
 import './journal.css'
-import { coachOrOwner } from '../../app/coaching/coach.ts'
+import { coachOrOwner } from '../../coach.ts'
 
 type Kind = 'note' | 'target' | 'pain'
 

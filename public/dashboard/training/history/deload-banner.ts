@@ -9,7 +9,7 @@ import type { AppSection } from '../../parts.ts'
 import { workoutLogs } from '../../read.ts'
 import { app } from '../../state.ts'
 import './deload-banner.css'
-import { isCoached } from '../../app/coaching/coach.ts'
+import { isCoached } from '../../coach.ts'
 import { detectDeload } from './progress.ts'
 
 export const deloadBanner: AppSection = {

@@ -22,7 +22,7 @@ import { finishWorkout } from './finish.ts'
 import { live, type Workout, waitingText } from './live.ts'
 import { type Rest, rest, secondsLeft, skipRest } from './rest.ts'
 import './screen.css'
-import { coachOrOwner, isSelfServe } from '../../app/coaching/coach.ts'
+import { coachOrOwner, isSelfServe } from '../../coach.ts'
 
 /** The number of sets that fill a phone's screen. Their exercises render first, the others right after. */
 const SHOWN_FIRST = 5

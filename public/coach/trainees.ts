@@ -1,12 +1,12 @@
 /** Loads the list of trainees. Call `loadClients` after a change whose answer doesn't contain all that changed. */
-import type { Answer } from '../../../../backend/client/client.ts'
-import { sb } from '../../../backend.ts'
-import { together } from '../../../rows/reading.ts'
-import { redraw } from '../../../ui/draw.ts'
-import { toast } from '../../../ui/toast.ts'
-import { changeTrainee, ownTrainees, panel, team, traineeOf } from '../../state.ts'
+import type { Answer } from '../../backend/client/client.ts'
+import { sb } from '../backend.ts'
+import { together } from '../rows/reading.ts'
+import { redraw } from '../ui/draw.ts'
+import { toast } from '../ui/toast.ts'
 import { loadAccount, loadClientDecorations } from './accounts.ts'
-import { loadUnreadCounts } from './unread.ts'
+import { loadUnreadCounts } from './list/trainees/unread.ts'
+import { changeTrainee, ownTrainees, panel, team, traineeOf } from './state.ts'
 
 let readAt = 0
 

@@ -1,7 +1,7 @@
 /** All trainees' packages and debts, for the list, the lobby and the health score. */
-import { sb } from '../../../backend.ts'
-import { mapAnswer, reading, together } from '../../../rows/reading.ts'
-import { ownTrainees, type Package, panel } from '../../state.ts'
+import { sb } from '../backend.ts'
+import { mapAnswer, reading, together } from '../rows/reading.ts'
+import { ownTrainees, type Package, panel } from './state.ts'
 
 interface Accounts {
   /** By email: each trainee's newest package, and the balance of their approved debts. */

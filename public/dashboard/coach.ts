@@ -1,12 +1,12 @@
 /** The trainee's coach: contact details, and whether the coach's account is approved. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
-import { sb } from '../../../backend.ts'
-import { loadRow } from '../../../rows/load-row.ts'
-import { reading } from '../../../rows/reading.ts'
-import { settings } from '../../../settings.ts'
-import { toast } from '../../../ui/toast.ts'
-import { type App, app, asTrainee, type Coach } from '../../state.ts'
+import { chatLink, internationalPhone } from '../../domain/phone.ts'
+import { sb } from '../backend.ts'
+import { loadRow } from '../rows/load-row.ts'
+import { reading } from '../rows/reading.ts'
+import { settings } from '../settings.ts'
+import { toast } from '../ui/toast.ts'
+import { type App, app, asTrainee, type Coach } from './state.ts'
 
 /**
  * Returns whether the trainee has a coach. Without one, nobody answers messages and there is no community. A trainee's
