@@ -44,8 +44,10 @@ export function refusal(answer: Answer<unknown>): string | null {
   return why
 }
 
-/** Returns whether the change was made. If not, tells the coach why. */
-export const succeeded = <Data>(
+/**
+ * Returns whether the database accepted a request about a trainee. If not, shows the coach `failed` and the reason.
+ */
+export const accepted = <Data>(
   answer: Answer<Data>,
   failed?: string,
 ): answer is { data: Data; error: null } =>
@@ -64,5 +66,5 @@ export async function isDeleted(
   // After a timeout the coach has waited long enough: 5 seconds more, then they are told.
   const isMissing = await within(5, isGone())
   // The data of a trainee who has left the coach's list is missing too, but not deleted.
-  return (isMissing && (await isStillListed())) || succeeded(answer)
+  return (isMissing && (await isStillListed())) || accepted(answer)
 }

@@ -7,7 +7,7 @@ import { reading } from '../rows/reading.ts'
 import { settings } from '../settings.ts'
 import { draw, drawnBy } from '../ui/draw.ts'
 import { empty } from '../ui/loading.ts'
-import { money } from '../ui/numbers.ts'
+import { inShekels } from '../ui/numbers.ts'
 import './shop.css'
 
 type Product = Procedures['shop_catalogue']['result'][number]
@@ -53,8 +53,8 @@ const card = (product: Product): TemplateResult => html`
     ${product.spec ? html`<small class="quiet">${product.spec}</small>` : nothing}
     ${product.description ? html`<p class="lines">${product.description}</p>` : nothing}
     <p class="price">
-      ${product.price === null ? html`<b>המחיר בפנייה</b>` : html`<b class="num">${money(product.price)}</b>`}
-      ${product.was_price ? html`<s class="quiet"><span class="unseen">מחיר קודם: </span>${money(product.was_price)}</s>` : nothing}
+      ${product.price === null ? html`<b>המחיר בפנייה</b>` : html`<b class="num">${inShekels(product.price)}</b>`}
+      ${product.was_price ? html`<s class="quiet"><span class="unseen">מחיר קודם: </span>${inShekels(product.was_price)}</s>` : nothing}
     </p>
     ${order(product)}
   </li>`

@@ -4,7 +4,7 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { directive } from 'lit-html/async-directive.js'
-import { money } from './numbers.ts'
+import { inShekels } from './numbers.ts'
 import { PointedChart } from './pointed-chart.ts'
 
 interface Bar {
@@ -23,7 +23,7 @@ interface BarChart {
   bars: readonly Bar[]
   /** The legend's names for the upper part, the lower part, and a loss, which is shown only if there is one. */
   parts?: readonly [string, string, string]
-  /** Formats the difference shown above the chosen bar. As money by default. */
+  /** Formats the difference shown above the chosen bar. In shekels by default. */
   text?(left: number): string
 }
 
@@ -31,7 +31,7 @@ class Bars extends PointedChart<BarChart> {
   names = ({ bars }: BarChart) => bars.map(({ name }) => name)
   pointAt = (part: number, count: number) => Math.floor(part * count)
 
-  view({ label, bars, parts, text = money }: BarChart, chosen: number): TemplateResult {
+  view({ label, bars, parts, text = inShekels }: BarChart, chosen: number): TemplateResult {
     const most = Math.max(...bars.map(({ value, foot = 0 }) => Math.max(value, foot)), 1)
     const hasLoss = bars.some(({ value, foot = 0 }) => foot > value)
     const left = ({ value, foot = 0 }: Bar) => text(value - foot)

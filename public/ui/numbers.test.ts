@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { number } from '../../domain/numbers.ts'
-import { money, readMoney, readNumber, readWhole } from './numbers.ts'
+import { inShekels, readMoney, readNumber, readWhole } from './numbers.ts'
 
 test.each([
   ['72,5', 72.5],
@@ -55,9 +55,9 @@ test.each([
 })
 
 test('amounts have separated thousands, the shekel sign at the end, and the minus before the number', () => {
-  expect(money(14850)).toBe('14,850 ₪')
-  expect(money(99.9)).toBe('99.90 ₪')
-  expect(money(-250)).toBe('\u200e-250 ₪')
+  expect(inShekels(14850)).toBe('14,850 ₪')
+  expect(inShekels(99.9)).toBe('99.90 ₪')
+  expect(inShekels(-250)).toBe('\u200e-250 ₪')
   expect(number(0.1 + 0.2)).toBe('0.3')
   expect(number(82, 1)).toBe('82.0')
 })

@@ -3,7 +3,7 @@ import { withoutDirectionMarks } from '../../domain/direction-marks.ts'
 import { sumText } from '../../domain/sums.ts'
 
 /** 14850 → "14,850 ₪", 249.9 → "249.90 ₪". */
-export const money = (amount: number): string => `${sumText(amount)} ₪`
+export const inShekels = (amount: number): string => `${sumText(amount)} ₪`
 
 /**
  * Reads a typed number: "72,5" and "72.5" are the same. Returns null for an empty text, and NaN if it isn't a number.

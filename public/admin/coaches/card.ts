@@ -19,7 +19,7 @@ import { fold } from '../../ui/fold.ts'
 import { deleteIcon } from '../../ui/icons.ts'
 import { keyFigures } from '../../ui/key-figures.ts'
 import { listRow } from '../../ui/list-row.ts'
-import { money } from '../../ui/numbers.ts'
+import { inShekels } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import { channelEditor, channelName, coachChannel } from '../channels/coach-channel.ts'
@@ -76,7 +76,7 @@ export function coachCard(coach: Coach, opening: Opening): TemplateResult {
         return html`
           ${keyFigures(
             {
-              value: money(paid.reduce((sum, { plan_price }) => sum + (plan_price ?? 0), 0)),
+              value: inShekels(paid.reduce((sum, { plan_price }) => sum + (plan_price ?? 0), 0)),
               label: 'הכנסות',
             },
             [
@@ -137,7 +137,7 @@ function salePlans({ plans }: Coach): unknown {
     html`<span class="quiet">מסלולי ליווי:</span>`,
     ...offered.map(
       ({ months, price, featured }) =>
-        html`<span class="chip">${SHORT_PERIODS[months]}: ${money(price)}${featured ? ' ⭐' : nothing}</span>`,
+        html`<span class="chip">${SHORT_PERIODS[months]}: ${inShekels(price)}${featured ? ' ⭐' : nothing}</span>`,
     ),
   ]
 }

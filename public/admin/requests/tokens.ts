@@ -11,7 +11,7 @@ import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
 import { closeIcon } from '../../ui/icons.ts'
 import { listRow } from '../../ui/list-row.ts'
-import { money } from '../../ui/numbers.ts'
+import { inShekels } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import { wallets } from '../coaches/wallet.ts'
 import { wholePage } from '../people.ts'
@@ -36,7 +36,7 @@ const isOdd = (request: TokenRequest): boolean =>
 const row = (request: TokenRequest, isNext: boolean): TemplateResult =>
   listRow({
     title: html`<bdi>${request.coach_name || localPart(request.coach_email)}</bdi>`,
-    note: html`<bdi dir="ltr">${request.coach_email}</bdi><br>${creditsText(request.tokens)} · ${money(request.price ?? 0)} · ${date(request.created_at)}`,
+    note: html`<bdi dir="ltr">${request.coach_email}</bdi><br>${creditsText(request.tokens)} · ${inShekels(request.price ?? 0)} · ${date(request.created_at)}`,
     more: isOdd(request) ? html`<span class="tone warn">⚠️ לא חבילה מהחנות</span>` : undefined,
     actions: html`
       <button class="button icon" aria-label="✕ דחה" title="דחה" @click=${press(() => decide(request, 'rejected'))}>${closeIcon}</button>

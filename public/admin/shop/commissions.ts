@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { counted } from '../../../domain/numbers.ts'
 import { sb } from '../../backend.ts'
 import { reading } from '../../rows/reading.ts'
-import { money } from '../../ui/numbers.ts'
+import { inShekels } from '../../ui/numbers.ts'
 import { wholePage } from '../people.ts'
 import { reloadButton } from '../reload-button.ts'
 
@@ -27,12 +27,12 @@ export const commissionsCard = (): TemplateResult => html`
                 <tr>
                   <td><bdi>${row.presenter_name || '—'}</bdi></td>
                   <td class="num">${row.orders ?? 0}</td>
-                  <td class="num">${money(row.profit ?? 0)}</td>
-                  <td class="num"><b>${money(row.commission ?? 0)}</b></td>
+                  <td class="num">${inShekels(row.profit ?? 0)}</td>
+                  <td class="num"><b>${inShekels(row.commission ?? 0)}</b></td>
                 </tr>
                 ${
                   (row.pending_commission ?? 0) > 0
-                    ? html`<tr class="pending"><td colspan="4"><small>⏳ ${counted(row.pending_orders!, 'אחת ממתינה', 'ממתינות')} לאישור תשלום · ${money(row.pending_commission!)} נוספים</small></td></tr>`
+                    ? html`<tr class="pending"><td colspan="4"><small>⏳ ${counted(row.pending_orders!, 'אחת ממתינה', 'ממתינות')} לאישור תשלום · ${inShekels(row.pending_commission!)} נוספים</small></td></tr>`
                     : nothing
                 }
               </tbody>`,

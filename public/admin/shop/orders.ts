@@ -14,7 +14,7 @@ import { fold } from '../../ui/fold.ts'
 import { chatIcon, phoneIcon } from '../../ui/icons.ts'
 import { listRow } from '../../ui/list-row.ts'
 import { menuButton } from '../../ui/menu.ts'
-import { money } from '../../ui/numbers.ts'
+import { inShekels } from '../../ui/numbers.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import { wholePage } from '../people.ts'
@@ -140,8 +140,8 @@ function orderRow(order: Order, opening: object, isNext = false): TemplateResult
       <span>${name ? html`<bdi>${name}</bdi>` : 'בלי שם'}${customer_phone ? html` · <bdi dir="ltr">${customer_phone}</bdi>` : nothing}</span>
       ${address ? html`<span class="lines">${address}</span>` : nothing}
       <span>#${id} · ${shortDate(order.submitted_at ?? order.created_at)}${order.note ? ` · ${order.note}` : nothing}</span>
-      ${order.presenter_name ? html`<span>🎤 <bdi>${order.presenter_name}</bdi> · עמלה ${money(order.commission_amount ?? 0)}</span>` : nothing}`,
-    value: money((product_price ?? 0) * qty),
+      ${order.presenter_name ? html`<span>🎤 <bdi>${order.presenter_name}</bdi> · עמלה ${inShekels(order.commission_amount ?? 0)}</span>` : nothing}`,
+    value: inShekels((product_price ?? 0) * qty),
     left: order.payment_method,
     actions: html`
       ${contacts(order, name)}

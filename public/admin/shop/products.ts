@@ -13,7 +13,7 @@ import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { chooseFiles } from '../../ui/choose-file.ts'
 import { checkField, moneyField, numberField, textArea, textField } from '../../ui/field.ts'
-import { money } from '../../ui/numbers.ts'
+import { inShekels } from '../../ui/numbers.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { suggest } from '../../ui/suggest.ts'
 import { toast } from '../../ui/toast.ts'
@@ -54,8 +54,8 @@ function row(product: Product): TemplateResult {
         <small>${category || 'בלי קטגוריה'}${visible ? nothing : ' · 🙈 מוסתר'}${in_stock ? nothing : html` · <span class="tone warn">אזל מהמלאי</span>`}</small>
       </span>
       <span class="sum">
-        <b class="num">${price === null ? '—' : money(price)}</b>
-        <small class="quiet">${cost === null ? 'בלי עלות' : `עלות ${money(cost)}`}</small>
+        <b class="num">${price === null ? '—' : inShekels(price)}</b>
+        <small class="quiet">${cost === null ? 'בלי עלות' : `עלות ${inShekels(cost)}`}</small>
       </span>
     </button></li>`
 }

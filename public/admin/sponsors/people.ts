@@ -12,7 +12,7 @@ import { moneyField, selectField, textField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { closeIcon } from '../../ui/icons.ts'
 import { listRow } from '../../ui/list-row.ts'
-import { money } from '../../ui/numbers.ts'
+import { inShekels } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Coach, wholePage } from '../people.ts'
 import { chosenMonth, inMonth, months, monthText } from './month.ts'
@@ -29,7 +29,7 @@ export const peopleList = (sponsor: Coach, people: readonly Person[], paid: read
 /** A line for one person, with their payments and a form to add another. */
 function personBlock(sponsor: Coach, person: Person, paid: readonly Payment[]): TemplateResult {
   const ofPerson = paid.filter(({ referred_email }) => referred_email === person.referred_email)
-  const came = html`נכנס: <b class="num">${money(Math.round(ofPerson.reduce((sum, { amount }) => sum + amount, 0)))}</b>`
+  const came = html`נכנס: <b class="num">${inShekels(Math.round(ofPerson.reduce((sum, { amount }) => sum + amount, 0)))}</b>`
   const email = html`<bdi dir="ltr">${person.referred_email}</bdi>`
   return fold({
     id: `sponsor-person-${person.id}`,

@@ -6,7 +6,7 @@ import { numberOf as count, textOf as text } from '../../../domain/json.ts'
 import { counted } from '../../../domain/numbers.ts'
 import { internationalPhone } from '../../../domain/phone.ts'
 import { date } from '../../ui/dates.ts'
-import { money } from '../../ui/numbers.ts'
+import { inShekels } from '../../ui/numbers.ts'
 
 export interface Notice extends Readonly<Tables['coach_notifications']['row']> {
   /** The reported payment has been approved or rejected since. */
@@ -34,7 +34,7 @@ const kinds: Record<string, (name: string, data: Data, notice: Notice) => Words>
   payment_claim: (name, { amount, method, note }, { isDecided }) => ({
     title: name,
     lines: [
-      `💰 דיווח על תשלום ${money(count(amount))} (${text(method)}) — ${isDecided ? '✓ טופל' : '⏳ לאישור'}`,
+      `💰 דיווח על תשלום ${inShekels(count(amount))} (${text(method)}) — ${isDecided ? '✓ טופל' : '⏳ לאישור'}`,
       text(note),
     ],
   }),

@@ -3,7 +3,7 @@ import { html } from 'lit-html'
 import { redraw } from '../draw.ts'
 import { searchField } from '../field.ts'
 import { bottomBar, countMark, drawer } from '../nav.ts'
-import { money } from '../numbers.ts'
+import { inShekels } from '../numbers.ts'
 import { toast } from '../toast.ts'
 
 const state = { open: false, find: '' }
@@ -71,8 +71,8 @@ const list = () =>
 const lobby = () => html`
   <main class="page">
     <div class="figures">
-      <div class="tile" style="flex: 3 1 260px"><b class="num huge">${money(14850)}</b><span>הכנסה החודש</span></div>
-      <div class="tile bad"><b class="num">${money(1940)}</b><span>חוב פתוח כולל</span></div>
+      <div class="tile" style="flex: 3 1 260px"><b class="num huge">${inShekels(14850)}</b><span>הכנסה החודש</span></div>
+      <div class="tile bad"><b class="num">${inShekels(1940)}</b><span>חוב פתוח כולל</span></div>
       <div class="tile"><b class="num">4</b><span>מתאמנים עם חוב</span></div>
     </div>
     <div class="figures">

@@ -7,7 +7,7 @@ import { closeIcon, moreIcon, phoneIcon } from '../icons.ts'
 import { keyFigures } from '../key-figures.ts'
 import { lineTable } from '../line-table.ts'
 import { listRow } from '../list-row.ts'
-import { money as shekels } from '../numbers.ts'
+import { inShekels } from '../numbers.ts'
 
 const months = ['ינו׳', 'פבר׳', 'מרץ', 'אפר׳', 'מאי', 'יוני', 'יולי', 'אוג׳', 'ספט׳', 'אוק׳', 'נוב׳', 'דצמ׳']
 const income = [11_200, 10_450, 5200, 12_100, 13_600, 12_750, 11_300, 10_900, 13_800, 14_100, 13_150, 14_850]
@@ -20,18 +20,18 @@ export const money = () => html`
   <main class="page" style="--width: 1080px">
     <div class="grid" style="--min: 300px; align-items: start">
       <section class="card">
-        ${keyFigures({ value: shekels(350), label: 'יתרת חוב', tone: 'accent' }, [
+        ${keyFigures({ value: inShekels(350), label: 'יתרת חוב', tone: 'accent' }, [
           { value: 'לפני 4 ימים', label: 'עודכן לאחרונה' },
           { value: 'תקין', label: 'סטטוס תשלום' },
         ])}
-        ${keyFigures({ value: shekels(41_850), label: 'הכנסות' }, [
+        ${keyFigures({ value: inShekels(41_850), label: 'הכנסות' }, [
           { value: 38, label: 'עסקאות' },
           { value: 17, label: 'תוכניות אימון' },
           { value: 16, label: 'תפריטי תזונה' },
         ])}
         <ul class="list">
-          ${listRow({ title: 'R-2026-0431', note: '6.11.2026 · ביט', more: 'ליווי עבור דנה לוי · חודש 11 נובמבר · תשלום 5 מתוך 6', value: shekels(550), actions: more })}
-          ${listRow({ title: 'R-2026-0398 · מבוטלת', note: 'סיבה: סכום שגוי', value: shekels(500), actions: more, gone: true })}
+          ${listRow({ title: 'R-2026-0431', note: '6.11.2026 · ביט', more: 'ליווי עבור דנה לוי · חודש 11 נובמבר · תשלום 5 מתוך 6', value: inShekels(550), actions: more })}
+          ${listRow({ title: 'R-2026-0398 · מבוטלת', note: 'סיבה: סכום שגוי', value: inShekels(500), actions: more, gone: true })}
           ${listRow({ title: 'אלכסנדרה־ויקטוריה בן אברהם־רוזנצווייג', note: 'תשלום ⏳ ממתין', value: plus(1350) })}
           ${listRow({ title: '💰 רכישה', note: '20.12.2026, 09:12', value: html`<bdi dir="ltr">+1,100</bdi>`, tone: 'good', left: 'יתרה: 2,280' })}
           ${listRow({
@@ -48,9 +48,9 @@ export const money = () => html`
         </ul>
       </section>
       <section class="card">
-        ${keyFigures({ value: shekels(98_490), label: 'רווח נקי', tone: 'good', giant: true }, [
-          { value: shekels(151_100), label: 'הכנסות' },
-          { value: shekels(52_610), label: 'הוצאות' },
+        ${keyFigures({ value: inShekels(98_490), label: 'רווח נקי', tone: 'good', giant: true }, [
+          { value: inShekels(151_100), label: 'הכנסות' },
+          { value: inShekels(52_610), label: 'הוצאות' },
         ])}
         ${barChart({
           label: 'הכנסות והוצאות לפי חודש',
@@ -98,6 +98,6 @@ const coaches = () =>
       redraw()
     },
     body: () => html`
-      ${keyFigures({ value: shekels(41_850), label: 'הכנסות' }, [{ value: 38, label: 'עסקאות' }])}
+      ${keyFigures({ value: inShekels(41_850), label: 'הכנסות' }, [{ value: 38, label: 'עסקאות' }])}
       <div class="surface">${fold({ id: 'show-role', icon: '🎖️', title: 'דרגה', summary: 'מאמן רגיל', body: () => html`<p>מאמן רגיל</p>` })}</div>`,
   })

@@ -8,7 +8,7 @@ import { ago, date, dateTime, longDate, weekdayDate } from '../dates.ts'
 import { fold } from '../fold.ts'
 import { bellIcon, closeIcon, moreIcon, onIcon, playIcon } from '../icons.ts'
 import { empty, loadFailed, loading, skeleton, status } from '../loading.ts'
-import { money } from '../numbers.ts'
+import { inShekels } from '../numbers.ts'
 import { videoPlayer, voiceNote } from '../player.ts'
 import { bar, ring } from '../progress.ts'
 import { trend } from '../trend.ts'
@@ -37,7 +37,7 @@ const type = () => html`
       <dt>פגישה</dt><dd>${weekdayDate('2026-12-05')}</dd>
       <dt>עודכן</dt><dd>${dateTime('2026-12-05T18:05')}</dd>
       <dt>היום</dt><dd>${longDate(new Date())}</dd>
-      <dt>מאזן</dt><dd class="num tone bad">${money(-1940.5)}</dd>
+      <dt>מאזן</dt><dd class="num tone bad">${inShekels(-1940.5)}</dd>
     </dl>
   </section>`
 

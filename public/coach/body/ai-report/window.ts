@@ -17,7 +17,7 @@ import { empty, loadFailed, loading } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { requireChange, succeeded } from '../../edit-rights.ts'
+import { accepted, requireChange } from '../../edit-rights.ts'
 import { coachNameFor, panel } from '../../state.ts'
 import { writeToTrainee } from '../../talk/chat/write.ts'
 import { reportRequest, type Sixty } from './digest.ts'
@@ -117,7 +117,7 @@ async function approveSendReport(report: AiReport): Promise<void> {
   const { email } = card
   if (!requireChange(email)) return
   const message = `📊 דוח התקדמות מ${coachNameFor(email)}:\n\n${text}`
-  if (!succeeded(await writeToTrainee(email, message), 'הדוח לא נשלח')) return
+  if (!accepted(await writeToTrainee(email, message), 'הדוח לא נשלח')) return
   const row = { coach_email: panel.coachEmail, client_email: email, content: text }
   const { error } = await sb.from('client_ai_reports').insert(row)
   if (error) console.warn('The report was sent, but not recorded:', error.message)

@@ -27,7 +27,7 @@ import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
-import { isDeleted, mayChange, requireChange, succeeded } from '../../edit-rights.ts'
+import { accepted, isDeleted, mayChange, requireChange } from '../../edit-rights.ts'
 import './cycle.css'
 
 type Cycle = Tables['cycles']['row']
@@ -172,7 +172,7 @@ async function saveCycleForClient(card: Card): Promise<void> {
       ),
     }),
   )
-  if (succeeded(answer)) toast('סייקל נשמר ✓')
+  if (accepted(answer)) toast('סייקל נשמר ✓')
 }
 
 async function endCycleForClient(card: Card): Promise<void> {

@@ -7,7 +7,7 @@ import { date } from '../../../ui/dates.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { requireEdit, succeeded } from '../../edit-rights.ts'
+import { accepted, requireEdit } from '../../edit-rights.ts'
 import { writeToTrainee } from '../../talk/chat/write.ts'
 import { viewSignedDoc } from './signed.ts'
 
@@ -44,5 +44,5 @@ function view(card: Card): TemplateResult {
 
 async function sendDeclarationReminder(email: string): Promise<void> {
   if (!requireEdit()) return
-  if (succeeded(await writeToTrainee(email, REMINDER))) toast('תזכורת נשלחה בצ׳אט ✓')
+  if (accepted(await writeToTrainee(email, REMINDER))) toast('תזכורת נשלחה בצ׳אט ✓')
 }

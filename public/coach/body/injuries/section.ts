@@ -10,7 +10,7 @@ import { closeIcon } from '../../../ui/icons.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { requireChange, succeeded } from '../../edit-rights.ts'
+import { accepted, requireChange } from '../../edit-rights.ts'
 import { changeTrainee } from '../../state.ts'
 
 interface Injury {
@@ -72,7 +72,7 @@ async function removeInjury(card: Card, injury: Injury): Promise<void> {
 
 /** Shows the stored list from the answer, which includes other people's changes. Returns false if nothing was stored. */
 function showInjuries(card: Card, answer: Answer<unknown[]>, done: string): boolean {
-  if (!succeeded(answer)) return false
+  if (!accepted(answer)) return false
   changeTrainee(card.email, { injuries: answer.data[0] })
   toast(done)
   return true

@@ -11,7 +11,7 @@ import { dateField, numberField, textField } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { requireChange, succeeded } from '../../edit-rights.ts'
+import { accepted, requireChange } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { type Girths, MEASUREMENT_COLUMNS, type Measurement, measurementColumns } from './girths.ts'
 import { measuredOn, putMeasurement } from './measurements.ts'
@@ -117,7 +117,7 @@ async function saveMeasurement(form: Form): Promise<void> {
         ifNew: {},
         newer,
       })
-  if (!succeeded(answer)) return
+  if (!accepted(answer)) return
   putMeasurement(card, answer.data[0]!)
   void form.sheet?.close()
   toast('מדידה נשמרה ✓')

@@ -18,7 +18,7 @@ import { tabs } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
-import { mayChange, requireChange, succeeded } from '../../edit-rights.ts'
+import { accepted, mayChange, requireChange } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { formOf } from '../../trainee/profile/form.ts'
 import { dateOf, isStageDay, labelled, openWeek, type PeakWeekDates, type PeakWeekDay } from './days.ts'
@@ -155,5 +155,5 @@ async function savePeakWeekPlan(card: Card): Promise<void> {
     }
     return storeRow('peak_week_plans', { client_email: card.email }, week, { follows, ifNew: {} })
   })
-  if (succeeded(answer, 'שגיאה בשמירת פייק וויק')) toast('✓ תוכנית פייק וויק נשמרה')
+  if (accepted(answer, 'שגיאה בשמירת פייק וויק')) toast('✓ תוכנית פייק וויק נשמרה')
 }

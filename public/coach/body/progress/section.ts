@@ -12,7 +12,7 @@ import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { trend } from '../../../ui/trend.ts'
 import type { Card } from '../../card.ts'
-import { mayChange, requireChange, succeeded } from '../../edit-rights.ts'
+import { accepted, mayChange, requireChange } from '../../edit-rights.ts'
 import { weighInForm } from './weigh-in-form.ts'
 import {
   bestCondition,
@@ -150,7 +150,7 @@ async function quickAddBF(card: Card, weighIn: WeighIn): Promise<void> {
     follows: weighIn,
     newer: (now) => putWeighIn(card, now),
   })
-  if (!succeeded(answer)) return
+  if (!accepted(answer)) return
   putWeighIn(card, answer.data[0]!)
   toast('% שומן נשמר ✓')
 }

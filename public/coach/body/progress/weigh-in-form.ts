@@ -12,7 +12,7 @@ import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
-import { refusal, requireChange, succeeded } from '../../edit-rights.ts'
+import { accepted, refusal, requireChange } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { girthInputs } from '../measurements/form.ts'
 import type { Girths } from '../measurements/girths.ts'
@@ -134,7 +134,7 @@ async function saveWeighIn(card: Card): Promise<void> {
     ifNew: {},
     newer: (now) => putWeighIn(card, now),
   })
-  if (!succeeded(answer)) return
+  if (!accepted(answer)) return
   const [weighIn] = answer.data
   if (weight) await followWeight(card)
   const measured = type === 'meeting' ? await saveGirths(card, date, girths) : { words: '', isSaved: true }

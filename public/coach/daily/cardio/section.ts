@@ -16,7 +16,7 @@ import { toast } from '../../../ui/toast.ts'
 import { trend } from '../../../ui/trend.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
-import { mayChange, requireChange, succeeded } from '../../edit-rights.ts'
+import { accepted, mayChange, requireChange } from '../../edit-rights.ts'
 import { changeTrainee } from '../../state.ts'
 import './cardio.css'
 import { type CardioRow, type WorkoutRow, type YearLog, yearLog } from './year.ts'
@@ -202,8 +202,7 @@ async function saveCardioTarget(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
   const { typed } = shownOf(card)
   const target = Math.max(0, Math.min(LONGEST_TARGET, Math.trunc(targetOf(card) ?? 0))) || null
-  if (!succeeded(await changePerson('clients', card.email, { cardio_daily_min: target }, card.trainee)))
-    return
+  if (!accepted(await changePerson('clients', card.email, { cardio_daily_min: target }, card.trainee))) return
   if (shownOf(card).typed === typed) shownOf(card).typed = undefined
   changeTrainee(card.email, { cardio_daily_min: target })
   toast(target ? `יעד אירובי: ${counted(target, 'דקה אחת', 'דקות')} ליום` : 'האירובי בוטל למתאמן הזה')

@@ -13,7 +13,7 @@ import { press } from '../../../ui/button.ts'
 import { textArea } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
-import { requireEdit, succeeded } from '../../edit-rights.ts'
+import { accepted, requireEdit } from '../../edit-rights.ts'
 import { type ChurnAlert, coachNameFor, ownTrainees, panel, traineeOf } from '../../state.ts'
 import { writeToTrainee } from '../../talk/chat/write.ts'
 import { churnAlertOf, hideAlert } from './alerts.ts'
@@ -68,7 +68,7 @@ async function churnSendChat(alert: ChurnAlert, close: Close): Promise<void> {
   if (!text) return toast('אין הודעה לשליחה', 'err')
   // The same key on all devices: the trainee gets one message for an alert, and later ones return it.
   const answer = await writeToTrainee(alert.client_email, text, requestKeyFor(`churn ${alert.id}`))
-  if (!succeeded(answer)) return
+  if (!accepted(answer)) return
   if (answer.data[0]!.content !== text) {
     void churnSetStatus(alert, 'sent')
     await close()
@@ -101,7 +101,7 @@ async function churnDismiss(alert: ChurnAlert, close: Close): Promise<void> {
   if (!requireEdit()) return
   const stored = churnSetStatus(alert, 'dismissed')
   await close()
-  if (succeeded(await stored, 'ההתראה לא נסגרה. נסה שוב.')) toast('ההתראה נסגרה')
+  if (accepted(await stored, 'ההתראה לא נסגרה')) toast('ההתראה נסגרה')
 }
 
 /** Hides the alert at once. If the status isn't stored, the alert is back when the panel opens again. */

@@ -21,7 +21,7 @@ import { fold } from '../../../ui/fold.ts'
 import { deleteIcon } from '../../../ui/icons.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
 import { listRow } from '../../../ui/list-row.ts'
-import { money } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice, tabs } from '../../../ui/tabs.ts'
@@ -225,7 +225,7 @@ const expenseRow = (sheet: Sheet, expense: Expense): TemplateResult =>
 
 async function deleteExpense(sheet: Sheet, { id, amount }: Expense): Promise<void> {
   if (!requireEdit()) return
-  if (!(await ask(`למחוק הוצאה זו?\n${money(amount)}`, { yes: 'מחק', no: 'השאר', danger: true }))) return
+  if (!(await ask(`למחוק הוצאה זו?\n${inShekels(amount)}`, { yes: 'מחק', no: 'השאר', danger: true }))) return
   const deletion = sb.from('coach_expenses').delete().eq('id', id).eq('coach_email', panel.coachEmail)
   const isGone = async () => (await accounts.load(sheet))?.expenses?.rows.every((row) => row.id !== id)
   if (await isDeleted(await deletion.returning('id'), isGone)) await accounts.load(sheet)

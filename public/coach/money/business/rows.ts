@@ -9,7 +9,7 @@ import { date } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { listRow } from '../../../ui/list-row.ts'
-import { money } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { accounts } from '../../accounts.ts'
 import { selectSection } from '../../panel/card/select-client.ts'
@@ -51,7 +51,7 @@ export function openReceipts(title: string, since?: string): void {
         listRow({
           title: html`<bdi>${client_name || '—'}</bdi>`,
           note: html`${date(receipt_date)} · <bdi dir="ltr">${receipt_number}</bdi>`,
-          value: money(amount),
+          value: inShekels(amount),
         }),
       )}</ul>${more}`
     }),
@@ -77,7 +77,7 @@ function openTrainees(
     const trainee = traineeOf(email)
     return html`
       <li><button class="item" ?disabled=${!trainee} @click=${() => open(email)}>
-        <b class="grow clip"><bdi>${trainee ? nameOf(trainee) : email}</bdi></b><b class="num">${money(amount)}</b>
+        <b class="grow clip"><bdi>${trainee ? nameOf(trainee) : email}</bdi></b><b class="num">${inShekels(amount)}</b>
       </button></li>`
   }
   const sheet = openSheet({ title }, () => {
@@ -102,8 +102,8 @@ const formerTrainees = (): unknown =>
         <ul class="list">${rows.map(
           ({ email, name, balance, pending }) => html`
           <li><button class="item" @click=${() => openFormerAccount({ email, name })}>
-            <span class="text"><b><bdi>${name}</bdi></b>${pending ? html`<small class="tone warn">⏳ ${money(pending)} מחכים לאישור</small>` : nothing}</span>
-            <b class="num">${money(balance)}</b>
+            <span class="text"><b><bdi>${name}</bdi></b>${pending ? html`<small class="tone warn">⏳ ${inShekels(pending)} מחכים לאישור</small>` : nothing}</span>
+            <b class="num">${inShekels(balance)}</b>
           </button></li>`,
         )}</ul>`
       : nothing,

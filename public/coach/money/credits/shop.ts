@@ -13,7 +13,7 @@ import { coin } from '../../../shared/credits/coin.ts'
 import { wallet } from '../../../shared/credits/wallet.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
-import { money } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { panel } from '../../state.ts'
 
@@ -55,12 +55,12 @@ const packButton = (shop: Shop, pack: CreditPack) => html`
   <button type="button" class="item pick" aria-pressed=${shop.chosen === pack} @click=${() => selectPack(shop, pack)}>
     <span class="text"><b class="num">${number(pack.tokens)}</b><small>${(pack.price / pack.tokens).toFixed(2)} ₪ לטוקן</small></span>
     ${pack.isPopular ? html`<span class="chip gold">פופולרי</span>` : nothing}
-    <b class="num">${money(pack.price)}</b>
+    <b class="num">${inShekels(pack.price)}</b>
   </button>`
 
 const payment = ({ price }: CreditPack) => html`
   <div class="row wrap" role="status">
-    <span class="grow">לתשלום בביט: <b class="num">${money(price)}</b></span>
+    <span class="grow">לתשלום בביט: <b class="num">${inShekels(price)}</b></span>
     ${
       settings.supportPhone
         ? html`<a class="button small" href=${chatLink(settings.supportPhone)} target="_blank" rel="noopener">לאן משלמים?</a>`

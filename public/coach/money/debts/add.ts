@@ -12,13 +12,13 @@ import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
 import { dateField, moneyField, textField } from '../../../ui/field.ts'
-import { money as shekels } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { requireEdit, succeeded } from '../../edit-rights.ts'
+import { accepted, requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { changeMoney, money, onceFor } from '../money.ts'
 
@@ -69,7 +69,7 @@ function form(card: Card, draft: Draft): TemplateResult {
   }
   return html`
     <form class="stack" novalidate @submit=${press(() => save(card, draft))}>
-      ${isCharge ? nothing : html`<p>יתרת חוב נוכחית: <b class=${`num tone ${debtStatusColor(balance)}`}>${shekels(balance)}</b></p>`}
+      ${isCharge ? nothing : html`<p>יתרת חוב נוכחית: <b class=${`num tone ${debtStatusColor(balance)}`}>${inShekels(balance)}</b></p>`}
       ${moneyField({
         label: isCharge ? 'סכום (₪)' : 'סכום ששולם (₪)',
         placeholder: '0',
@@ -134,7 +134,7 @@ async function save(card: Card, { kind, amount, description, note, day, send, sh
       .insert({ ...row, entry })
       .returning(),
   )
-  if (!succeeded(answer)) return void money.load(card) // it may have been stored although the answer got lost
+  if (!accepted(answer)) return void money.load(card) // it may have been stored although the answer got lost
   const [written] = answer.data
   changeMoney(card, ({ ledger }) => ({
     ledger: [written!, ...ledger.filter(({ id }) => id !== written!.id)].sort(

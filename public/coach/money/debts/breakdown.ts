@@ -8,7 +8,7 @@ import { firstFew } from '../../../ui/first-few.ts'
 import { checkIcon, closeIcon } from '../../../ui/icons.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
 import { empty } from '../../../ui/loading.ts'
-import { money as shekels } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
@@ -34,9 +34,9 @@ function renderDebtBreakdownBody(card: Card, { ledger }: Money, opening: object)
     (left) => `עוד ${counted(left, 'תנועה אחת', 'תנועות')}`,
   )
   return html`
-    ${keyFigures({ value: shekels(balance), label: 'יתרה', tone: debtStatusColor(balance) }, [
-      { value: shekels(charged), label: 'סה"כ חיובים' },
-      { value: shekels(paid), label: 'סה"כ שולם' },
+    ${keyFigures({ value: inShekels(balance), label: 'יתרה', tone: debtStatusColor(balance) }, [
+      { value: inShekels(charged), label: 'סה"כ חיובים' },
+      { value: inShekels(paid), label: 'סה"כ שולם' },
     ])}
     <ul class="list">${shown.map((row) => movement(row, actions(card, row)))}</ul>
     ${more}`

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
-import { money as shekels } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import type { DebtTransaction } from '../money.ts'
 import './debts.css'
 
@@ -41,7 +41,7 @@ function claimRow(claim: DebtTransaction, answers: Answers, isFirst: boolean): T
   return html`
     <div class="row wrap">
       <p class="grow">
-        <b class="num big">${shekels(amount)}</b><br>
+        <b class="num big">${inShekels(amount)}</b><br>
         <small class="quiet">${category ? `${category} · ` : nothing}${date(txn_date)}${note ? html` · <bdi>${note}</bdi>` : nothing}</small>
         ${warning ? html`<br><small class="tone warn">⚠️ ${warning}</small>` : nothing}
       </p>

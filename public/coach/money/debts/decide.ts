@@ -2,7 +2,7 @@
 import { getDebtInfo } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
-import { money as shekels } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { isDeleted, requireEdit } from '../../edit-rights.ts'
@@ -66,7 +66,7 @@ const isAnswer = (deleted: DebtTransaction, row: DebtTransaction): boolean =>
 export async function resetDebtBalance(card: Card): Promise<void> {
   const { balance } = getDebtInfo(money.of(card)?.ledger ?? [])
   if (balance <= 0) return
-  const question = `לאפס את יתרת החוב (${shekels(balance)})? הפעולה תתועד כתשלום מלא בהיסטוריה.`
+  const question = `לאפס את יתרת החוב (${inShekels(balance)})? הפעולה תתועד כתשלום מלא בהיסטוריה.`
   if (!(await ask(question, { yes: 'אפס חוב', danger: true }))) return
   const { data: answer, error } = await onceFor(card, 'reset')(balance, (p_entry) =>
     sb.rpc('reset_debt', { p_client: card.email, p_shown: balance, p_entry }),

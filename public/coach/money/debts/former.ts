@@ -10,7 +10,7 @@ import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
-import { money as shekels } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
@@ -76,7 +76,7 @@ function account(former: Former, rows: readonly DebtTransaction[]): TemplateResu
       approve: (claim) => decide(former, claim, 'approved'),
       reject: async (claim) => (await askToReject()) && decide(former, claim, 'rejected'),
     })}
-    ${keyFigures({ value: shekels(openDebt(balance)), label: 'יתרת חוב אליך', tone: debtStatusColor(balance) }, [])}
+    ${keyFigures({ value: inShekels(openDebt(balance)), label: 'יתרת חוב אליך', tone: debtStatusColor(balance) }, [])}
     ${balance > 0 ? html`<button class="button" @click=${press(() => addPayment(former, balance))}>💰 הוסף תשלום</button>` : nothing}
     <ul class="list">${shown.map((row) => movement(row))}</ul>
     ${more}`

@@ -5,7 +5,7 @@ import { debtStatusColor, debtStatusLabel, getDebtInfo, openDebt } from '../../.
 import { press } from '../../../ui/button.ts'
 import { ago } from '../../../ui/dates.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
-import { money as shekels } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
@@ -35,7 +35,7 @@ function summary({ ledger }: Money): unknown {
   const { balance } = getDebtInfo(ledger)
   const label = debtStatusLabel(balance)
   if (balance <= 0) return label
-  return html`<b class=${`num tone ${debtStatusColor(balance)}`}>${shekels(balance)}</b> · ${label.slice(label.indexOf(' ') + 1)}`
+  return html`<b class=${`num tone ${debtStatusColor(balance)}`}>${inShekels(balance)}</b> · ${label.slice(label.indexOf(' ') + 1)}`
 }
 
 function debtCard(card: Card, read: Money): TemplateResult {
@@ -49,7 +49,7 @@ function debtCard(card: Card, read: Money): TemplateResult {
     })}
     ${keyFigures(
       {
-        value: shekels(openDebt(balance)),
+        value: inShekels(openDebt(balance)),
         label: html`יתרת חוב · <span class=${`tone ${tone}`}>${debtStatusLabel(balance)}</span>`,
         tone,
       },

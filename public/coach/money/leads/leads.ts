@@ -11,8 +11,8 @@ import { firstFew } from '../../../ui/first-few.ts'
 import { phoneIcon } from '../../../ui/icons.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
 import { listRow } from '../../../ui/list-row.ts'
-import { money } from '../../../ui/numbers.ts'
-import { succeeded } from '../../edit-rights.ts'
+import { inShekels } from '../../../ui/numbers.ts'
+import { accepted } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 
 export type Sale = Tables['coach_sales']['row']
@@ -40,7 +40,7 @@ export const leadsTab = (opening: object): unknown =>
     const paid = rows.filter(({ status }) => status === 'paid')
     const { shown, more } = firstFew(opening, rows, SHOWN_FIRST, (left) => `עוד ${left}`)
     return html`
-      ${keyFigures({ value: money(sumOfSales(paid)), label: 'הכנסות ממסלולים' }, [
+      ${keyFigures({ value: inShekels(sumOfSales(paid)), label: 'הכנסות ממסלולים' }, [
         { value: rows.length, label: 'סה"כ לידים' },
         { value: paid.length, label: 'נסגרו' },
       ])}
@@ -61,7 +61,7 @@ const states: Readonly<Record<string, TemplateResult>> = {
 function row(opening: object, sale: Sale): TemplateResult {
   const { client_name, client_email, lead_phone, lead_note, plan_price, status, created_at } = sale
   return listRow({
-    title: html`<bdi>${client_name || localPart(client_email ?? '') || 'ליד'}</bdi>${plan_price ? html` · ${money(plan_price)}` : nothing}`,
+    title: html`<bdi>${client_name || localPart(client_email ?? '') || 'ליד'}</bdi>${plan_price ? html` · ${inShekels(plan_price)}` : nothing}`,
     note: html`${planText(sale)} · ${date(created_at)} · ${states[status] ?? '⏳ ליד'}`,
     more: lead_note ? html`<bdi>${lead_note}</bdi>` : undefined,
     actions: [
@@ -77,6 +77,6 @@ function row(opening: object, sale: Sale): TemplateResult {
 
 async function markPaid(opening: object, { id }: Sale): Promise<void> {
   const change = sb.from('coach_sales').update({ status: 'paid' }).eq('id', id).eq('status', 'lead')
-  succeeded(await change.returning('id'))
+  accepted(await change.returning('id'))
   await loadLeads(opening)
 }

@@ -10,7 +10,7 @@ import { firstFew } from '../../../ui/first-few.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
 import { listRow } from '../../../ui/list-row.ts'
 import { loadFailed } from '../../../ui/loading.ts'
-import { money } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { cardIsOpen, openCard } from '../../card.ts'
 import { knowsTrainees, panel } from '../../state.ts'
@@ -42,7 +42,7 @@ export const statsTab = (opening: object, toLeads: () => void): unknown =>
     const known = knowsTrainees() ? plans.of(opening) : undefined
     const { shown, more } = firstFew(incomeOf(opening), income, SHOWN_FIRST, (left) => `עוד ${left}`)
     return html`
-      ${keyFigures({ value: money(sumOfSales(income)), label: 'הכנסות' }, [
+      ${keyFigures({ value: inShekels(sumOfSales(income)), label: 'הכנסות' }, [
         { value: knowsTrainees() ? number(panel.clients.length) : '—', label: 'מתאמנים' },
         { value: number(income.length), label: 'עסקאות' },
         { value: known ? number(known.training.length) : '—', label: 'תוכניות אימון' },
@@ -78,7 +78,7 @@ function byMonth(income: readonly Sale[], shown: readonly Sale[]): unknown {
     const isFirst = !index || monthYear(shown[index - 1]!.created_at) !== month
     return [
       isFirst
-        ? html`<li class="item quiet"><b class="grow">${month}</b><b class="num">${money(sums.get(month)!)}</b></li>`
+        ? html`<li class="item quiet"><b class="grow">${month}</b><b class="num">${inShekels(sums.get(month)!)}</b></li>`
         : nothing,
       row(sale),
     ]
@@ -94,6 +94,6 @@ function row(sale: Sale): TemplateResult {
   return listRow({
     title: html`<bdi>${client_name || (isManual ? 'הכנסה מזדמנת' : localPart(client_email ?? ''))}</bdi>`,
     note: html`${length ? `${length} · ` : ''}${date(created_at)} · <span class="tone good">${isManual ? '💵 מזדמן' : '✓ שולם'}</span>`,
-    value: money(plan_price ?? 0),
+    value: inShekels(plan_price ?? 0),
   })
 }

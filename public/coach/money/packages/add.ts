@@ -1,7 +1,7 @@
 /** Adds held meetings or payments to a package. The database does the sum, so that two devices can add at once. */
 import { sb } from '../../../backend.ts'
 import type { Card } from '../../card.ts'
-import { succeeded } from '../../edit-rights.ts'
+import { accepted } from '../../edit-rights.ts'
 import type { Package } from '../../state.ts'
 import { changeMoney, onceFor } from '../money.ts'
 
@@ -13,7 +13,7 @@ export function additionsTo(card: Card, { id }: Package) {
   const once = onceFor(card, `package ${id}`)
   return async (more: { p_sessions?: number; p_paid?: number }): Promise<boolean> => {
     const answer = await once(more, (p_entry) => sb.rpc('add_to_package', { p_id: id, ...more, p_entry }))
-    if (!succeeded(answer)) return false
+    if (!accepted(answer)) return false
     changeMoney(card, () => ({ package: answer.data[0] }))
     return true
   }

@@ -15,7 +15,7 @@ import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
-import { requireEdit, succeeded } from '../../edit-rights.ts'
+import { accepted, requireEdit } from '../../edit-rights.ts'
 import { type Package, panel } from '../../state.ts'
 import { changeMoney, money } from '../money.ts'
 
@@ -170,7 +170,7 @@ async function saveClientPackage(card: Card): Promise<void> {
   const answer = await (bought
     ? storeRow('client_packages', { id: bought.id }, change, { follows: bought })
     : create(card, row))
-  if (!succeeded(answer)) return
+  if (!accepted(answer)) return
   const saved = answer.data[0]!
   // Keep what was typed since.
   if (typed.fields === fields) typed.fields = {}

@@ -7,7 +7,7 @@ import { changed } from '../../../ui/draw.ts'
 import { moneyField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
-import { money as shekels } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { bar } from '../../../ui/progress.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -59,7 +59,7 @@ function packageCard(card: Card, bought: Package): TemplateResult {
       ${total ? bar({ label: 'פגישות נותרות', value: left, max: total }) : nothing}
     </div>
     <div class="package-part">
-      <p class="row"><span class="grow"><b class="num">${shekels(paid)}</b> <small class="quiet">שולם</small></span><span><small class="quiet">נותר לתשלום</small> <b class="num">${shekels(owed(bought))}</b></span></p>
+      <p class="row"><span class="grow"><b class="num">${inShekels(paid)}</b> <small class="quiet">שולם</small></span><span><small class="quiet">נותר לתשלום</small> <b class="num">${inShekels(owed(bought))}</b></span></p>
       ${bar({ label: 'שולם', value: paid, max: Math.max(price, 1) })}
     </div>
     <div class="buttons">
@@ -73,7 +73,7 @@ function packageCard(card: Card, bought: Package): TemplateResult {
             icon: '✏️',
             title: 'ערוך חבילה',
             level: 3,
-            summary: `${bought.plan_months === 1 ? 'חודש אחד' : `${bought.plan_months ?? '—'} חודשים`} · ${shekels(price)}`,
+            summary: `${bought.plan_months === 1 ? 'חודש אחד' : `${bought.plan_months ?? '—'} חודשים`} · ${inShekels(price)}`,
             body: () => packageForm(card),
           })
         : nothing
@@ -98,7 +98,7 @@ function openPaymentModal(card: Card, opened: Package): void {
     const { amount_paid, amount_total } = money.of(card)?.package ?? opened
     return html`
       <form class="stack" novalidate @submit=${press(save)}>
-        <p>סה"כ ששולם עד כה: <b class="num">${shekels(amount_paid ?? 0)}</b> מתוך ${shekels(amount_total ?? 0)}</p>
+        <p>סה"כ ששולם עד כה: <b class="num">${inShekels(amount_paid ?? 0)}</b> מתוך ${inShekels(amount_total ?? 0)}</p>
         ${moneyField({
           label: 'סכום חדש ששולם (₪)',
           placeholder: 'הכנס סכום',

@@ -8,7 +8,7 @@ import { press } from '../../../ui/button.ts'
 import { date, dayMonth, shortDate } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { listRow } from '../../../ui/list-row.ts'
-import { money as shekels } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { recordOf, type Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
@@ -40,7 +40,7 @@ export const paymentsSection: Section<Card> = {
 
 function summary(read: Money): TemplateResult {
   const { paidCount, count, paid, total } = scheduleSums(read.payments)
-  return html`${duplicatesOf(read).size ? html`<b class="tone warn" title="ייתכן שסכום נספר פעמיים">⚠️</b> ` : nothing}<b><bdi dir="ltr">${paidCount}/${count}</bdi></b><span class="only-desk"> · ${number(paid)} מתוך ${shekels(total)}</span>`
+  return html`${duplicatesOf(read).size ? html`<b class="tone warn" title="ייתכן שסכום נספר פעמיים">⚠️</b> ` : nothing}<b><bdi dir="ltr">${paidCount}/${count}</bdi></b><span class="only-desk"> · ${number(paid)} מתוך ${inShekels(total)}</span>`
 }
 
 /** How many paid months are shown before the first unpaid one. A press shows the earlier ones. */
@@ -65,7 +65,7 @@ function schedule(card: Card, read: Money): TemplateResult {
     (left) => `עוד ${counted(left, 'תשלום קודם אחד', 'תשלומים קודמים')}`,
   )
   return html`
-    <p class="row"><span class="grow"><b class="num">${paidCount}/${count}</b> <small class="quiet">שולמו</small></span><span><b class="num">${number(paid)}</b> <small class="quiet">מתוך ${shekels(total)}</small></span></p>
+    <p class="row"><span class="grow"><b class="num">${paidCount}/${count}</b> <small class="quiet">שולמו</small></span><span><b class="num">${number(paid)}</b> <small class="quiet">מתוך ${inShekels(total)}</small></span></p>
     <div class="payment-months" aria-hidden="true">${months.map((month) => html`<i class=${month.paid ? 'paid' : ''}></i>`)}</div>
     ${next && mayEdit() && !card.isDeputy ? missingDetails() : nothing}
     ${whole.more}
@@ -93,7 +93,7 @@ function line(card: Card, read: Money, month: Payment, isNext: boolean): unknown
     listRow({
       title: html`<span class=${paid ? 'quiet' : ''}>תשלום ${seq} מתוך ${total} · ${name}${isThisYear(period_start) ? nothing : ` ${year}`}</span>`,
       note: html`${dayMonth(period_start)} — ${dayMonth(period_end)}${paidOn}`,
-      value: html`<span class=${paid ? 'quiet' : ''}>${shekels(Math.round(amount))}</span>`,
+      value: html`<span class=${paid ? 'quiet' : ''}>${inShekels(Math.round(amount))}</span>`,
       actions: mark(card, month, isNext),
     }),
     duplicateWarning(card, read, month),
@@ -115,7 +115,7 @@ function duplicateWarning(card: Card, read: Money, month: Payment): unknown {
   if (!found) return nothing
   const doubt = (note: unknown, other: Other, [label, remove]: [string, () => unknown]) =>
     listRow({
-      title: html`<span class="tone warn">⚠️ ${shekels(month.amount)} רשומים פעמיים?</span>`,
+      title: html`<span class="tone warn">⚠️ ${inShekels(month.amount)} רשומים פעמיים?</span>`,
       note,
       actions: mayEdit()
         ? html`

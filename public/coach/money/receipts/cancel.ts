@@ -1,7 +1,7 @@
 /** Cancels a receipt. It stays on record, and the payment that it recorded is added to the trainee's debt again. */
 import { sb } from '../../../backend.ts'
 import { askText } from '../../../ui/ask.ts'
-import { money as shekels } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { NO_ACCESS, requireEdit } from '../../edit-rights.ts'
@@ -18,7 +18,7 @@ export async function cancelReceipt(card: Card, receipt: Receipt): Promise<void>
   if (!requireEdit() || cancelled_at) return
   const hasPayment = (money.of(card)?.ledger ?? []).some((row) => row.receipt_id === id && row.by_receipt)
   const unbroken = receipt_number.replaceAll('-', '\u2060-\u2060') // keeps phones from wrapping it
-  const question = `לבטל את קבלה ${unbroken} על ${shekels(amount)}?
+  const question = `לבטל את קבלה ${unbroken} על ${inShekels(amount)}?
 
 • הסכום יירד מההכנסות ומהמאזן
 • ${hasPayment ? 'החוב שקוזז יוחזר ללקוח' : 'החוב של הלקוח לא ישתנה'}

@@ -12,7 +12,7 @@ import { changed } from '../../../ui/draw.ts'
 import { dateField, moneyField, textArea, textField } from '../../../ui/field.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { status } from '../../../ui/loading.ts'
-import { money as shekels } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
@@ -135,7 +135,7 @@ function recordedAlready(read: Money, draft: Draft, type: (change: Partial<Draft
   )
   return html`
     ${choice<number | null>({
-      label: `${shekels(draft.amount!)} כבר רשומים כתשלום בלי קבלה. הקבלה עליהם?`,
+      label: `${inShekels(draft.amount!)} כבר רשומים כתשלום בלי קבלה. הקבלה עליהם?`,
       chosen: draft.payment,
       choices: [
         ...shown.map(

@@ -11,7 +11,7 @@ import { press } from '../../../ui/button.ts'
 import { fold } from '../../../ui/fold.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
-import { requireEdit, succeeded } from '../../edit-rights.ts'
+import { accepted, requireEdit } from '../../edit-rights.ts'
 import { panel, traineeOf } from '../../state.ts'
 import { writeToTrainee } from '../../talk/chat/write.ts'
 
@@ -91,7 +91,7 @@ async function giveReward(
     .returning('id')
   pending.change(panel.lobby ?? lobby, (rows) => rows.filter((row) => row.id !== id))
   if (isUnanswered(stored)) return giveLater()
-  if (!succeeded(stored)) {
+  if (!accepted(stored)) {
     void pending.load(lobby)
     return true
   }

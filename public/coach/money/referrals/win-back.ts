@@ -11,7 +11,7 @@ import { press } from '../../../ui/button.ts'
 import { fold } from '../../../ui/fold.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
-import { requireEdit, succeeded } from '../../edit-rights.ts'
+import { accepted, requireEdit } from '../../edit-rights.ts'
 import { changeTrainee, panel, type Trainee } from '../../state.ts'
 import { writeToTrainee } from '../../talk/chat/write.ts'
 
@@ -56,7 +56,7 @@ async function sendWinBack(trainee: Trainee): Promise<void> {
   typedFor.delete(email)
   if (text === null) return
   // The same key on all devices: even if the trainee is still listed somewhere, they get only one offer.
-  if (!succeeded(await writeToTrainee(email, text, requestKeyFor(`win-back ${email} ${coaching_end}`))))
+  if (!accepted(await writeToTrainee(email, text, requestKeyFor(`win-back ${email} ${coaching_end}`))))
     return void typedFor.set(email, text)
   await markInvited(email, new Date().toISOString())
   toast('הצעת חזרה נשלחה ✓')

@@ -23,11 +23,11 @@ import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { checkField, moneyField, numberField, textArea, textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
-import { money } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
-import { succeeded } from '../../edit-rights.ts'
+import { accepted } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 
 const stored = reading((_opening: object) =>
@@ -109,7 +109,7 @@ const line = (
     icon: '📅',
     title: plan.months ? periodLabel(plan.months) : 'מסלול חדש',
     summary: plan.price
-      ? html`${money(plan.price)}${plan.featured ? html` · <span class="tone accent">מומלץ</span>` : nothing}`
+      ? html`${inShekels(plan.price)}${plan.featured ? html` · <span class="tone accent">מומלץ</span>` : nothing}`
       : 'לא מוצע',
     startsOpen: extra?.isNew,
     body: () => html`
@@ -163,5 +163,5 @@ async function savePlans(opening: object): Promise<void> {
     typed.extra = typed.extra.filter(isComplete) // the others stay in the form
     return changePerson('coaches', panel.coachEmail, { plans: storedSalePlans(typed) }, follows)
   })
-  if (succeeded(answer, 'שגיאה בשמירה')) toast('✓ המסלולים נשמרו!')
+  if (accepted(answer, 'שגיאה בשמירה')) toast('✓ המסלולים נשמרו!')
 }

@@ -16,7 +16,7 @@ import type { Section } from '../../../ui/sections.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { mayEdit, requireEdit, succeeded } from '../../edit-rights.ts'
+import { accepted, mayEdit, requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { deputiesOf } from '../../team/deputies/deputies.ts'
 import { prove } from '../../team/invitation/section.ts'
@@ -125,7 +125,7 @@ const saving = lastChoice(async (_key, { card, split }: { card: Card; split: Spl
     { senior_email: panel.coachEmail, ...change },
     { follows, ifNew: { deputy_pct, collector, active } },
   )
-  if (!succeeded(answer)) return
+  if (!accepted(answer)) return
   const [stored] = answer.data
   changeMoney(card, ({ splits }) => ({ splits: [...splits.filter(({ id }) => id !== stored!.id), stored!] }))
   toast('החלוקה נשמרה ✓')

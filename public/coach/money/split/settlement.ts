@@ -16,7 +16,7 @@ import { date } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
 import { listRow } from '../../../ui/list-row.ts'
-import { money } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
@@ -106,7 +106,7 @@ const shares = (
 }
 
 /** Formats an amount in whole shekels. Less than half a shekel counts as balanced. */
-const rounded = (amount: number | null): string => money(Math.round(amount ?? 0))
+const rounded = (amount: number | null): string => inShekels(Math.round(amount ?? 0))
 const BALANCED = 0.5
 
 function balanceCard(of: Settlement, balance: Balance): TemplateResult {
@@ -183,7 +183,7 @@ function passedRow(of: Settlement, payment: Passed, ofSeveral: boolean) {
     title,
     note: html`${date(settled_at)}${note ? html` · <bdi>${note}</bdi>` : nothing}`,
     more: ofSeveral ? html`<bdi dir="ltr">${isMine ? deputy_email : senior_email}</bdi>` : undefined,
-    value: money(amount),
+    value: inShekels(amount),
     left: isMine && !agreed_at ? 'הסגן עוד לא אישר' : undefined,
     actions:
       isMine || agreed_at

@@ -10,12 +10,12 @@ import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { selectField } from '../../../ui/field.ts'
-import { money as shekels } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import type { View } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { openCard } from '../../card.ts'
-import { mayChange, requireChange, succeeded } from '../../edit-rights.ts'
+import { accepted, mayChange, requireChange } from '../../edit-rights.ts'
 import { money } from '../../money/money.ts'
 import { changeTrainee, type Package, panel, type Trainee, traineeOf } from '../../state.ts'
 import { deleteClientCoach, isSureToDelete } from './delete-trainee.ts'
@@ -106,8 +106,8 @@ function packageFacts(bought: Package): TemplateResult {
       <dl class="facts">
         <dt>סטטוס:</dt><dd class=${`tone ${packageStatusColor(bought.status)}`}>${packageStatusLabel(bought.status)}</dd>
         <dt>סיום:</dt><dd>${bought.end_date ? date(bought.end_date) : '—'}</dd>
-        <dt>שולם:</dt><dd>${shekels(bought.amount_paid ?? 0)}</dd>
-        <dt>נותר:</dt><dd>${shekels(owed(bought))}</dd>
+        <dt>שולם:</dt><dd>${inShekels(bought.amount_paid ?? 0)}</dd>
+        <dt>נותר:</dt><dd>${inShekels(owed(bought))}</dd>
         <dt>פגישות:</dt><dd>${total ? `${counted(meetingsLeft(bought), 'נותרה אחת', 'נותרות')} מתוך ${total}` : 'ללא הגבלה'}</dd>
       </dl>
     </section>`
@@ -117,7 +117,7 @@ function packageFacts(bought: Package): TemplateResult {
 const acquisitionSource = lastChoice(async function saveAcquisition(email, source: string | null) {
   if (!requireChange(email)) return
   const change = sb.from('clients').update({ acq_source: source }).eq('email', email)
-  if (!succeeded(await change.returning('email'), 'שגיאה בשמירת דרך ההגעה')) return
+  if (!accepted(await change.returning('email'), 'שגיאה בשמירת דרך ההגעה')) return
   changeTrainee(email, { acq_source: source })
   toast('✓ דרך הגעה נשמרה')
 }, SELECT_DELAY)

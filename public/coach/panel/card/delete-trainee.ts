@@ -6,7 +6,7 @@ import { isUnanswered } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import { leaveCard } from '../../card.ts'
-import { succeeded } from '../../edit-rights.ts'
+import { accepted } from '../../edit-rights.ts'
 import { rememberOpenClient } from '../../last-open.ts'
 import { panel, type Trainee } from '../../state.ts'
 import { loadClients } from '../../trainees.ts'
@@ -34,7 +34,7 @@ export async function deleteClientCoach(trainee: Trainee): Promise<boolean> {
   const left =
     unanswered.has(email) && (await within(5, sb.from('clients').select('email').eq('email', email)))
   const isGone = left && left.data?.length === 0
-  if (!isGone && !succeeded(answer, 'שגיאה במחיקה')) return false
+  if (!isGone && !accepted(answer, 'שגיאה במחיקה')) return false
   unanswered.delete(email)
 
   if (panel.activeEmail === email) {

@@ -5,7 +5,7 @@ import { daysToEnd } from '../../../../domain/coaching-period.ts'
 import { owed } from '../../../../domain/packages.ts'
 import { planMonths } from '../../../../domain/prices.ts'
 import { date } from '../../../ui/dates.ts'
-import { money } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { accounts } from '../../accounts.ts'
 import { type Package, panel, traineeOf } from '../../state.ts'
@@ -50,11 +50,11 @@ function needAttention(): Attention[] {
       .map((found) => ({ email: found.client_email, tone, line: line(found) }))
   return [
     ...withStatus('expiring', 'warn', ({ end_date }) => `מסיים ב-${day(end_date)}`),
-    ...withStatus('pending', 'accent', (found) => `חייב ${money(owed(found))}`),
+    ...withStatus('pending', 'accent', (found) => `חייב ${inShekels(owed(found))}`),
     ...withStatus('expired', 'bad', ({ end_date }) => `פג תוקף — ${day(end_date)}`),
     ...[...known.clientDebtMap]
       .filter(([, balance]) => balance > 500)
-      .map(([email, balance]) => ({ email, tone: 'bad', line: `חוב פתוח — ${money(balance)}` })),
+      .map(([email, balance]) => ({ email, tone: 'bad', line: `חוב פתוח — ${inShekels(balance)}` })),
     ...coachings(packages),
   ]
 }

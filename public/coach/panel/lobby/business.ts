@@ -4,7 +4,7 @@ import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { onIcon } from '../../../ui/icons.ts'
-import { money } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { accounts } from '../../accounts.ts'
 import { factsFailed, reloadFacts } from '../../list/trainees/health.ts'
@@ -64,11 +64,11 @@ function view(): TemplateResult {
         }
       </div>
       <button class=${`counts income ${revenue === 0 ? 'zero' : ''}`} @click=${press(openIncome)}>
-        <b class="num">${revenue === undefined ? '—' : money(revenue)}</b><small>הכנסה החודש ממכירות</small>${onIcon}
+        <b class="num">${revenue === undefined ? '—' : inShekels(revenue)}</b><small>הכנסה החודש ממכירות</small>${onIcon}
       </button>
       <button class="counts owed" ?disabled=${!account} @click=${press(openDebts)}>
         <span class="name">💰 מצב כספי כללי</span>
-        ${figure('חוב פתוח כולל', known(debts.length, money(sum(debts))))}
+        ${figure('חוב פתוח כולל', known(debts.length, inShekels(sum(debts))))}
         ${figure('מתאמנים עם חוב', known(debts.length))}${onIcon}
       </button>
       <button class="opener" @click=${press(openAccounting)}>📒 ניהול חשבונות — מאזן רווח והפסד ${onIcon}</button>

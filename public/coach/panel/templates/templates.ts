@@ -16,7 +16,7 @@ import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { type Card, openCard } from '../../card.ts'
-import { requireEdit, succeeded } from '../../edit-rights.ts'
+import { accepted, requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { resultIsStored } from '../../unsaved-charges.ts'
 import './templates.css'
@@ -61,7 +61,7 @@ export async function saveAsTemplate({ kind, current }: TemplateEditor): Promise
   if (!name.trim()) return toast('צריך שם לתבנית', 'err')
 
   const row = { coach_email: panel.coachEmail, kind, name: name.trim(), plan }
-  if (!succeeded(await once(row, (entry) => sb.from('plan_templates').insert({ ...row, entry })))) return
+  if (!accepted(await once(row, (entry) => sb.from('plan_templates').insert({ ...row, entry })))) return
   resultIsStored(card, kind === 'training' ? 'plan' : 'menu') // an AI result counts as stored once it is in a template
   toast('התבנית נשמרה 📚 ✓')
 }
@@ -116,7 +116,7 @@ async function applyTemplate(id: number, { editor, card, sheet }: Library): Prom
     .eq('id', id)
     .eq('coach_email', panel.coachEmail)
     .maybeOne()
-  if (!succeeded(answer)) return
+  if (!accepted(answer)) return
   const plan = answer.data?.plan
   if (!Array.isArray(plan)) return toast('התבנית לא נמצאה', 'err')
   if (editor.current().length && !(await ask(words[editor.kind].replace, { yes: 'החלף' }))) return
@@ -131,5 +131,5 @@ async function applyTemplate(id: number, { editor, card, sheet }: Library): Prom
 async function deleteTemplate(id: number, library: Library): Promise<void> {
   if (!(await ask('למחוק את התבנית?', { yes: 'מחק', danger: true }))) return
   const deletion = sb.from('plan_templates').delete().eq('id', id).eq('coach_email', panel.coachEmail)
-  if (succeeded(await deletion)) await templates.load(library)
+  if (accepted(await deletion)) await templates.load(library)
 }

@@ -6,7 +6,7 @@ import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import { emptySaved } from '../../../../domain/draft.ts'
 import type { PackageKind } from '../../../../domain/studio/packages.ts'
 import { sb } from '../../../backend.ts'
-import { refusal } from '../../../rows/answers.ts'
+import { succeeded } from '../../../rows/answers.ts'
 import { isTemporary, sendOnce } from '../../../rows/once.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -88,7 +88,7 @@ export async function addStudioPackage(): Promise<void> {
       .insert({ ...row, entry })
       .returning('id'),
   )
-  if (!isDone(answer, 'אין הרשאה')) return
+  if (!succeeded(answer, 'אין הרשאה')) return
   emptySaved(adding.form, sent, blank(kind))
   await catalog.load(studio)
   toast('חבילה נוספה ✓')
@@ -103,7 +103,7 @@ export async function deleteStudioPackage({ id }: Package): Promise<void> {
     .eq('id', id)
     .eq('owner_email', panel.coachEmail)
     .returning('id')
-  const isDeleted = isDone(answer, 'החבילה כבר נמחקה')
+  const isDeleted = succeeded(answer, 'החבילה כבר נמחקה')
   await catalog.load(studio)
   if (isDeleted) toast('נמחק')
 }
@@ -113,7 +113,7 @@ const DECIDED = 'הבקשה כבר טופלה'
 export async function approvePackageOrder({ id }: Order): Promise<void> {
   if (!requireEdit()) return
   const answer = await sb.rpc('approve_package_order', { p_order: id })
-  if (isDone(answer, DECIDED)) return showApplied()
+  if (succeeded(answer, DECIDED)) return showApplied()
   if (!answer.error || !isTemporary(answer.error)) return void (await loadStudioPackages())
   // Maybe only the answer got lost. Check without awaiting it, because the coach has already waited for a timeout.
   const stored = sb.from('studio_package_orders').select('status').eq('id', id).maybeOne()
@@ -132,14 +132,7 @@ export async function rejectPackageOrder({ id }: Order): Promise<void> {
     .eq('id', id)
     .eq('status', 'requested')
     .returning('id')
-  const isRejected = isDone(answer, DECIDED)
+  const isRejected = succeeded(answer, DECIDED)
   await loadStudioPackages()
   if (isRejected) toast('נדחה')
-}
-
-/** Returns whether the change was stored. If not, tells the user why. */
-function isDone(answer: Parameters<typeof refusal>[0], noRow: string): boolean {
-  const why = refusal(answer, noRow)
-  if (why !== null) toast(`שגיאה: ${why}`, 'err', { seconds: 4 })
-  return why === null
 }

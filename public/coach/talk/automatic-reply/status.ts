@@ -5,7 +5,7 @@ import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
-import { succeeded } from '../../edit-rights.ts'
+import { accepted } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { autopilot, hoursLeftText, updateAutopilot } from './hours.ts'
 import { openAutopilotLog } from './log.ts'
@@ -47,7 +47,7 @@ async function deactivateAutopilot(): Promise<void> {
     .update({ autopilot_active: false })
     .eq('email', panel.coachEmail)
     .returning('autopilot_until')
-  if (!succeeded(stored)) return
+  if (!accepted(stored)) return
   updateAutopilot({
     autopilot_active: false,
     autopilot_until: stored.data[0]?.autopilot_until ?? autopilot.until,

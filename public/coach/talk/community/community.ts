@@ -12,7 +12,7 @@ import { textInput } from '../../../ui/field.ts'
 import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
-import { mayEdit, requireEdit, succeeded } from '../../edit-rights.ts'
+import { accepted, mayEdit, requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import './community.css'
 
@@ -73,7 +73,7 @@ async function coachPost(): Promise<void> {
   const answer = await draft.once(content, (entry) =>
     sb.from('feed_posts').insert({ coach_email: coach, author_email: coach, content, entry }).returning(),
   )
-  if (!succeeded(answer)) return
+  if (!accepted(answer)) return
   if (draft.text.startsWith(text)) draft.text = draft.text.slice(text.length) // keep what was typed since
   const post = { ...answer.data[0]!, likedBy: [] }
   feed.change(panel, (posts) => [post, ...posts.filter(({ id }) => id !== post.id)])

@@ -18,7 +18,7 @@ import { fold } from '../../../ui/fold.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
-import { requireEdit, succeeded } from '../../edit-rights.ts'
+import { accepted, requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { composeIcon, FRAME, pictureOf } from './icon.ts'
 import { hasPersonalChanges, loadPerson, personalDetails } from './personal.ts'
@@ -265,7 +265,7 @@ async function saveBranding(opening: object): Promise<void> {
       }
       return changePerson('coaches', panel.coachEmail, change, follows)
     })
-    if (!succeeded(answer)) return
+    if (!accepted(answer)) return
     applyCoachOwnIcon(answer.data[0]!)
     toast('✓ מיתוג נשמר והוחל!')
   } catch (error) {

@@ -13,7 +13,7 @@ import { textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
-import { requireEdit, succeeded } from '../../edit-rights.ts'
+import { accepted, requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 
 interface Person {
@@ -112,7 +112,7 @@ async function saveCoachPersonalInfo(person: Person, typed: Person & { email: st
   }
   if (Object.keys(change).length) {
     const answer = await changePerson('coaches', email || former, change)
-    if (!succeeded(answer)) return false
+    if (!accepted(answer)) return false
     const [stored] = answer.data
     Object.assign(panel, { coachName: stored!.name ?? '', coachPhone: stored!.phone })
   }

@@ -9,7 +9,7 @@ import { changed } from '../../../ui/draw.ts'
 import { checkField, numberInput } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
-import { requireEdit, succeeded } from '../../edit-rights.ts'
+import { accepted, requireEdit } from '../../edit-rights.ts'
 import { readSharesOf } from '../../money/money.ts'
 import { type Deputy, ownTrainees, panel, type Trainee } from '../../state.ts'
 import { changeDeputiesOf, deputiesOf, loadDeputyState, teamView } from './deputies.ts'
@@ -120,7 +120,7 @@ const shares = lastChoice(async function saveShare(key, { picker, percent }: Sha
   const client_email = key.split(' ')[1]!
   const share = { senior_email: panel.coachEmail, deputy_pct: percent, active: percent > 0 }
   const answer = await storeRow('coaching_splits', { client_email, deputy_email }, share, { ifNew: {} })
-  if (!succeeded(answer)) return
+  if (!accepted(answer)) return
   percents.change(picker, (known) => new Map(known).set(client_email, percent))
   toast(percent ? `נקבע ${percent}% לסגן` : 'החלוקה בוטלה למתאמן הזה')
 })

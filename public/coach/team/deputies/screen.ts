@@ -19,7 +19,7 @@ import { status } from '../../../ui/loading.ts'
 import { menuButton } from '../../../ui/menu.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
-import { isDeleted, requireEdit, succeeded } from '../../edit-rights.ts'
+import { accepted, isDeleted, requireEdit } from '../../edit-rights.ts'
 import { type Deputy, panel, team } from '../../state.ts'
 import { openApprovals } from '../proposals/approvals.ts'
 import { loadDeputyState, teamView } from './deputies.ts'
@@ -156,7 +156,7 @@ async function setDeputyPassword({ deputy_email: email }: Deputy): Promise<void>
 
 async function toggleDeputy({ id, active }: Deputy): Promise<void> {
   const change = sb.from('coach_deputies').update({ active: !active }).eq('id', id)
-  succeeded(await change.returning('id'))
+  accepted(await change.returning('id'))
   await loadDeputyState()
 }
 

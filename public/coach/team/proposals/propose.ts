@@ -4,7 +4,7 @@ import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { succeeded } from '../../edit-rights.ts'
+import { accepted } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 
 interface Proposal {
@@ -43,7 +43,7 @@ export async function proposeChange(
   }
   const answer = await once(proposal, (entry) => sb.from('pending_changes').insert({ ...proposal, entry }))
   if (silent) return !answer.error
-  const isSent = succeeded(answer, 'שגיאה בשליחה')
+  const isSent = accepted(answer, 'שגיאה בשליחה')
   if (isSent) toast('ההצעה נשלחה לאישור המאמן הבכיר ✓')
   return isSent
 }

@@ -3,12 +3,12 @@ import { currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
 import { date } from '../../../ui/dates.ts'
-import { succeeded } from '../../edit-rights.ts'
+import { accepted } from '../../edit-rights.ts'
 
 /** Trainees who ended a freeze themselves can't be frozen again for a month, unless the coach insists. */
 export async function mayFreeze(email: string): Promise<boolean> {
   const answer = await sb.from('clients').select('freeze_blocked_until').eq('email', email).maybeOne()
-  if (!succeeded(answer)) return false
+  if (!accepted(answer)) return false
   const blocked = answer.data?.freeze_blocked_until
   if (!blocked || blocked < currentDay()) return true
   return ask(

@@ -8,7 +8,7 @@ import { fold } from '../../../ui/fold.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { requireChange, succeeded } from '../../edit-rights.ts'
+import { accepted, requireChange } from '../../edit-rights.ts'
 import { writeToTrainee } from '../../talk/chat/write.ts'
 import { loadClients } from '../../trainees.ts'
 import { frozenElsewhere } from '../profile/form.ts'
@@ -56,7 +56,7 @@ async function unfreezeClient(card: Card): Promise<void> {
   const { email } = card
   if (!requireChange(email)) return
   const before = await sb.from('clients').select('frozen_until').eq('email', email).maybeOne()
-  if (!succeeded(before)) return
+  if (!accepted(before)) return
   if (isFrozen(before.data?.frozen_until)) unfreezing.add(email)
   if (!(await setFreeze(card, null))) return
   // The trainee may have ended the freeze already. Then there is no news to send.
@@ -69,7 +69,7 @@ async function unfreezeClient(card: Card): Promise<void> {
 /** Returns true if the change was stored. Otherwise the trainee must not be told about it. */
 async function setFreeze(card: Card, until: string | null): Promise<boolean> {
   const answer = await storeFreeze(card.email, until)
-  if (!succeeded(answer)) return false
+  if (!accepted(answer)) return false
   frozenElsewhere(card, answer.data[0]!)
   return true
 }

@@ -15,7 +15,7 @@ import { recordOf, type Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
-import { mayEdit, requireEdit, succeeded } from '../../edit-rights.ts'
+import { accepted, mayEdit, requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import './notes.css'
 
@@ -126,7 +126,7 @@ async function addClientNote(card: Card): Promise<void> {
   if (!body || !requireEdit()) return
   const note = { coach_email: panel.coachEmail, client_email: card.email, body, kind: draft.kind }
   const answer = await draft.once(note, (entry) => sb.from('client_notes').insert({ ...note, entry }))
-  if (!succeeded(answer)) return
+  if (!accepted(answer)) return
   if (draft.text === text) draft.text = '' // otherwise the coach has typed more since
   await notes.load(card)
   toast('נשמר ביומן ✓')
@@ -134,5 +134,5 @@ async function addClientNote(card: Card): Promise<void> {
 
 async function deleteClientNote(card: Card, { id }: Note): Promise<void> {
   const deletion = sb.from('client_notes').delete().eq('id', id).eq('coach_email', panel.coachEmail)
-  if (succeeded(await deletion)) await notes.load(card)
+  if (accepted(await deletion)) await notes.load(card)
 }

@@ -9,7 +9,7 @@ import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { waitsForItsButton } from '../../../ui/unsaved.ts'
 import { type Card, openCard } from '../../card.ts'
-import { requireChange, succeeded } from '../../edit-rights.ts'
+import { accepted, requireChange } from '../../edit-rights.ts'
 import { money } from '../../money/money.ts'
 import { withCardLocked } from '../../panel/card/lock.ts'
 import { restIsSaved, showTrainee } from '../../panel/card/select-client.ts'
@@ -64,7 +64,7 @@ async function saveColumns(
   if ([answer, sessions].some((one) => one && isUnanswered(one))) whenOnline(loadClients)
   else await loadClients()
   // Report errors last, or a message from the reloading list would replace them.
-  return [answer, sessions].every((one) => !one || succeeded<unknown>(one, 'שגיאה בשמירה'))
+  return [answer, sessions].every((one) => !one || accepted<unknown>(one, 'שגיאה בשמירה'))
 }
 
 /** Saves the profile with a new email address. The card then reopens, so that nothing on it uses the old address. */
@@ -82,7 +82,7 @@ async function saveWithAddress(
 
   let isSaved = false
   const isMoved = await withCardLocked(async () => {
-    if (state === 'free' && !succeeded(await moveTo(card.email, email), 'שגיאה בשינוי מייל')) return false
+    if (state === 'free' && !accepted(await moveTo(card.email, email), 'שגיאה בשינוי מייל')) return false
     changeTrainee(card.email, { email })
     await loadDeputyState()
     isSaved = await saveColumns(email, columns, sessionsShown)

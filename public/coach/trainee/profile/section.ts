@@ -27,7 +27,7 @@ import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { dateField, numberField, selectField } from '../../../ui/field.ts'
 import { fold, inPieces } from '../../../ui/fold.ts'
-import { money } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { mayChange, requireChange } from '../../edit-rights.ts'
@@ -78,7 +78,7 @@ const reminder = (card: Card): TemplateResult => html`
 const facts = ({ subscription_price, goal, target_calories, current_weight }: Trainee): TemplateResult =>
   inPieces([
     goalName(goal),
-    subscription_price === null ? null : `${money(subscription_price)} לחודש`,
+    subscription_price === null ? null : `${inShekels(subscription_price)} לחודש`,
     target_calories && `${number(target_calories)} קל׳`,
     current_weight && `${number(current_weight)} ק״ג`,
   ])
@@ -107,7 +107,7 @@ function packageSummary({ subscription_price, plan_type }: Profile): unknown {
   const price = pricePerMonth(subscription_price, plan_type, panel.coachPlanPrices)
   if (!months || price === null) return nothing
   const payments = counted(months, 'תשלום אחד', 'תשלומים')
-  return html`<b>סה"כ החבילה: ${money(Math.round(price * months))} · ${payments} של ${money(Math.round(price))}</b>`
+  return html`<b>סה"כ החבילה: ${inShekels(Math.round(price * months))} · ${payments} של ${inShekels(Math.round(price))}</b>`
 }
 
 const studio = (form: Form) => html`

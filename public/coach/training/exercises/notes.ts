@@ -14,7 +14,7 @@ import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { mayChange, requireChange, succeeded } from '../../edit-rights.ts'
+import { accepted, mayChange, requireChange } from '../../edit-rights.ts'
 import './notes.css'
 
 type Note = Tables['exercise_notes']['row']
@@ -131,7 +131,7 @@ async function replyToNote(id: number, text: string, journal: Journal): Promise<
   const coach_reply = text.trim()
   if (!coach_reply) return toast('הקלד תגובה', 'err')
   const reply = { coach_reply, coach_reply_at: new Date().toISOString() }
-  if (!succeeded(await sb.from('exercise_notes').update(reply).eq('id', id).returning('id'))) return
+  if (!accepted(await sb.from('exercise_notes').update(reply).eq('id', id).returning('id'))) return
   toast('התגובה נשלחה למתאמן ✓')
   if (journal.replies.get(id) === text) journal.replies.delete(id) // otherwise the coach has typed more since
   await notes.load(journal)

@@ -5,7 +5,7 @@ import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { requireChange, requireEdit, succeeded } from '../../edit-rights.ts'
+import { accepted, requireChange, requireEdit } from '../../edit-rights.ts'
 import { changeTrainee } from '../../state.ts'
 import { workouts } from './log.ts'
 
@@ -51,7 +51,7 @@ export async function resetTrainingCycle(card: Card): Promise<void> {
   if (!requireChange(email) || !(await ask(question, { yes: 'התחל מחזור' }))) return
   const training_cycle_start = currentDay()
   const change = sb.from('clients').update({ training_cycle_start }).eq('email', email)
-  if (!succeeded(await change.returning('email'))) return
+  if (!accepted(await change.returning('email'))) return
   changeTrainee(email, { training_cycle_start })
   toast('מחזור אימון חדש התחיל ✅')
   await workouts.load(card)

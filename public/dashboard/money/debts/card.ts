@@ -5,7 +5,7 @@ import { counted } from '../../../../domain/numbers.ts'
 import { movement } from '../../../shared/money/movement.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
-import { money } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { coachFrozenReason, coachOrOwner, hasCoach, noCoach } from '../../coach.ts'
 import { headCell } from '../../head-cell.ts'
 import type { AppSection } from '../../parts.ts'
@@ -28,7 +28,7 @@ function view(): TemplateResult | typeof nothing | null {
   if (!rows.length) return null
   const balance = debts.balance()!
   const reported = pendingSum(rows)
-  const sum = html`<span class=${`num tone ${debtStatusColor(balance)}`}>${money(balance)}</span>`
+  const sum = html`<span class=${`num tone ${debtStatusColor(balance)}`}>${inShekels(balance)}</span>`
   const isAsked = balance - debts.former() > reported && canPay()
   return headCell({
     ...cell,
@@ -68,14 +68,14 @@ function account(rows: Rows, balance: number): TemplateResult {
   return html`
     <div class="row wrap">
       <div class="grow">
-        ${keyFigures({ value: money(openDebt(balance)), label: `יתרת חוב · ${debtStatusLabel(balance)}`, tone: debtStatusColor(balance) })}
+        ${keyFigures({ value: inShekels(openDebt(balance)), label: `יתרת חוב · ${debtStatusLabel(balance)}`, tone: debtStatusColor(balance) })}
       </div>
       ${canPay() ? paidButton() : nothing}
     </div>
     ${hasCoach() ? nothing : html`<div class="row wrap">${noCoach()}</div>`}
-    ${sum ? html`<p>⏳ ${money(sum)} בבדיקה אצל ${coachOrOwner().the}</p>` : nothing}
+    ${sum ? html`<p>⏳ ${inShekels(sum)} בבדיקה אצל ${coachOrOwner().the}</p>` : nothing}
     ${formerDebt()}
-    ${debts.uncounted() ? html`<p class="quiet">${money(debts.uncounted())} למאמן קודם שכבר לא עובד כאן לא נכללים ביתרה.</p>` : nothing}
+    ${debts.uncounted() ? html`<p class="quiet">${inShekels(debts.uncounted())} למאמן קודם שכבר לא עובד כאן לא נכללים ביתרה.</p>` : nothing}
     <ul class="list">${shown.map((row) => movement(row))}</ul>
     ${more}`
 }

@@ -4,7 +4,7 @@ import { getDebtInfo, openDebt } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { remember, remembered } from '../../../device/memory.ts'
 import { mapAnswer, reading } from '../../../rows/reading.ts'
-import { money } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { coachOrOwner } from '../../coach.ts'
 import { type App, app, asTrainee } from '../../state.ts'
@@ -63,7 +63,7 @@ function tellApproved(rows: readonly Row[]): void {
       .join() || null,
   )
   const sum = approved.reduce((total, { amount }) => total + amount, 0)
-  if (sum) toast(`${coachOrOwner().the} אישר את התשלום שלך: ${money(sum)} ✓`, 'ok', { seconds: 6 })
+  if (sum) toast(`${coachOrOwner().the} אישר את התשלום שלך: ${inShekels(sum)} ✓`, 'ok', { seconds: 6 })
 }
 
 export const debts = {

@@ -1,6 +1,6 @@
 /** Shows on the home screen what the trainee owes, with a link to the details and payment. */
 import { html } from 'lit-html'
-import { money } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { hasCoach } from '../../coach.ts'
 import { goDebts } from '../../go.ts'
 import type { AppSection } from '../../parts.ts'
@@ -16,7 +16,7 @@ export const homeDebtCard: AppSection = {
     return html`
       <button type="button" id="hl-debt" class="card" @click=${goDebts}>
         <span class="row wrap">
-          <span class="grow">💳 יתרת חוב פתוחה <b class="num">${money(balance)}</b></span>
+          <span class="grow">💳 יתרת חוב פתוחה <b class="num">${inShekels(balance)}</b></span>
           <span class="chip">פרטים ותשלום ←</span>
         </span>
       </button>`

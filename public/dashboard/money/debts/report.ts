@@ -10,7 +10,7 @@ import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
 import { moneyField, textField } from '../../../ui/field.ts'
-import { money } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -77,7 +77,7 @@ const form = (claim: Claim): TemplateResult => html`
 /** Tells the trainee how to pay a debt to a former coach. */
 export const formerDebt = (): TemplateResult | typeof nothing =>
   debts.former()
-    ? html`<p class="quiet">${money(debts.former())} מהחוב הם למאמן קודם: משלמים ישירות לו, והוא רושם את התשלום.</p>`
+    ? html`<p class="quiet">${inShekels(debts.former())} מהחוב הם למאמן קודם: משלמים ישירות לו, והוא רושם את התשלום.</p>`
     : nothing
 
 /**
@@ -116,7 +116,11 @@ async function submitPaidClaim(claim: Claim): Promise<void> {
   )
   show(false)
   if (!succeeded(answer, 'הדיווח לא נשלח')) return
-  void sendPush([coach_email], `${ownName()} דיווח על תשלום`, `${money(amount)} (${method}) — מחכה לאישור`)
+  void sendPush(
+    [coach_email],
+    `${ownName()} דיווח על תשלום`,
+    `${inShekels(amount)} (${method}) — מחכה לאישור`,
+  )
   await claim.sheet?.close()
   await loadDebtCard()
   toast(`✓ הדיווח נשלח ${coachOrOwner().to} לאישור`)

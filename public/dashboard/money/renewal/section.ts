@@ -9,7 +9,7 @@ import { reading } from '../../../rows/reading.ts'
 import { settings } from '../../../settings.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
-import { money } from '../../../ui/numbers.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { contentIsLocked, hasAskedToRenew } from '../../app/coaching/period.ts'
 import { isSelfServe } from '../../coach.ts'
@@ -76,7 +76,7 @@ function offer(plan: SalePlan, phone: string | null | undefined): TemplateResult
   return html`
     <li class=${`card ${featured ? 'featured' : ''}`}>
       ${featured ? html`<span class="chip accent">הכי פופולרי</span>` : nothing}
-      <p><b class="num huge">${money(price)}</b> <span class="quiet">${periodLabel(months)}</span></p>
+      <p><b class="num huge">${inShekels(price)}</b> <span class="quiet">${periodLabel(months)}</span></p>
       ${desc ? html`<p class="lines"><bdi>${desc}</bdi></p>` : nothing}
       <button class=${`button ${featured && !hasAsked() ? 'main' : ''}`} ?disabled=${isSent} @click=${press(() => selectRenewalPlan(plan, phone))}>
         ${isSent ? '✓ נשלח' : '💳 בחר מסלול'}
