@@ -58,6 +58,30 @@ test.describe('on an iPhone', () => {
     await page.press('המשך ▶')
   })
 
+  test('the list of sets stays where it is when one at its end is ticked off', async ({ safari }) => {
+    const page = await safari.open('trainee', '/dashboard/')
+    for (const name of ['תוכנית האימונים שלי', '▶ החל אימון']) await page.press(name)
+    const atEnd = () =>
+      page.evaluate(() => {
+        const list = document.querySelector('.live-workout .exercises')!
+        list.scrollTop = list.scrollHeight
+        return list.scrollTop
+      })
+    // All exercises have rendered once the list no longer grows.
+    await expect(async () => {
+      const end = await atEnd()
+      expect(await atEnd()).toBe(end)
+    }).toPass()
+    const moved = await page.evaluate(async () => {
+      const button = [...document.querySelectorAll<HTMLElement>('.live-workout .tick-off')].at(-2)!
+      const before = button.getBoundingClientRect().top
+      button.click()
+      await new Promise((painted) => requestAnimationFrame(() => requestAnimationFrame(painted)))
+      return button.getBoundingClientRect().top - before
+    })
+    expect(moved).toBe(0)
+  })
+
   test('a weight is saved, and the notice of it leaves the page in view', async ({ safari, sql }) => {
     // On some weekdays, the example already has today's weight.
     await sql`delete from progress_entries where client_email = 'ido@example.test'`

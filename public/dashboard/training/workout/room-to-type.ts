@@ -1,3 +1,6 @@
+/** The height in pixels up to which the buttons below the list share one line. */
+const LOW = 560
+
 /**
  * Fits the workout into the space above a phone's keyboard, with the current set and the next one in view. Some phones
  * shrink the page for the keyboard, others cover it. The list scrolls only for typing: scrolled for a button, it would
@@ -14,8 +17,10 @@ export function roomToType(): () => void {
     if (seen.scale > 1.01) return // the trainee has zoomed in
     screen.style.setProperty('--seen', `${seen.height}px`)
     screen.style.setProperty('--above', `${seen.offsetTop}px`)
+    screen.classList.toggle('low', seen.height <= LOW)
     showRow()
   }
+  fit()
   seen.addEventListener('resize', fit)
   seen.addEventListener('scroll', fit)
   // Without an on-screen keyboard, a visible field needs no scrolling.
