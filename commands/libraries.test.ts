@@ -43,19 +43,6 @@ test('the food library is filled once, with a category for each food, and stays 
   expect(await counted()).toBe(0)
 })
 
-test('mistakes from an earlier file are corrected, except in foods that the owner has changed', async () => {
-  await db.sql`delete from private.happened`
-  await db.sql`insert into food_items (name, calories, protein, carbs, fat) values
-    ('סינטה', 166, 19.4, 0, 6.8), ('שייטל', 130, 21.5, 0.3, 3.4), ('סלמון', 208, 20.4, 0, 13.4)`
-  await fillLibraries(db.sql)
-  const rows = await db.sql`select name, calories::int from food_items order by name`
-  expect(rows.map(({ name, calories }) => `${name} ${calories}`)).toEqual([
-    ...['סינטה לפני בישול 139', 'סלמון לפני בישול 208', 'שייטל 130'],
-    ...['שייק חלבון בחלב 87', 'שייק חלבון במים 32', 'תה 1', 'תפוח 52'],
-  ])
-  await db.sql`delete from food_items`
-})
-
 test('a library that already has entries is not filled', async () => {
   await db.sql`delete from private.happened`
   await db.sql`insert into food_items (name) values ('המרק של אמא')`

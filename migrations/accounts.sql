@@ -21,29 +21,11 @@ begin
   return null;
 end $$;
 
-drop trigger if exists trg_remember_senior on coaches;
-create trigger trg_remember_senior after insert or update of role on coaches
+create or replace trigger trg_remember_senior after insert or update of role on coaches
   for each row when (new.role in ('senior', 'studio_owner', 'admin')) execute function private.remember_senior();
-
-do $$ begin
-  if private.first_time('all who had trainees are known') then
-    insert into private.seniors
-    with recursive who_chatted (email) as ( -- skips from coach to coach: messages are millions
-      select min(coach_email) from messages
-      union all select (select min(coach_email) from messages where coach_email > w.email) from who_chatted w where w.email is not null
-    )
-    select email from coaches where role in ('senior', 'studio_owner', 'admin')
-    union select email from who_chatted where email is not null
-    union select coach_email from private.former_coaches
-    union select coach_email from receipts
-    union select coach_email from client_packages
-    union select coach_email from client_notes;
-  end if;
-end $$;
 
 /* Returns whether an address belongs to somebody who has or had trainees here, or who worked with another coach's
    trainees as a deputy. Work for the senior coach `p_but` doesn't count. */
-drop function if exists private.is_coachs_address(text);
 create or replace function private.is_coachs_address(p_email text, p_but text default null) returns boolean
 language sql stable as $$
   select exists (select from private.seniors where email = p_email)
@@ -120,8 +102,6 @@ create or replace function is_member(p_email text) returns boolean
 language sql stable security definer set search_path = public, pg_temp as $$
   select private.is_coach(p_email) or exists (select from clients c where email = p_email and private.trains(c))
 $$;
-
-drop function if exists is_way_back(text, text, text);
 
 grant execute on function
   manages_accounts(text), account_right(text, text), is_known_address(text), is_member(text) to server;

@@ -12,8 +12,6 @@ where relnamespace in ('public'::regnamespace, 'private'::regnamespace, 'storage
   and (attname ~ '(^|_)(email|url)$' or attname in ('acq_ref', 'created_by', 'paid_by', 'post_author'))
   and attname <> 'admin_email'; -- the owner's address is a setting of the installation
 
-drop function if exists private.folder_of(text);
-
 /* Returns a link into the old address's folder with the new folder in it. Other links stay as they are. */
 create or replace function private.moved_link(link text, p_old text, p_new text) returns text
 language plpgsql immutable strict as $$
@@ -85,7 +83,6 @@ end $$;
 /* Gives a person a new address in all tables. People who change their own address keep their keys. If somebody else
    changes it, the mail of the old address may be another person's, so the keys that it proved work for only half a day.
    This lets the person finish a workout. */
-drop function if exists private.move_address(text, text);
 create or replace function private.move_address(p_old text, p_new text, p_by_himself boolean) returns void
 language plpgsql as $$
 declare
@@ -142,7 +139,6 @@ end $$;
 
 /* Changes a coach's address. Their trainees, wallet, receipts, deputies and sign-in account move with them. The server
    calls this after it has checked who may do it. */
-drop function if exists rename_coach_email(text, text);
 create or replace function rename_coach_email(p_old text, p_new text, p_by_himself boolean default false) returns void
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -155,7 +151,6 @@ grant execute on function rename_coach_email(text, text, boolean) to server;
 
 /* Changes a trainee's address, also in their sign-in account. The caller must be allowed to manage the account; the
    server has checked this itself. Calling it again does nothing. */
-drop function if exists rename_client_email(text, text);
 create or replace function rename_client_email(p_old text, p_new text, p_by_himself boolean default false) returns void
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare

@@ -1,9 +1,6 @@
 -- Limits requests to the AI service, because the platform pays for each: only coaches and trainees may send them, and
 -- only a certain number a day.
 
-alter table identity.accounts add column if not exists ai_day date;
-alter table identity.accounts add column if not exists ai_requests int not null default 0; -- on ai_day
-
 /* Counts an AI request before it is sent, so that parallel requests can't exceed the limit. Returns null if it may be
    sent, or else the reason:
      stranger  the person is neither a coach nor a trainee

@@ -5,8 +5,7 @@
 /* Ends the keys that others may hold of a trainee who gets another coach. Returns true if the keys still work, because the
    trainee has a panel and may be using them at work. They then end when the trainee next opens the trainee's app, and until
    then the row has to be marked `is_asked` (private.begin_training). */
-drop function if exists private.end_keys_of_trainee(text, text, text);
-create function private.end_keys_of_trainee(p_trainee text, p_last text, p_next text) returns boolean
+create or replace function private.end_keys_of_trainee(p_trainee text, p_last text, p_next text) returns boolean
 language plpgsql as $$
 begin
   if current_setting('role') <> 'signed_in' then return false; end if;
@@ -21,12 +20,6 @@ end $$;
 grant execute on function storage.folder_of(text), storage.address_number(text) to signed_in, server; -- for the indexes
 create index if not exists idx_clients_folder on clients (storage.folder_of(email));
 create index if not exists idx_coaches_folder on coaches (storage.folder_of(email));
-do $$ begin
-  if private.first_time('folders count the first half of a paired letter') then
-    reindex index idx_clients_folder;
-    reindex index idx_coaches_folder;
-  end if;
-end $$;
 
 /* Returns whether the address would share a file folder with somebody else's. Folder names leave out some characters, so two
    addresses can get the same one. */
@@ -54,11 +47,9 @@ begin
   return new;
 end $$;
 
-drop trigger if exists trg_clean_address on clients;
-create trigger trg_clean_address before insert or update of email on clients
+create or replace trigger trg_clean_address before insert or update of email on clients
   for each row execute function private.clean_address();
-drop trigger if exists trg_clean_address on coaches;
-create trigger trg_clean_address before insert or update of email on coaches
+create or replace trigger trg_clean_address before insert or update of email on coaches
   for each row execute function private.clean_address();
 
 /* Prepares an address's old records when a coach adds it as a trainee. Health declarations, photos and the cycle from an
@@ -101,8 +92,7 @@ begin
   return new;
 end $$;
 
-drop trigger if exists trg_receive_trainee on clients;
-create trigger trg_receive_trainee before insert on clients
+create or replace trigger trg_receive_trainee before insert on clients
   for each row execute function private.receive_trainee();
 
 /* Returns since when each trainee of the caller has been with a new coach, as {address: time}. Contains only those who
@@ -164,8 +154,7 @@ begin
   return null;
 end $$;
 
-drop trigger if exists trg_remember_coach on clients;
-create trigger trg_remember_coach after delete on clients
+create or replace trigger trg_remember_coach after delete on clients
   for each row execute function private.remember_coach();
 
 /* Runs when the owner gives a trainee to another coach, or to none. The earlier coach is remembered as if they had removed
@@ -196,20 +185,10 @@ begin
   return new;
 end $$;
 
-drop trigger if exists trg_change_coach on clients;
-create trigger trg_change_coach before update of coach_email on clients
+create or replace trigger trg_change_coach before update of coach_email on clients
   -- Not when a coach's address changes: then a procedure updates the row, under its owner's role.
   for each row when (current_user = 'signed_in' and old.coach_email is distinct from new.coach_email)
   execute function private.change_coach();
-
-do $$ begin
-  if private.first_time('running cycles and peak weeks belong to the present coach') then
-    update cycles set coach_email = c.coach_email from clients c
-    where c.email = client_email and c.coach_email <> '' and cycles.coach_email <> c.coach_email;
-    update peak_week_plans p set coach_email = c.coach_email from clients c
-    where c.email = client_email and c.coach_email <> '' and p.coach_email is distinct from c.coach_email;
-  end if;
-end $$;
 
 /* Makes a person with a panel their coach's trainee when they open the trainee's app. Only a device that signed in by a
    mailed link counts: a senior may have set their password as their deputy. */
@@ -225,8 +204,7 @@ begin
   return new;
 end $$;
 
-drop trigger if exists trg_begin_training on clients;
-create trigger trg_begin_training before update of last_seen on clients
+create or replace trigger trg_begin_training before update of last_seen on clients
   for each row when (old.is_asked and new.last_seen is not null and current_setting('role') = 'signed_in')
   execute function private.begin_training();
 
@@ -242,16 +220,7 @@ begin
   return null;
 end $$;
 
-do $$ begin
-  if private.first_time('coaches who never opened the trainee’s app are asked first') then
-    update clients c set is_asked = true from coaches
-    where coaches.email = c.email and c.last_seen is null and c.coach_email is distinct from c.email
-      and not private.is_open_request(c);
-  end if;
-end $$;
-
-drop trigger if exists trg_receive_coach on coaches;
-create trigger trg_receive_coach after insert on coaches
+create or replace trigger trg_receive_coach after insert on coaches
   for each row when (current_setting('role') = 'signed_in') execute function private.receive_coach();
 
 /* Ends keys when a coach gets a role with trainees of their own. Somebody who could only read may still have a password from
@@ -263,8 +232,7 @@ begin
   return null;
 end $$;
 
-drop trigger if exists trg_end_keys_of_promoted on coaches;
-create trigger trg_end_keys_of_promoted after update of role on coaches
+create or replace trigger trg_end_keys_of_promoted after update of role on coaches
   for each row when (current_setting('role') = 'signed_in'
     and new.role in ('senior', 'studio_owner', 'admin') and coalesce(old.role, 'regular') in ('pending', 'regular'))
   execute function private.end_keys_of_promoted();
@@ -330,37 +298,4 @@ language plpgsql as $$
 begin
   perform identity.end_keys(p_email, case when exists (select from clients c where email = p_email and private.trains(c))
     and not private.has_panel(p_email) then 'moved' else 'unproved' end);
-end $$;
-
-do $$ begin
-  if private.first_time('devices that had moved to an address before its owner came are signed out') then
-    perform identity.end_keys(a.email, 'moved')
-    from identity.accounts a
-    where (a.proved_email <> a.email or exists (select from identity.sessions where account_id = a.id and proved_email <> a.email))
-      and exists (select from identity.sessions where account_id = a.id and proved_email = a.email)
-      and not private.has_panel(a.email);
-  end if;
-end $$;
-
--- For trainees removed before this table existed, chats, declarations and photos tell who the coach was.
-do $$ begin
-  if private.first_time('coaches of removed trainees are known') then
-    insert into private.former_coaches (client_email, coach_email, left_at)
-    select client_email, coach_email, max(at)
-    from (select client_email, coach_email, created_at as at from messages
-          union all select client_email, coach_email, signed_at from signed_documents
-          union all select client_email, coach_email, uploaded_at from body_photos) left_behind
-    where coach_email <> '' and client_email not in (select email from clients)
-    group by client_email, coach_email
-    on conflict do nothing;
-  end if;
-end $$;
-
-do $$ begin
-  if private.first_time('removed trainees without a coach are known') then
-    insert into private.former_coaches (client_email, coach_email)
-    select client_email, '-'
-    from (select client_email from signed_documents union select client_email from body_photos) left_behind
-    where client_email not in (select email from clients union select client_email from private.former_coaches);
-  end if;
 end $$;

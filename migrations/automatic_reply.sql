@@ -10,10 +10,10 @@ create table if not exists autopilot_queue (
   process_after timestamptz not null,
   processing    boolean not null default false,        -- a run of the worker is answering it
   processed_at  timestamptz,
-  skipped       boolean not null default false         -- needs no answer any more, as when the coach was quicker
+  skipped       boolean not null default false,        -- needs no answer any more, as when the coach was quicker
+  claimed_at    timestamptz,
+  failing_since timestamptz
 );
-alter table autopilot_queue add column if not exists claimed_at timestamptz;
-alter table autopilot_queue add column if not exists failing_since timestamptz;
 create index if not exists idx_autopilot_queue_due on autopilot_queue (process_after) where processed_at is null;
 alter table autopilot_queue enable row level security;
 call private.people_write('autopilot_queue');
@@ -49,7 +49,6 @@ create policy al_admin on autopilot_logs for all to signed_in using ((select is_
 
 /* Buys hours in which an AI answers the coach's trainees. They cost 10 credits each, plus 10 for the purchase, and are
    added to the time left, even if the coach had switched the replies off. */
-drop function if exists buy_autopilot_hours(int);
 create or replace function buy_autopilot_hours(p_hours int, p_entry uuid default null) returns json
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -123,8 +122,7 @@ exception when others then
   return null;
 end $$;
 
-drop trigger if exists trg_autopilot_enqueue on messages;
-create trigger trg_autopilot_enqueue after insert on messages
+create or replace trigger trg_autopilot_enqueue after insert on messages
   for each row execute function fn_autopilot_enqueue();
 
 /* Skips all waiting questions when their coach switches the replies off. */
@@ -136,8 +134,7 @@ begin
   return null;
 end $$;
 
-drop trigger if exists trg_skip_waiting_replies on coaches;
-create trigger trg_skip_waiting_replies after update of autopilot_active on coaches
+create or replace trigger trg_skip_waiting_replies after update of autopilot_active on coaches
   for each row when (old.autopilot_active and new.autopilot_active is not true)
   execute function private.skip_waiting_replies();
 

@@ -84,9 +84,6 @@ end $$;
 create or replace trigger trg_find_best_sets after insert on clients
   for each row execute function private.find_best_sets();
 
-call private.fill_later('the best sets of earlier logs were found', each => 'clients', portion =>
-  'select private.add_best_sets(array(select id from workout_logs where client_email = any ($1)))');
-
 -- The boards. They show other people's names, never their addresses.
 
 /* Returns whether a trainee has a coach, and with the coach a team. Self-serve trainees and applicants have none: their
@@ -172,10 +169,6 @@ declare
     when 'trainees' then array(select my_trainees() union select deputy_trainees())
     else '{}' end;
 begin
-  -- On an incomplete board, any set could look like a record.
-  if not private.is_filled('the best sets of earlier logs were found') then
-    raise exception 'טבלת השיאים עוד מתעדכנת. אפשר לנסות שוב בעוד כמה דקות';
-  end if;
   return query
     select exercise_name, dense_rank() over (order by client_email collate "C")::int, client_email = me,
            shown, shown_coach, weight, reps, orm, log_date

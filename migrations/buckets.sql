@@ -103,8 +103,6 @@ drop policy if exists assets_update on storage.files;
 create policy assets_update on storage.files for update to signed_in using (
   bucket = 'coach-assets' and split_part(path, '/', 1) = (select as_coach()));
 
-drop function if exists storage.is_coach();
-
 -- The owner can access all body photos, and manages the shared exercise videos in coach-assets.
 drop policy if exists files_admin on storage.files;
 create policy files_admin on storage.files for all to signed_in using (

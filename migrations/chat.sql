@@ -11,12 +11,11 @@ create table if not exists messages (
   file_name    text,
   is_ai_reply  boolean not null default false,
   tokens_used  int,                                    -- credits charged for an automatic reply
-  created_at   timestamptz not null default now()
+  created_at   timestamptz not null default now(),
+  entry        uuid
 );
 create index if not exists idx_messages_thread on messages (coach_email, client_email, created_at desc);
-drop index if exists idx_messages_coach;
 create index if not exists idx_messages_client on messages (client_email, created_at desc);
-alter table messages add column if not exists entry uuid;
 create unique index if not exists idx_messages_once on messages (sender_email, entry);
 alter table messages enable row level security;
 call private.people_write('messages', but => 'is_ai_reply, tokens_used');
@@ -82,10 +81,10 @@ create table if not exists group_messages (
   content      text,
   file_url     text,
   file_name    text,
-  created_at   timestamptz not null default now()
+  created_at   timestamptz not null default now(),
+  entry        uuid
 );
 create index if not exists idx_group_messages on group_messages (coach_email, created_at desc);
-alter table group_messages add column if not exists entry uuid;
 create unique index if not exists idx_group_messages_once on group_messages (sender_email, entry);
 alter table group_messages enable row level security;
 call private.people_write('group_messages');
@@ -166,15 +165,12 @@ begin
   return new;
 end $$;
 
-drop trigger if exists trg_sign_group_message on group_messages;
-create trigger trg_sign_group_message before insert on group_messages
+create or replace trigger trg_sign_group_message before insert on group_messages
   for each row when (current_user = 'signed_in') execute function private.sign_group_message();
 
 -- Notifies open pages of new messages.
-drop trigger if exists trg_messages_announce on messages;
-create trigger trg_messages_announce after insert on messages
+create or replace trigger trg_messages_announce after insert on messages
   for each row execute function private.announce_insert();
 
-drop trigger if exists trg_group_messages_announce on group_messages;
-create trigger trg_group_messages_announce after insert on group_messages
+create or replace trigger trg_group_messages_announce after insert on group_messages
   for each row execute function private.announce_insert();

@@ -14,7 +14,6 @@ language sql stable security definer set search_path = public, pg_temp as $$
   select s.* from clients c, private.split_on_receipts(c.email, c.coach_email) s where c.coach_email = as_coach()
 $$;
 
-drop function if exists client_money(text);
 create or replace function client_money(
   p_client text,
   out payments client_payments[],                      -- the schedule, first updated to match the trainee's plan

@@ -10,23 +10,15 @@ create table if not exists coach_activity (
   meta        jsonb default '{}',
   session_id  text,                                    -- a random id from the browser
   ua          text,                                    -- the browser's user agent, first 200 characters
-  created_at  timestamptz not null default now()
+  created_at  timestamptz not null default now(),
+  -- The panel sends some 300 bytes. Long rows could hide the others: the owner's list would be too large to load.
+  constraint entry_is_short check (octet_length(concat(coach_role, event, session_id, ua, meta)) <= 4000)
 );
 create index if not exists idx_ca_coach_time on coach_activity (coach_email, created_at desc);
 create index if not exists idx_ca_sev on coach_activity (severity, created_at desc) where severity <> 'info';
 create index if not exists idx_ca_time on coach_activity (created_at desc);
 alter table coach_activity enable row level security;
 call private.people_write('coach_activity');
--- The panel sends some 300 bytes. Long rows could hide the others: the owner's list would be too large to load.
-do $$ begin
-  if private.first_time('entries of the audit trail are short') then
-    update coach_activity set meta = '{}', coach_role = left(coach_role, 200), event = left(event, 200),
-      session_id = left(session_id, 200), ua = left(ua, 200)
-    where octet_length(concat(coach_role, event, session_id, ua, meta)) > 4000;
-    alter table coach_activity add constraint entry_is_short
-      check (octet_length(concat(coach_role, event, session_id, ua, meta)) <= 4000);
-  end if;
-end $$;
 
 drop policy if exists caa_ins on coach_activity;
 create policy caa_ins on coach_activity for insert to signed_in with check (coach_email = (select as_coach()));

@@ -60,13 +60,6 @@ end $$;
 
 create or replace trigger trg_call_off after delete on coaches for each row execute function private.call_off();
 
-do $$ begin
-  if private.first_time('payments that wait for removed coaches are rejected') then
-    update client_debt_transactions set status = 'rejected'
-    where status = 'pending' and coach_email not in (select email from coaches) and not private.is_owner(coach_email);
-  end if;
-end $$;
-
 /* Returns the coaches who signed up with the caller's referral code. */
 create or replace function brought_coaches() returns table (name text, is_active boolean, referral_rewarded boolean)
 language sql stable security definer set search_path = public, pg_temp as $$

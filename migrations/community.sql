@@ -13,10 +13,10 @@ create table if not exists feed_posts (
   author_name  text,
   content      text,
   image_url    text,
-  created_at   timestamptz not null default now()
+  created_at   timestamptz not null default now(),
+  entry        uuid
 );
 create index if not exists idx_feed_posts on feed_posts (coach_email, created_at desc);
-alter table feed_posts add column if not exists entry uuid;
 create unique index if not exists idx_feed_posts_once on feed_posts (author_email, entry);
 alter table feed_posts enable row level security;
 call private.people_write('feed_posts');
@@ -37,8 +37,7 @@ create or replace function private.sign_feed_post() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as
 $$ begin new.author_name := private.name_among(new.coach_email); return new; end $$;
 
-drop trigger if exists trg_sign_feed_post on feed_posts;
-create trigger trg_sign_feed_post before insert on feed_posts
+create or replace trigger trg_sign_feed_post before insert on feed_posts
   for each row when (current_user = 'signed_in') execute function private.sign_feed_post();
 
 create table if not exists feed_likes (
@@ -98,8 +97,7 @@ begin
   return new;
 end $$;
 
-drop trigger if exists trg_report_of_post on feed_reports;
-create trigger trg_report_of_post before insert on feed_reports
+create or replace trigger trg_report_of_post before insert on feed_reports
   for each row when (current_user = 'signed_in') execute function private.report_of_post();
 
 -- Blocked authors. The feed hides their posts from the user who blocked them.

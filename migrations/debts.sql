@@ -13,17 +13,17 @@ create table if not exists client_debt_transactions (
   note         text,
   txn_date     date not null default (now() at time zone 'Asia/Jerusalem')::date,
   created_by   text,                                   -- a name or an address; for a renewal: "חידוש אוטומטי"
-  created_at   timestamptz not null default now()
+  created_at   timestamptz not null default now(),
+  entry        uuid,
+  -- For a payment: its receipt. For a charge: the cancelled receipt that it offsets.
+  receipt_id   bigint,
+  -- Whether the row was written together with its receipt. Other payments existed before their receipt.
+  by_receipt   boolean not null default false
 );
 create index if not exists idx_debts_client on client_debt_transactions (client_email);
 create index if not exists idx_debts_coach on client_debt_transactions (coach_email);
-alter table client_debt_transactions add column if not exists entry uuid;
 create unique index if not exists idx_client_debt_transactions_once on client_debt_transactions (coach_email, entry);
--- For a payment: its receipt. For a charge: the cancelled receipt that it offsets.
-alter table client_debt_transactions add column if not exists receipt_id bigint;
 create index if not exists idx_debts_receipt on client_debt_transactions (receipt_id) where receipt_id is not null;
--- Whether the row was written together with its receipt. Other payments existed before their receipt.
-alter table client_debt_transactions add column if not exists by_receipt boolean not null default false;
 alter table client_debt_transactions enable row level security;
 call private.people_write('client_debt_transactions', but => 'receipt_id, by_receipt');
 
@@ -33,8 +33,7 @@ create or replace function private.delete_answer() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as
 $$ begin delete from client_debt_transactions where receipt_id = old.receipt_id and by_receipt; return null; end $$;
 
-drop trigger if exists trg_delete_answer on client_debt_transactions;
-create trigger trg_delete_answer after delete on client_debt_transactions
+create or replace trigger trg_delete_answer after delete on client_debt_transactions
   for each row when (old.by_receipt) execute function private.delete_answer();
 
 drop policy if exists debt_own_sel on client_debt_transactions;

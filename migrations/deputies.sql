@@ -8,13 +8,13 @@ create table if not exists coach_deputies (
   active       boolean not null default true,   -- false: the deputy sees nobody, but the trainees stay listed
   note         text,
   created_at   timestamptz not null default now(),
+  -- Null: the deputy was asked and hasn't agreed yet. Until then the row gives them nothing, takes nothing from them,
+  -- and is hidden from them.
+  agreed_at    timestamptz default now(),
   unique (senior_email, deputy_email)
 );
 create index if not exists idx_deputies_deputy on coach_deputies (deputy_email, active);
 alter table coach_deputies enable row level security;
--- Null: the deputy was asked and hasn't agreed yet. Until then the row gives them nothing, takes nothing from them, and
--- is hidden from them.
-alter table coach_deputies add column if not exists agreed_at timestamptz default now();
 call private.people_write('coach_deputies');
 
 create table if not exists client_deputies (
@@ -41,12 +41,12 @@ create table if not exists pending_changes (
   status       text not null default 'pending', -- pending, approved, rejected
   note         text,
   created_at   timestamptz not null default now(),
-  decided_at   timestamptz
+  decided_at   timestamptz,
+  charges      bigint[],                        -- as in training_plans
+  entry        uuid
 );
 create index if not exists idx_pending_senior on pending_changes (senior_email, status, created_at desc);
 create index if not exists idx_pending_deputy on pending_changes (deputy_email, created_at desc);
-alter table pending_changes add column if not exists charges bigint[]; -- as in training_plans
-alter table pending_changes add column if not exists entry uuid;
 create unique index if not exists idx_pending_changes_once on pending_changes (deputy_email, entry);
 alter table pending_changes enable row level security;
 call private.people_write('pending_changes', changes => 'status, note, decided_at');
@@ -70,12 +70,8 @@ begin
   return new;
 end $$;
 
-drop trigger if exists trg_ask_deputy on coach_deputies;
-create trigger trg_ask_deputy before insert on coach_deputies
+create or replace trigger trg_ask_deputy before insert on coach_deputies
   for each row execute function private.ask_deputy();
-
-drop trigger if exists trg_keep_deputy on coach_deputies;
-drop function if exists private.keep_deputy();
 
 /* Ends a removed coach's work as a deputy, and the work of their own deputies. */
 create or replace function private.end_deputies() returns trigger
@@ -86,15 +82,7 @@ begin
   return null;
 end $$;
 
-drop trigger if exists trg_end_deputies on coaches;
-create trigger trg_end_deputies after delete on coaches for each row execute function private.end_deputies();
-
-do $$ begin
-  if private.first_time('deputies of removed coaches were switched off') then
-    update coach_deputies set active = false
-    where active and not private.is_coach(senior_email);
-  end if;
-end $$;
+create or replace trigger trg_end_deputies after delete on coaches for each row execute function private.end_deputies();
 
 /* Returns the senior coaches whose active deputy the caller is. */
 create or replace function my_seniors() returns setof text
@@ -154,8 +142,7 @@ begin
   return new;
 end $$;
 
-drop trigger if exists trg_drop_former_seniors_row on client_deputies;
-create trigger trg_drop_former_seniors_row before insert on client_deputies
+create or replace trigger trg_drop_former_seniors_row before insert on client_deputies
   for each row execute function private.drop_former_seniors_row();
 
 drop policy if exists dep_senior_all on coach_deputies;
@@ -187,8 +174,6 @@ create policy pc_deputy_ins on pending_changes for insert to signed_in with chec
 drop policy if exists pc_deputy_sel on pending_changes;
 create policy pc_deputy_sel on pending_changes for select to signed_in using (
   deputy_email = (select caller_email()) or senior_email = (select as_coach()) or (select is_admin()));
-
-drop policy if exists pc_senior_upd on pending_changes; -- decide_proposal does this
 
 drop policy if exists cl_deputy_sel on clients;
 create policy cl_deputy_sel on clients for select to signed_in using (
@@ -285,7 +270,6 @@ grant execute on function activate_deputy_coach(text) to signed_in;
  *             has to sign in by a mailed link first
  *   agreed
  */
-drop function if exists agree_as_deputy();
 create or replace function agree_as_deputy(p_senior text default null) returns text
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare

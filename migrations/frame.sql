@@ -148,7 +148,6 @@ grant execute on function belongs_here() to signed_in;
      names    address columns that may be changed to another person's address (see private.keep_people)
    Ids and the time when a row was written (`default now()`) always come from the database. An `updated_at` may be sent,
    but is replaced. */
-drop procedure if exists private.people_write(regclass, text, text, text);
 create or replace procedure private.people_write(
   p_table regclass, columns text default null, but text default null, changes text default null, names text default null
 )
@@ -216,20 +215,6 @@ grant execute on function time_now to signed_in;
 create or replace function private.written_now() returns trigger language plpgsql as
 $$ begin new.updated_at := now(); return new; end $$;
 
--- In older databases a writer could choose a row's id, and so take the id that somebody else's row would get next.
-do $$
-declare
-  id record;
-begin
-  for id in
-    select attrelid::regclass as place, attname as name from pg_attribute
-    join pg_class on pg_class.oid = attrelid and relnamespace = 'public'::regnamespace and relkind = 'r'
-    where attidentity = 'd'
-  loop
-    execute format('alter table %s alter %I set generated always', id.place, id.name);
-  end loop;
-end $$;
-
 -- Returns the e-mail address from the caller's token, or null for a guest.
 create or replace function caller_email() returns text
 language sql stable parallel safe as
@@ -270,33 +255,13 @@ grant select, insert, update, delete on storage.files to signed_in, server;
 -- The scheduler. Servers share one timetable: the server that inserts a job's row runs the job.
 create schema if not exists scheduler;
 create table if not exists scheduler.runs (
-  job    text not null,
-  due_at timestamptz not null,
+  job        text not null,
+  due_at     timestamptz not null,
+  -- Renewed every minute while a daily job runs. After an hour without that, the job counts as cut off.
+  started_at timestamptz not null default now(),
+  is_done    boolean not null default false, -- false while a job runs, and after it failed or was cut off
   primary key (job, due_at)
 );
--- Renewed every minute while a daily job runs. After an hour without that, the job counts as cut off.
-alter table scheduler.runs add column if not exists started_at timestamptz not null default now();
--- False while a job runs, and after it failed or was cut off. Runs from before this column count as done.
-alter table scheduler.runs add column if not exists is_done boolean not null default true;
-alter table scheduler.runs alter column is_done set default false;
-
--- All jobs run in this scheduler. Removes the jobs that older versions gave to the extension pg_cron, and the extension
--- itself unless others use it.
-do $$
-declare
-  jobs constant text[] := '{auto-renewals,weekly-weigh-ins}';
-begin
-  if not exists (select from pg_extension join pg_namespace on nspname = 'cron'
-                 where extname = 'pg_cron' and has_schema_privilege(pg_namespace.oid, 'usage')) then
-    return;
-  end if;
-  if exists (select from cron.job where (jobname = any (jobs)) is not true) then
-    raise insufficient_privilege;
-  end if;
-  drop extension pg_cron;
-exception when insufficient_privilege then
-  perform cron.unschedule(jobid) from cron.job where jobname = any (jobs);
-end $$;
 
 -- Announces a table's new rows to open pages. A notification holds less than 8,000 bytes, so it carries only the row's
 -- id, and the server then reads the row with each listener's rights.

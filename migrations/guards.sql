@@ -32,8 +32,7 @@ begin
   return new;
 end $$;
 
-drop trigger if exists trg_guard_client_self_update on clients;
-create trigger trg_guard_client_self_update before update on clients
+create or replace trigger trg_guard_client_self_update before update on clients
   for each row when (current_user = 'signed_in') execute function guard_client_self_update();
 
 /* Guards what not even the trainee's coach may write. Credits come from the owner, who also gives a trainee to another
@@ -79,13 +78,11 @@ begin
   return new;
 end $$;
 
-drop trigger if exists trg_guard_client_studio on clients;
-create trigger trg_guard_client_studio before insert or update on clients
+create or replace trigger trg_guard_client_studio before insert or update on clients
   -- Checked here and not in the function, because the server may not even call the functions that it uses.
   for each row when (current_user = 'signed_in') execute function guard_client_studio();
 
-drop trigger if exists trg_guard_client_credits on clients;
-create trigger trg_guard_client_credits before insert or update on clients
+create or replace trigger trg_guard_client_credits before insert or update on clients
   for each row execute function guard_client_credits();
 
 /* Coaches can't give themselves a role, commissions, a recommendation or paid hours. This also holds for the row with
@@ -118,6 +115,5 @@ begin
   return new;
 end $$;
 
-drop trigger if exists trg_guard_coach_self_update on coaches;
-create trigger trg_guard_coach_self_update before insert or update on coaches
+create or replace trigger trg_guard_coach_self_update before insert or update on coaches
   for each row execute function guard_coach_self_update();

@@ -14,31 +14,31 @@ create table if not exists identity.accounts (
   email           text not null unique check (email = lower(email)),
   password_hash   text,
   created_at      timestamptz not null default now(),
-  last_sign_in_at timestamptz
+  last_sign_in_at timestamptz,
+  -- The address whose mail proved the password. Null: somebody else set it, such as the trainee's coach. If it isn't the
+  -- account's address, the account has moved since; '' then means that no mail had proved the password before. A coach's
+  -- account keeps this mark without a password too, until its owner signs in by a mailed link.
+  proved_email    text,
+  -- When the password stops working. Set if somebody else moved the account to its address, because the mail of the old
+  -- one may be another person's.
+  ends_at         timestamptz,
+  ai_day          date,
+  ai_requests     int not null default 0 -- on ai_day
 );
--- The address whose mail proved the password. Null: somebody else set it, such as the trainee's coach. If it isn't the
--- account's address, the account has moved since; '' then means that no mail had proved the password before. A coach's
--- account keeps this mark without a password too, until its owner signs in by a mailed link.
-alter table identity.accounts add column if not exists proved_email text;
--- When the password stops working. Set if somebody else moved the account to its address, because the mail of the old
--- one may be another person's.
-alter table identity.accounts add column if not exists ends_at timestamptz;
 
 -- One row per signed-in device. Its secret doesn't change while the device is signed in. So tabs that renew at the same
 -- moment, or a phone that never got the answer, can't lock anybody out.
 create table if not exists identity.sessions (
-  secret_hash bytea primary key,
-  account_id  uuid not null references identity.accounts on delete cascade,
-  created_at  timestamptz not null default now(),
-  renewed_at  timestamptz not null default now()
+  secret_hash  bytea primary key,
+  account_id   uuid not null references identity.accounts on delete cascade,
+  created_at   timestamptz not null default now(),
+  renewed_at   timestamptz not null default now(),
+  proved_email text,
+  ends_at      timestamptz,
+  -- The name of the session in tokens. A token is valid while its device is signed in under the address in the token.
+  id           uuid not null unique default gen_random_uuid()
 );
 create index if not exists idx_sessions_account on identity.sessions (account_id);
-alter table identity.sessions add column if not exists proved_email text;
-alter table identity.sessions add column if not exists ends_at timestamptz;
--- The name of the session in tokens. A token is valid while its device is signed in under the address in the token.
-alter table identity.sessions add column if not exists id uuid not null unique default gen_random_uuid();
-
-drop function if exists identity.has_proved_key(text);
 
 /* Returns whether the caller signed in on this device through the mail of their address. */
 create or replace function identity.is_caller_proved() returns boolean
@@ -75,7 +75,6 @@ $$;
  *   moved     only those from an earlier address. A password that somebody set for the owner stays
  *   all       every key
  */
-drop function if exists identity.end_keys(text, boolean);
 create or replace function identity.end_keys(p_email text, p_which text default 'unproved') returns void
 language plpgsql as $$
 begin

@@ -1,7 +1,6 @@
 -- A trainee's list of injuries. The trainee and the coach may change it at the same moment, so these procedures add or
 -- remove one record, and nobody saves the whole list. Row rules decide who may do this; others get no list back.
 
-drop function if exists add_injury(text, text);
 /* `p_entry` is a key that the page makes when the button is pressed. The same key adds only one record. */
 create or replace function add_injury(p_client text, p_note text, p_entry uuid default null) returns setof jsonb
 language sql set search_path = public, pg_temp as $$

@@ -37,21 +37,3 @@ create policy intake_upd on intake_forms for update to signed_in using (
 drop policy if exists dep_sel_intake_forms on intake_forms;
 create policy dep_sel_intake_forms on intake_forms for select to signed_in using (
   email in (select deputy_trainees()));
-
--- Renames old questionnaires and proofs of payment. Their names could be guessed, and anybody with the
--- link can open a file.
-call private.fill_later('questionnaires of all types have names that nobody guesses', each => 'storage.files', portion => $fill$
-  with names as materialized (
-    select id, path, regexp_replace(path, '(\.[^.]+)$', '_' || replace(gen_random_uuid()::text, '-', '') || '\1') as renamed
-    from storage.files
-    where id = any ($1::uuid[]) and bucket = 'client-files' and path ~ '^intake/(proof_)?\d+_\d+\.[^.]+$'
-  ), files as (
-    update storage.files f set path = renamed from names where f.id = names.id
-  )
-  update intake_forms set
-    pdf_url = coalesce((select replace(pdf_url, path, renamed) from names where right(pdf_url, length(path)) = path), pdf_url),
-    payment_proof_url = coalesce((select replace(plain_link, path, renamed) from names
-                                  where right(plain_link, length(path)) = path), payment_proof_url)
-  from (select id as form, replace(payment_proof_url, '%2B', '+') as plain_link from intake_forms) proofs -- of "svg+xml"
-  where form = id and exists (select from names where path in (right(pdf_url, length(path)), right(plain_link, length(path))))
-$fill$);

@@ -5,7 +5,6 @@
    every block that its coach has archived: a long block takes 50,000 bytes, and a new one comes each month. A deputy
    proposes the whole plan (`payload`). The coach's panel reloads the newest 50 notices (`data`) all the time, and a finished
    workout takes 300 bytes. */
-drop function if exists private.longest(text);
 create or replace function private.longest(p_column text, p_type regtype) returns int
 language sql immutable as $$
   select case
@@ -47,7 +46,7 @@ begin
         string_agg(format('((%s) is not false or private.%s())', fits, refusal), ' and ' order by refusal) as checks
       from (
         select attrelid::regclass as place, refusal,
-          string_agg(format(fits, attname, private.longest(attname, atttypid)), ' and ' order by attnum) as fits,
+          string_agg(format(fits, attname, private.longest(attname, atttypid)), ' and ' order by attname) as fits,
           string_agg(format(mended, attname, private.longest(attname, atttypid) / 4), ', ') as mended
         from pg_attribute join pg_class on pg_class.oid = attrelid and relkind = 'r'
         join (values
@@ -63,7 +62,7 @@ begin
       group by place) of_tables
     where not exists (select from pg_constraint where conrelid = place and conname = 'limits_' || left(md5(checks), 8))
   loop
-    for earlier in select conname from pg_constraint where conrelid = t.place and conname ~ '^(limits|lengths)_' loop
+    for earlier in select conname from pg_constraint where conrelid = t.place and conname like 'limits_%' loop
       execute format('alter table %s drop constraint %I', t.place, earlier);
     end loop;
     -- The server also updates rows of these tables, and an old value beyond its limit would make that fail. So it is
@@ -75,7 +74,3 @@ begin
   end loop;
 end $$;
 
-drop trigger if exists trg_short_injuries on clients;
-drop trigger if exists trg_short_plans on coaches;
-drop trigger if exists trg_short_notice on coach_notifications;
-drop function if exists private.refuse_long_row();

@@ -11,11 +11,11 @@ create table if not exists coach_meetings (
   topic        text,
   status       text not null default 'scheduled' check (status in ('scheduled', 'cancelled', 'done')),
   created_at   timestamptz not null default now(),
-  updated_at   timestamptz not null default now()
+  updated_at   timestamptz not null default now(),
+  entry        uuid
 );
 create index if not exists idx_meet_client on coach_meetings (client_email, starts_at);
 create index if not exists idx_meet_coach on coach_meetings (coach_email, starts_at);
-alter table coach_meetings add column if not exists entry uuid;
 create unique index if not exists idx_coach_meetings_once on coach_meetings (coach_email, entry);
 alter table coach_meetings enable row level security;
 call private.people_write('coach_meetings');
@@ -23,8 +23,7 @@ call private.people_write('coach_meetings');
 create or replace function fn_coach_meetings_touch() returns trigger language plpgsql as
 $$ begin new.updated_at := now(); return new; end $$;
 
-drop trigger if exists trg_coach_meetings_touch on coach_meetings;
-create trigger trg_coach_meetings_touch before update on coach_meetings
+create or replace trigger trg_coach_meetings_touch before update on coach_meetings
   for each row execute function fn_coach_meetings_touch();
 
 drop policy if exists cm_owner on coach_meetings;
@@ -53,8 +52,7 @@ begin
   return new;
 end $$;
 
-drop trigger if exists trg_keep_meeting on coach_meetings;
-create trigger trg_keep_meeting before update on coach_meetings
+create or replace trigger trg_keep_meeting before update on coach_meetings
   for each row when (current_user = 'signed_in') execute function private.keep_meeting();
 
 /* Cancels the upcoming meetings of a trainee whom their coach removed. The former coach could no longer cancel them, and
@@ -69,18 +67,8 @@ create or replace function private.cancel_meetings_of_removed() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as
 $$ begin perform private.cancel_meetings_ahead(old.email); return null; end $$;
 
-drop trigger if exists trg_cancel_meetings_of_removed on clients;
-create trigger trg_cancel_meetings_of_removed after delete on clients
+create or replace trigger trg_cancel_meetings_of_removed after delete on clients
   for each row execute function private.cancel_meetings_of_removed();
-
-do $$ begin
-  if private.first_time('meetings of trainees who were removed are cancelled') then
-    update coach_meetings m set status = 'cancelled'
-    from private.former_coaches f
-    where (m.client_email, m.coach_email) = (f.client_email, f.coach_email) and m.status = 'scheduled'
-      and m.starts_at > now() and not exists (select from clients where (email, coach_email) = (m.client_email, m.coach_email));
-  end if;
-end $$;
 
 drop policy if exists cm_client_sel on coach_meetings;
 create policy cm_client_sel on coach_meetings for select to signed_in using (

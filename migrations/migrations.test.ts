@@ -191,27 +191,6 @@ test('an older database is updated by itself: every row stays, and tables that w
   await rm(dataDir, { recursive: true })
 }, 60_000)
 
-test('databases of earlier versions can be updated, so no procedure may rename its parameters', async () => {
-  const git = async (...words: string[]) =>
-    (await promisify(execFile)('git', words, { cwd: import.meta.dirname, maxBuffer: 2 ** 24 })).stdout
-  // Empty without a git history.
-  const versions = (await git('log', '--format=%h', '--', 'order.txt').catch(() => '')).trim().split('\n')
-  const earlier = [1, 4, versions.length - 1].flatMap((index) => versions[index] || [])
-  for (const version of new Set(earlier)) {
-    const { url, drop } = await temporaryDatabase('earlier', { ...inject('migrated'), name: 'template1' })
-    const sql = postgres(url, { max: 1, onnotice: () => {} })
-    const text = (name: string) => git('show', `${version}:./${name}`)
-    const names = (await text('order.txt')).split('\n').filter((line) => /^\w/.test(line))
-    await sql.unsafe(`create schema private; create table private.migrations
-      (name text primary key, checksum text not null, applied_at timestamptz not null default now())`)
-    for (const name of names) await sql.unsafe(await text(name))
-    await sql`insert into private.migrations ${sql(names.map((name) => ({ name, checksum: version })))}`
-    await migrate(sql).catch((error) => expect.fail(`from ${version}: ${error.message}`))
-    await sql.end()
-    await drop()
-  }
-}, 60_000)
-
 test('a changed file is applied again with all files below it, or none of them is', async () => {
   const before = await everything()
   await db.sql`update private.migrations set checksum = 'of an earlier version' where name = 'payments.sql'`

@@ -10,18 +10,13 @@ create table if not exists coach_notifications (
   client_name  text,
   read         boolean default false,
   data         jsonb,                                  -- {kind, …}; a finished workout has no kind
-  created_at   timestamptz not null default now()
+  created_at   timestamptz not null default now(),
+  entry        uuid
 );
 create index if not exists idx_coach_notifications on coach_notifications (coach_email, created_at desc);
-alter table coach_notifications add column if not exists entry uuid;
 create unique index if not exists idx_coach_notifications_once on coach_notifications (client_email, entry);
 alter table coach_notifications enable row level security;
 call private.people_write('coach_notifications', changes => 'read');
-do $$ begin
-  if private.first_time('notices are short') then -- or those beyond the new limit couldn't be marked as read
-    update coach_notifications set data = '{}' where octet_length(data::text) > 20000;
-  end if;
-end $$;
 
 drop policy if exists notif_coach_sel on coach_notifications;
 create policy notif_coach_sel on coach_notifications for select to signed_in using (
@@ -107,8 +102,7 @@ begin
 end $$;
 
 create index if not exists idx_push_tokens_device on push_tokens using hash (onesignal_player_id);
-drop trigger if exists trg_take_over_device on push_tokens;
-create trigger trg_take_over_device after insert or update of onesignal_player_id on push_tokens
+create or replace trigger trg_take_over_device after insert or update of onesignal_player_id on push_tokens
   for each row when (new.onesignal_player_id <> '') execute function private.take_over_device();
 
 -- Messages to all of a coach's trainees, once or every day. The coach panel sends those that are due while it is open.
@@ -122,10 +116,10 @@ create table if not exists scheduled_messages (
   sent           boolean not null default false,
   last_sent_date date,
   send_time      text,                                 -- unused, like the next column: from an earlier design
-  days_of_week   int[]
+  days_of_week   int[],
+  entry          uuid
 );
 create index if not exists idx_sched_msgs_coach_time on scheduled_messages (coach_email, scheduled_time);
-alter table scheduled_messages add column if not exists entry uuid;
 create unique index if not exists idx_scheduled_messages_once on scheduled_messages (coach_email, entry);
 alter table scheduled_messages enable row level security;
 call private.people_write('scheduled_messages');

@@ -42,8 +42,7 @@ call private.people_write('coach_foods');
 create or replace function fn_coach_foods_touch() returns trigger language plpgsql as
 $$ begin new.updated_at := now(); return new; end $$;
 
-drop trigger if exists trg_coach_foods_touch on coach_foods;
-create trigger trg_coach_foods_touch before update on coach_foods
+create or replace trigger trg_coach_foods_touch before update on coach_foods
   for each row execute function fn_coach_foods_touch();
 
 drop policy if exists cf_owner on coach_foods;
@@ -175,18 +174,14 @@ create table if not exists nutrition_plans (
   plan         jsonb,                                  -- the list of meals
   archive      jsonb not null default '[]',            -- replaced menus, newest last: [{label, plan, archived_at}]
   day_targets  jsonb,                                  -- {training, rest, target} in kcal; if empty, the menu's sum
-  updated_at   timestamptz not null default now()
+  updated_at   timestamptz not null default now(),
+  charges      bigint[]                                -- as in training_plans
 );
-update nutrition_plans set updated_at = now() where updated_at is null;
-alter table nutrition_plans alter updated_at set default now(), alter updated_at set not null;
-alter table nutrition_plans add column if not exists charges bigint[]; -- as in training_plans
 alter table nutrition_plans enable row level security;
 call private.people_write('nutrition_plans');
 
-drop trigger if exists trg_nutrition_plans_written on nutrition_plans;
-create trigger trg_nutrition_plans_written before update of plan, archive on nutrition_plans
+create or replace trigger trg_nutrition_plans_written before update of plan, archive on nutrition_plans
   for each row execute function private.written_now();
-drop function if exists private.fn_written_now();
 
 drop policy if exists np_own_sel on nutrition_plans;
 create policy np_own_sel on nutrition_plans for select to signed_in using (
@@ -211,10 +206,10 @@ create table if not exists food_logs (
   protein      numeric,
   carbs        numeric,
   fat          numeric,
-  created_at   timestamptz not null default now()
+  created_at   timestamptz not null default now(),
+  -- A key that the app makes when the button is pressed. If an answer gets lost, the app resends the log with it.
+  entry        uuid
 );
--- A key that the app makes when the button is pressed. If an answer gets lost, the app resends the log with the same key.
-alter table food_logs add column if not exists entry uuid;
 create unique index if not exists idx_food_logs_once on food_logs (client_email, entry);
 create index if not exists idx_food_logs on food_logs (client_email, log_date);
 alter table food_logs enable row level security;

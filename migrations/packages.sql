@@ -14,13 +14,13 @@ create table if not exists client_packages (
   amount_paid    int default 0,
   notes          text,
   status         text,                                 -- pending, active, expiring, expired: set by a trigger
-  created_at     timestamptz not null default now()
+  created_at     timestamptz not null default now(),
+  entry          uuid,
+  updated_at     timestamptz not null default now()
 );
 create index if not exists idx_packages_client on client_packages (client_email, created_at desc);
 create index if not exists idx_packages_coach on client_packages (coach_email);
-alter table client_packages add column if not exists entry uuid;
 create unique index if not exists idx_client_packages_once on client_packages (coach_email, entry);
-alter table client_packages add column if not exists updated_at timestamptz not null default now();
 alter table client_packages enable row level security;
 call private.people_write('client_packages');
 create or replace trigger trg_written_state before update on client_packages
@@ -40,8 +40,7 @@ begin
   return new;
 end $$;
 
-drop trigger if exists trg_package_status on client_packages;
-create trigger trg_package_status before insert or update on client_packages
+create or replace trigger trg_package_status before insert or update on client_packages
   for each row execute function fn_package_status();
 
 drop policy if exists pkg_own_sel on client_packages;

@@ -2,26 +2,26 @@
 -- the trainee's plan, and marking a month as paid issues its receipt.
 
 create table if not exists client_payments (
-  id           bigint generated always as identity primary key,
-  client_email text not null,
-  coach_email  text not null,
-  seq          int not null check (seq >= 1),          -- the 2 in "payment 2 of 3"
-  total        int not null check (total >= 1),        -- the 3
-  period_start date not null,
-  period_end   date not null,
-  amount       numeric(10,2) not null check (amount >= 0),
-  paid         boolean not null default false,
-  paid_at      date,
-  paid_by      text,
-  receipt_id   bigint,
-  created_at   timestamptz not null default now(),
+  id             bigint generated always as identity primary key,
+  client_email   text not null,
+  coach_email    text not null,
+  seq            int not null check (seq >= 1),         -- the 2 in "payment 2 of 3"
+  total          int not null check (total >= 1),       -- the 3
+  period_start   date not null,
+  period_end     date not null,
+  amount         numeric(10,2) not null check (amount >= 0),
+  paid           boolean not null default false,
+  paid_at        date,
+  paid_by        text,
+  receipt_id     bigint,
+  created_at     timestamptz not null default now(),
+  -- Payments and receipts of the same amount that, as the coach has said, aren't for this month.
+  other_payments bigint[] not null default '{}',
+  other_receipts bigint[] not null default '{}',
   unique (client_email, coach_email, period_start)
 );
 create index if not exists idx_payments_client on client_payments (client_email, seq);
 create index if not exists idx_payments_coach on client_payments (coach_email);
--- Payments and receipts of the same amount that, as the coach has said, aren't for this month.
-alter table client_payments add column if not exists other_payments bigint[] not null default '{}';
-alter table client_payments add column if not exists other_receipts bigint[] not null default '{}';
 alter table client_payments enable row level security;
 
 drop policy if exists pay_sel on client_payments;
@@ -67,7 +67,6 @@ declare
 begin
   select * into trainee from clients
   where email = p_client and (coach_email = as_coach() or is_deputy_client(email) or is_admin());
-  perform private.find_receipts_of(trainee.email); -- the trainee's account is read next
   months := plan_months(trainee.plan_type);
   monthly := private.monthly_price(trainee);
   if trainee.coach_email is null or months is null or monthly is null then return 0; end if;
@@ -94,7 +93,6 @@ grant execute on function build_payment_schedule(text) to signed_in;
 
 /* Marks a month as paid and issues its receipt. Returns the receipt's number, or not-found, already-paid or forbidden. A
    deputy may do this too. The receipt is then the senior coach's, who must be the trainee's present coach. */
-drop function if exists mark_payment_paid(bigint, text);
 create or replace function mark_payment_paid(p_id bigint, p_method text default null, p_entry uuid default null) returns text
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare

@@ -26,6 +26,7 @@ create table if not exists coaches (
   -- senior: has trainees · studio_owner: senior with a studio · admin: also manages the shared exercises
   role                     text,
   created_at               timestamptz not null default now(),
+  updated_at               timestamptz not null default now(),
   plans                    jsonb,                          -- sale plans shown to trainees
   plan_prices              jsonb not null default '{}',    -- {"ליווי חודשי": 400}, in shekels
 
@@ -67,7 +68,6 @@ create table if not exists coaches (
 create unique index if not exists uq_coaches_referral_code on coaches (referral_code) where referral_code is not null;
 create index if not exists idx_coaches_acq_source on coaches (acq_source);
 create index if not exists idx_coaches_recommended on coaches (recommended_rank) where recommended_rank is not null;
-alter table coaches add column if not exists updated_at timestamptz not null default now();
 alter table coaches enable row level security;
 call private.people_write('coaches');
 
@@ -77,9 +77,18 @@ create table if not exists clients (
   phone                text,
   coach_email          text,                               -- for a self-serve trainee: the platform's owner
   created_at           timestamptz not null default now(),
+  updated_at           timestamptz not null default now(),
   plan_type            text,                               -- "ליווי חודשי" and the like; empty: a manual plan
   coaching_start       date not null,
   coaching_end         date not null,
+  coached_since        date,                               -- the first coaching_start: renewals don't move it
+  -- Set when a coach adds somebody who has a coach panel, and when such a trainee gets another coach while other people
+  -- may know their password. They count as a trainee only after they have opened the trainee's app: otherwise any coach
+  -- could read what they log.
+  is_asked             boolean not null default false,
+  -- Set when a coach adds somebody who trained with another coach. Until the trainee opens the app, declarations and
+  -- photos from before `created_at` are hidden. Then they are deleted (arrivals.sql).
+  has_past             boolean not null default false,
 
   gender               text,                               -- male, female
   goal                 text,                               -- mass, cut, recomp, peak_week, powerlifting
@@ -144,16 +153,6 @@ create index if not exists idx_clients_studio on clients (studio_owner_email) wh
 create index if not exists idx_clients_acq_source on clients (acq_source);
 create index if not exists idx_clients_type on clients (client_type) where client_type is not null;
 create unique index if not exists uq_clients_referral_code on clients (referral_code) where referral_code is not null;
-alter table clients add column if not exists updated_at timestamptz not null default now();
--- The day when the coaching first began. Renewals move coaching_start, but not this one.
-alter table clients add column if not exists coached_since date;
--- Set when a coach adds somebody who has a coach panel, and when such a trainee gets another coach while other people may
--- know their password. They count as a trainee only after they have opened the trainee's app: otherwise any coach could
--- read what they log.
-alter table clients add column if not exists is_asked boolean not null default false;
--- Set when a coach adds somebody who trained with another coach. Until the trainee opens the app, declarations and photos
--- from before `created_at` are hidden. Then they are deleted (arrivals.sql).
-alter table clients add column if not exists has_past boolean not null default false;
 create index if not exists idx_clients_past on clients (email) where has_past;
 alter table clients enable row level security;
 call private.people_write('clients', but => '
@@ -182,21 +181,11 @@ begin
   return new;
 end $$;
 
-drop trigger if exists trg_first_day on clients;
-create trigger trg_first_day before insert on clients for each row execute function private.keep_first_day();
-drop trigger if exists trg_keep_first_day on clients;
-create trigger trg_keep_first_day before update of coaching_start on clients
+create or replace trigger trg_first_day before insert on clients for each row execute function private.keep_first_day();
+create or replace trigger trg_keep_first_day before update of coaching_start on clients
   for each row when (new.coaching_start <> old.coaching_start
     and (new.coached_since, new.last_auto_renew_at) is not distinct from (old.coached_since, old.last_auto_renew_at))
   execute function private.keep_first_day();
-
--- Fills the column in older rows: with the first paid month, or if the coaching was renewed since, the day when
--- the row was created.
-call private.fill_later('the first day of each coaching is known', each => 'clients', portion => '
-  update clients c set coached_since = least(coaching_start,
-    (select min(period_start) from client_payments p where (p.client_email, p.coach_email) = (c.email, c.coach_email)),
-    case when coaching_start > created_at + interval ''28 days'' then created_at::date end)
-  where email = any ($1) and coached_since is null');
 
 create table if not exists studio_coaches (
   id                 bigint generated always as identity primary key,
@@ -378,8 +367,6 @@ drop policy if exists cl_trainee_and_coach_sel on clients;
 create policy cl_trainee_and_coach_sel on clients for select to signed_in using (
   email = (select caller_email()) or coach_email = (select as_coach()) or (select is_admin()));
 
-drop policy if exists cl_studio_coach_sel on clients; -- studio coaches use people_in_classes
-
 drop policy if exists cl_ins on clients;
 create policy cl_ins on clients for insert to signed_in with check (
   coach_email = (select caller_email()) and (select is_senior()) or (select is_admin()));
@@ -433,8 +420,7 @@ create policy sc_del on studio_coaches for delete to signed_in using (
 
 /* Records the trainee's visit. Their app calls this at every start. Returns false on a coach's first visit as a trainee:
    they must sign in by a mailed link to begin (arrivals.sql). */
-drop function if exists update_own_last_seen();
-create function update_own_last_seen() returns boolean
+create or replace function update_own_last_seen() returns boolean
 language sql security definer set search_path = public, pg_temp as
 $$ update clients set last_seen = now() where email = caller_email() returning not is_asked $$;
 grant execute on function update_own_last_seen() to signed_in, server;

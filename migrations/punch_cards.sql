@@ -23,8 +23,7 @@ create policy spl_sel on studio_punch_log for select to signed_in using (
 create or replace function private.sign_punch() returns trigger
 language plpgsql as $$ begin new.by_email := caller_email(); return new; end $$;
 
-drop trigger if exists trg_sign_punch on studio_punch_log;
-create trigger trg_sign_punch before insert on studio_punch_log
+create or replace trigger trg_sign_punch before insert on studio_punch_log
   for each row when (current_user = 'signed_in') execute function private.sign_punch();
 
 drop policy if exists spl_ins on studio_punch_log;

@@ -30,12 +30,12 @@ create table if not exists receipts (
 
   cancelled_at       timestamptz,
   cancelled_reason   text,
+  entry              uuid,
   unique (coach_email, receipt_number)
 );
 create index if not exists idx_receipts_client on receipts (client_email);
 create index if not exists idx_receipts_coach on receipts (coach_email, id);
 create index if not exists idx_receipts_split on receipts (split_deputy_email) where split_deputy_email is not null;
-alter table receipts add column if not exists entry uuid;
 create unique index if not exists idx_receipts_once on receipts (coach_email, entry);
 alter table receipts enable row level security;
 
@@ -57,39 +57,18 @@ begin
   return null;
 end $$;
 
-drop trigger if exists trg_keep_number_given on receipts;
-create trigger trg_keep_number_given after delete on receipts
+create or replace trigger trg_keep_number_given after delete on receipts
   for each row execute function private.keep_number_given();
 
 /* Makes sure that only one receipt of a coach is written at a time. Two at once would get the same number. */
 create or replace function private.hold_receipts(p_coach text) returns void
 language sql as $$ select pg_advisory_xact_lock(hashtextextended('receipts of ' || p_coach, 0)) $$;
 
-/* Finds the receipts of payments and charges that are older than these columns. Their notes contain the number. */
-create or replace function private.find_receipts(p_movements bigint[]) returns void
-language sql as $$
-  update client_debt_transactions d set receipt_id = r.id, by_receipt = true
-  from receipts r
-  where d.id = any (p_movements) and d.receipt_id is null
-    and (r.coach_email, r.receipt_number, r.client_email)
-      = (d.coach_email, substring(d.note from '^(?:תשלום ע״פ|ביטול) קבלה (R-.+)$'), d.client_email)
-$$;
-call private.fill_later('payments know their receipts', each => 'client_debt_transactions', portion =>
-  'select private.find_receipts($1::bigint[])');
-
-/* Does the same for one trainee, until all rows have been filled. */
-create or replace function private.find_receipts_of(p_client text) returns void
-language plpgsql as $$
-begin
-  if not private.is_filled('payments know their receipts') then
-    perform private.find_receipts(array(select id from client_debt_transactions where client_email = p_client));
-  end if;
-end $$;
+drop function if exists private.find_receipts(bigint[]), private.find_receipts_of(text);
 
 /* Writes a receipt and subtracts its amount from the trainee's debt, unless it is for an existing payment (`p_payment`).
    The caller provides the trainee, the amount and the description. The number, the coach's details and the deputy's
    share are filled in here. */
-drop function if exists private.write_receipt(receipts, text);
 create or replace function private.write_receipt(r receipts, p_by text default null, p_payment bigint default null)
 returns receipts
 language plpgsql as $$
@@ -133,7 +112,6 @@ end $$;
 
 /* Cancels a receipt, unless it was cancelled before. If the payment that was written with it still exists, adds a charge
    that offsets it. Returns whether it did. */
-drop function if exists private.cancel_receipt(bigint, text);
 create or replace function private.cancel_receipt(p_id bigint, p_reason text) returns boolean
 language plpgsql as $$
 declare
@@ -142,7 +120,6 @@ begin
   update receipts set cancelled_at = now(), cancelled_reason = p_reason
   where id = p_id and cancelled_at is null returning * into r;
   if not found then return false; end if;
-  perform private.find_receipts_of(r.client_email);
   -- A payment that existed before the receipt stays, and can get another receipt.
   update client_debt_transactions set receipt_id = null where receipt_id = p_id and not by_receipt;
   insert into client_debt_transactions
@@ -155,8 +132,6 @@ end $$;
 
 /* Issues a receipt by hand. `p_payment` is the payment that it is for, if that is already in the trainee's account and
    has no receipt. */
-drop function if exists issue_receipt(text, numeric, text, date, text, text);
-drop function if exists issue_receipt(text, numeric, text, date, text, text, uuid);
 create or replace function issue_receipt(
   p_client text, p_amount numeric, p_description text, p_date date,
   p_method text default null, p_notes text default null, p_entry uuid default null, p_payment bigint default null

@@ -304,20 +304,6 @@ describe('a payment knows its receipt', () => {
     expect(await owes()).toBe(900) // the charge that offset it was deleted too
   })
 
-  test('even if it is older than the column', async () => {
-    const [first, second] = await months()
-    await mark(coach, first!)
-    await mark(coach, second!)
-    await unmark(coach, second!)
-    const known = () =>
-      db.sql`select receipt_id::int, by_receipt from client_debt_transactions where amount = 300 order by id`
-    const before = await known()
-    await db.sql`update client_debt_transactions set receipt_id = null, by_receipt = false`
-    await add('payment', 300, { note: 'תשלום ע״פ קבלה ישנה' })
-    await db.sql`select private.find_receipts(array(select id from client_debt_transactions))`
-    expect(await known()).toEqual([...before, { receipt_id: null, by_receipt: false }])
-  })
-
   test('and only the coach can record that one isn’t for a month', async () => {
     const [first] = await months()
     const tell = (me: string) => ask(me, 'tell_apart($1, $2)', first!, 7)

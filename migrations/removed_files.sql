@@ -14,13 +14,11 @@ begin
   return null;
 end $$;
 
-drop trigger if exists trg_note_deleted on storage.files;
-create trigger trg_note_deleted after delete on storage.files
+create or replace trigger trg_note_deleted after delete on storage.files
   for each row execute function storage.note_removed();
 
 -- Replacing a file gives it a new id, and leaves the old content behind.
-drop trigger if exists trg_note_replaced on storage.files;
-create trigger trg_note_replaced after update of id on storage.files
+create or replace trigger trg_note_replaced after update of id on storage.files
   for each row when (old.id <> new.id) execute function storage.note_removed();
 
 -- Deletes public files that no row links to any more. Links are in columns `…_url`, and in the exercise videos inside

@@ -66,7 +66,6 @@ grant execute on function request_freelancer(text, text, text, text, text, text)
 
 /* Lets the owner open a track for a trainee, or renew it. Credits and time are added to what is left. `p_renew` says
    which of the two the owner means. Returns null and does nothing if that no longer fits the trainee's state. */
-drop function if exists approve_freelancer(text, int);
 create or replace function approve_freelancer(
   p_client text, p_tokens int default null, p_renew boolean default null, p_entry uuid default null
 ) returns json
@@ -111,7 +110,6 @@ grant execute on function approve_freelancer(text, int, boolean, uuid) to signed
 
 /* Asks for a track: for self-serve trainees who want to continue, and for people whose earlier request wasn't answered
    in time. The owner answers with approve_freelancer. While a request is waiting, this changes nothing. */
-drop function if exists request_renewal(text);
 create or replace function ask_for_track(p_plan text, p_waiver_version text) returns clients
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
@@ -160,7 +158,6 @@ end $$;
 
 /* Asks for packs of 250 credits, for self-serve trainees and people who have asked to become one. The price is set here,
    not by the caller. */
-drop function if exists request_client_tokens(int);
 create or replace function request_client_tokens(p_packs int default 1, p_entry uuid default null) returns json
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -200,8 +197,6 @@ grant execute on function add_business_days(date, int), expire_freelancer_reques
  * is false. Without `p_seen` the plan is always saved. `p_charges` are the charges for the AI work in it, which become
  * final.
  */
-drop function if exists save_own_plan(text, jsonb);
-drop function if exists save_own_plan(text, jsonb, timestamptz);
 create or replace function save_own_plan(
   p_kind text, p_plan jsonb, p_seen timestamptz default null, p_charges bigint[] default null
 ) returns boolean

@@ -17,15 +17,14 @@ create table if not exists shop_products (
   visible     boolean not null default true,     -- false: a draft
   sort_order  int not null default 0,
   created_at  timestamptz not null default now(),
-  updated_at  timestamptz not null default now()
+  updated_at  timestamptz not null default now(),
+  entry       uuid
 );
 create index if not exists idx_shop_products_visible on shop_products (visible, sort_order);
-alter table shop_products add column if not exists entry uuid;
 create unique index if not exists idx_shop_products_once on shop_products (entry);
 alter table shop_products enable row level security;
 call private.people_write('shop_products');
 revoke select on shop_products from guest;
-drop policy if exists shop_sel on shop_products;
 
 drop policy if exists shop_owner_all on shop_products;
 create policy shop_owner_all on shop_products for all to signed_in using ((select is_admin()));
@@ -43,8 +42,7 @@ grant execute on function shop_catalogue() to guest, signed_in;
 create or replace function fn_shop_touch() returns trigger language plpgsql as
 $$ begin new.updated_at := now(); return new; end $$;
 
-drop trigger if exists trg_shop_touch on shop_products;
-create trigger trg_shop_touch before update on shop_products
+create or replace trigger trg_shop_touch before update on shop_products
   for each row execute function fn_shop_touch();
 
 -- People who earn a percentage of each deal that they bring. They need no account here.
@@ -57,10 +55,10 @@ create table if not exists presenters (
   active     boolean not null default true,
   note       text,
   created_at timestamptz not null default now(),
-  updated_at timestamptz not null default now()
+  updated_at timestamptz not null default now(),
+  entry      uuid
 );
 create index if not exists idx_presenters_active on presenters (active, markets);
-alter table presenters add column if not exists entry uuid;
 create unique index if not exists idx_presenters_once on presenters (entry);
 alter table presenters enable row level security;
 call private.people_write('presenters');
@@ -71,8 +69,7 @@ create policy presenters_owner_all on presenters for all to signed_in using ((se
 create or replace function fn_presenters_touch() returns trigger language plpgsql as
 $$ begin new.updated_at := now(); return new; end $$;
 
-drop trigger if exists trg_presenters_touch on presenters;
-create trigger trg_presenters_touch before update on presenters
+create or replace trigger trg_presenters_touch before update on presenters
   for each row execute function fn_presenters_touch();
 
 -- Orders, which customers place step by step in a chat with a bot. They hold names, phone numbers and addresses, so only
@@ -182,8 +179,7 @@ create policy updates_owner_all on tg_updates for all to signed_in using ((selec
 create or replace function fn_orders_touch() returns trigger language plpgsql as
 $$ begin new.updated_at := now(); return new; end $$;
 
-drop trigger if exists trg_orders_touch on shop_orders;
-create trigger trg_orders_touch before update on shop_orders
+create or replace trigger trg_orders_touch before update on shop_orders
   for each row execute function fn_orders_touch();
 
 -- What each presenter earned, and what each product brought in. An order counts when the owner has confirmed its

@@ -12,21 +12,20 @@ create table if not exists coaching_splits (
                check (collector in ('senior', 'deputy')),
   active       boolean not null default true,
   created_at   timestamptz not null default now(),
+  updated_at   timestamptz not null default now(),
+  -- When the deputy agreed to this share. It counts only for a deputy who collects: they owe the senior the rest of each
+  -- payment, and a senior must not be able to write such a debt alone.
+  agreed_at    timestamptz default now(),
   unique (client_email, deputy_email)
 );
 create index if not exists idx_splits_senior on coaching_splits (senior_email, active);
 create index if not exists idx_splits_deputy on coaching_splits (deputy_email, active);
-alter table coaching_splits add column if not exists updated_at timestamptz not null default now();
--- When the deputy agreed to this share. It counts only for a deputy who collects: they owe the senior the rest of each
--- payment, and a senior must not be able to write such a debt alone.
-alter table coaching_splits add column if not exists agreed_at timestamptz default now();
 alter table coaching_splits enable row level security;
 call private.people_write('coaching_splits');
 create or replace trigger trg_written_state before update on coaching_splits
   for each row execute function private.written_now();
 
-drop trigger if exists trg_drop_former_seniors_row on coaching_splits;
-create trigger trg_drop_former_seniors_row before insert on coaching_splits
+create or replace trigger trg_drop_former_seniors_row before insert on coaching_splits
   for each row execute function private.drop_former_seniors_row();
 
 /* Asks the deputy again after every change of the share, however small: 30% and 0.01% leave very different debts. */
@@ -43,7 +42,6 @@ create or replace trigger trg_ask_about_changed_share before update on coaching_
 
 -- Senior coaches can give a share only to deputies whom they appointed. If they have removed the deputy since, the share
 -- continues until it is switched off.
-drop policy if exists spl_senior on coaching_splits;
 drop policy if exists spl_senior_sel on coaching_splits;
 create policy spl_senior_sel on coaching_splits for select to signed_in using (
   senior_email = (select caller_email()) or (select is_admin()));
@@ -110,8 +108,7 @@ begin
   return null;
 end $$;
 
-drop trigger if exists trg_end_splits_of_asked on coach_deputies;
-create trigger trg_end_splits_of_asked after delete on coach_deputies
+create or replace trigger trg_end_splits_of_asked after delete on coach_deputies
   for each row when (old.agreed_at is null) execute function private.end_splits_of_asked();
 
 /* Shows a trainee to a deputy, or stops showing them and ends the deputy's share. If the trainee is shown again, a new
@@ -135,14 +132,6 @@ begin
     where (client_email, deputy_email, senior_email) = (p_client, p_deputy, senior);
   end if;
   return query select * from client_deputies where (client_email, senior_email) = (p_client, senior) order by id;
-end $$;
-
-do $$ begin
-  if private.first_time('shares of deputies who do not see the trainee any more were forgotten') then
-    update coaching_splits s set deputy_pct = 0
-    where not active and deputy_pct > 0 and not exists (
-      select from client_deputies where (client_email, deputy_email, senior_email) = (s.client_email, s.deputy_email, s.senior_email));
-  end if;
 end $$;
 
 /* Shows a trainee to this deputy and to no other, or to nobody. */
@@ -171,17 +160,15 @@ create table if not exists split_settlements (
   settled_at   date not null default (now() at time zone 'Asia/Jerusalem')::date,
   note         text,
   created_by   text,
-  created_at   timestamptz not null default now()
+  created_at   timestamptz not null default now(),
+  -- When the deputy confirmed a payment from the senior coach. Until then it settles what the senior owes, but doesn't
+  -- make the deputy owe anything.
+  agreed_at    timestamptz default now()
 );
--- When the deputy confirmed a payment from the senior coach. Until then it settles what the senior owes, but doesn't make
--- the deputy owe anything.
-alter table split_settlements add column if not exists agreed_at timestamptz default now();
 create index if not exists idx_settlements_pair on split_settlements (senior_email, deputy_email);
 create index if not exists idx_settlements_deputy on split_settlements (deputy_email);
 alter table split_settlements enable row level security;
 
-drop policy if exists set_senior on split_settlements;
-drop policy if exists set_deputy_sel on split_settlements;
 drop policy if exists settlements_sel on split_settlements;
 create policy settlements_sel on split_settlements for select to signed_in using (
   senior_email = (select caller_email()) or deputy_email = (select caller_email()) or (select is_admin()));
@@ -284,8 +271,7 @@ begin
   return null;
 end $$;
 
-drop trigger if exists trg_keep_share_of_deleted on receipts;
-create trigger trg_keep_share_of_deleted after delete on receipts
+create or replace trigger trg_keep_share_of_deleted after delete on receipts
   for each row when (old.split_deputy_email is not null) execute function private.keep_share_of_deleted();
 
 /*

@@ -18,10 +18,10 @@ create table if not exists studio_class_types (
   default_coach_email text,
   default_capacity    int not null default 8,
   duration_min        int not null default 60,
-  created_at          timestamptz not null default now()
+  created_at          timestamptz not null default now(),
+  entry               uuid
 );
 create index if not exists idx_class_types_owner on studio_class_types (owner_email);
-alter table studio_class_types add column if not exists entry uuid;
 create unique index if not exists idx_studio_class_types_once on studio_class_types (owner_email, entry);
 alter table studio_class_types enable row level security;
 call private.people_write('studio_class_types', names => 'default_coach_email');
@@ -37,11 +37,11 @@ create table if not exists studio_recurring_classes (
   coach_email   text,                                         -- empty: the class type's coach
   max_trainees  int not null default 8,
   active        boolean not null default true,
-  created_at    timestamptz not null default now()
+  created_at    timestamptz not null default now(),
+  entry         uuid
 );
 create index if not exists idx_recurring_owner on studio_recurring_classes (owner_email, weekday);
 create index if not exists idx_recurring_class_type on studio_recurring_classes (class_type_id);
-alter table studio_recurring_classes add column if not exists entry uuid;
 create unique index if not exists idx_studio_recurring_classes_once on studio_recurring_classes (owner_email, entry);
 alter table studio_recurring_classes enable row level security;
 call private.people_write('studio_recurring_classes', names => 'coach_email');
@@ -60,7 +60,9 @@ create table if not exists studio_slots (
   status        text not null default 'scheduled',   -- scheduled, done, cancelled
   visible       boolean not null default true,       -- false: hidden from trainees
   booked_count  int not null default 0,              -- updated by trg_studio_recount
-  created_at    timestamptz not null default now()
+  created_at    timestamptz not null default now(),
+  entry         uuid,
+  updated_at    timestamptz not null default now()
 );
 create index if not exists idx_slots_owner on studio_slots (owner_email, slot_start);
 create index if not exists idx_slots_start on studio_slots (slot_start);
@@ -68,10 +70,7 @@ create index if not exists idx_slots_start on studio_slots (slot_start);
 -- because another studio could write the same `recurring_id`.
 create unique index if not exists uq_slot_of_template
   on studio_slots (owner_email, recurring_id, ((slot_start at time zone 'Asia/Jerusalem')::date)) where recurring_id is not null;
-drop index if exists uq_slot_recurring_date;
-alter table studio_slots add column if not exists entry uuid;
 create unique index if not exists idx_studio_slots_once on studio_slots (owner_email, entry);
-alter table studio_slots add column if not exists updated_at timestamptz not null default now();
 alter table studio_slots enable row level security;
 call private.people_write('studio_slots', but => 'booked_count', names => 'coach_email');
 create or replace trigger trg_written_state before update on studio_slots
@@ -142,8 +141,7 @@ begin
   return new;
 end $$;
 
-drop trigger if exists trg_studio_of_class on studio_coach_bookings;
-create trigger trg_studio_of_class before insert on studio_coach_bookings
+create or replace trigger trg_studio_of_class before insert on studio_coach_bookings
   for each row execute function fn_studio_of_class();
 
 /* Rejects the other requests when one coach is approved, because a class has only one coach. */
@@ -156,15 +154,6 @@ end $$;
 
 create or replace trigger trg_settle_requests after update of status on studio_coach_bookings
   for each row when (new.status = 'approved' and old.status <> 'approved') execute function private.settle_requests();
-
-do $$ begin
-  if private.first_time('each class to come has one approved coach') then
-    update studio_coach_bookings earlier set status = 'rejected'
-    from studio_slots s, studio_coach_bookings later
-    where s.id = earlier.slot_id and s.slot_start > now() and later.slot_id = earlier.slot_id and later.id > earlier.id
-      and earlier.status = 'approved' and later.status = 'approved';
-  end if;
-end $$;
 
 -- Trainees can see who was approved to teach a class, but not who else asked.
 drop policy if exists scb_sel on studio_coach_bookings;

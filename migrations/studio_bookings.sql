@@ -15,7 +15,9 @@ create table if not exists studio_bookings (
   credited     boolean not null default false,
   attended     boolean,                         -- empty: not marked, counts as present
   created_at   timestamptz not null default now(),
-  cancelled_at timestamptz
+  cancelled_at timestamptz,
+  -- Set while a trainee who was moved up from the waiting list hasn't been notified.
+  moved_up     boolean not null default false
 );
 create index if not exists idx_bookings_owner on studio_bookings (owner_email, slot_id);
 create index if not exists idx_bookings_client on studio_bookings (client_email);
@@ -23,8 +25,6 @@ create index if not exists idx_bookings_slot on studio_bookings (slot_id);
 -- The trainee can book again after cancelling. The cancelled row stays.
 create unique index if not exists uq_booking_place
   on studio_bookings (slot_id, client_email) where status <> 'cancelled';
--- Set while a trainee who was moved up from the waiting list hasn't been notified.
-alter table studio_bookings add column if not exists moved_up boolean not null default false;
 create index if not exists idx_bookings_moved_up on studio_bookings (id) where moved_up;
 alter table studio_bookings enable row level security;
 call private.people_write('studio_bookings', but => 'moved_up');
@@ -113,8 +113,7 @@ begin
   return new;
 end $$;
 
-drop trigger if exists trg_studio_book on studio_bookings;
-create trigger trg_studio_book before insert on studio_bookings
+create or replace trigger trg_studio_book before insert on studio_bookings
   for each row when (current_user = 'signed_in') execute function fn_studio_book();
 
 /* Decides who may change what in a booking. Runs with the caller's rights: with the owner's, `current_user` would never
@@ -144,8 +143,7 @@ begin
   return new;
 end $$;
 
-drop trigger if exists trg_guard_studio_booking on studio_bookings;
-create trigger trg_guard_studio_booking before update on studio_bookings
+create or replace trigger trg_guard_studio_booking before update on studio_bookings
   for each row execute function guard_studio_booking();
 
 /* Stores the number of taken places with the class, because trainees can't read each other's bookings. */
@@ -159,8 +157,7 @@ begin
   return null;
 end $$;
 
-drop trigger if exists trg_studio_recount on studio_bookings;
-create trigger trg_studio_recount after insert or update of status or delete on studio_bookings
+create or replace trigger trg_studio_recount after insert or update of status or delete on studio_bookings
   for each row execute function fn_studio_recount();
 
 /* Gives free places to the people on the waiting list, first come, first served. Skips those who are frozen or have no
@@ -200,8 +197,7 @@ begin
   return null;
 end $$;
 
-drop trigger if exists trg_studio_promote on studio_bookings;
-create trigger trg_studio_promote after update of status or delete on studio_bookings
+create or replace trigger trg_studio_promote after update of status or delete on studio_bookings
   for each row execute function fn_studio_promote_waitlist();
 
 /* Counts the classes that a trainee booked and missed. */
@@ -218,8 +214,7 @@ begin
   return null;
 end $$;
 
-drop trigger if exists trg_no_show on studio_bookings;
-create trigger trg_no_show after insert or update of attended on studio_bookings
+create or replace trigger trg_no_show after insert or update of attended on studio_bookings
   for each row execute function fn_no_show_count();
 
 /* Sends a trainee a message from their coach when the coach marks them as absent. Marking the same absence on several
@@ -233,13 +228,11 @@ begin
   return null;
 end $$;
 
-drop trigger if exists trg_tell_absent on studio_bookings;
-create trigger trg_tell_absent after update of attended on studio_bookings
+create or replace trigger trg_tell_absent after update of attended on studio_bookings
   for each row when (current_user = 'signed_in' and new.attended is false and old.attended is distinct from false)
   execute function fn_tell_absent();
 
-drop trigger if exists trg_studio_of_class on studio_waitlist;
-create trigger trg_studio_of_class before insert on studio_waitlist
+create or replace trigger trg_studio_of_class before insert on studio_waitlist
   for each row execute function fn_studio_of_class();
 
 /* Lets people wait only for a full class that hasn't begun. With places free, nothing would ever move them up. */
@@ -265,8 +258,7 @@ begin
   return new;
 end $$;
 
-drop trigger if exists trg_studio_wait on studio_waitlist;
-create trigger trg_studio_wait before insert on studio_waitlist
+create or replace trigger trg_studio_wait before insert on studio_waitlist
   for each row when (current_user = 'signed_in') execute function fn_studio_wait();
 
 -- Bookings can't be deleted on their own, only with their class. A studio coach can read them only while coaching there.

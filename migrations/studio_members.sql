@@ -15,15 +15,13 @@ create or replace function private.leave_studio() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as
 $$ begin perform private.leave_classes(old.studio_owner_email, old.email); return null; end $$;
 
-drop trigger if exists trg_leave_studio on clients;
-create trigger trg_leave_studio after update of studio_owner_email on clients
+create or replace trigger trg_leave_studio after update of studio_owner_email on clients
   -- Only for changes made by people. When a studio's address changes, the server updates the row and nobody leaves.
   for each row when (current_user = 'signed_in' and old.studio_owner_email is distinct from new.studio_owner_email
                      and old.studio_owner_email is not null)
   execute function private.leave_studio();
 
-drop trigger if exists trg_leave_studio_removed on clients;
-create trigger trg_leave_studio_removed after delete on clients
+create or replace trigger trg_leave_studio_removed after delete on clients
   for each row when (old.studio_owner_email is not null) execute function private.leave_studio();
 
 /* Removes a member from the caller's studio, whoever their coach is. Returns whether they were a member. */

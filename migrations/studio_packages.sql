@@ -9,10 +9,10 @@ create table if not exists studio_packages (
   months      int default 0,                      -- for a coaching period
   price       int default 0,                      -- shekels
   active      boolean default true,
-  created_at  timestamptz not null default now()
+  created_at  timestamptz not null default now(),
+  entry       uuid
 );
 create index if not exists idx_studio_packages_owner on studio_packages (owner_email);
-alter table studio_packages add column if not exists entry uuid;
 create unique index if not exists idx_studio_packages_once on studio_packages (owner_email, entry);
 alter table studio_packages enable row level security;
 call private.people_write('studio_packages');
@@ -31,11 +31,11 @@ create table if not exists studio_package_orders (
   status       text not null default 'requested', -- requested, active, rejected
   applied      boolean not null default false,    -- the package was added to the trainee's row
   created_at   timestamptz not null default now(),
-  approved_at  timestamptz
+  approved_at  timestamptz,
+  entry        uuid
 );
 create index if not exists idx_package_orders_owner on studio_package_orders (owner_email, status);
 create index if not exists idx_package_orders_client on studio_package_orders (client_email);
-alter table studio_package_orders add column if not exists entry uuid;
 create unique index if not exists idx_studio_package_orders_once on studio_package_orders (client_email, entry);
 alter table studio_package_orders enable row level security;
 call private.people_write('studio_package_orders');
@@ -73,8 +73,7 @@ begin
   return new;
 end $$;
 
-drop trigger if exists trg_studio_order on studio_package_orders;
-create trigger trg_studio_order before insert on studio_package_orders
+create or replace trigger trg_studio_order before insert on studio_package_orders
   for each row execute function fn_studio_order();
 
 drop policy if exists spo_sel on studio_package_orders;

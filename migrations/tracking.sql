@@ -45,9 +45,9 @@ create table if not exists progress_entries (
   measurements jsonb,                                  -- circumferences that the trainee measured, in cm
   entry_type   text constraint progress_entries_entry_type_chk check (entry_type in ('home', 'meeting')),
   created_at   timestamptz default now(),
+  updated_at   timestamptz not null default now(),
   unique (client_email, date)
 );
-alter table progress_entries add column if not exists updated_at timestamptz not null default now();
 alter table progress_entries enable row level security;
 call private.people_write('progress_entries', names => 'coach_email'); -- private.entry_of_coach sets it
 create or replace trigger trg_written_state before update on progress_entries
@@ -74,8 +74,7 @@ begin
   return new;
 end $$;
 
-drop trigger if exists trg_entry_of_coach on progress_entries;
-create trigger trg_entry_of_coach before insert or update of coach_email on progress_entries
+create or replace trigger trg_entry_of_coach before insert or update of coach_email on progress_entries
   for each row when (current_user = 'signed_in') execute function private.entry_of_coach();
 
 /* Copies the newest weigh-in to the trainee's `current_weight`, whoever entered it. A weight entered in a form stays
@@ -96,8 +95,7 @@ begin
   return null;
 end $$;
 
-drop trigger if exists trg_follow_weight on progress_entries;
-create trigger trg_follow_weight after insert or delete or update of date, weight on progress_entries
+create or replace trigger trg_follow_weight after insert or delete or update of date, weight on progress_entries
   for each row execute function private.follow_weight();
 
 drop policy if exists dep_sel_progress_entries on progress_entries;
@@ -123,9 +121,9 @@ create table if not exists body_measurements (
   left_ham        numeric,
   waist           numeric,
   hips            numeric,                             -- only for women
+  updated_at      timestamptz not null default now(),
   unique (client_email, date)
 );
-alter table body_measurements add column if not exists updated_at timestamptz not null default now();
 alter table body_measurements enable row level security;
 call private.people_write('body_measurements');
 create or replace trigger trg_sign_as_coach before insert on body_measurements
@@ -198,10 +196,10 @@ create table if not exists steps_logs (
   client_email text not null,
   log_date     date not null,
   steps        int,
+  updated_at   timestamptz not null default now(),
   primary key (client_email, log_date)
 );
 create index if not exists idx_steps_logs_date on steps_logs (log_date);
-alter table steps_logs add column if not exists updated_at timestamptz not null default now();
 alter table steps_logs enable row level security;
 call private.people_write('steps_logs');
 create or replace trigger trg_written_state before update on steps_logs

@@ -11,10 +11,8 @@ create table if not exists exercises (
   difficulty        text,
   video_url         text,
   description       text,
-  compound          boolean                            -- counts for the records boards
+  compound          boolean default false              -- counts for the records boards
 );
-alter table exercises alter compound set default false;
-update exercises set compound = false where compound is null;
 alter table exercises enable row level security;
 call private.people_write('exercises');
 grant select on exercises to guest;
@@ -64,8 +62,7 @@ call private.people_write('coach_exercises');
 create or replace function fn_coach_ex_touch() returns trigger language plpgsql as
 $$ begin new.updated_at := now(); return new; end $$;
 
-drop trigger if exists trg_coach_ex_touch on coach_exercises;
-create trigger trg_coach_ex_touch before update on coach_exercises
+create or replace trigger trg_coach_ex_touch before update on coach_exercises
   for each row execute function fn_coach_ex_touch();
 
 drop policy if exists ce_owner on coach_exercises;
@@ -82,16 +79,13 @@ create policy ce_client_sel on coach_exercises for select to signed_in using (
 create table if not exists training_plans (
   client_email text primary key references clients (email) on update cascade on delete cascade,
   plan         jsonb,                                  -- {active: days, archive: blocks}; older rows: a bare list of days
-  updated_at   timestamptz not null default now()
+  updated_at   timestamptz not null default now(),
+  charges      bigint[]                                -- for its AI work; saving the plan makes them final
 );
-update training_plans set updated_at = now() where updated_at is null;
-alter table training_plans alter updated_at set default now(), alter updated_at set not null;
-alter table training_plans add column if not exists charges bigint[]; -- for its AI work; saving the plan makes them final
 alter table training_plans enable row level security;
 call private.people_write('training_plans');
 
-drop trigger if exists trg_training_plans_written on training_plans;
-create trigger trg_training_plans_written before update of plan on training_plans
+create or replace trigger trg_training_plans_written before update of plan on training_plans
   for each row execute function private.written_now();
 
 drop policy if exists tp_own_sel on training_plans;
@@ -119,10 +113,10 @@ create table if not exists plan_templates (
   kind        text not null,                           -- training, nutrition
   name        text not null,
   plan        jsonb not null,
-  created_at  timestamptz not null default now()
+  created_at  timestamptz not null default now(),
+  entry       uuid
 );
 create index if not exists idx_plan_templates on plan_templates (coach_email, kind, created_at desc);
-alter table plan_templates add column if not exists entry uuid;
 create unique index if not exists idx_plan_templates_once on plan_templates (coach_email, entry);
 alter table plan_templates enable row level security;
 call private.people_write('plan_templates');
@@ -141,15 +135,15 @@ create table if not exists workout_logs (
   exercises    jsonb,                                  -- [{name, sets: [{weight, reps, completed, set_type}]}]
   notes        text,                                   -- "משך אימון: 55 דקות · יעד 50 דקות"
   total_volume numeric,                                -- kg
-  created_at   timestamptz not null default now()
+  created_at   timestamptz not null default now(),
+  -- When the workout started, by the trainee's clock. This identifies the workout: if an answer gets lost after the row
+  -- was stored, the app saves the workout again and updates the same row. Merged logs have no start.
+  started_at   timestamptz,
+  -- Counts the saved states of a workout. The trainee can go on after "finish", and an older state may arrive last.
+  version      int
 );
--- When the workout started, by the trainee's clock. This identifies the workout: if an answer gets lost after the row
--- was stored, the app saves the workout again and updates the same row. Older logs have no start.
-alter table workout_logs add column if not exists started_at timestamptz;
 create unique index if not exists idx_workout_logs_once on workout_logs (client_email, started_at);
 create index if not exists idx_workout_logs on workout_logs (client_email, log_date desc, created_at desc);
--- Counts the saved states of a workout. The trainee can go on after "finish", and an older state may arrive last.
-alter table workout_logs add column if not exists version int;
 alter table workout_logs enable row level security;
 call private.people_write('workout_logs');
 
@@ -181,13 +175,12 @@ create table if not exists exercise_notes (
   done           boolean not null default false,       -- a target that was reached
   coach_reply    text,
   coach_reply_at timestamptz,
-  created_at     timestamptz not null default now()
+  created_at     timestamptz not null default now(),
+  entry          uuid
 );
 create index if not exists exercise_notes_client_ex_idx
   on exercise_notes (client_email, exercise_key, created_at desc);
-drop index if exists idx_exercise_notes_pain;
 create index if not exists exercise_notes_pains on exercise_notes (client_email, created_at desc) where kind = 'pain';
-alter table exercise_notes add column if not exists entry uuid;
 create unique index if not exists idx_exercise_notes_once on exercise_notes (client_email, entry);
 alter table exercise_notes enable row level security;
 call private.people_write('exercise_notes');

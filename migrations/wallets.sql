@@ -18,14 +18,13 @@ create table if not exists token_usage (
   label         text,
   balance_after int,
   created_at    timestamptz not null default now(),
-  refunded_at   timestamptz
+  refunded_at   timestamptz,
+  entry         uuid,                                  -- key of the request that was charged
+  is_open       boolean not null default false,        -- its result isn't stored yet
+  is_final      boolean not null default false         -- its result is stored
 );
 create index if not exists idx_token_usage_coach on token_usage (coach_email, created_at desc);
-alter table token_usage add column if not exists entry uuid;          -- key of the request that was charged
-alter table token_usage add column if not exists is_open boolean not null default false; -- its result isn't stored yet
-alter table token_usage add column if not exists is_final boolean not null default false; -- its result is stored
 create unique index if not exists idx_token_usage_once on token_usage (coach_email, entry);
-drop index if exists idx_token_usage_entry;
 create index if not exists idx_token_usage_open on token_usage (coach_email) where is_open;
 alter table token_usage enable row level security;
 
@@ -36,14 +35,13 @@ create table if not exists client_token_spends (
   kind         text,
   label        text,
   created_at   timestamptz not null default now(),
-  refunded_at  timestamptz
+  refunded_at  timestamptz,
+  entry        uuid,
+  is_open      boolean not null default false,
+  is_final     boolean not null default false
 );
 create index if not exists idx_token_spends_client on client_token_spends (client_email, created_at desc);
-alter table client_token_spends add column if not exists entry uuid;
-alter table client_token_spends add column if not exists is_open boolean not null default false;
-alter table client_token_spends add column if not exists is_final boolean not null default false;
 create unique index if not exists idx_client_token_spends_once on client_token_spends (client_email, entry);
-drop index if exists idx_token_spends_entry;
 create index if not exists idx_token_spends_open on client_token_spends (client_email) where is_open;
 alter table client_token_spends enable row level security;
 
@@ -68,11 +66,11 @@ create table if not exists token_requests (
   price          int,                                  -- shekels
   status         text not null default 'pending',      -- pending, approved, rejected
   requester_kind text,                                 -- freelancer; coach, or empty
-  created_at     timestamptz not null default now()
+  created_at     timestamptz not null default now(),
+  entry          uuid
 );
 create index if not exists idx_token_requests_pending on token_requests (status, created_at) where status = 'pending';
 create index if not exists idx_token_requests_coach on token_requests (coach_email);
-alter table token_requests add column if not exists entry uuid;
 create unique index if not exists idx_token_requests_once on token_requests (coach_email, entry);
 alter table token_requests enable row level security;
 call private.people_write('token_requests');
@@ -86,8 +84,6 @@ drop policy if exists tr_coach_ins on token_requests;
 create policy tr_coach_ins on token_requests for insert to signed_in with check (
   coach_email = (select email from coaches where email = caller_email())
   and status = 'pending' and coalesce(requester_kind, 'coach') = 'coach');
-
-drop policy if exists tr_admin_upd on token_requests; -- decide_token_request does this
 
 /* Sets the coach's name from their own row. Under another coach's name, they could get credits that the other
    coach paid for. */
@@ -141,7 +137,6 @@ $$ select p_kind in ('subscription', 'admin_set', 'photo_plan') $$;
 /* Charges a piece of AI work before it starts. Somebody who is both coach and trainee pays as a coach. A request with
    a key is charged once, however often it is sent, and its charge stays open until `close_charge` says that the
    result is stored. */
-drop function if exists spend_tokens(int, text, text);
 create or replace function spend_tokens(
   p_amount int, p_label text, p_kind text default 'plan', p_entry uuid default null
 ) returns json
@@ -300,7 +295,6 @@ begin
 end $$;
 
 /* Lets the owner add credits to a coach's wallet. */
-drop function if exists grant_coach_tokens(text, int, text, text);
 create or replace function grant_coach_tokens(
   p_coach text, p_tokens int, p_kind text default 'purchase', p_label text default 'רכישת טוקנים',
   p_entry uuid default null
@@ -327,7 +321,6 @@ end $$;
 
 /* Lets the owner set the balance of a coach's wallet. Returns null and changes nothing if the balance is no longer what
    the owner was shown (`p_shown`), because that would erase what was bought or spent since. */
-drop function if exists set_coach_tokens(text, int);
 create or replace function set_coach_tokens(p_coach text, p_balance int, p_shown int default null) returns int
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -347,7 +340,6 @@ begin
 end $$;
 
 /* Lets the owner add credits to a self-serve trainee's wallet. */
-drop function if exists grant_client_tokens(text, int);
 create or replace function grant_client_tokens(p_client text, p_tokens int, p_entry uuid default null) returns int
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare

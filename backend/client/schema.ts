@@ -249,9 +249,13 @@ export interface Tables {
       phone: string | null
       coach_email: string | null
       created_at: string
+      updated_at: string
       plan_type: string | null
       coaching_start: string
       coaching_end: string
+      coached_since: string | null
+      is_asked: boolean
+      has_past: boolean
       gender: string | null
       goal: string | null
       age: number | null
@@ -300,10 +304,6 @@ export interface Tables {
       tokens_balance: number | null
       waiver_signed_at: string | null
       waiver_version: string | null
-      updated_at: string
-      coached_since: string | null
-      is_asked: boolean
-      has_past: boolean
     }
     needed: 'email' | 'coaching_start' | 'coaching_end'
   }
@@ -441,6 +441,7 @@ export interface Tables {
       whatsapp_number: string | null
       role: string | null
       created_at: string
+      updated_at: string
       plans: unknown
       plan_prices: unknown
       logo_url: string | null
@@ -472,7 +473,6 @@ export interface Tables {
       autopilot_plan: string | null
       recommended_rank: number | null
       recommended_note: string | null
-      updated_at: string
     }
     needed: 'email'
   }

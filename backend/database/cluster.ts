@@ -186,20 +186,18 @@ async function create(record: ClusterRecord, settings = '') {
 async function start(record: ClusterRecord) {
   const log = join(record.folder, 'server.log')
   try {
-    // The port may change between starts. The settings of older data folders preload a library that may be missing.
+    // The port may change between starts.
     await runProgram('pg_ctl', [
-      ...[
-        '-D',
-        record.folder,
-        '-l',
-        log,
-        '-w',
-        '-t',
-        '60',
-        '-o',
-        `-p ${record.port} -c shared_preload_libraries=`,
-        'start',
-      ],
+      '-D',
+      record.folder,
+      '-l',
+      log,
+      '-w',
+      '-t',
+      '60',
+      '-o',
+      `-p ${record.port}`,
+      'start',
     ])
   } catch (error) {
     const tail = await readFile(log, 'utf8').then(

@@ -49,7 +49,6 @@ export function readToken(secret: string, token: string): { email: string; sessi
   if (claims.iat > now + CLOCK_SECONDS) {
     throw new AuthError('PGRST303', 'The sign-in token was issued in the future')
   }
-  if (!claims.sid) throw new AuthError('PGRST301', 'The sign-in token is of an older kind')
   return { email: claims.email, session: claims.sid }
 }
 

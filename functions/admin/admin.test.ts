@@ -185,7 +185,7 @@ test('appointing somebody who has not agreed changes nothing about their account
 describe('changing an address', () => {
   const fresh = 'fresh@example.test'
 
-  test('moves a trainee’s rows with the account, and an older page that then asks to move the rows gets no error', async () => {
+  test('moves a trainee’s rows with the account, and a page that then asks to move the rows gets no error', async () => {
     const sb = server.as(coach)
     expect(await rename(coach, trainee, fresh)).toEqual(OK)
     expect([await opens(trainee, OLD), await opens(fresh, OLD)]).toEqual([false, true])

@@ -68,7 +68,7 @@ async function renameEmail({ sb, caller, adminEmail, brandCoach }: Work, oldEmai
   if (isLeadsAddress || (await isKnown(sb, newEmail)))
     throw new FunctionError(400, 'הכתובת החדשה כבר קיימת במערכת')
 
-  // The rows move with the account. Older pages then ask to move the rows too, and get no error.
+  // The rows move with the account.
   const move = { p_old: oldEmail, p_new: newEmail, p_by_himself: isOwnAddress }
   if (await isCoach(sb, oldEmail)) await dataOf(sb.rpc('rename_coach_email', move))
   else if (await isTrainee(sb, oldEmail)) await dataOf(sb.rpc('rename_client_email', move))
