@@ -1,16 +1,12 @@
 import { execFile } from 'node:child_process'
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { readdir, readFile } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import postgres from 'postgres'
 import { afterAll, expect, inject, test } from 'vitest'
 import { migrate, migrationFiles } from '../backend/database/migrate.ts'
 import { temporaryDatabase } from '../backend/database/temporary.ts'
-import { readSettings } from '../backend/settings.ts'
-import { fillExample } from '../example/example.ts'
-import { testDatabase } from '../tests/database.ts'
+import { databaseOf100, testDatabase } from '../tests/database.ts'
 
 const db = await testDatabase()
 afterAll(() => db.close())
@@ -174,21 +170,36 @@ async function proceduresOf(role: string): Promise<string[]> {
   return rows.map((row) => row.proname)
 }
 
-test('an older database is updated by itself: every row stays, and tables that were emptied stay empty', async () => {
-  const dataDir = await mkdtemp(join(tmpdir(), 'upgrade-'))
-  await fillExample(db.sql, readSettings({ DATA_DIR: dataDir, DATABASE_URL: db.url }))
-  await db.sql`delete from recipes`
-  await db.sql`delete from coach_expenses`
-  const before = await everything()
+test('version 1.0.0 is updated by itself: every row stays, and its structure becomes that of a new database', async () => {
+  const { sql, url, close } = await databaseOf100()
+  const tables = await sql`
+    select schemaname || '.' || tablename as name from pg_tables
+    where schemaname in ('public', 'identity', 'storage') or tablename = 'former_coaches'`
+  const counts = async () =>
+    sql.unsafe(
+      tables
+        .map(({ name }) => `select '${name}' as name, count(*)::int as rows from ${name}`)
+        .join(' union all '),
+    )
+  const before = await counts()
+  expect(before.filter(({ rows }) => rows > 0).length).toBeGreaterThan(60)
 
-  await db.sql`update private.migrations set checksum = 'of an earlier version'`
-  await db.sql`insert into private.migrations values ('a-file-of-earlier-days.sql', '')`
-  expect(await migrate(db.sql)).toEqual(await migrationFiles())
-  expect(await changesSince(before)).toEqual({ gone: [], added: [] })
-  expect(await migrate(db.sql)).toEqual([])
-  const known = await db.sql`select name from private.migrations`
+  await sql`insert into private.migrations values ('a-file-of-earlier-days.sql', '')`
+  expect(await migrate(sql)).toEqual(await migrationFiles())
+  expect(await migrate(sql)).toEqual([])
+  expect(await counts()).toEqual(before)
+  const known = await sql`select name from private.migrations`
   expect(known.map(({ name }) => name).sort()).toEqual((await migrationFiles()).sort())
-  await rm(dataDir, { recursive: true })
+
+  // Later columns come last in an old table, so the comma behind a column may differ.
+  const structure = async (of: string) =>
+    (await dumped(of, '--schema-only')).map((line) => line.replace(/,$/, ''))
+  const [updated, fresh] = await Promise.all([structure(url), structure(db.url)])
+  expect({ gone: missingIn(updated, fresh), left: missingIn(fresh, updated) }).toEqual({ gone: [], left: [] })
+
+  await sql`alter table scheduler.runs drop column started_at` // the last one that came before version 1.0.0
+  await expect(migrate(sql)).rejects.toThrow('This database is older than version 1.0.0.')
+  await close()
 }, 60_000)
 
 test('a changed file is applied again with all files below it, or none of them is', async () => {
@@ -322,9 +333,10 @@ test('first_time is true only once', async () => {
 })
 
 /** Returns the structure, rights and rows of the whole database, line by line. */
-async function everything(url = db.url): Promise<string[]> {
-  const args = ['--exclude-table-data=private.migrations', url]
-  const { stdout } = await promisify(execFile)('pg_dump', args, { maxBuffer: 2 ** 28 })
+const everything = (url = db.url) => dumped(url, '--exclude-table-data=private.migrations')
+
+async function dumped(url: string, ...options: string[]): Promise<string[]> {
+  const { stdout } = await promisify(execFile)('pg_dump', [...options, url], { maxBuffer: 2 ** 28 })
   return stdout.split('\n').filter((line) => !/^\\(un)?restrict /.test(line)) // different in every dump
 }
 

@@ -1,4 +1,6 @@
 /** Gives a test file a migrated database of its own, and lets it run queries as anybody. */
+import { execFile } from 'node:child_process'
+import { promisify } from 'node:util'
 import postgres, { type Sql, type TransactionSql } from 'postgres'
 import { afterAll, inject } from 'vitest'
 import { temporaryDatabase } from '../backend/database/temporary.ts'
@@ -44,4 +46,24 @@ export async function smallWorld(): Promise<TestDatabase> {
   afterAll(() => db.close())
   await addPeople(db)
   return db
+}
+
+/**
+ * Returns a database as version 1.0.0 left it, with a few rows in each table, for tests of upgrades: add the rows that
+ * the upgrade is about, call `migrate(sql)`, and look at them again. To read what it contains, use `zcat`.
+ */
+export async function databaseOf100(): Promise<Pick<TestDatabase, 'sql' | 'url' | 'close'>> {
+  const { url, drop } = await temporaryDatabase('version_100', { ...inject('migrated'), name: 'template1' })
+  const dump = `${import.meta.dirname}/version-1.0.0.sql.gz`
+  const restore = 'zcat "$0" | psql --quiet --set=ON_ERROR_STOP=1 --dbname="$1"'
+  await promisify(execFile)('sh', ['-c', restore, dump, url])
+  const sql = postgres(url, { max: 2, onnotice: () => {} })
+  return {
+    sql,
+    url,
+    async close() {
+      await sql.end({ timeout: 1 })
+      await drop()
+    },
+  }
 }

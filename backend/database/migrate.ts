@@ -9,6 +9,7 @@ import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { ISql, Sql, TransactionSql } from 'postgres'
+import { StartupError } from '../startup-error.ts'
 import { missingRoles } from './roles.ts'
 
 const folder = new URL('../../migrations/', import.meta.url)
@@ -31,6 +32,7 @@ interface File {
 
 /** Applies all due files or none, and returns their names. Throws if the database user lacks the roles for requests. */
 export async function migrate(sql: Sql): Promise<string[]> {
+  await refuseOlder(sql)
   const files = await readFiles()
   await buildIndexes(sql, files)
   const applied = await apply(sql, files).catch(async (error) => {
@@ -39,6 +41,17 @@ export async function migrate(sql: Sql): Promise<string[]> {
   const missing = await missingRoles(sql)
   if (missing) throw missing
   return applied
+}
+
+/** Throws if the database is older than version 1.0.0, which was the first with this column. */
+async function refuseOlder(sql: Sql) {
+  const [older] = await sql`
+    select from (select to_regclass('private.migrations') as known, to_regclass('scheduler.runs') as runs) tables
+    where known is not null
+      and not exists (select from pg_attribute where attrelid = runs and attname = 'started_at' and not attisdropped)`
+  if (!older) return
+  throw new StartupError(`This database is older than version 1.0.0. Start that version (git checkout e89d460a) with it \
+once, wait until \`npm run psql -- -c 'table private.fillings'\` is empty, and then start this one.`)
 }
 
 async function apply(sql: Sql, files: File[]): Promise<string[]> {
