@@ -28,6 +28,10 @@ create unique index if not exists idx_token_usage_once on token_usage (coach_ema
 create index if not exists idx_token_usage_open on token_usage (coach_email) where is_open;
 alter table token_usage enable row level security;
 
+-- An open panel then shows granted credits at once.
+create or replace trigger trg_token_usage_announce after insert on token_usage
+  for each row when (new.amount < 0) execute function private.announce_insert();
+
 create table if not exists client_token_spends (
   id           bigint generated always as identity primary key,
   client_email text not null,

@@ -32,14 +32,14 @@ test('a visitor reads the terms without scripts, applies, is let in by mail, and
   await sql`update clients set freelancer_status = 'expired', pending_since = '2026-01-01' where email = 'gal@example.test'`
   await ask()
 
+  const enter = async () => {
+    await page.getByLabel('כתובת אימייל').fill('gal@example.test')
+    await page.getByRole('button', { name: 'שלח קישור כניסה' }).click()
+    await expect(page.getByText('✓ קישור נשלח!')).toBeVisible()
+    await page.goto(await newestLink(town, 'gal@example.test')) // in the same tab, where only the part after "#" differs
+  }
   await page.getByRole('link', { name: 'לדף הכניסה' }).click()
-  await page.getByRole('tab', { name: 'קישור למייל' }).click()
-  await page.getByLabel('כתובת אימייל').fill('gal@example.test')
-  await page.getByRole('button', { name: 'שלח קישור כניסה' }).click()
-  await expect(page.getByText('✓ קישור נשלח!')).toBeVisible()
-  const asked = await newestLink(town, 'gal@example.test')
-  await page.goto('about:blank')
-  await page.goto(asked)
+  await enter()
   await expect(page.getByRole('heading', { name: 'הבקשה פגה' })).toBeVisible()
   await page.getByLabel('קראתי את התקנון').check()
   await page.getByRole('button', { name: 'שליחת בקשה' }).click()
@@ -57,9 +57,11 @@ test('a visitor reads the terms without scripts, applies, is let in by mail, and
   }
   await approve('✓ אשר והפעל', 'אשר')
   const mailed = () => newestLink(town, 'gal@example.test')
-  await expect.poll(mailed).not.toBe(asked)
-  await page.goto('about:blank')
+  await expect.poll(mailed).toMatch(/\/login\/#link$/) // works days later too
+  await page.context().clearCookies()
+  await page.evaluate(() => localStorage.clear())
   await page.goto((await mailed()).replace(/^http:..[^/]+/, town.url)) // the link leads to the site's public address
+  await enter()
   await expect(page.getByRole('button', { name: '🏋️ בנה תוכנית אימונים' })).toBeVisible()
 
   // The plan has ended, and a new one can be requested in the app.
@@ -77,8 +79,26 @@ test('a visitor reads the terms without scripts, applies, is let in by mail, and
   await page.context().close()
 })
 
-test('a new coach confirms their address, fills in their details, and waits for approval in the panel', async ({
+test('a new trainee without a password, and somebody who is new here, find the way on the sign-in page', async ({
+  page,
+}) => {
+  await page.goto('/login/')
+  await page.getByLabel('כתובת אימייל').fill('uri@example.test')
+  await page.getByRole('button', { name: 'כניסה', exact: true }).click()
+  await expect(page.getByRole('alert')).toContainText('יש למלא אימייל וסיסמה')
+  await page.getByRole('button', { name: 'אין סיסמה? שלח לי קישור כניסה למייל' }).click()
+  await expect(page.getByText('✓ קישור נשלח!')).toBeVisible()
+  await page.goto('/login/')
+  await page.getByRole('link', { name: 'למתאמנים בלי מאמן' }).click()
+  await expect(page.getByRole('heading', { name: 'המסלול העצמאי' })).toBeVisible()
+  await page.goBack()
+  await page.getByRole('link', { name: 'למאמנים' }).click()
+  await expect(page.getByRole('heading', { name: 'הפלטפורמה למאמנים' })).toBeVisible()
+})
+
+test('a new coach confirms their address, fills in their details, waits in the panel, and is told that they may enter', async ({
   browser,
+  pageOf,
   town,
   sql,
 }) => {
@@ -98,6 +118,12 @@ test('a new coach confirms their address, fills in their details, and waits for 
   ).toEqual([{ name: 'תמר גולן', role: 'pending', referred_by_code: 'CO7RLV2' }])
   await page.goto('/coach-signup/')
   await page.waitForURL('/coach/')
+
+  const owner = await pageOf('owner')
+  await owner.goto('/admin/')
+  await owner.getByRole('navigation', { name: 'ניהול', exact: true }).getByRole('button', { name: 'מאמנים' }).click()
+  await owner.locator('.waiting .entry', { hasText: 'תמר גולן' }).getByRole('button', { name: '✓ אשר' }).click()
+  await expect.poll(() => newestLink(town, 'tamar@example.test')).toMatch(/\/login\/#link$/)
   await page.context().close()
 })
 

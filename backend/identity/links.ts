@@ -2,7 +2,7 @@
  * One-time sign-in links. The secret comes after the `#`, which browsers don't send to the server. Only the page's own
  * request uses it up, so a mail program that previews the link doesn't.
  */
-import { escapeHtml } from '../../domain/escape-html.ts'
+import { letter } from '../../domain/letter.ts'
 import type { Backend } from '../backend.ts'
 import { logOf } from '../log.ts'
 import { outsideOf } from '../outside/outside.ts'
@@ -60,7 +60,7 @@ async function mailLink(backend: Backend, email: string, page: URL) {
   page.hash = `sb-link=${secret}`
   let mayArrive = false
   const sent = await outsideOf(settings)
-    .mail({ to: email, subject: 'קישור הכניסה שלך', html: letter(page.href) })
+    .mail({ to: email, ...letterTo(page, settings) })
     .catch((error: Error) => {
       mayArrive = error.name === 'TimeoutError'
       return new Response(String(error), { status: 502 })
@@ -108,14 +108,18 @@ function ownPage(settings: Settings, returnTo: unknown): URL {
 /** Replaces `URL.origin`, which is "null" for the phone app's URL scheme. */
 const siteOf = ({ protocol, host }: URL) => `${protocol}//${host}`
 
-const letter = (link: string) => `<!doctype html>
-<html lang="he" dir="rtl">
-<body style="margin:0;padding:32px 16px;background:#f4f4f5;font-family:Arial,sans-serif;color:#18181b">
-<div style="max-width:420px;margin:auto;padding:32px 24px;background:#fff;border-radius:16px;text-align:center">
-<h1 style="margin:0 0 12px;font-size:22px">שלום 👋</h1>
-<p style="margin:0 0 24px;font-size:16px;line-height:1.6">לחיצה אחת ונכנסים, בלי סיסמה.</p>
-<a href="${escapeHtml(link)}" style="display:inline-block;padding:14px 32px;background:#ff6b00;color:#111;font-size:17px;font-weight:bold;text-decoration:none;border-radius:12px">כניסה לאזור האישי</a>
-<p style="margin:24px 0 0;font-size:13px;line-height:1.6;color:#71717a">הקישור תקף ל-${VALID_MINUTES} דקות ועובד פעם אחת.<br>לא ביקשת להיכנס? אפשר להתעלם מהמייל הזה.</p>
-</div>
-</body>
-</html>`
+/** Says what the visitor asked for: the sign-up page confirms an address with the same link. */
+function letterTo(page: URL, { siteUrl }: Settings): { subject: string; html: string } {
+  const isSignUp = page.pathname.includes('/coach-signup/')
+  return {
+    subject: isSignUp ? 'ההרשמה שלך כמאמן' : 'קישור הכניסה שלך',
+    html: letter({
+      happened: isSignUp ? 'ביקשת להירשם כמאמן ב-' : 'ביקשת להיכנס ל-',
+      siteUrl,
+      next: isSignUp ? 'לחיצה אחת, והכתובת שלך מאושרת.' : 'לחיצה אחת ונכנסים, בלי סיסמה.',
+      button: isSignUp ? 'המשך ההרשמה' : 'כניסה לאזור האישי',
+      link: page.href,
+      smallPrint: `הקישור תקף ל-${VALID_MINUTES} דקות ועובד פעם אחת. אחר כך אפשר לבקש ממנו קישור חדש. לא ביקשת? אפשר להתעלם מהמייל הזה.`,
+    }),
+  }
+}

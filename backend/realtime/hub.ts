@@ -12,6 +12,7 @@ import type { EventStream } from './event-stream.ts'
 export const announcedTables: Record<string, string[]> = {
   messages: ['coach_email', 'client_email'],
   group_messages: ['coach_email'],
+  token_usage: ['coach_email'],
 }
 
 export interface Choice {

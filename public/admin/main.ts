@@ -2,6 +2,7 @@
 import { sb } from '../backend.ts'
 import { within } from '../device/connection.ts'
 import { registerServiceWorker } from '../device/service-worker.ts'
+import { goToSignIn } from '../session/sign-out.ts'
 import { watchSession } from '../session/watch.ts'
 import { settings } from '../settings.ts'
 import { draw, drawnBy, redraw } from '../ui/draw.ts'
@@ -21,7 +22,7 @@ const A_WHILE = 10 * 60_000
 
 async function open(): Promise<void> {
   const session = await sb.auth.session()
-  if (session?.email !== settings.adminEmail) return location.replace('/login/')
+  if (session?.email !== settings.adminEmail) return goToSignIn()
   drawnBy(() => draw('page', frame()))
   redraw()
   hideLoader()

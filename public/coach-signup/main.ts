@@ -7,6 +7,7 @@ import { phoneDigits } from '../../domain/phone.ts'
 import { sb } from '../backend.ts'
 import { gate } from '../brand/gate.ts'
 import { errorText, isThereAlready } from '../rows/answers.ts'
+import { cameByLink, linkProblem } from '../session/link.ts'
 import { press } from '../ui/button.ts'
 import { changed, draw, drawnBy, redraw } from '../ui/draw.ts'
 import { textField } from '../ui/field.ts'
@@ -109,14 +110,10 @@ async function signUp(): Promise<void> {
   show({ mistake: errorText(error) })
 }
 
-// A link opened in this tab changes only the part of the address after "#", which doesn't reload the page.
-addEventListener('hashchange', () => location.hash.includes('sb-link=') && location.reload())
-const cameByLink = location.hash.includes('sb-link=')
-
 sb.auth.onChange(async (event, session) => {
   if (!session) {
     show({ step: page.step === 'mailed' ? 'mailed' : 'address' })
-    if (event === 'initial' && cameByLink) tellOfLink()
+    if (event === 'initial' && cameByLink) show({ mistake: linkProblem() })
     return
   }
   const { email } = session
@@ -124,14 +121,6 @@ sb.auth.onChange(async (event, session) => {
   if (data) return location.replace('/coach/')
   show({ step: 'person', me: email })
 })
-
-/** If the server could not be asked about the link, the link is still in the address. */
-const tellOfLink = (): void =>
-  show({
-    mistake: location.hash.includes('sb-link=')
-      ? 'אין חיבור לאינטרנט. רענן את הדף כדי להמשיך עם הקישור.'
-      : 'הקישור כבר נוצל או שפג תוקפו. אפשר לשלוח קישור חדש.',
-  })
 
 drawnBy(() => draw('page', gate('הרשמת מאמנים', steps[page.step](), { emblem: '🏋️' })))
 redraw()

@@ -31,6 +31,7 @@ const type = (change: Partial<typeof asked>): void => {
 const form = (): TemplateResult => html`
   <form class="stack" novalidate @submit=${press(join)}>
     <p class="quiet">תוכנית אימונים ותפריט שנבנים לפי הפרטים שלך, בלי מאמן ובקצב שלך.</p>
+    <p class="quiet">את המחיר נמסור לך כשנחזור אליך, ומשלמים ישירות לנו, לא דרך האתר.</p>
     ${trackField(asked, type)}
     ${textField({ label: 'שם מלא', autocomplete: 'name', maxLength: 80, value: asked.name, input: (name) => type({ name }) })}
     ${textField({

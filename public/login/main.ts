@@ -3,6 +3,7 @@ import { sb } from '../backend.ts'
 import { readAhead } from '../device/read-ahead.ts'
 import { registerServiceWorker } from '../device/service-worker.ts'
 import { isRefusal, signInError } from '../session/entering.ts'
+import { cameByLink, linkProblem } from '../session/link.ts'
 import { draw, drawnBy, redraw } from '../ui/draw.ts'
 import { lastRoute, redirect } from './route.ts'
 import { type Mode, type SignIn, signIn } from './view.ts'
@@ -44,7 +45,8 @@ async function handleSubmit(): Promise<void> {
 async function loginWithPassword(): Promise<void> {
   const email = field('email').value.trim()
   const password = field('password').value
-  if (!email || !password) return show({ error: 'יש למלא אימייל וסיסמה' })
+  // Most people who leave the password empty have none: their coach only gave them the address.
+  if (!email || !password) return show({ error: 'יש למלא אימייל וסיסמה', isRefused: !!email })
   show({ stage: 'busy', error: null, isRefused: false })
   const { error } = await sb.auth.signIn(email, password, page.remember)
   // After a success there is nothing to do: the listener below is already leading the person on.
@@ -74,10 +76,6 @@ document.addEventListener('keydown', (event) => {
 // The browser's Back would restore the page as it was left, already on its way out.
 addEventListener('pageshow', ({ persisted }) => persisted && location.reload())
 
-// A link opened in this tab changes only the part of the address after "#", which doesn't reload the page.
-addEventListener('hashchange', () => location.hash.includes('sb-link=') && location.reload())
-
-const cameByLink = location.hash.includes('sb-link=')
 if (cameByLink) show({ stage: 'leaving' })
 
 /** Who is being led on. A sign-in by link is reported twice: as a sign-in, and as the session found on opening. */
@@ -92,16 +90,9 @@ sb.auth.onChange((event, session) => {
   }
   enteringEmail = null
   show({ stage: 'open' })
-  if (event === 'initial' && cameByLink) tellOfLink()
+  if (event === 'initial' && cameByLink) show({ mode: 'magic', error: linkProblem() })
   field('email').focus()
   void readAhead(lastRoute())
 })
-
-/** If the server could not be asked about the link, the link is still in the address. */
-function tellOfLink(): void {
-  const isUnasked = location.hash.includes('sb-link=')
-  if (isUnasked) show({ error: 'אין חיבור לאינטרנט. רענן את הדף כדי להיכנס עם הקישור.' })
-  else show({ mode: 'magic', error: 'הקישור כבר נוצל או שפג תוקפו. אפשר לשלוח קישור חדש.' })
-}
 
 registerServiceWorker()

@@ -7,6 +7,7 @@ import { gate } from '../brand/gate.ts'
 import { remember, remembered } from '../device/memory.ts'
 import { errorLine, loadRow } from '../rows/load-row.ts'
 import { whenAddressChanges } from '../session/address.ts'
+import { goToSignIn } from '../session/sign-out.ts'
 import { watchSession } from '../session/watch.ts'
 import { hasRunningBuilds } from '../shared/ai/builds.ts'
 import { refundOpenCharges, setBalance, setPaymentMessages, wallet } from '../shared/credits/wallet.ts'
@@ -105,10 +106,11 @@ const menu = (self: Self): TemplateResult => html`
 
 export async function start(): Promise<void> {
   const session = await sb.auth.session()
-  if (!session) return location.replace('/login/')
+  if (!session) return goToSignIn()
   const { email } = session
   const { data: row, error } = await loadRow(() => ownRow(email), sb.auth.renew)
   if (error) {
+    if (!(await sb.auth.session())) return goToSignIn()
     failure = error
     redraw()
     return hideLoader()

@@ -38,6 +38,10 @@ type StudioCoachWork =
 export const studioCoachCall = (work: StudioCoachWork): Promise<AccountAnswer> =>
   workOnAccount('studio-coach', work)
 
+/** Mails people that the platform's owner has let them in. */
+export const mailWelcome = (as: 'coach' | 'self-serve', email: string): Promise<AccountAnswer> =>
+  workOnAccount('welcome', { as, email })
+
 /** Never rejects: a refusal, or a request that could not be sent, comes back as `error`. */
 async function workOnAccount(name: string, work: object, seconds = 60): Promise<AccountAnswer> {
   try {

@@ -2,6 +2,7 @@
 import { sb } from '../backend.ts'
 import { within } from '../device/connection.ts'
 import { remember, remembered } from '../device/memory.ts'
+import { signInPage } from './link.ts'
 
 /** The storage key of the ID under which this device receives push notifications. */
 const DEVICE = 'zv_push_device'
@@ -19,7 +20,7 @@ let isOnTheWay = false
 
 /** Navigates only once: a second call would abort the first navigation. */
 export function goToSignIn(): void {
-  if (!isOnTheWay) location.replace('/login/')
+  if (!isOnTheWay) location.replace(signInPage())
   isOnTheWay = true
 }
 

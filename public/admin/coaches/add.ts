@@ -4,7 +4,7 @@ import { isAddress, storedAddress } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { isThereAlready } from '../../rows/answers.ts'
 import { isTemporary } from '../../rows/once.ts'
-import { settings } from '../../settings.ts'
+import { siteLink, TELL_THEM } from '../../shared/profile/sign-in-help.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
 import { changed } from '../../ui/draw.ts'
@@ -12,15 +12,14 @@ import { selectField, textField } from '../../ui/field.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
 import { coaches, wholePage } from '../people.ts'
+import { welcome } from '../welcome.ts'
 import { ROLES } from './roles.ts'
-
-const signUp = `${settings.siteUrl || globalThis.location?.origin}/coach-signup/`
 
 /** Tells the owner of a new platform how its first coaches get in. */
 export const noCoachYet = html`
   <p><b>אין מאמנים עדיין</b></p>
   <p class="quiet">
-    מאמנים נרשמים ב־<a href=${signUp} target="_blank" rel="noopener"><bdi dir="ltr">${signUp.replace(/^https?:\/\//, '')}</bdi></a>
+    מאמנים נרשמים ב־${siteLink('/coach-signup/')}
     ומחכים כאן לאישור שלך. אפשר גם להוסיף מאמן בעצמך.
   </p>`
 
@@ -46,7 +45,8 @@ export function openAddCoachModal(): void {
     if (error && !isThere)
       return type({ mistake: isThereAlready(error) ? 'המייל הזה כבר רשום כמאמן' : error.message })
     await sheet.close()
-    toast(`${name} נוסף כמאמן ✓`)
+    toast(`${name} נוסף כמאמן ✓ · ${TELL_THEM}`, 'ok', { seconds: 8 })
+    void welcome('coach', { email, name })
     await coaches.load(wholePage)
   }
   const sheet: Dialog = openSheet(

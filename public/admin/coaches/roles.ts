@@ -6,6 +6,7 @@ import { sb } from '../../backend.ts'
 import { refusal, succeeded } from '../../rows/answers.ts'
 import { isUnanswered } from '../../rows/once.ts'
 import { together } from '../../rows/reading.ts'
+import { TELL_THEM } from '../../shared/profile/sign-in-help.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { changed } from '../../ui/draw.ts'
@@ -13,6 +14,7 @@ import { recordOf } from '../../ui/sections.ts'
 import { choice } from '../../ui/tabs.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Coach, changeCoach, coaches, coachList, wholePage } from '../people.ts'
+import { welcome } from '../welcome.ts'
 import { wallets } from './wallet.ts'
 
 export const ROLES = {
@@ -52,7 +54,8 @@ export async function approvePendingCoach(coach: Coach): Promise<boolean> {
     return false
   }
   changeCoach(coach.email, { role: 'regular' })
-  toast(APPROVED)
+  toast(`${APPROVED} · ${TELL_THEM}`, 'ok', { seconds: 8 })
+  void welcome('coach', coach)
   return true
 }
 

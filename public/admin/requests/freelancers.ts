@@ -8,20 +8,21 @@ import { counted, number } from '../../../domain/numbers.ts'
 import { selfServePlan } from '../../../domain/self-serve.ts'
 import { sb } from '../../backend.ts'
 import { sendOnceFor } from '../../rows/once.ts'
-import { settings } from '../../settings.ts'
+import { siteLink } from '../../shared/profile/sign-in-help.ts'
 import { ask, askNumber } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { firstFew } from '../../ui/first-few.ts'
 import { listRow } from '../../ui/list-row.ts'
 import { toast } from '../../ui/toast.ts'
 import { wholePage } from '../people.ts'
+import { welcome } from '../welcome.ts'
 import { type Freelancer, freelancers } from './waiting.ts'
 
 const SHOWN_FIRST = 20
 
 export const freelancerCards = (): unknown =>
   freelancers.view(wholePage, 'לא נטען', (rows) => {
-    if (!rows.length) return html`<p class="quiet">אין מתאמנים עצמאיים עדיין</p>`
+    if (!rows.length) return nobodyYet
     // Those who are waiting come first.
     const sorted = [...rows].sort((one, other) => Number(isPending(other)) - Number(isPending(one)))
     const { shown, more } = firstFew(rows, sorted, SHOWN_FIRST, (left) => `עוד ${left}`)
@@ -30,6 +31,9 @@ export const freelancerCards = (): unknown =>
       <ul class="list">${shown.map((row) => card(row, row === next))}</ul>${more}
       <button class="button bare" @click=${press(expireStaleFreelancers)}>סמן בקשות שפג תוקפן</button>`
   })
+
+const nobodyYet = html`
+  <p class="quiet">אין מתאמנים עצמאיים עדיין. מי שרוצה להתאמן בלי מאמן מבקש מסלול ב־${siteLink('/join/')}, והבקשה מחכה כאן לאישור שלך.</p>`
 
 const isPending = ({ freelancer_status }: Freelancer): boolean => freelancer_status === 'pending'
 const isActive = ({ client_type }: Freelancer): boolean => client_type === 'freelancer'
@@ -90,19 +94,9 @@ async function approveFreelancer(row: Freelancer): Promise<void> {
   if (error) return toast(`נכשל: ${error.message}`, 'err')
   if (data) {
     toast(`הופעל · ${creditsText((data as { balance: number }).balance)}`)
-    if (!renews || isPending(row)) void mailTheAnswer(row)
+    if (!renews || isPending(row)) void welcome('self-serve', row)
   } else toast('המצב השתנה בינתיים — הרשימה עודכנה', 'info')
   await freelancers.load(wholePage)
-}
-
-const TOO_MANY_REQUESTS = 429
-
-/** Mails a sign-in link, because the trainee is waiting to hear that they may come in. */
-async function mailTheAnswer(row: Freelancer): Promise<void> {
-  const { error } = await sb.auth.sendLink(row.email, `${settings.siteUrl || location.origin}/login/`)
-  // The server answers 429 after many requests from one network, but still mails the link to known addresses.
-  if (error && error.status !== TOO_MANY_REQUESTS)
-    toast(`המייל אל ${nameOf(row)} לא נשלח. ספר לו שאפשר להיכנס.`, 'err', { seconds: 8 })
 }
 
 /** Amounts that were typed for a trainee but not granted yet. The next press starts with them. */

@@ -1,10 +1,17 @@
 /** Adds a trainee, who then signs in with a link sent by mail, or with a password set on their card. */
 import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
+import { currentDay } from '../../../domain/calendar.ts'
 import { PLAN_MONTHS } from '../../../domain/prices.ts'
 import { sb } from '../../backend.ts'
 import { isTemporary } from '../../rows/once.ts'
-import { asStored, failureInHebrew, mistakeIn, type NewTrainee } from '../../shared/profile/new-trainee.ts'
+import {
+  asStored,
+  failureInHebrew,
+  fillIn,
+  mistakeIn,
+  type NewTrainee,
+} from '../../shared/profile/new-trainee.ts'
 import { TELL_THEM } from '../../shared/profile/sign-in-help.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
@@ -26,8 +33,9 @@ const REFUSED = {
 
 export function openAddModal(coach?: Coach): void {
   const state = { mistake: '', isAdding: false }
+  if (!form.start) fillIn(form, { start: currentDay() })
   const fill = (typed: Partial<NewTrainee>) => {
-    Object.assign(form, typed)
+    fillIn(form, typed)
     state.mistake = ''
     changed()
   }

@@ -9,7 +9,7 @@ import { mark } from '../../brand/mark.ts'
 import { within } from '../../device/connection.ts'
 import { selfHealSW } from '../../device/self-heal.ts'
 import { registerServiceWorker } from '../../device/service-worker.ts'
-import { signOut } from '../../session/sign-out.ts'
+import { goToSignIn, signOut } from '../../session/sign-out.ts'
 import { watchSession } from '../../session/watch.ts'
 import { press } from '../../ui/button.ts'
 import { draw, drawnBy } from '../../ui/draw.ts'
@@ -33,7 +33,7 @@ interface LibraryPage {
 
 export async function openLibrary(page: LibraryPage): Promise<void> {
   const session = await within(page.patience, signedInSession())
-  if (!session) return location.replace('/login/')
+  if (!session) return goToSignIn()
   watchSession(() => session.email)
   drawnBy(() => draw('page', view(page)))
   void freshWorker()

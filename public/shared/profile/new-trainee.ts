@@ -1,6 +1,7 @@
 /** The form for adding a trainee: its values, their validation, and messages for database errors. */
 import type { Failure } from '../../../backend/client/client.ts'
 import { isAddress, storedAddress } from '../../../domain/address.ts'
+import { planEnd } from '../../../domain/prices.ts'
 
 export interface NewTrainee {
   name: string
@@ -14,6 +15,12 @@ export interface NewTrainee {
   code?: string
   /** One of `CLIENT_TYPES`. Only studio owners choose it. */
   type?: string
+}
+
+/** Puts changed values into the form. The end of the coaching follows from its start and the plan. */
+export function fillIn(form: NewTrainee, changed: Partial<NewTrainee>): void {
+  Object.assign(form, changed)
+  if ('start' in changed || 'plan' in changed) form.end = planEnd(form.start, form.plan) ?? form.end
 }
 
 /** Normalises the values for storage: addresses in lower case, codes in upper case. */

@@ -1,13 +1,20 @@
-/** Explains to the coach how a new trainee signs in. Trainees get no email when added, so the coach must tell them. */
-import { html } from 'lit-html'
+/** Explains how new people get in. Trainees get no email when added, so the coach must tell them. */
+import { html, type TemplateResult } from 'lit-html'
 import { settings } from '../../settings.ts'
 
 const site = settings.siteUrl || globalThis.location?.origin
-const shownSite = site?.replace(/^https?:\/\//, '')
+const shown = (path: string) => `${site}${path}`.replace(/^https?:\/\//, '')
+
+/** A link to a page of this site, written out so that it can also be told or copied. */
+export const siteLink = (path: string): TemplateResult =>
+  html`<a href=${site + path} target="_blank" rel="noopener"><bdi dir="ltr">${shown(path)}</bdi></a>`
+
+/** The sign-in page, open at the mailed link: new people have no password. */
+const ENTRANCE = '/login/#link'
 
 export const signInHelp = html`
-  המתאמן נכנס ב־<a href=${`${site}/login/`} target="_blank" rel="noopener"><bdi dir="ltr">${shownSite}</bdi></a>:
+  המתאמן נכנס ב־${siteLink(ENTRANCE)}:
   הוא כותב שם את המייל שלו ומקבל אליו קישור כניסה.`
 
-/** Shown right after a trainee was added. Direction marks isolate the address: without them its dots would move. */
-export const TELL_THEM = `ספר לו להיכנס ב-\u2066${shownSite}\u2069 ולבקש קישור למייל`
+/** Shown right after somebody was added. Direction marks isolate the address: without them its dots would move. */
+export const TELL_THEM = `ספר לו להיכנס ב-\u2066${shown(ENTRANCE)}\u2069 ולבקש קישור למייל`

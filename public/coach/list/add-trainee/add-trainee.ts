@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { CLIENT_TYPES, hasPeriod } from '../../../../domain/coaching-period.ts'
-import { PLAN_MONTHS, planEnd } from '../../../../domain/prices.ts'
+import { PLAN_MONTHS } from '../../../../domain/prices.ts'
 import { isOpenRequest } from '../../../../domain/self-serve.ts'
 import { sb } from '../../../backend.ts'
 import { whenOnline } from '../../../device/connection.ts'
@@ -11,7 +11,13 @@ import { isThereAlready } from '../../../rows/answers.ts'
 import { isTemporary, isUnanswered } from '../../../rows/once.ts'
 import { untilAnswered } from '../../../rows/until-answered.ts'
 import { settings } from '../../../settings.ts'
-import { asStored, failureInHebrew, mistakeIn, type NewTrainee } from '../../../shared/profile/new-trainee.ts'
+import {
+  asStored,
+  failureInHebrew,
+  fillIn,
+  mistakeIn,
+  type NewTrainee,
+} from '../../../shared/profile/new-trainee.ts'
 import { signInHelp, TELL_THEM } from '../../../shared/profile/sign-in-help.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -48,9 +54,8 @@ let openTrainee: (email: string) => unknown
 
 export function openAddModal(open: typeof openTrainee): void {
   openTrainee = open
-  Object.assign(form, { name: '', email: '', start: currentDay(), end: '', code: '' })
+  fillIn(form, { name: '', email: '', start: currentDay(), end: '', code: '' })
   error = null
-  syncNewClientEnd()
   sheet = openSheet({ title: 'הוסף מתאמן חדש', mayClose }, view)
 }
 
@@ -127,13 +132,8 @@ const period = (): TemplateResult => html`
   </div>`
 
 function fill(typed: Partial<NewTrainee>): void {
-  Object.assign(form, typed)
-  if ('start' in typed || 'plan' in typed) syncNewClientEnd()
+  fillIn(form, typed)
   changed()
-}
-
-function syncNewClientEnd(): void {
-  form.end = planEnd(form.start, form.plan) ?? form.end
 }
 
 async function addClient(): Promise<void> {

@@ -6,6 +6,7 @@ import { within } from '../../../device/connection.ts'
 import { queueLoad } from '../../../rows/load-queue.ts'
 import { loadRow } from '../../../rows/load-row.ts'
 import { whenAddressChanges } from '../../../session/address.ts'
+import { goToSignIn } from '../../../session/sign-out.ts'
 import { watchSession } from '../../../session/watch.ts'
 import { loadBalance } from '../../../shared/credits/wallet.ts'
 import { loadLibraries } from '../../../shared/libraries/load.ts'
@@ -52,7 +53,7 @@ const LONGEST = 6
 
 export async function init(): Promise<void> {
   const session = await sb.auth.session()
-  if (!session) return location.replace('/login/')
+  if (!session) return goToSignIn()
   const { email } = session
 
   // Requests the first screen's data before knowing whether the user is a coach: hardly anybody else opens this page.
@@ -61,7 +62,7 @@ export async function init(): Promise<void> {
   const early = { deputies: loadDeputyState(), trainees: ownTrainees.load(panel) }
   const alsoTrainee = traineeRow(email)
   const { data: coach, error } = await loadRow(() => coachRow(email), sb.auth.renew)
-  if (error) return showLoadError(error)
+  if (error) return (await sb.auth.session()) ? showLoadError(error) : goToSignIn()
   if (!coach) return withoutCoachRow(email)
 
   knowCoach(coach)
@@ -98,6 +99,7 @@ export async function init(): Promise<void> {
   void import('../../../brand/install.ts').then((brand) => brand.applyCoachOwnIcon(coach))
   churn.begin(panel)
   void loadNotifications()
+  followCredits()
   void loadStudioWaiting()
   document.addEventListener('visibilitychange', comeBack)
   afterRefusal(async () => !cardIsOpen() || isStillListed(openCard()))
@@ -138,6 +140,16 @@ async function loadFirstTrainees(): Promise<void> {
 }
 
 const followClaimsOn = async (card: Card) => (await import('../../money/money.ts')).followClaims(card)
+
+/** Shows credits as soon as the platform's owner grants them. */
+const followCredits = (): unknown =>
+  sb.listen(
+    'own-credits',
+    'token_usage',
+    { coach_email: panel.coachEmail },
+    ({ amount }) => amount < 0 && loadBalance(panel.coachEmail),
+    () => loadBalance(panel.coachEmail),
+  )
 
 /**
  * Reloads what others may have changed. The panel stays open all day, while trainees log workouts and meals and
@@ -251,7 +263,7 @@ async function withoutCoachRow(email: string): Promise<void> {
     .limit(1)
   if (error) await showLoadError(error)
   else if (data.length) showDeputyNotActivated()
-  else location.replace('/login/')
+  else goToSignIn()
 }
 
 /** Opens the studio's timetable for a coach who teaches there and has no trainees. Returns false for others. */

@@ -6,6 +6,7 @@ import { loadRow } from '../../../rows/load-row.ts'
 import { isTemporary } from '../../../rows/once.ts'
 import { whenAddressChanges } from '../../../session/address.ts'
 import { describeToken } from '../../../session/session.ts'
+import { goToSignIn } from '../../../session/sign-out.ts'
 import { watchSession } from '../../../session/watch.ts'
 import { settings } from '../../../settings.ts'
 import { painted, redraw } from '../../../ui/draw.ts'
@@ -29,7 +30,7 @@ export async function init(): Promise<void> {
   followNotifications()
   followAddress()
   const session = await findSession()
-  if (!session) return location.replace('/login/')
+  if (!session) return goToSignIn()
   setEmailOnPage(session.email)
   watchSession(() => app.currentEmail)
   void sendWaiting()
