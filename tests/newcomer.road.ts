@@ -121,8 +121,14 @@ test('a new coach confirms their address, fills in their details, waits in the p
 
   const owner = await pageOf('owner')
   await owner.goto('/admin/')
-  await owner.getByRole('navigation', { name: 'ניהול', exact: true }).getByRole('button', { name: 'מאמנים' }).click()
-  await owner.locator('.waiting .entry', { hasText: 'תמר גולן' }).getByRole('button', { name: '✓ אשר' }).click()
+  await owner
+    .getByRole('navigation', { name: 'ניהול', exact: true })
+    .getByTitle('מאמנים', { exact: true })
+    .click()
+  await owner
+    .locator('.waiting .entry', { hasText: 'תמר גולן' })
+    .getByRole('button', { name: '✓ אשר' })
+    .click()
   await expect.poll(() => newestLink(town, 'tamar@example.test')).toMatch(/\/login\/#link$/)
   await page.context().close()
 })

@@ -36,8 +36,8 @@ export const signIn = (page: SignIn): TemplateResult =>
   <p class="said ok" role="status">${page.done ?? nothing}</p>
   ${form(page)}
   ${page.stage === 'sent' ? html`<button class="button bare again" @click=${() => location.reload()}>שליחה לכתובת אחרת</button>` : nothing}
-  <p class="hint">חדש כאן? <a href="/coaches/">למאמנים</a> · <a href="/join/">למתאמנים בלי מאמן</a></p>
-  <nav class="legal"><a href="/privacy/">מדיניות פרטיות</a><a href="/terms/">תנאי שימוש</a></nav>`
+  <nav class="links">חדש כאן? <a href="/coaches/">למאמנים</a><a href="/join/">למתאמנים בלי מאמן</a></nav>
+  <nav class="links"><a href="/privacy/">מדיניות פרטיות</a><a href="/terms/">תנאי שימוש</a></nav>`
 
 const form = ({
   mode,
