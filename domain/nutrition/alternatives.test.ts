@@ -3,9 +3,9 @@ import {
   addAlt,
   alternativesFor,
   dominantItemIndex,
-  equivalentGrams,
   getChipOptions,
   type Library,
+  offerOf,
   swapItemWithAlt,
 } from './alternatives.ts'
 import { rowFood } from './foods.ts'
@@ -77,6 +77,16 @@ test('a search finds every food that contains the text, except clashing ones on 
   expect(alternativesFor(bread, meal, '', library(many, { offered: 7 }))).toHaveLength(7)
 })
 
+test('vegetables are proposed only for vegetables, and pork and seafood only to a search', () => {
+  const salad = eaten('מלפפון', 15, 0.7, 2, 0.1)
+  const more = [...foods, food('עגבניה', 18, 0.9, 2.7, 0.2), food('שרימפס מבושל', 99, 24, 0.2, 0.3)]
+  const meal = { meal: 'צהריים', items: [salad, eaten('חזה עוף', 165, 31, 0, 3.6)] }
+  expect(getChipOptions(meal, 'carbs', library(more)).map(({ name }) => name)).toEqual(['עגבניה'])
+  expect(names(alternativesFor(salad, meal, '', library(more)))).toEqual(['עגבניה'])
+  expect(names(alternativesFor(meal.items[1]!, meal, '', library(more)))).not.toContain('שרימפס מבושל')
+  expect(names(alternativesFor(meal.items[1]!, meal, 'שרימפס', library(more)))).toEqual(['שרימפס מבושל'])
+})
+
 test('light meals get light protein sources, and others only when there are few of them', () => {
   const yogurt = eaten('יוגורט', 59, 10, 3.6, 0.4)
   const breakfast = { meal: 'ארוחת בוקר', items: [yogurt] }
@@ -98,9 +108,10 @@ test('an alternative is added once, and replaces the item with the same calories
   expect(item.alternatives).toEqual([{ food_id: 7, name: 'חזה עוף' }])
   expect(addAlt(item, chicken!)).toBeNull()
   const other = food('סול', 160, 20, 0, 1)
-  expect(equivalentGrams(item, other)).toBe(125)
-  expect(equivalentGrams(item, food('מים', 0, 0, 0, 0))).toBeNull()
-  expect(swapItemWithAlt(item, other, 125)).toMatchObject({
+  const offer = offerOf(item, 'סול', [other])!
+  expect(offer).toMatchObject({ grams: 125, amount: '125g', calories: 200, protein: 25 })
+  expect(offerOf(item, 'מים', [food('מים', 0, 0, 0, 0)])).toBeNull()
+  expect(swapItemWithAlt(item, offer)).toMatchObject({
     food: 'סול',
     quantity: '125g',
     calories: 200,

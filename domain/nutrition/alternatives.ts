@@ -2,13 +2,14 @@
  * Suggests other foods for an item of a menu. They have a similar share of protein, carbohydrates and fat, and the
  * amount matches the item's calories. On kosher pages they never combine meat and dairy.
  */
-import { valuesIn } from './amounts.ts'
-import { searchFoods } from './food-names.ts'
+import { gramsByCalories, valuesIn } from './amounts.ts'
+import { isVegetable } from './food-category.ts'
+import { findFood, searchFoods } from './food-names.ts'
 import type { Food, Foods } from './foods.ts'
-import { foodKosherType, type KosherType, kosherGuard } from './kosher.ts'
+import { foodKosherType, isNeverKosher, type KosherType, kosherGuard } from './kosher.ts'
 import { energyShares, macroScore } from './macro-score.ts'
-import type { Meal, MealItem, Role } from './menu.ts'
-import { GRAM } from './units.ts'
+import type { Meal, MealItem, Role, Values } from './menu.ts'
+import { chipAmount, GRAM } from './units.ts'
 
 /** A list of foods, with the page's settings for alternatives. */
 export interface Library {
@@ -28,6 +29,9 @@ interface Class {
   food: Food
   type: KosherType
   isLight: boolean
+  isVegetable: boolean
+  /** False for foods that only a search may find. */
+  isProposed: boolean
 }
 
 /** A food is suggested as a source of a macro if 100 grams have more than this many grams of it. */
@@ -47,6 +51,8 @@ function classesOf(foods: Foods): readonly Class[] {
       food,
       type: foodKosherType(food.name),
       isLight: LIGHT_FOOD.test(food.name),
+      isVegetable: isVegetable(food.name),
+      isProposed: !isNeverKosher(food.name),
     }))
     known.set(foods, classes)
   }
@@ -80,8 +86,15 @@ const best = (choices: Choice[]): Choice[] => choices.sort((a, b) => b.score - a
 
 const alike = (choices: Choice[]): Choice[] => best(choices.filter(({ score }) => score > LEAST_SCORE))
 
-const sources = (item: MealItem, meal: Meal, role: Role, library: Library): Choice[] =>
-  alike(candidates(item, meal, library, ({ food }) => food[role] > SOURCE_ABOVE[role]))
+const proposals = (...[item, meal, library, fits]: Parameters<typeof candidates>): Choice[] =>
+  candidates(item, meal, library, (candidate) => candidate.isProposed && fits(candidate))
+
+function sources(item: MealItem, meal: Meal, role: Role, library: Library): Choice[] {
+  const fits = isVegetable(item.food)
+    ? ({ isVegetable }: Class) => isVegetable
+    : ({ food }: Class) => food[role] > SOURCE_ABOVE[role]
+  return alike(proposals(item, meal, library, fits))
+}
 
 /** Returns the index of the item with the most of a macro: the first on a tie, -1 in an empty meal. */
 export const dominantItemIndex = ({ items }: Meal, role: Role): number =>
@@ -116,18 +129,32 @@ export function alternativesFor(item: MealItem, meal: Meal, typed: string, libra
   const role = mainMacro(item)
   if (role !== 'protein' || !LIGHT_MEAL.test(meal.meal))
     return sources(item, meal, role, library).slice(0, library.offered)
-  const light = candidates(item, meal, library, ({ isLight }) => isLight).map(({ food }) => ({
+  const light = proposals(item, meal, library, ({ isLight }) => isLight).map(({ food }) => ({
     food,
     score: 0,
   }))
   if (light.length >= 6) return light
-  const others = candidates(item, meal, library, ({ food, isLight }) => !isLight && food.protein > 8)
+  const others = proposals(item, meal, library, ({ food, isLight }) => !isLight && food.protein > 8)
   return [...light, ...alike(others)].slice(0, 7)
 }
 
-/** Returns the grams of a food with the item's calories, or null if either has no calories. */
-export const equivalentGrams = (item: MealItem, food: Food | null): number | null =>
-  item.calories && food?.calories ? Math.round((item.calories / food.calories) * 100) : null
+/** What the coach and the trainee see of an alternative: the amount that has the item's calories. */
+export interface Offer extends Values {
+  name: string
+  food: Food
+  grams: number
+  /** In household units if they fit, such as "4 כפות". */
+  amount: string
+}
+
+/** Returns null if the food is unknown, or if it or the item has no calories. */
+export function offerOf(item: MealItem, name: string, foods: Foods): Offer | null {
+  const food = findFood(name, foods)
+  const grams = food && Math.round(gramsByCalories(item, food))
+  return grams
+    ? { name, food, grams, amount: chipAmount(name, food, item.calories), ...valuesIn(food, grams) }
+    : null
+}
 
 /** Adds an alternative. Returns null if the item already has one of that name. */
 export function addAlt(item: MealItem, { id, name }: Food): MealItem | null {
@@ -142,7 +169,7 @@ export const removeAlt = (item: MealItem, index: number): MealItem => ({
 })
 
 /** Replaces the item's food and keeps its list of alternatives. */
-export const swapItemWithAlt = (item: MealItem, food: Food, grams: number): MealItem => ({
+export const swapItemWithAlt = (item: MealItem, { food, grams }: Offer): MealItem => ({
   ...item,
   ...valuesIn(food, grams),
   food: food.name,

@@ -1,7 +1,20 @@
-/** Changes the amount, unit or food of an item in a meal, and recalculates its values and its text. */
-import type { Food } from './foods.ts'
+/**
+ * How much of a food an item is, and the values that follow from it. All pages and the AI's answers take an item's units,
+ * weight and values from here.
+ */
+import { findFood, typedFood, withoutState } from './food-names.ts'
+import type { Food, Foods } from './foods.ts'
 import type { MealItem, Values } from './menu.ts'
-import { GRAM, gramsNamed, typedAmount, type Unit } from './units.ts'
+import {
+  GENERIC_UNITS,
+  GRAM,
+  getUnitsForFood,
+  gramsInBrackets,
+  gramsNamed,
+  typedAmount,
+  type Unit,
+  withWrittenUnit,
+} from './units.ts'
 
 const scaled = (per100: number, grams: number) => (per100 * grams) / 100
 const tenths = (value: number) => Math.round(value * 10) / 10
@@ -14,77 +27,102 @@ export const valuesIn = (food: Values, grams: number): Values => ({
   fat: tenths(scaled(food.fat, grams)),
 })
 
-/** Returns the item's unit, or grams if its food doesn't have that unit. */
-export const unitOf = ({ _unit }: MealItem, units: readonly Unit[]): Unit =>
-  units.find(({ name }) => name === _unit) ?? GRAM
+interface Amount {
+  /** Null if the library doesn't have the item's food. */
+  food: Food | null
+  /** The units in which the item can be measured. */
+  units: readonly Unit[]
+  unit: Unit
+  count: number
+  /** Null if the written amount has no known weight. `count` is then estimated from the calories. */
+  grams: number | null
+}
 
-/**
- * Recalculates the item's values and text from its food, unit and count. Returns it unchanged if the food is unknown.
- */
-export function recalculateItem(item: MealItem, food: Food | null, units: readonly Unit[]): MealItem {
-  if (!food) return item
-  const unit = unitOf(item, units)
-  const count = item._qty || 1
-  const grams = count * unit.grams
+/** Reads the item's written amount. */
+export function amountOf(item: MealItem, foods: Foods): Amount {
+  const food = findFood(item.food, foods)
+  const units = withWrittenUnit(getUnitsForFood(food?.name ?? item.food, foods), item.quantity)
+  const said = typedAmount(item.quantity, units, item.food)
+  if (said) {
+    const unit = said.unit ?? GRAM
+    return { food, units, unit, count: said.count, grams: said.count * unit.grams }
+  }
+  const grams = gramsNamed(item.quantity)
+  const count = grams ?? (Math.round(food ? gramsByCalories(item, food) : 0) || 100)
+  return { food, units, unit: GRAM, count, grams }
+}
+
+/** Returns the weight of a food that has the item's calories. 0 if either has none. */
+export const gramsByCalories = ({ calories }: Values, food: Food): number =>
+  food.calories ? (calories / food.calories) * 100 : 0
+
+/** Returns the item with another amount. Without a food, the values stay as they are. */
+function measured(item: MealItem, food: Food | null, unit: Unit, count: number): MealItem {
+  const grams = (count || 1) * unit.grams
   const weight = unit.name === GRAM.name ? '' : ` (${Math.round(grams)}g)`
   return {
     ...item,
-    ...valuesIn(food, grams),
-    calories: tenths(scaled(food.calories, grams)),
-    quantity: `${count} ${unit.name}${weight}`,
+    ...(food && { ...valuesIn(food, grams), calories: tenths(scaled(food.calories, grams)) }),
+    // Older menus call uncooked food by its bare name.
+    food: food && withoutState(food.name) === item.food ? food.name : item.food,
+    quantity: `${count || 1} ${unit.name}${weight}`,
+    _unit: unit.name,
+    _qty: count,
   }
 }
 
 /**
- * Applies a typed amount, in the unit that it names or else in the chosen one. An amount without a known weight changes
+ * Applies a typed amount, in the unit that it names or else in the item's own. An amount without a known weight changes
  * only the text. So always pass the item as it was before typing began: while "5 חופנים" is typed, "5" reads as 5
  * grams.
  */
-export function onQuantityInput(
-  item: MealItem,
-  text: string,
-  food: Food | null,
-  units: readonly Unit[],
-): MealItem {
+export function onQuantityInput(item: MealItem, text: string, foods: Foods): MealItem {
   const written = { ...item, quantity: text }
+  const weight = gramsInBrackets(text)
+  // After a change of "2 כף (30g)" to "3 כף (30g)", the brackets are left from the old amount.
+  const isWeighed = weight !== null && weight !== gramsInBrackets(item.quantity)
+  const { food, units, unit, count } = amountOf(isWeighed ? written : item, foods)
+  if (!food) return written
+  if (isWeighed) return { ...measured(written, food, unit, count), quantity: text }
   const typed = typedAmount(text, units, item.food)
-  if (!typed) return written
-  return setItemAmount(
-    { ...written, _unit: typed.unit?.name ?? (item._unit || GRAM.name) },
-    typed.count,
-    food,
-    units,
-  )
+  if (typed) return measured(written, food, typed.unit ?? unit, typed.count)
+  const grams = gramsNamed(text)
+  return grams ? { ...measured(written, food, GRAM, grams), quantity: text } : written
 }
 
-export const setItemUnit = (item: MealItem, unit: string, food: Food | null, units: readonly Unit[]) =>
-  recalculateItem({ ...item, _unit: unit, _qty: firstCount(unit) }, food, units)
-
-export const setItemAmount = (item: MealItem, count: number, food: Food | null, units: readonly Unit[]) =>
-  recalculateItem({ ...item, _qty: count }, food, units)
-
-const firstCount = (unit: string) => (unit === GRAM.name ? 100 : 1)
-
-/** Returns the item's stored count, or else its weight in grams, taken from its text or estimated from its calories. */
-export function countOf(item: MealItem, food: Food | null): number {
-  if (item._qty !== undefined) return item._qty
-  return gramsNamed(item.quantity) ?? (Math.round(gramsByCalories(item, food)) || 100)
+export function setItemUnit(item: MealItem, name: string, foods: Foods): MealItem {
+  const { food, units } = amountOf(item, foods)
+  const unit = units.find((unit) => unit.name === name) ?? GRAM
+  return measured(item, food, unit, unit.name === GRAM.name ? 100 : 1)
 }
 
-/** Estimates the weight from the calories, for amounts without a weight such as "3 ביצים". Returns 0 if unknown. */
-export const gramsByCalories = ({ calories }: Values, food: Food | null): number =>
-  food?.calories ? (calories / food.calories) * 100 : 0
+export function setItemAmount(item: MealItem, count: number, foods: Foods): MealItem {
+  const { food, unit } = amountOf(item, foods)
+  return measured(item, food, unit, count)
+}
 
-/** Replaces the item's food. Keeps the weight named in its text, or else uses 100 grams. */
-export function withFood(item: MealItem, food: Food): MealItem {
-  const named = gramsNamed(item.quantity)
-  const grams = named ?? 100
-  return {
-    ...item,
-    ...valuesIn(food, grams),
-    food: food.name,
-    quantity: named ? item.quantity : '100 גרם',
-    _unit: GRAM.name,
-    _qty: grams,
-  }
+/** Replaces the item's food. Keeps the weight, and the unit if it means the same for both. 100 grams without a weight. */
+export function withFood(item: MealItem, food: Food, foods: Foods): MealItem {
+  const { unit, count, grams } = amountOf(item, foods)
+  const units = getUnitsForFood(food.name, foods)
+  const isSame =
+    units !== GENERIC_UNITS && units.some(({ name, grams }) => name === unit.name && grams === unit.grams)
+  const named = { ...item, food: food.name }
+  return grams && isSame
+    ? measured(named, food, unit, count)
+    : measured(named, food, GRAM, Math.round(grams ?? 100))
+}
+
+/**
+ * Gives an item the values of the food whose name was typed over another one. `before` is the item before typing began.
+ * Values that came from the old food are cleared if the new one is unknown; those typed by hand stay.
+ */
+export function withTypedFood(item: MealItem, before: MealItem, foods: Foods): MealItem {
+  const old = findFood(before.food, foods)
+  const meant = typedFood(item.food, foods)
+  const food = meant ?? findFood(item.food, foods)
+  const name = meant?.name ?? item.food
+  if (food === old) return { ...item, food: name }
+  if (!food) return { ...item, calories: 0, protein: 0, carbs: 0, fat: 0 }
+  return { ...withFood({ ...item, food: before.food }, food, foods), food: name }
 }

@@ -24,9 +24,17 @@ const BY_WORD: [shelf: string, words: RegExp][] = [
   ],
 ]
 
+const categoryByWord = (name: string): string | undefined =>
+  BY_WORD.find(([, words]) => words.test(name))?.[0]
+
+/**
+ * Vegetables replace only each other. They are eaten for their volume, and as many calories of rice are two spoons.
+ */
+export const isVegetable = (name: string): boolean => categoryByWord(name) === 'ירקות'
+
 export function categoryOf({ name, calories, protein, carbs, fat }: Food): string {
-  const known = BY_WORD.find(([, words]) => words.test(name))
-  if (known) return known[0]
+  const known = categoryByWord(name)
+  if (known) return known
   const kosher = foodKosherType(name)
   if (kosher) return kosher === 'meat' ? 'בשרי' : 'חלבי'
   const shares = { 'מקור חלבון': 4 * protein, 'מקור פחמימה': 4 * carbs, 'מקור שומן': 9 * fat }

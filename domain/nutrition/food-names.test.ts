@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findFood, foodFrom, isObviousMatch, suggestedFoods } from './food-names.ts'
+import { findFood, isObviousMatch, suggestedFoods } from './food-names.ts'
 import { rowFood } from './foods.ts'
 
 const row = (id: number, name: string, calories = 100) =>
@@ -64,14 +64,6 @@ test.each([
 ])('%j finds %j', (name, found) => {
   expect(findFood(name, foods)?.name).toBe(found)
   expect(findFood(name, [])).toBeNull()
-})
-
-test('the first exact name with calories is taken from several lists', () => {
-  const table = [row(1, 'טופו', 0), row(2, 'אורז')]
-  const own = [row(-1, 'טופו'), row(-2, 'אורז')]
-  expect(foodFrom('טופו', table, own)?.id).toBe(-1)
-  expect(foodFrom('אורז', table, own)?.id).toBe(2)
-  expect(foodFrom('אור', table, own)).toBeNull()
 })
 
 test('the same name comes first, then cooked foods, then names with the words in any order', () => {

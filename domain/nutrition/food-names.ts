@@ -149,12 +149,6 @@ function namedOf(food: Food, index: number): Named {
 /** Returns the first food with exactly this name. */
 export const foodNamed = (name: string, foods: Foods): Food | null => namesOf(foods).written.get(name) ?? null
 
-/** Searches several lists in order for the exact name. Skips foods without calories. */
-export function foodFrom(name: string, ...lists: Foods[]): Food | null {
-  const found = lists.map((foods) => foodNamed(name, foods))
-  return found.find((food) => food && food.calories > 0) ?? null
-}
-
 /**
  * Finds the food that a name means. Prefers the same name, then a more specific one (for "עוף"), then a slightly less
  * specific one (for "פיתה מלאה קטנה"). Returns null when unsure, because a wrong food would give wrong values.
@@ -212,6 +206,17 @@ export const suggestedFoods = (typed: string, foods: Foods): Food[] => searchFoo
 export function isObviousMatch(typed: string, food: Food): boolean {
   const [first] = wordsOf(typed)
   return !!first && fit(first, namedOf(food, 0).head) <= BEGUN
+}
+
+/**
+ * Returns the food that a typed name stands for when the user leaves the field without picking a suggestion: the first
+ * suggestion, if it has all typed words. So "חזה עוף" is the cooked one here, although older menus mean the raw one.
+ */
+export function typedFood(typed: string, foods: Foods): Food | null {
+  const [first] = searchFoods(typed, foods)
+  if (!first || !isObviousMatch(typed, first)) return null
+  const roots = wordsOf(first.name).map(({ root }) => root)
+  return wordsOf(typed).every(({ root }) => roots.includes(root)) ? first : null
 }
 
 function nearest(words: readonly Word[], all: readonly Named[]): Food[] {

@@ -32,14 +32,14 @@ test('the file’s texts become numbers, and records without a name or without e
   expect(foods[0]).toMatchObject({ unit_g: 175, tsp_g: null, cup_g: null })
 })
 
-test('own foods follow the file’s with negative ids, and merging again duplicates none', () => {
+test('own foods precede the file’s, with negative ids, and merging again duplicates none', () => {
   const file = fileFoods([record(7, 'אורז')])
   const rows = [{ ...row(3, 'אורז'), unit_g: 0 }]
   const foods = withOwnFoods(file, rows)
   expect(foods.map(({ id, protein, unit_g }) => [id, protein, unit_g])).toEqual([
-    [7, 0, 175],
     [-3, 1.25, null],
+    [7, 0, 175],
   ])
   expect(withOwnFoods(file, rows)).toEqual(foods)
-  expect(findFood('אורז', foods)?.id).toBe(7)
+  expect(findFood('אורז', foods)?.id).toBe(-3)
 })

@@ -86,8 +86,8 @@ export const rowFood = (row: FoodRow): Food => ({
   unit_g: row.unit_g || null,
 })
 
-/** Adds the coach's own foods after the file's. `file` must not contain own foods already, or they would be doubled. */
+/** Adds the coach's own foods before the file's, because their values count when both have a food of that name. */
 export const withOwnFoods = (file: Foods, rows: readonly FoodRow[]): Food[] => [
-  ...file,
   ...rows.map((row) => ({ ...rowFood(row), id: -row.id })),
+  ...file,
 ]

@@ -18,6 +18,11 @@ const DAIRY_WORDS = [
 const meat = new RegExp(MEAT_WORDS.join('|'))
 const dairy = new RegExp(DAIRY_WORDS.join('|'))
 
+const never = /שרימפס|חסילון|לובסטר|סרטן|קלמרי|דיונון|תמנון|מולים|צדפ|חזיר|בייקון|ארנבת/
+
+/** Foods that no kosher kitchen has, such as pork and seafood. They are never proposed, but a search finds them. */
+export const isNeverKosher = (name: string): boolean => never.test(name)
+
 /** Returns the type of a food. Fish counts as meat. A name with words of both types is dairy. */
 export function foodKosherType(name: string | null | undefined): KosherType {
   if (!name) return null

@@ -1,9 +1,19 @@
 /** Turns the AI's answer into a usable menu: drops rows that aren't meals, and checks the sums against the targets. */
+import { isVegetable } from './food-category.ts'
 import { findFood } from './food-names.ts'
 import type { Food, Foods } from './foods.ts'
 import { foodKosherType } from './kosher.ts'
-import { type Alternative, type Meal, macroSum, stripNonMeals, VALUES, type Values } from './menu.ts'
-import { type Targets, targetWords } from './menu-prompt.ts'
+import {
+  type Alternative,
+  type Meal,
+  type MealItem,
+  macroSum,
+  stripNonMeals,
+  VALUES,
+  type Values,
+} from './menu.ts'
+import { targetWords } from './menu-prompt.ts'
+import type { Targets } from './menu-request.ts'
 import { optionCount } from './options.ts'
 import { dominantMacro, itemRole } from './roles.ts'
 
@@ -85,6 +95,16 @@ export function betterCorrection(plan: readonly Meal[], answer: unknown, targets
   return isWhole && isBetter ? corrected : null
 }
 
+/** Returns only what a menu stores of an item. The AI may add lists of its own, and then no coach could approve the menu. */
+const requested = ({ food, quantity, calories, protein, carbs, fat }: MealItem): MealItem => ({
+  food,
+  quantity,
+  calories,
+  protein,
+  carbs,
+  fat,
+})
+
 type Answered = Meal & { protein_options?: unknown; carbs_options?: unknown; fat_options?: unknown }
 
 const namesOf = (options: unknown): string[] =>
@@ -100,9 +120,9 @@ export function applyAgentAlternatives(plan: readonly Meal[], foods: Foods) {
   const meals = plan.map((meal: Answered): Meal => {
     const items = meal.items.map((item, index) => {
       const options = namesOf(meal[`${dominantMacro(item)}_options`])
-      if (!options.length) return item
+      if (!options.length) return requested(item)
       const fits = fittingAt(meal, index)
-      const alternatives: Alternative[] = [...(item.alternatives ?? [])]
+      const alternatives: Alternative[] = []
       for (const option of options) {
         const isKnown = (name: string) =>
           name === item.food || alternatives.some((alternative) => alternative.name === name)
@@ -114,25 +134,33 @@ export function applyAgentAlternatives(plan: readonly Meal[], foods: Foods) {
           added++
         }
       }
-      return { ...item, alternatives }
+      return { ...requested(item), alternatives }
     })
-    return { ...meal, items }
+    const { meal: name, meal_type, day_type, variants } = meal
+    return {
+      meal: name,
+      ...(meal_type && { meal_type }),
+      ...(day_type && { day_type }),
+      items,
+      ...(variants && { variants }),
+    }
   })
   return { plan: meals, added, dropped }
 }
 
 /**
- * Returns a check for foods that may replace an item: only meat replaces meat, only dairy replaces dairy, and nothing
- * may clash with the rest of the meal.
+ * Returns a check for foods that may replace an item: only meat replaces meat, only dairy replaces dairy, only vegetables
+ * replace vegetables, and nothing may clash with the rest of the meal.
  */
 function fittingAt({ items }: Meal, index: number): (food: Food) => boolean {
   const types = items.map(({ food }) => foodKosherType(food))
   const own = types[index]
+  const isVegetableHere = isVegetable(items[index]!.food)
   const others = types.toSpliced(index, 1)
   const banned = others.includes('meat') ? 'dairy' : others.includes('dairy') ? 'meat' : undefined
   return ({ name }) => {
     const type = foodKosherType(name)
-    return (!own || type === own) && type !== banned
+    return (!own || type === own) && type !== banned && isVegetable(name) === isVegetableHere
   }
 }
 
@@ -148,10 +176,7 @@ export function normalizeAgentVariants(plan: readonly Meal[]) {
       .filter(({ items }) => items.length)
       .map(({ label, items }, i) => ({
         label: label.trim() || `אופציה ${i + 2}`,
-        items: items.map((item) => {
-          const { food, quantity, calories, protein, carbs, fat } = item
-          return { food, quantity, calories, protein, carbs, fat, role: itemRole(item) }
-        }),
+        items: items.map((item) => ({ ...requested(item), role: itemRole(item) })),
       }))
     kept += filled.length
     dropped += variants.length - filled.length

@@ -1,21 +1,37 @@
 /** The archive of a trainee's earlier menus: the last ten, newest last. */
-import { readAs, recordsIn, textOf } from '../json.ts'
-import { type ArchivedMenu, type Meal, stripNonMeals } from './menu.ts'
+import { numbersIn, readAs, recordsIn, textOf } from '../json.ts'
+import { type ArchivedMenu, type DayTargets, type Meal, stripNonMeals, type Values } from './menu.ts'
 
 const KEPT = 10
 
 /** Reads the archive's dates and labels. The menus in it are checked only when they are listed or restored. */
 export const readMenuArchive = (stored: unknown): ArchivedMenu[] =>
-  recordsIn(stored).map((archived) => readAs<ArchivedMenu>(archived, { label: textOf, archived_at: textOf }))
+  recordsIn(stored).map((archived) =>
+    readAs<ArchivedMenu>(archived, {
+      label: textOf,
+      archived_at: textOf,
+      targets: numbersIn,
+      day_targets: numbersIn,
+    }),
+  )
+
+/** A menu with the trainee's targets, which belong to it. */
+export interface MenuWithTargets {
+  plan: Meal[]
+  targets?: Values | null
+  day_targets: DayTargets | null
+}
 
 /** Adds a menu that is about to be replaced. Doesn't add an empty one. */
 export const withReplaced = (
   archive: readonly ArchivedMenu[],
-  plan: readonly Meal[],
+  replaced: MenuWithTargets,
   label: string,
   now = new Date(),
 ): ArchivedMenu[] =>
-  plan.length ? [...archive, { label, plan, archived_at: now.toISOString() }].slice(-KEPT) : [...archive]
+  replaced.plan.length
+    ? [...archive, { label, ...replaced, archived_at: now.toISOString() }].slice(-KEPT)
+    : [...archive]
 
 /**
  * Restores an archived menu and archives the current one. Finds the menu by date and label, because the archive may
@@ -24,14 +40,19 @@ export const withReplaced = (
 export function restoredMenu(
   archive: readonly ArchivedMenu[],
   { archived_at, label }: ArchivedMenu,
-  current: readonly Meal[],
+  current: MenuWithTargets,
   replacedAs: string,
   now = new Date(),
-): { plan: Meal[]; archive: ArchivedMenu[] } | null {
+): (MenuWithTargets & { archive: ArchivedMenu[] }) | null {
   const archived = archive.find((other) => other.archived_at === archived_at && other.label === label)
   if (!archived) return null
   const left = archive.filter((other) => other !== archived)
-  return { plan: stripNonMeals(archived.plan).plan, archive: withReplaced(left, current, replacedAs, now) }
+  return {
+    plan: stripNonMeals(archived.plan).plan,
+    targets: archived.targets,
+    day_targets: archived.day_targets ?? null,
+    archive: withReplaced(left, current, replacedAs, now),
+  }
 }
 
 /** Returns the numbers shown in the archive's list. */

@@ -1,24 +1,10 @@
 import { expect, test } from 'vitest'
 import { buildFoodListForPrompt } from './food-list.ts'
 import { rowFood } from './foods.ts'
-import { buildMenuPrompt, looksLikeMenu } from './menu-prompt.ts'
+import { buildMenuPrompt } from './menu-prompt.ts'
 
 const food = (name: string, calories = 100, unit_g: number | null = null) =>
   rowFood({ id: 1, name, calories, protein: 10.5, carbs: 0, fat: 1, unit_g })
-
-test.each([
-  ['בניית מסה לגבר 3 ארוחות ביום', false],
-  ['אופציה אחת לבוקר עם 150 גרם קוטג׳', false],
-  ['תן לי כמה אופציות ואפשרויות', false],
-  ['בוקר אופציה 1 ביצים', true],
-  ['אפשרות שנייה: טונה', true],
-  ['אפשרות שניה: טונה', false],
-  ['אופצייה עם ביצים או אפשרות עם טונה', true],
-  ['150 גרם עוף ו-2 פרוסות לחם', true],
-  ['200 מ"ל חלב, 30ג׳ שיבולת', true],
-])('%j is a written menu: %s', (request, isWritten) => {
-  expect(looksLikeMenu(request)).toBe(isWritten)
-})
 
 const asked = {
   request: 'בניית מסה',

@@ -4,7 +4,6 @@
 import { goalWord } from '../goal.ts'
 import { buildFoodListForPrompt } from './food-list.ts'
 import type { Foods } from './foods.ts'
-import type { Values } from './menu.ts'
 import {
   FILE_BLOCK,
   FIRST_RULE_OF_NEW,
@@ -18,9 +17,7 @@ import {
   ROLE,
   RULES,
 } from './menu-method.ts'
-
-/** Daily targets. A missing value or 0 means no target. */
-export type Targets = Partial<Values>
+import { looksLikeMenu, type Targets } from './menu-request.ts'
 
 /** The trainee's data that the prompt contains. */
 interface TraineeFacts {
@@ -118,13 +115,3 @@ const exampleOption = {
     { food: 'חלבון ביצה', quantity: '200 גרם', calories: 90, protein: 21, carbs: 2, fat: 0 },
   ],
 }
-
-const OPTION_WORD = 'אופציה|אופצייה|אפשרות'
-const NUMBERED_OPTION = new RegExp(`(?:${OPTION_WORD})\\s*(?:\\d|ראשונה|שנייה|שלישית|רביעית)`)
-const AMOUNT = /\d\s*(?:גר|ג['׳]|כפות|כף|כפית|יחידות|יח|פרוסות|פרוסה|כוסות|כוס|מ["״]ל)/g
-
-/** Tells a written menu from a wish for one: it has two options, a numbered option, or two amounts. */
-export const looksLikeMenu = (text: string): boolean =>
-  [...text.matchAll(new RegExp(OPTION_WORD, 'g'))].length >= 2 ||
-  NUMBERED_OPTION.test(text) ||
-  [...text.matchAll(AMOUNT)].length >= 2

@@ -55,11 +55,17 @@ test('meals of any writer become complete and keep unknown values', () => {
         fat_options: ['שקדים'],
         items: [{ food: 'ביצה', quantity: '', calories: 78, protein: 0, carbs: 0, fat: 0 }],
       },
-      { meal: '', items: [], variants: [{ label: 'אופציה 2', items: [] }] },
+      { meal: 'ארוחה', items: [], variants: [{ label: 'אופציה 2', items: [] }] },
       { meal: 'ערב', items: [] },
     ],
   })
   for (const none of [null, {}, 'תפריט']) expect(stripNonMeals(none)).toEqual({ plan: [], dropped: 0 })
+})
+
+test('a meal without a name is called by its kind, which the trainee’s food log refers to', () => {
+  const unnamed = [{ meal_type: 'snack' }, {}, { meal: 'ביניים' }, { meal: ' ', meal_type: 'snack' }, {}]
+  const names = stripNonMeals(unnamed).plan.map(({ meal }) => meal)
+  expect(names).toEqual(['ביניים 2', 'ארוחה', 'ביניים', 'ביניים 3', 'ארוחה 2'])
 })
 
 test.each([

@@ -4,6 +4,7 @@
  * or an AI prompt uses must pass through it.
  */
 import { numberOf, numbersIn, readAs, recordsIn, textOf } from '../json.ts'
+import { withNames } from '../names.ts'
 
 /** Calories in kcal, and the three macros in grams. */
 export interface Values {
@@ -67,11 +68,14 @@ export type DayTargets = Partial<Record<DayKind, number>>
 
 export const readDayTargets = (stored: unknown): DayTargets | null => (stored ? numbersIn(stored) : null)
 
-/** A former menu that another one has replaced. */
+/** A former menu that another one has replaced, with the trainee's targets at that time. */
 export interface ArchivedMenu {
   label?: string
   plan: unknown
   archived_at?: string
+  /** Missing in older entries and in those of deputies' proposals. */
+  targets?: Values | null
+  day_targets?: DayTargets | null
 }
 
 export const MEAL_KINDS: Readonly<Record<string, string>> = {
@@ -109,8 +113,20 @@ export function stripNonMeals(stored: unknown): { plan: Meal[]; dropped: number 
   const plan = recordsIn(stored)
     .map(completeMeal)
     .filter(({ meal }) => !SUMMARY.test(meal))
-  return { plan, dropped: stored.length - plan.length }
+  return { plan: withMealNames(plan), dropped: stored.length - plan.length }
 }
+
+/** Calls a meal without a name by its kind: "בוקר", "ביניים 2". */
+export const withMealNames = (menu: readonly Meal[]): Meal[] =>
+  withNames(
+    menu,
+    ({ meal }) => meal,
+    (item, meal) => ({ ...item, meal }),
+    (meal, nth) => `${kindWord(mealKind(meal))}${nth > 1 ? ` ${nth}` : ''}`,
+  )
+
+const kindWord = (kind: string): string =>
+  Object.hasOwn(MEAL_KINDS, kind) ? MEAL_KINDS[kind]!.replace(/^\S+ /, '') : 'ארוחה'
 
 function completeMeal({ variants, ...meal }: Record<string, unknown>): Meal {
   const options = recordsIn(variants)
@@ -179,6 +195,24 @@ export function mealAverage({ items, variants = [] }: Meal, value: keyof Values)
 /** Sums a value over the whole menu, including the meals of all kinds of days. */
 export const planSum = (menu: readonly Meal[], value: keyof Values): number =>
   Math.round(menu.reduce((sum, meal) => sum + mealAverage(meal, value), 0))
+
+/** Returns the values of the whole menu, which become the trainee's daily targets. */
+export const planSums = (menu: readonly Meal[]): Values => ({
+  calories: planSum(menu, 'calories'),
+  protein: planSum(menu, 'protein'),
+  carbs: planSum(menu, 'carbs'),
+  fat: planSum(menu, 'fat'),
+})
+
+/**
+ * Returns the kinds of day between which the trainee chooses, each with its own calories. None if all meals are for any
+ * day.
+ */
+export function dayKindsOf(menu: readonly Meal[], goal: string | null | undefined): DayKind[] {
+  const kinds = new Set(menu.map(dayKindOf))
+  if (![...kinds].some((kind) => kind !== 'any')) return []
+  return goal === 'recomp' || kinds.has('target') ? ['training', 'rest', 'target'] : ['training', 'rest']
+}
 
 /** Returns the calories of one kind of day, for both coach and trainee. Counts only each meal's first option. */
 export const caloriesOfDayKind = (menu: readonly Meal[], kind: string): number =>

@@ -12,6 +12,7 @@ const foods = ([
   ['ביצה', 150, 12.5, 0.7, 10],
   ['שמן זית', 884, 0, 0, 100],
   ['מלפפון', 15, 0.7, 2, 0.1],
+  ['ברוקולי', 34, 2.8, 4, 0.4],
 ] as const).map(([name, calories, protein, carbs, fat], id) => rowFood({ id, name, calories, protein, carbs, fat }))
 const find = (name: string) => findFood(name, foods)
 
@@ -24,7 +25,7 @@ const option = (...items: MealItem[]) => ({ label: 'אופציה 2', items })
 const lunch = { meal: 'צהריים', items: [item('חזה עוף', 150), item('אורז', 200), item('שמן זית', 10)] }
 
 test('a swapped food has as much of the macro as the first option’s item at the same index', () => {
-  const swap = swapVariantItem(lunch, option(item('ביצה', 60), item('אורז', 100)), 0, ' סלמון', find)
+  const swap = swapVariantItem(lunch, option(item('ביצה', 60), item('אורז', 100)), 0, ' סלמון', foods)
   expect(swap).toEqual({
     option: option(
       {
@@ -43,12 +44,17 @@ test('a swapped food has as much of the macro as the first option’s item at th
 
 test('a food without a calculable amount is entered by hand, with the reason', () => {
   const before = option(item('חזה עוף', 100))
-  const cucumber = swapVariantItem(lunch, before, 0, 'מלפפון', find)
+  const cucumber = swapVariantItem(lunch, before, 0, 'מלפפון', foods)
   expect(cucumber?.problem).toBe('ל"מלפפון" אין חלבון — מלא כמות ידנית')
   expect(cucumber?.option.items[0]).toEqual({ ...newItem(), food: 'מלפפון', role: 'protein', manual: true })
-  expect(swapVariantItem(lunch, before, 0, 'סייטן', find)).toMatchObject({ unknown: true })
-  expect(swapVariantItem(lunch, before, 0, ' ', find)).toBeNull()
+  expect(swapVariantItem(lunch, before, 0, 'סייטן', foods)).toMatchObject({ unknown: true })
+  expect(swapVariantItem(lunch, before, 0, ' ', foods)).toBeNull()
   expect(convertByRole(item('חזה עוף', 1600), find('חזה עוף')!, 'protein')).toBeNull()
+})
+
+test('a vegetable replaces another one in the amount with the same calories', () => {
+  const swap = swapVariantItem(lunch, option(item('ברוקולי', 150)), 0, 'מלפפון', foods)
+  expect(swap?.option.items[0]).toMatchObject({ food: 'מלפפון', quantity: '340 גרם', calories: 51 })
 })
 
 test.each([
@@ -58,35 +64,35 @@ test.each([
   ['eggs by their calories', [item('ביצה', 180, '3 ביצים')], 0, '397 גרם'],
   ['spoons by their grams', [item('אורז', 60, '4 כפות (60 גרם)')], 0, '458 גרם'],
 ])('an option is balanced through one item: %s', (_, items, index, quantity) => {
-  const { changed, text } = balanceVariant(lunch, option(...items), find)
+  const { changed, text } = balanceVariant(lunch, option(...items), foods)
   expect([changed?.items[index]?.quantity, text]).toEqual([quantity, 'האופציה אוזנה ✓'])
-  expect(balanceVariant(lunch, changed!, find).text).toBe('האופציה כבר מאוזנת')
+  expect(balanceVariant(lunch, changed!, foods).text).toBe('האופציה כבר מאוזנת')
 })
 
 test('an option that can’t be balanced stays unchanged', () => {
-  expect(balanceVariant(lunch, option(), find).text).toBe('אין פריט שניתן לאזן דרכו')
+  expect(balanceVariant(lunch, option(), foods).text).toBe('אין פריט שניתן לאזן דרכו')
   const unknown = { ...item('אורז', 100), food: 'xyz' }
-  expect(balanceVariant(lunch, option(unknown), find).text).toBe('המזון לא נמצא במאגר')
+  expect(balanceVariant(lunch, option(unknown), foods).text).toBe('המזון לא נמצא במאגר')
   const huge = option(item('סלמון', 600), item('אורז', 50))
-  expect(balanceVariant(lunch, huge, find)).toEqual({ text: 'לא ניתן לאזן — הפער גדול מדי', kind: 'err' })
+  expect(balanceVariant(lunch, huge, foods)).toEqual({ text: 'לא ניתן לאזן — הפער גדול מדי', kind: 'err' })
 })
 
 test('fat is trimmed from its separate source, which is removed when nothing is left of it', () => {
   const fatter = option(item('חזה עוף', 150), item('אורז', 200), item('שמן זית', 20))
   expect(fatExcess(lunch, fatter)).toBe(10)
-  expect(trimFat(lunch, fatter, find)).toMatchObject({
+  expect(trimFat(lunch, fatter, foods)).toMatchObject({
     text: 'השומן הופחת ל-10 גרם ✓',
     changed: { items: [{}, {}, { quantity: '10 גרם', fat: 10 }] },
   })
   const salmon = option(item('סלמון', 210), item('אורז', 200), item('שמן זית', 10))
-  expect(trimFat(lunch, salmon, find)).toMatchObject({
+  expect(trimFat(lunch, salmon, foods)).toMatchObject({
     text: '"שמן זית" הוסר — השומן מגיע ממקור החלבון',
     changed: { items: [{ food: 'סלמון' }, { food: 'אורז' }] },
   })
   // The oil is at the index of the first option's rice, so it doesn't count as the source of fat.
   const moved = option(item('סלמון', 210), item('שמן זית', 10))
-  expect(trimFat(lunch, moved, find).text).toBe('אין מקור שומן נפרד לקיזוז — הפחת ידנית')
-  expect(trimFat(lunch, option(...lunch.items), find)).toEqual({
+  expect(trimFat(lunch, moved, foods).text).toBe('אין מקור שומן נפרד לקיזוז — הפחת ידנית')
+  expect(trimFat(lunch, option(...lunch.items), foods)).toEqual({
     text: 'אין עודף שומן באופציה הזו',
     kind: 'ok',
   })

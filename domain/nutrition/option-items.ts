@@ -2,14 +2,14 @@
  * Adjusts an option of a meal to match the first option: swaps a food for another source of the same macro, balances
  * the calories, and trims excess fat. Each function returns the changed option, or a message that says why it couldn't.
  */
-import { gramsByCalories, valuesIn } from './amounts.ts'
-import type { Food } from './foods.ts'
+import { amountOf, gramsByCalories, valuesIn } from './amounts.ts'
+import { isVegetable } from './food-category.ts'
+import { findFood, typedFood } from './food-names.ts'
+import type { Food, Foods } from './foods.ts'
 import { type Meal, type MealItem, type MealOption, macroSum, newItem, type Role } from './menu.ts'
 import type { Outcome } from './options.ts'
 import { itemRole, ROLE_LABEL, ROLE_MIN } from './roles.ts'
-import { GRAM, gramsNamed } from './units.ts'
-
-type Find = (name: string) => Food | null
+import { GRAM } from './units.ts'
 
 const MAX_GRAMS = 1500
 
@@ -23,7 +23,11 @@ export const optionItemRole = (meal: Meal, option: MealOption, index: number): R
 /** Returns the amount of another food that has as much of the macro. Returns null if the food has too little of it. */
 export function convertByRole(source: MealItem, food: Food, role: Role): MealItem | null {
   if (food[role] < ROLE_MIN[role] || source[role] <= 0) return null
-  const grams = Math.round((source[role] / food[role]) * 100)
+  return inGrams(food, (source[role] / food[role]) * 100, role)
+}
+
+function inGrams(food: Food, weight: number, role: Role): MealItem | null {
+  const grams = Math.round(weight)
   if (grams <= 0 || grams > MAX_GRAMS) return null
   return { food: food.name, quantity: `${grams} גרם`, role, ...valuesIn(food, grams) }
 }
@@ -42,17 +46,22 @@ export function swapVariantItem(
   option: MealOption,
   index: number,
   typed: string,
-  find: Find,
+  foods: Foods,
 ): Swap | null {
   const name = typed.trim()
-  if (!name || !option.items[index]) return null
+  const before = option.items[index]
+  if (!name || !before) return null
   const source = counterpart(meal, option, index)
   const role = itemRole(source)
-  const food = find(name)
-  const sized = food && convertByRole(source, food, role)
+  const food = typedFood(name, foods) ?? findFood(name, foods)
+  // Vegetables have too little of any macro to be its source, so they are compared by their calories.
+  const areVegetables = food && isVegetable(food.name) && isVegetable(before.food)
+  const sized =
+    food &&
+    (areVegetables ? inGrams(food, gramsByCalories(before, food), role) : convertByRole(source, food, role))
   if (sized) return { option: withItem(option, index, sized) }
 
-  const byHand = { ...option.items[index], ...newItem(), food: name, role, manual: true as const }
+  const byHand = { ...before, ...newItem(), food: name, role, manual: true as const }
   const changed = withItem(option, index, byHand)
   return food
     ? { option: changed, problem: `ל"${food.name}" אין ${ROLE_LABEL[role]} — מלא כמות ידנית` }
@@ -62,7 +71,7 @@ export function swapVariantItem(
 const refused = (text: string) => ({ text, kind: 'err' }) as const
 
 /** Resizes one item so that the option has the same calories as the first one. Prefers carbohydrates, then fat. */
-export function balanceVariant(meal: Meal, option: MealOption, find: Find): Outcome<MealOption> {
+export function balanceVariant(meal: Meal, option: MealOption, foods: Foods): Outcome<MealOption> {
   const missing = macroSum(meal.items).calories - macroSum(option.items).calories
   if (Math.abs(missing) < 5) return { text: 'האופציה כבר מאוזנת', kind: 'ok' }
   const roles = option.items.map(itemRole)
@@ -71,9 +80,9 @@ export function balanceVariant(meal: Meal, option: MealOption, find: Find): Outc
     .find((found) => found >= 0)
   if (index === undefined) return refused('אין פריט שניתן לאזן דרכו')
   const item = option.items[index]!
-  const food = find(item.food)
+  const food = findFood(item.food, foods)
   if (!food?.calories) return refused('המזון לא נמצא במאגר')
-  const grams = Math.round(weightOf(item, food) + (missing / food.calories) * 100)
+  const grams = Math.round(weightOf(item, food, foods) + (missing / food.calories) * 100)
   if (grams <= 0) return refused('לא ניתן לאזן — הפער גדול מדי')
   return {
     changed: withItem(option, index, withGrams(item, food, grams)),
@@ -87,7 +96,7 @@ export const fatExcess = (meal: Meal, option: MealOption): number =>
   Math.round((macroSum(option.items).fat - macroSum(meal.items).fat) * 10) / 10
 
 /** Removes excess fat from the option's separate source of fat. Never reduces a food that replaces a protein source. */
-export function trimFat(meal: Meal, option: MealOption, find: Find): Outcome<MealOption> {
+export function trimFat(meal: Meal, option: MealOption, foods: Foods): Outcome<MealOption> {
   const excess = fatExcess(meal, option)
   if (excess <= 0.5) return { text: 'אין עודף שומן באופציה הזו', kind: 'ok' }
   const index = option.items.findIndex(
@@ -95,9 +104,9 @@ export function trimFat(meal: Meal, option: MealOption, find: Find): Outcome<Mea
   )
   const item = option.items[index]
   if (!item) return refused('אין מקור שומן נפרד לקיזוז — הפחת ידנית')
-  const food = find(item.food)
+  const food = findFood(item.food, foods)
   if (!food?.fat) return refused('המזון לא נמצא במאגר')
-  const grams = Math.round(weightOf(item, food) - (excess / food.fat) * 100)
+  const grams = Math.round(weightOf(item, food, foods) - (excess / food.fat) * 100)
   if (grams <= 4) {
     const items = option.items.filter((_, i) => i !== index)
     return {
@@ -113,8 +122,8 @@ export function trimFat(meal: Meal, option: MealOption, find: Find): Outcome<Mea
   }
 }
 
-const weightOf = (item: MealItem, food: Food): number =>
-  gramsNamed(item.quantity) ?? gramsByCalories(item, food)
+const weightOf = (item: MealItem, food: Food, foods: Foods): number =>
+  amountOf(item, foods).grams ?? gramsByCalories(item, food)
 
 const withGrams = (item: MealItem, food: Food, grams: number): MealItem => ({
   ...item,

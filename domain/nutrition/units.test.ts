@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { countOf, onQuantityInput, recalculateItem, setItemAmount, setItemUnit, withFood } from './amounts.ts'
+import { amountOf, onQuantityInput, setItemAmount, setItemUnit, withFood, withTypedFood } from './amounts.ts'
 import { type Food, rowFood } from './foods.ts'
 import { newItem } from './menu.ts'
 import { chipAmount, FOOD_UNITS_MAP, getUnitsForFood, gramsNamed, typedAmount, unitDisplay } from './units.ts'
@@ -110,42 +110,73 @@ test('a short unit name finds the first matching unit', () => {
 })
 
 test('a typed amount uses the chosen unit and updates text and values', () => {
-  const units = getUnitsForFood('טחינה', [])
-  const spoons = setItemAmount(setItemUnit(item, 'כף', tahini, units), 2, tahini, units)
+  const foods = [tahini]
+  const spoons = setItemAmount(setItemUnit(item, 'כף', foods), 2, foods)
   expect(spoons).toMatchObject({ quantity: '2 כף (30g)', calories: 192, protein: 3 })
-  expect(onQuantityInput(spoons, '3', tahini, units)).toMatchObject({ quantity: '3 כף (45g)', calories: 288 })
-  expect(onQuantityInput(spoons, '3 כפיות', tahini, units)).toMatchObject({
-    quantity: '3 כפית (15g)',
-    calories: 96,
-  })
-  expect(onQuantityInput(spoons, '3 חופנים', tahini, units)).toEqual({ ...spoons, quantity: '3 חופנים' })
-  expect(onQuantityInput(item, '150', tahini, units)).toMatchObject({ quantity: '150 גרם', _unit: 'גרם' })
-  expect(onQuantityInput(item, '1.5', tahini, units)).toMatchObject({ quantity: '1.5 גרם', calories: 9.6 })
-  expect(onQuantityInput(spoons, 'קצת', tahini, units)).toEqual({ ...spoons, quantity: 'קצת' })
-  expect(onQuantityInput(item, '150 גר', null, units)).toMatchObject({ quantity: '150 גר', calories: 0 })
-  expect(setItemAmount(spoons, 0, tahini, units).quantity).toBe('1 כף (15g)')
-  // The food was renamed, so it no longer has spoons as a unit.
-  expect(recalculateItem({ ...spoons, _unit: 'סטייק' }, tahini, units).quantity).toBe('2 גרם')
+  expect(onQuantityInput(spoons, '3 חופנים', foods)).toEqual({ ...spoons, quantity: '3 חופנים' })
+  expect(onQuantityInput(spoons, 'קצת', foods)).toEqual({ ...spoons, quantity: 'קצת' })
+  expect(onQuantityInput(item, '150', foods)).toMatchObject({ quantity: '150 גרם', _unit: 'גרם' })
+  expect(onQuantityInput(item, '150 גר', [])).toMatchObject({ quantity: '150 גר', calories: 0 })
+  expect(setItemAmount(spoons, 0, foods).quantity).toBe('1 כף (15g)')
 })
 
 test.each([
-  [{ quantity: '150 גרם' }, 150],
-  [{ quantity: '2 כף (30g)', _unit: 'כף', _qty: 2 }, 2],
-  // Written by the AI and never edited.
-  [{ quantity: '2 כפות (40 גרם)' }, 40],
-  [{ quantity: '3 ביצים', calories: 960 }, 150],
-  [{ quantity: '' }, 100],
-])('the count of %j is %i', (written, count) => {
-  expect(countOf({ ...item, ...written }, tahini)).toBe(count)
+  ['2 כף (30g)', '3', '3 כף (45g)', 45],
+  ['2 כף (30g)', '3 כף (30g)', '3 כף (45g)', 45],
+  ['2 כף (30g)', '3 כפיות', '3 כפית (15g)', 15],
+  ['', '1.5', '1.5 גרם', 1.5],
+  // A unit that the food doesn't have weighs what the text says.
+  ['9 יחידות (270 גרם)', '3 יחידות (90 גרם)', '3 יחידות (90 גרם)', 90],
+  ['9 יחידות (270 גרם)', '3 יחידות', '3 יחידה (90g)', 90],
+  ['9 יחידות (270 גרם)', '3', '3 יחידה (90g)', 90],
+  ['100 גרם', "200 ג' מבושל", "200 ג' מבושל", 200],
+  ['100 גרם', '150-200 גרם', '150-200 גרם', 200],
+  // So does a unit that usually weighs something else.
+  ['', '2 כפות (40 גרם)', '2 כפות (40 גרם)', 40],
+  ['2 כפות (40 גרם)', '3', '3 כף (60g)', 60],
+])('after %j, the typed %j is stored as %j and weighs %f grams', (before, typed, quantity, grams) => {
+  const changed = onQuantityInput({ ...item, quantity: before, calories: 615 }, typed, [tahini])
+  expect(changed).toMatchObject({ quantity, calories: Math.round(grams * 64) / 10 })
+  expect(amountOf(changed, [tahini]).grams).toBe(grams)
 })
 
-test('a replaced food keeps the written weight, or else gets 100 grams', () => {
-  expect(withFood({ ...item, quantity: '200 גרם' }, tahini)).toMatchObject({
-    quantity: '200 גרם',
-    calories: 1280,
-  })
-  expect(withFood({ ...item, quantity: '3 ביצים' }, tahini)).toMatchObject({
-    quantity: '100 גרם',
-    calories: 640,
+test.each([
+  ['150 גרם', 150],
+  ['2 כף (30g)', 2],
+  ['3 חופנים', 150], // by its calories
+  ['', 150],
+])('the count of %j is %i', (quantity, count) => {
+  expect(amountOf({ ...item, quantity, calories: 960 }, [tahini]).count).toBe(count)
+})
+
+test('a replaced food keeps the weight, and its unit only if both foods have it', () => {
+  const foods = [tahini, food('לחם מלא', 250), food('לחם שיפון', 240), food('אבוקדו', 160)]
+  const after = (quantity: string, name: string) => {
+    const other = foods.find((food) => food.name === name)!
+    const { food, calories, ...changed } = withFood({ ...item, food: 'לחם מלא', quantity }, other, foods)
+    return [food, changed.quantity, calories]
+  }
+  expect(after('2 פרוסה (60g)', 'אבוקדו')).toEqual(['אבוקדו', '60 גרם', 96])
+  expect(after('2 פרוסה (60g)', 'לחם שיפון')).toEqual(['לחם שיפון', '2 פרוסה (60g)', 144])
+  expect(after('3 חופנים', 'טחינה')).toEqual(['טחינה', '100 גרם', 640])
+})
+
+test('a food typed over another one has its own values, and none if it is unknown', () => {
+  const foods = [food('חזה עוף צלוי', 165), food('חזה עוף לפני בישול', 120), food('טופו', 144)]
+  const chicken = { ...item, food: 'חזה עוף צלוי', quantity: '140 גרם', calories: 231 }
+  const typed = (name: string, before = chicken) => {
+    const { food, calories } = withTypedFood({ ...before, food: name }, before, foods)
+    return [food, calories]
+  }
+  expect(typed('טופו')).toEqual(['טופו', 201.6])
+  expect(typed('סייטן')).toEqual(['סייטן', 0])
+  // The same food as the first suggestion. Its name says that it is cooked.
+  expect(typed('חזה עוף', { ...chicken, food: '' })).toEqual(['חזה עוף צלוי', 231])
+  // The coach typed these values, and now corrects the name.
+  expect(typed('עוגת גבינה', { ...chicken, food: 'עוגת גבנה' })).toEqual(['עוגת גבינה', 231])
+  // Older menus mean the uncooked food. After a change of its amount, the name says so.
+  expect(onQuantityInput({ ...chicken, food: 'חזה עוף' }, '100', foods)).toMatchObject({
+    food: 'חזה עוף לפני בישול',
+    calories: 120,
   })
 })

@@ -83,7 +83,7 @@ export const FOOD_UNITS_MAP: ReadonlyMap<string, readonly Unit[]> = new Map(
 )
 
 /** Units for foods without known measures. */
-const GENERIC_UNITS: readonly Unit[] = [
+export const GENERIC_UNITS: readonly Unit[] = [
   GRAM,
   { name: 'כף', grams: 15 },
   { name: 'כפית', grams: 5 },
@@ -130,9 +130,11 @@ const UNIT_PLURAL: Readonly<Record<string, string>> = {
 export const unitDisplay = (name: string, count: number): string =>
   count > 1 && Object.hasOwn(UNIT_PLURAL, name) ? UNIT_PLURAL[name]! : name
 
-/** Returns the units for a food, grams first. */
+/** Returns the units for a food, grams first. The user's own foods have the weight that they gave them. */
 export function getUnitsForFood(name: string, foods: Foods): readonly Unit[] {
-  const units = FOOD_UNITS_MAP.get(withoutState(name)) ?? measuresOf(foodNamed(name, foods))
+  const food = foodNamed(name, foods)
+  const own = food && food.id < 0 ? measuresOf(food) : []
+  const units = own.length ? own : (FOOD_UNITS_MAP.get(withoutState(name)) ?? measuresOf(food))
   return units.length ? [GRAM, ...units] : GENERIC_UNITS
 }
 
@@ -215,19 +217,27 @@ const numberOf = (digits: string): number =>
 /** Units that mean one piece of a food, such as an egg, a slice of bread or a tub of yogurt. */
 const PIECE = /^(יחידה|חתיכה|בינוני|פרוסה|סטייק|פילה|דג|קובייה|גביע|קופסה)/
 
+/** Splits an amount into its number and the words after it. Null without a number above 0. */
+function numberAndWord(text: string): { count: number; word: string } | null {
+  const [, number = '', words = ''] = /(\d[\d.,]*|\.\d+)([^(]*)/.exec(inDigits(text)) ?? []
+  const count = numberOf(number)
+  return count > 0 ? { count, word: words.trim() } : null
+}
+
 /**
  * Parses a typed amount: "150", "5 כפות", "חצי כוס", "2 כף (30g)". The food's own name counts pieces: "3 ביצים".
  * Returns null without a number above 0, and for units of unknown weight.
  */
 export function typedAmount(text: string, units: readonly Unit[], food: string): TypedAmount | null {
-  const [, number = '', words = ''] = /(\d[\d.,]*|\.\d+)([^(]*)/.exec(inDigits(text)) ?? []
-  const count = numberOf(number)
-  const word = words.trim()
-  if (!(count > 0)) return null
+  const said = numberAndWord(text)
+  if (!said) return null
+  const { count, word } = said
   if (!word) return { count, unit: null }
   const unit = GRAM_WORD.test(word)
     ? GRAM
-    : (units.find(({ name }) => isSaid(name, word)) ?? pieceOf(food, word, units))
+    : (units.find(({ name }) => [name, unitDisplay(name, 2)].includes(word)) ??
+      units.find(({ name }) => isSaid(name, word)) ??
+      pieceOf(food, word, units))
   return unit ? { count, unit } : null
 }
 
@@ -242,13 +252,34 @@ const NUMBER = String.raw`(\d[\d,\s]*(?:\.\d+)?|\.\d+)`
 const GRAMS = new RegExp(`${NUMBER}\\s*(?:גרם|גרמים|גר|ג|grams?|gr|g)(?!\\p{L})`, 'iu')
 const BARE = new RegExp(`^\\s*${NUMBER}\\s*$`)
 
+const gramsIn = (text: string): number | null =>
+  numberOf((GRAMS.exec(text) ?? BARE.exec(text))?.[1] ?? '') || null
+
+/** Returns the grams in the brackets of a written amount, as in "2 כפות (40 גרם)". */
+export const gramsInBrackets = (quantity: string): number | null =>
+  gramsIn(/\(([^)]*)\)/.exec(quantity)?.[1] ?? '')
+
 /**
  * Returns the grams named in a written amount: "150 גרם", "2 כפות (40 גרם)", "125g", or only a number. Returns null for
  * "3 ביצים", where the number isn't a weight.
  */
-export function gramsNamed(quantity: string): number | null {
-  const inBrackets = /\(([^)]*)\)/.exec(quantity)?.[1] ?? ''
-  const [, number] =
-    GRAMS.exec(inBrackets) ?? BARE.exec(inBrackets) ?? GRAMS.exec(quantity) ?? BARE.exec(quantity) ?? []
-  return numberOf(number ?? '') || null
+export const gramsNamed = (quantity: string): number | null => gramsInBrackets(quantity) ?? gramsIn(quantity)
+
+/**
+ * Adds the unit that a written amount weighs by itself. "1 גביע (150 גרם)" is a tub of 150 grams, whatever a tub of this
+ * food usually weighs.
+ */
+export function withWrittenUnit(units: readonly Unit[], quantity: string): readonly Unit[] {
+  const said = numberAndWord(quantity)
+  const grams = gramsInBrackets(quantity)
+  if (!said?.word || !grams || GRAM_WORD.test(said.word)) return units
+  const { count, word } = said
+  const known = typedAmount(quantity, units, '')?.unit
+  if (known && Math.abs(count * known.grams - grams) < 1) return units // the text rounds the weight
+  const name = Object.keys(UNIT_PLURAL).find((unit) => UNIT_PLURAL[unit] === word) ?? word
+  return [
+    GRAM,
+    { name, grams: grams / count },
+    ...units.filter((unit) => ![GRAM.name, name].includes(unit.name)),
+  ]
 }

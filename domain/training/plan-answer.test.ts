@@ -20,6 +20,7 @@ test('a value may have either of its two keys, and videos and cues come from the
             sets_reps: '2×8-12',
             notes: 'סופרסט עם הבא, שליטה מלאה',
             demo_ex_id: 99,
+            tags: ['חזה'],
             video_url: 'https://evil.test',
           },
           { name: 'פרפר חזה במכונה', sets: '1×20', description: 'כיווץ', rest_time: '60', cues: 'של ה-AI' },
@@ -47,6 +48,7 @@ test('a value may have either of its two keys, and videos and cues come from the
     description: 'שליטה מלאה',
   })
   expect(press!.sets).toHaveLength(2)
+  expect(press).not.toHaveProperty('tags')
   // The AI wrote the rest time as text. It is dropped, and the default of 90 seconds applies.
   expect(fly).toMatchObject({ description: 'כיווץ', rest_time: 90, cues: '', demo_ex_id: 2 })
   expect(curl).toMatchObject({ name: 'כפיפת מרפק', demo_ex_id: 3 })

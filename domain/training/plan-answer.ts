@@ -53,12 +53,17 @@ const KINDS: Readonly<Record<string, string>> = {
   est_min: 'number',
 }
 
+const LISTS = ['muscles', 'exercises', 'sets']
+
+/** Returns the records of an answered list, without the lists that nobody asked for. */
 export const answeredRecords = (list: unknown): Record<string, unknown>[] =>
   (Array.isArray(list) ? list : [])
     .filter((item) => item && typeof item === 'object' && !Array.isArray(item))
     .map((record) =>
       Object.fromEntries(
-        Object.entries(record).filter(([name, value]) => !KINDS[name] || typeof value === KINDS[name]),
+        Object.entries(record).filter(([name, value]) =>
+          KINDS[name] ? typeof value === KINDS[name] : typeof value !== 'object' || LISTS.includes(name),
+        ),
       ),
     )
 

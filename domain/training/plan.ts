@@ -3,6 +3,7 @@
  * converts them to complete `Day` records, and everything the editor opens must pass through it.
  */
 import { numberOf, readAs, recordIn, recordsIn, textOf } from '../json.ts'
+import { withNames } from '../names.ts'
 import { readSet, repsSet, type SetRecord } from './sets.ts'
 import { parseSetsToArray } from './sets-notation.ts'
 
@@ -93,14 +94,27 @@ export function readPlan(stored: unknown): TrainingPlan {
 
 /** Reads stored days. Each known value gets its declared type or stays missing. */
 export const readDays = (stored: unknown): StoredDay[] =>
-  recordsIn(stored).map((day) =>
-    readAs<StoredDay>(day, {
-      day: textOf,
-      name: textOf,
-      muscles: (muscles) => (Array.isArray(muscles) ? muscles.map(textOf).filter(Boolean) : []),
-      exercises: (exercises) => recordsIn(exercises).map(readExercise),
-      est_min: numberOf,
-    }),
+  withDayNames(
+    recordsIn(stored).map((day) =>
+      readAs<StoredDay>(day, {
+        day: textOf,
+        name: textOf,
+        muscles: (muscles) => (Array.isArray(muscles) ? muscles.map(textOf).filter(Boolean) : []),
+        exercises: (exercises) => recordsIn(exercises).map(readExercise),
+        est_min: numberOf,
+      }),
+    ),
+  )
+
+/** Calls a day without a title "יום 1", by its place in the plan. */
+export const withDayNames = <Titled extends Pick<StoredDay, 'day' | 'name'>>(
+  days: readonly Titled[],
+): Titled[] =>
+  withNames(
+    days,
+    dayTitle,
+    (item, day) => ({ ...item, day }),
+    (_, nth, index) => `יום ${index + nth}`,
   )
 
 const readExercise = (exercise: Record<string, unknown>): StoredExercise =>

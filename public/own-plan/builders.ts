@@ -15,7 +15,7 @@ import {
   newMenuRequest,
 } from '../shared/menu-builder/build.ts'
 import { replaceMenu } from '../shared/menu-editor/menu.ts'
-import { saveNutrition } from '../shared/menu-editor/saving.ts'
+import { saveNow, saveNutrition } from '../shared/menu-editor/saving.ts'
 import { planBuilder } from '../shared/plan-builder/box.ts'
 import { generatePlanWithAI, newPlanRequest, planBuild } from '../shared/plan-builder/build.ts'
 import { changePlan } from '../shared/training-editor/plan.ts'
@@ -86,9 +86,11 @@ export const buildMenu = (self: Self): unknown =>
     tell: (text, kind) => showMessageIn(menuRequestOf(self), text, kind),
   })
 
+/** As with the plan, only a press on "שמור תפריט" replaces a menu that is stored already. */
 async function takeMenu({ menu, unpaid }: Self, plan: Meal[], charge?: Charge): Promise<Delivered> {
+  await saveNow(menu) // edits of the old menu
+  const isFirst = !menu.stored.plan.length
   if (charge) unpaid.menu.push(charge)
   replaceMenu(menu, plan)
-  const isSaved = await saveNutrition(menu, true)
-  return { how: isSaved ? 'saved' : 'waits', menu }
+  return { how: isFirst && (await saveNutrition(menu, true)) ? 'saved' : 'waits', menu }
 }

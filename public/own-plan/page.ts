@@ -15,6 +15,7 @@ import { waitForLibrary } from '../shared/libraries/late.ts'
 import { loadLibraries } from '../shared/libraries/load.ts'
 import { menuEditor, menuTools } from '../shared/menu-editor/editor.ts'
 import { readMenu, setOpen } from '../shared/menu-editor/menu.ts'
+import { saveNutrition, waitsForButton } from '../shared/menu-editor/saving.ts'
 import { menuGist } from '../shared/menu-editor/sums.ts'
 import { planEditor, planGist, planTools } from '../shared/training-editor/editor.ts'
 import { isUnsaved, readTraining } from '../shared/training-editor/plan.ts'
@@ -191,20 +192,26 @@ async function selfBack(): Promise<void> {
     stayedWith = self.menu.now
     return failed()
   }
-  const isSaved = await mayLeavePlan(self)
+  const isSaved = await mayLeave(self)
   if (isSaved === null) return
   if (!isSaved) return failed()
   leaves = true
   location.assign(TRAINEE_APP)
 }
 
-/** False if the plan could not be saved, null if the trainee stays. */
-async function mayLeavePlan({ plan }: Self): Promise<boolean | null> {
-  if (!isUnsaved(plan) || !plan.page.mayEdit()) return true
-  const answer = await choose<'leave' | 'save'>('יש שינויים באימון שעוד לא נשמרו. לשמור לפני היציאה?', [
+/** False if a plan or menu could not be saved, null if the trainee stays. */
+async function mayLeave({ plan, menu }: Self): Promise<boolean | null> {
+  const isPlanUnsaved = isUnsaved(plan) && plan.page.mayEdit()
+  if (!isPlanUnsaved && !waitsForButton(menu)) return true
+  const what = isPlanUnsaved ? 'יש שינויים באימון' : 'יש שינויים בתפריט'
+  const answer = await choose<'leave' | 'save'>(`${what} שעוד לא נשמרו. לשמור לפני היציאה?`, [
     ['leave', 'צא בלי לשמור'],
     ['save', 'שמור וצא'],
   ])
-  if (answer === null) return null
-  return answer === 'leave' || saveTraining(plan, true)
+  if (answer !== 'save') return answer && true
+  const areSaved = await Promise.all([
+    !isPlanUnsaved || saveTraining(plan, true),
+    !waitsForButton(menu) || saveNutrition(menu, true),
+  ])
+  return areSaved.every(Boolean)
 }

@@ -1,6 +1,5 @@
 /** The trainee's row, plan and menu. Every save reaches only the rows of whoever is signed in. */
 import type { Tables } from '../../backend/client/client.ts'
-import { findFood } from '../../domain/nutrition/food-names.ts'
 import type { Values } from '../../domain/nutrition/menu.ts'
 import { enrichPlanForSave } from '../../domain/training/exercise-media.ts'
 import { sb } from '../backend.ts'
@@ -9,7 +8,7 @@ import { changePerson } from '../rows/latest.ts'
 import { type Charge, idsOf } from '../shared/credits/wallet.ts'
 import { exerciseSource, libraryForSave } from '../shared/libraries/exercises.ts'
 import type { Person } from '../shared/libraries/files.ts'
-import { foodLibrary, foodSource } from '../shared/libraries/foods.ts'
+import { foodSource } from '../shared/libraries/foods.ts'
 import { openFoodAdd } from '../shared/libraries/own-food.ts'
 import {
   type EditedMenu,
@@ -118,8 +117,7 @@ function menuPage(me: Me): MenuPage {
     requireChange: requireEdit,
     savesItself: mayEdit,
     library: foodSource(me),
-    findFood: (name) => findFood(name, foodLibrary(me).foods),
-    addFood: (name) => requireEdit() && openFoodAdd(me, name),
+    addFood: (name, added) => requireEdit() && openFoodAdd(me, name, added),
     targets: () => targetsIn(self!.row),
     setTargets,
     async save({ plan, dayTargets }, silent) {

@@ -9,25 +9,18 @@ import { buildFrom, emptyBox, isUnsent, showMessageIn } from '../../shared/ai/re
 import { menuBuilder } from '../../shared/menu-builder/box.ts'
 import { goalForBuild } from '../../shared/menu-editor/goal.ts'
 import { placeBuiltMenu } from '../../shared/menu-editor/menu.ts'
-import { syncMenuToClientTargets } from '../../shared/menu-editor/targets.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
 import { ONE_FILE } from '../ai-file.ts'
-import { foodRows } from '../libraries/lists.ts'
-import { wholePage } from '../people.ts'
 import { deliveries } from '../trainees/built.ts'
 import { type Card, formOf, openCard } from '../trainees/opening.ts'
-import { foodLibrary } from './library.ts'
 import { menuOf } from './menu.ts'
 
 const requestOf = recordOf((_card: Card) => emptyBox())
 
 export const builtMenus = deliveries<Meal[]>({
   isReady: (card) => menuOf(card).isRead,
-  put(card, meals) {
-    placeBuiltMenu(menuOf(card), meals)
-    return syncMenuToClientTargets(menuOf(card), true)
-  },
+  put: (card, meals) => placeBuiltMenu(menuOf(card), meals),
   boxOf: requestOf,
 })
 
@@ -64,16 +57,17 @@ async function generateNutritionWithAI(card: Card): Promise<void> {
     files: box.files,
     weight: formOf(card).typed.current_weight,
     targets,
-    goal: goalForBuild(menu) || goal,
+    goal: goalForBuild(menu, request) || goal,
   }
   const built = await buildFrom(box, buildOf(card), async (say) => {
     say('Claude בונה תפריט...')
     const { buildMenu } = await import('./answer.ts').catch(() => {
       throw new Error('בניית התפריט לא התחילה — רענן את הדף')
     })
-    const { error } = await foodRows.answer(wholePage)
-    if (error) throw new Error(error.message)
-    return buildMenu(question, foodLibrary().foods)
+    await menu.page.library.load()
+    const { foods, isLoaded } = menu.page.library.now()
+    if (!isLoaded) throw new Error('מאגר המזון לא נטען')
+    return buildMenu(question, foods)
   })
   if (!built) return
   if (built.error !== null) return builtMenus.tell(card, `שגיאה: ${built.error}`, 'err')

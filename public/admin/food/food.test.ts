@@ -1,18 +1,7 @@
 import { expect, test } from 'vitest'
-import { foodFrom } from '../../../domain/nutrition/food-names.ts'
+import { rowFood } from '../../../domain/nutrition/foods.ts'
 import { macroSum } from '../../../domain/nutrition/menu.ts'
 import { mealsOf, menuPrompt } from './prompt.ts'
-import { FOOD_DB_LOCAL, getMergedFoodList } from './staples.ts'
-
-test('staples complete the platform’s foods, and replace one without calories', () => {
-  const tofu = { id: 7, name: 'טופו', calories: 0, protein: 0, carbs: 0, fat: 0 }
-  const bread = { id: 8, name: 'לחם מלא', calories: 228, protein: 10.5, carbs: 33.1, fat: 6 }
-  expect(getMergedFoodList([])).toEqual(FOOD_DB_LOCAL)
-  const merged = getMergedFoodList([tofu, bread])
-  expect(merged).toHaveLength(43)
-  expect(merged.filter(({ name }) => name === 'לחם מלא')).toEqual([bread])
-  expect(foodFrom('טופו', [tofu, bread], FOOD_DB_LOCAL)).toMatchObject({ id: 0, calories: 76 })
-})
 
 test('the AI gets what is known of the trainee, and an attached file replaces the method', () => {
   const asked = { request: 'חיטוב', weight: 82.5, targets: { calories: 2200 }, goal: 'powerlifting' }
@@ -41,7 +30,8 @@ test('a summary row is no meal, and foods that may replace an item become its al
     variants: [{ label: 'ב', items: [item] }],
   }
   const sum = { meal: 'סה״כ יומי', items: [{ ...item, food: 'סה״כ' }] }
-  const meals = mealsOf([lunch, sum], FOOD_DB_LOCAL)
+  const fillet = rowFood({ id: 0, name: 'פילה עוף', calories: 110, protein: 23, carbs: 0, fat: 1.5 })
+  const meals = mealsOf([lunch, sum], [fillet])
   expect(meals).toHaveLength(1)
   expect(macroSum(meals.flatMap(({ items }) => items)).calories).toBe(165)
   expect(meals[0]).not.toHaveProperty('variants')

@@ -3,6 +3,8 @@ import { nameOf } from '../../../domain/address.ts'
 import type { Values } from '../../../domain/nutrition/menu.ts'
 import { refusal } from '../../rows/answers.ts'
 import { changePerson } from '../../rows/latest.ts'
+import type { Person } from '../../shared/libraries/files.ts'
+import { foodSource, menuWriter } from '../../shared/libraries/foods.ts'
 import {
   type EditedMenu,
   type MenuPage,
@@ -15,7 +17,19 @@ import { storedPlan } from '../../shared/plans/stored.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Card, formOf, openCard, storedElsewhere, traineeRow } from '../trainees/opening.ts'
-import { findFood, foodLibrary, foodsLoaded, loadFoods } from './library.ts'
+
+/** No kosher rule, and seven alternatives at a time. */
+const forOwner = { kosher: false, offered: 7, found: 7 }
+
+/** Whose own foods the menu may contain: those of the trainee's present coach. */
+export const writerOf = recordOf(
+  (card: Card): Person => ({
+    get email() {
+      const row = traineeRow.of(card)
+      return row ? menuWriter(row) : ''
+    },
+  }),
+)
 
 export const menuOf = recordOf((card: Card): EditedMenu => newMenu(pageOf(card)))
 
@@ -32,8 +46,7 @@ function pageOf(card: Card): MenuPage {
     requireEdit: () => true,
     requireChange: () => true,
     savesItself: () => true,
-    library: { now: foodLibrary, loaded: foodsLoaded, load: loadFoods },
-    findFood,
+    library: foodSource(writerOf(card), forOwner),
     addFood: () => toast('הוספת מוצר למאגר נעשית מפאנל המאמן', 'err'),
     targets: () => targetsIn(formOf(card).typed),
     setTargets: (targets) => setTargets(card, targets),

@@ -11,19 +11,20 @@ import {
   requestPiece,
   rulesPiece,
 } from '../../../domain/nutrition/menu-prompt.ts'
-import { servings } from './staples.ts'
+import { targetsFor } from '../../../domain/nutrition/menu-request.ts'
+import { SERVINGS } from './staples.ts'
 
 export type Asked = Omit<MenuRequest, 'wantVariants' | 'foods'>
 
-export const menuPrompt = ({ request, hasFile, ...facts }: Asked): string =>
+export const menuPrompt = ({ request, hasFile, targets = {}, ...facts }: Asked): string =>
   joinPieces(
     ROLE,
     requestPiece(request),
-    ...factLines(facts),
+    ...factLines({ ...facts, targets: targetsFor(request, targets, facts.weight) }),
     hasFile ? FILE_BLOCK : NEW_MENU,
     rulesPiece(!hasFile),
     hasFile ? '' : PRINCIPLES,
-    ["## מאגר מזון — לחישוב ערכים חסרים בלבד (שם | גרם | קל' | P | C | F):", ...servings].join('\n'),
+    `## מאגר מזון — לחישוב ערכים חסרים בלבד (שם | גרם | קל' | P | C | F):\n${SERVINGS}`,
     formatPiece(example),
   )
 
@@ -36,20 +37,6 @@ const example = {
   fat_options: ['שקדים', 'אבוקדו', 'טחינה גולמית'],
 }
 
-/** Drops a summary row, which would count the day twice, and keeps only the requested fields of each meal. */
-export const mealsOf = (answer: readonly unknown[], foods: Foods): Meal[] => {
-  const { plan } = dropNonMeals(answer)
-  return applyAgentAlternatives(plan, foods).plan.map(({ meal, day_type, items }) => ({
-    meal,
-    day_type,
-    items: items.map(({ food, quantity, calories, protein, carbs, fat, alternatives }) => ({
-      food,
-      quantity,
-      calories,
-      protein,
-      carbs,
-      fat,
-      alternatives,
-    })),
-  }))
-}
+/** Drops a summary row, which would count the day twice, and options, which this prompt doesn't ask for. */
+export const mealsOf = (answer: readonly unknown[], foods: Foods): Meal[] =>
+  applyAgentAlternatives(dropNonMeals(answer).plan, foods).plan.map(({ variants, ...meal }) => meal)

@@ -19,7 +19,9 @@ export const ownFoods = reading(({ email }: Person) =>
   sb.from('coach_foods').select().eq('coach_email', email).order('name'),
 )
 
-const foodFile = reading(async (_: Person): Promise<Answer<Foods>> => {
+/** The food file is the same for everybody, so a page reads it once. */
+const site = {}
+const foodFile = reading(async (_: typeof site): Promise<Answer<Foods>> => {
   const answer = await readFoodFile()
   if (answer.error && answer.error.code !== TIMED_OUT) void selfHealSW()
   return answer.error ? answer : { data: fileFoods(answer.data), error: null }
@@ -27,31 +29,48 @@ const foodFile = reading(async (_: Person): Promise<Answer<Foods>> => {
 
 /** Never fails: without the food file, the library holds only the user's own foods. */
 export const loadFoodItems = (person: Person): Promise<unknown> =>
-  Promise.all([foodFile.load(person), ownFoods.load(person)])
+  Promise.all([foodFile.load(site), ownFoods.load(person)])
+
+type Settings = Omit<Library, 'foods' | 'isLoaded'>
 
 /** Shows 25 alternatives at first, and up to 60 when the user searches by name. */
+const forCoaches: Settings = { kosher: true, offered: 25, found: 60, counted: true }
+
 const libraryOf = memoized(
-  (file?: Foods, own: readonly OwnFood[] = []): Library => ({
+  (settings: Settings, file?: Foods, own: readonly OwnFood[] = []): Library => ({
+    ...settings,
     foods: withOwnFoods(file ?? [], own),
     isLoaded: !!file,
-    kosher: true,
-    offered: 25,
-    found: 60,
-    counted: true,
   }),
 )
 
-export const foodLibrary = (person: Person): Library => libraryOf(foodFile.of(person), ownFoods.of(person))
+export const foodLibrary = (person: Person, settings = forCoaches): Library =>
+  libraryOf(settings, foodFile.of(site), ownFoods.of(person))
+
+/** Renders what `show` returns once the foods have loaded. Until then says so, or offers a retry. */
+export function withFoods(person: Person, show: () => unknown): unknown {
+  foodFile.begin(site)
+  ownFoods.begin(person)
+  return foodFile.view(site, 'מאגר המזון לא נטען', show)
+}
+
+/** Returns whose own foods a trainee's menu may contain: the coach's, or those of a trainee without a coach. */
+export const menuWriter = ({
+  client_type,
+  coach_email,
+  email,
+}: Pick<Tables['clients']['row'], 'client_type' | 'coach_email' | 'email'>): string =>
+  (client_type === 'freelancer' ? email : coach_email) ?? ''
 
 /** Waits until the food file and the user's own foods are read. Asks again for what has failed. */
 export async function wholeFoods(person: Person): Promise<Answer<Foods>> {
-  const { error } = await together({ file: foodFile.answer(person), own: ownFoods.answer(person) })
+  const { error } = await together({ file: foodFile.answer(site), own: ownFoods.answer(person) })
   return error ? { data: null, error } : { data: foodLibrary(person).foods, error: null }
 }
 
 /** The library as the menu editor needs it. */
-export const foodSource = (person: Person): LateLibrary<Library> => ({
-  now: () => foodLibrary(person),
-  loaded: () => Promise.all([foodFile.whenKnown(person), ownFoods.whenKnown(person)]),
+export const foodSource = (person: Person, settings?: Settings): LateLibrary<Library> => ({
+  now: () => foodLibrary(person, settings),
+  loaded: () => Promise.all([foodFile.whenKnown(site), ownFoods.whenKnown(person)]),
   load: () => wholeFoods(person),
 })

@@ -28,13 +28,15 @@ interface Form {
   sheet: Dialog
   typed: Typed
   problem: string | null
+  /** Called after a food was saved. */
+  added?(): unknown
 }
 
 const nothingTyped: Typed = { name: '', calories: null, protein: null, carbs: null, fat: null, unit_g: null }
 
-export function openFoodAdd(person: Person, name: string): void {
+export function openFoodAdd(person: Person, name: string, added?: () => unknown): void {
   const title = '➕ מוצר חדש למאגר שלי'
-  const form = { person, typed: { ...nothingTyped, name }, problem: null } as Form
+  const form = { person, typed: { ...nothingTyped, name }, problem: null, added } as Form
   form.sheet = openSheet({ title, layout: 'side' }, () => view(form))
 }
 
@@ -112,7 +114,9 @@ async function saveCoachFood(form: Form): Promise<void> {
   const food = { ...values, unit_g: form.typed.unit_g || null }
   const key = { coach_email: form.person.email, name }
   const answer = await storeRow('coach_foods', key, food, { ifNew: {} })
-  await settle(form, refusal(answer, 'המוצר לא נשמר'), `"${name}" נוסף למאגר שלך ✓`)
+  const problem = refusal(answer, 'המוצר לא נשמר')
+  await settle(form, problem, `"${name}" נוסף למאגר שלך ✓`)
+  if (problem === null) form.added?.()
 }
 
 /** Deletes the food from the library. Menus that contain it keep its values. */

@@ -17,12 +17,8 @@ import {
   retryPrompt,
   signedPercent,
 } from '../../../domain/nutrition/menu-answer.ts'
-import {
-  buildMenuPrompt,
-  isPreserved,
-  type MenuRequest,
-  type Targets,
-} from '../../../domain/nutrition/menu-prompt.ts'
+import { buildMenuPrompt, isPreserved, type MenuRequest } from '../../../domain/nutrition/menu-prompt.ts'
+import { type Targets, targetsFor } from '../../../domain/nutrition/menu-request.ts'
 import { parseAiJson } from '../../../domain/read-json.ts'
 import { askAi } from '../ai/ask-ai.ts'
 import { type Attachment, withFiles } from '../ai/attachments.ts'
@@ -46,7 +42,8 @@ const ask = (content: string | object[], max_tokens: number) =>
   askAi({ max_tokens, messages: [{ role: 'user', content }] })
 
 export async function buildMenu({ files, ...asked }: Question, foods: Foods, say: Say): Promise<BuiltMenu> {
-  const request: MenuRequest = { ...asked, foods, hasFile: files.length > 0 }
+  const targets = targetsFor(asked.request, asked.targets, asked.weight)
+  const request: MenuRequest = { ...asked, targets, foods, hasFile: files.length > 0 }
   const isWritten = isPreserved(request)
   say(isWritten ? 'זוהה תפריט בבקשה — יישמר כלשונו...' : 'Claude בונה תפריט...')
   // Alternative meals make the answer about twice as long.
@@ -57,7 +54,7 @@ export async function buildMenu({ files, ...asked }: Question, foods: Foods, say
   // A menu that the coach has written out is not corrected: the targets follow from it.
   const { plan, deviations, note } = isWritten
     ? { plan: meals, deviations: [], note: '' }
-    : await correctMenu(meals, asked.targets, say)
+    : await correctMenu(meals, targets, say)
   const served = applyAgentAlternatives(plan, foods)
   const { plan: whole, kept } = normalizeAgentVariants(served.plan)
   const off = deviations.map(({ label, got, target }) => `${label} ${got}/${target}`)

@@ -38,7 +38,7 @@ export const menuBuilder = ({
     summary: isBuilding(build) ? '⏳ בונה...' : priceOf(build),
     body: () => html`
       <div class="stack">
-        ${renderGoalSwitch(menu)}
+        ${renderGoalSwitch(menu, request.text)}
         ${requestBox(request, {
           placeholder,
           attach,

@@ -9,7 +9,6 @@ import { type AiRequestBox, buildFrom, emptyBox, type StatusMessage } from '../a
 import type { Charge } from '../credits/wallet.ts'
 import { goalForBuild } from '../menu-editor/goal.ts'
 import { type EditedMenu, isUnsaved } from '../menu-editor/menu.ts'
-import { syncMenuToClientTargets } from '../menu-editor/targets.ts'
 import type { BuiltMenu } from './answer.ts'
 
 /** The request form. Each opening of a trainee's card has its own. */
@@ -62,7 +61,14 @@ export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnd
     return null
   }
   const { goal, ...targets } = menu.page.targets()
-  const question = { request, files, wantVariants, targets, weight, goal: goalForBuild(menu) || goal }
+  const question = {
+    request,
+    files,
+    wantVariants,
+    targets,
+    weight,
+    goal: goalForBuild(menu, request) || goal,
+  }
   const foods = asked.foods()
   const built = await buildFrom(asked.request, { ...build, needs: foods }, async (say, charge) => {
     const { buildMenu } = await import('./answer.ts').catch(() => {
@@ -77,22 +83,23 @@ export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnd
     return null
   }
   const { answer, delivered } = built.result
-  if (delivered.menu) await tellDone(answer, delivered.how, delivered.menu, tell)
+  if (delivered.menu) tellDone(answer, delivered.how, delivered.menu, tell)
   return delivered.how
 }
 
-async function tellDone(
+function tellDone(
   { summary, isOff }: BuiltMenu,
   how: Delivered['how'],
   menu: EditedMenu,
   tell: AskedMenu['tell'],
-): Promise<void> {
+): void {
   if (how === 'waits') {
     // Another version was saved during the build, and the user chose to keep it.
-    if (!isUnsaved(menu)) return tell('נשאר התפריט השמור', 'warn')
-    return tell(`${summary} — עוד לא נשמר: לחץ "שמור תפריט"`, 'warn')
+    const waits = `${summary} — עוד לא נשמר: לחץ "שמור תפריט"`
+    tell(isUnsaved(menu) ? waits : 'נשאר התפריט השמור', 'warn')
+    return
   }
   tell(summary, isOff ? 'warn' : 'ok')
-  if (await syncMenuToClientTargets(menu, true)) toast('התפריט והיעדים נשמרו ✓')
-  else toast('התפריט נשמר, אבל היעדים בכרטיס לא עודכנו', 'err')
+  if (menu.isReplaced) toast('התפריט נשמר, אבל היעדים בכרטיס לא עודכנו', 'err')
+  else toast('התפריט והיעדים נשמרו ✓')
 }

@@ -4,12 +4,11 @@ import {
   addAlt,
   alternativesFor,
   type Choice,
-  equivalentGrams,
+  type Offer,
+  offerOf,
   removeAlt,
   swapItemWithAlt,
 } from '../../../domain/nutrition/alternatives.ts'
-import { valuesIn } from '../../../domain/nutrition/amounts.ts'
-import type { Food } from '../../../domain/nutrition/foods.ts'
 import type { Alternative, Meal, MealItem, Values } from '../../../domain/nutrition/menu.ts'
 import { chipAmount } from '../../../domain/nutrition/units.ts'
 import { press } from '../../ui/button.ts'
@@ -17,7 +16,7 @@ import { closeIcon } from '../../ui/icons.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { suggest } from '../../ui/suggest.ts'
 import { toast } from '../../ui/toast.ts'
-import { changeItem, type EditedMenu, latest } from './menu.ts'
+import { changeItem, type EditedMenu, foodsOf, latest } from './menu.ts'
 import './alternatives.css'
 
 export const alternativesPart = (menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult => html`
@@ -32,14 +31,13 @@ export const alternativesPart = (menu: EditedMenu, meal: Meal, item: MealItem): 
   </div>`
 
 function alternative(menu: EditedMenu, meal: Meal, item: MealItem, { name }: Alternative, index: number) {
-  const food = menu.page.findFood(name)
-  const grams = equivalentGrams(item, food)
+  const offer = offerOf(item, name, foodsOf(menu))
   return html`
     <span class="swap">
-      <span><bdi>${name}</bdi> · <bdi>${grams === null ? '?' : chipAmount(name, food, item.calories)}</bdi></span>
+      <span><bdi>${name}</bdi> · <bdi>${offer?.amount ?? '?'}</bdi></span>
       ${
-        food && grams !== null
-          ? html`<button @click=${press(() => showSwapPreview(menu, meal, item, name, food, grams))}>החלף ↙</button>`
+        offer
+          ? html`<button @click=${press(() => showSwapPreview(menu, meal, item, offer))}>החלף ↙</button>`
           : nothing
       }
       <button
@@ -81,18 +79,10 @@ function noteOf(item: MealItem, { food, score }: Choice): TemplateResult {
 }
 
 /** Shows the values before and after a swap and asks for confirmation, because a swap changes what the trainee eats. */
-function showSwapPreview(
-  menu: EditedMenu,
-  meal: Meal,
-  item: MealItem,
-  name: string,
-  food: Food,
-  grams: number,
-): void {
-  const after = valuesIn(food, grams)
+function showSwapPreview(menu: EditedMenu, meal: Meal, item: MealItem, offer: Offer): void {
   const confirm = async () => {
     await sheet.close()
-    if (menu.page.isOpen()) confirmSwap(menu, meal, item, food, grams)
+    if (menu.page.isOpen()) confirmSwap(menu, meal, item, offer)
   }
   const sheet = openSheet(
     { title: '🔄 השוואת ערכים — אישור החלפה' },
@@ -100,7 +90,7 @@ function showSwapPreview(
       <div class="swap-preview">
         ${side('לפני', item.food, item.quantity, item)}
         <span aria-hidden="true">←</span>
-        ${side('אחרי', name, chipAmount(name, food, item.calories), after, item)}
+        ${side('אחרי', offer.name, offer.amount, offer, item)}
       </div>
       <div class="buttons">
         <button class="button" @click=${() => sheet.close()}>ביטול</button>
@@ -132,7 +122,7 @@ function difference(after: number, before = after): TemplateResult | typeof noth
   return html`<bdi dir="ltr" class=${`tone ${by > 0 ? 'good' : 'bad'}`}>${by > 0 ? '+' : ''}${by}</bdi>`
 }
 
-function confirmSwap(menu: EditedMenu, meal: Meal, item: MealItem, food: Food, grams: number): void {
-  changeItem(menu, meal, item, (now) => swapItemWithAlt(now, food, grams))
-  toast(`✓ הוחלף ב-${food.name} (${grams}g)`)
+function confirmSwap(menu: EditedMenu, meal: Meal, item: MealItem, offer: Offer): void {
+  changeItem(menu, meal, item, (now) => swapItemWithAlt(now, offer))
+  toast(`✓ הוחלף ב-${offer.food.name} (${offer.grams}g)`)
 }

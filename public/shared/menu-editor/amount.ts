@@ -1,33 +1,25 @@
 /** Renders a food's amount, as text and as a count of a unit, and recalculates the food's values when it changes. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
-import {
-  countOf,
-  onQuantityInput,
-  setItemAmount,
-  setItemUnit,
-  unitOf,
-} from '../../../domain/nutrition/amounts.ts'
-import type { Food } from '../../../domain/nutrition/foods.ts'
+import { amountOf, onQuantityInput, setItemAmount, setItemUnit } from '../../../domain/nutrition/amounts.ts'
 import type { Meal, MealItem } from '../../../domain/nutrition/menu.ts'
-import { GRAM, getUnitsForFood, gramsNamed, typedAmount, type Unit } from '../../../domain/nutrition/units.ts'
+import { GRAM, type Unit } from '../../../domain/nutrition/units.ts'
 import { numberInput, selectInput } from '../../ui/field.ts'
-import { indexOf, keyOf, replaced } from '../../ui/records.ts'
+import { keyOf, replaced } from '../../ui/records.ts'
 import { withLibrary } from '../libraries/late.ts'
-import { changeItem, changeMeal, type EditedMenu, itemsOf, latest, setOpen } from './menu.ts'
+import { changeItem, changeMeal, type EditedMenu, foodsOf, latest, latestItem, setOpen } from './menu.ts'
 
 /** Shows the text as typed until the field loses focus. The stored amount has its unit already: "150 גרם" for "150". */
 export function amountField(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult {
   const { amount } = menu.open
   const type = ({ currentTarget }: Event) => {
     const { value } = currentTarget as HTMLInputElement
-    const items = itemsOf(menu, latest(menu, meal))
     // Not `item`: if the food was typed since the last render, that would restore its old name.
-    const before = menu.open.amount?.before ?? items[indexOf(items, item)] ?? item
+    const before = menu.open.amount?.before ?? latestItem(menu, meal, item)
     setOpen(menu, { amount: { item: keyOf(item), text: value, before } })
     let typed: MealItem
     const measure = () => {
-      typed = onQuantityInput(before, value, ...foodOf(menu, before))
+      typed = onQuantityInput(before, value, foodsOf(menu))
       return typed
     }
     withLibrary(menu.page.library, (isLate) => {
@@ -61,33 +53,20 @@ export const unclear = html`<span class="tone warn">לא ברור כמה זה ב
  * "3 בי" may become "3 ביצים".
  */
 export function isUnclear(menu: EditedMenu, item: MealItem): boolean {
-  const { food, quantity } = item
   const isTyped = menu.open.amount?.item === keyOf(item)
-  if (isTyped || !quantity.trim() || gramsNamed(quantity) !== null) return false
-  const [found, units] = foodOf(menu, item)
-  return !!found && !typedAmount(quantity, units, food)
+  if (isTyped || !item.quantity.trim()) return false
+  const { food, grams } = amountOf(item, foodsOf(menu))
+  return !!food && grams === null
 }
 
-/**
- * Returns the food from the library, and the units in which it can be measured. The coach may have written "ביצים" for
- * "ביצה", whose units count then, unless the item still has a unit that only its own name offers.
- */
-function foodOf({ page }: EditedMenu, { food, _unit }: MealItem): [Food | null, readonly Unit[]] {
-  const found = page.findFood(food)
-  const { foods } = page.library.now()
-  const units = getUnitsForFood(found?.name ?? food, foods)
-  const isKnown = !_unit || units.some(({ name }) => name === _unit)
-  return [found, isKnown ? units : getUnitsForFood(food, foods)]
-}
+const tenths = (value: number) => Math.round(value * 10) / 10
 
-const unitLabel = ({ name, grams }: Unit) => (grams === 1 ? name : `${name} (${grams}g)`)
+const unitLabel = ({ name, grams }: Unit) => (grams === 1 ? name : `${name} (${tenths(grams)}g)`)
 
 /** Empty until the library has loaded: before that, a food's own units aren't known. */
 export function unitFields(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult | typeof nothing {
   if (!menu.page.library.now().isLoaded) return nothing
-  const [food, units] = foodOf(menu, item)
-  const unit = unitOf(item, units)
-  const count = countOf(item, food)
+  const { units, unit, count } = amountOf(item, foodsOf(menu))
   return html`
     <span class="quiet">מידה:</span>
     <span class="unit-choice">
@@ -95,7 +74,7 @@ export function unitFields(menu: EditedMenu, meal: Meal, item: MealItem): Templa
         label: 'מידה',
         value: unit.name,
         choices: units.map((choice) => [choice.name, unitLabel(choice)] as const),
-        change: (name) => changeItem(menu, meal, item, (now) => setItemUnit(now, name, ...foodOf(menu, now))),
+        change: (name) => changeItem(menu, meal, item, (now) => setItemUnit(now, name, foodsOf(menu))),
       })}
     </span>
     <span class="quiet">×</span>
@@ -103,14 +82,14 @@ export function unitFields(menu: EditedMenu, meal: Meal, item: MealItem): Templa
       ${numberInput({
         label: `כמה ${unit.name === GRAM.name ? 'גרמים' : unit.name}`,
         grouped: true,
-        value: count || null,
+        value: item._qty === 0 ? null : count, // the user has cleared the field
         input: (typed) =>
-          changeItem(menu, meal, item, (now) => setItemAmount(now, typed ?? 0, ...foodOf(menu, now))),
+          changeItem(menu, meal, item, (now) => setItemAmount(now, typed ?? 0, foodsOf(menu))),
       })}
     </span>
     ${
       isUnclear(menu, item)
         ? html`<small class="only-desk">${unclear}</small>`
-        : html`<bdi class="quiet num" dir="ltr">= ${Math.round((count || 1) * unit.grams * 10) / 10}g</bdi>`
+        : html`<bdi class="quiet num" dir="ltr">= ${tenths(count * unit.grams)}g</bdi>`
     }`
 }

@@ -8,7 +8,7 @@ import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
 import { fold } from '../../ui/fold.ts'
 import { toast } from '../../ui/toast.ts'
-import type { EditedMenu } from './menu.ts'
+import { type EditedMenu, withTargets } from './menu.ts'
 import { storeInstead } from './saving.ts'
 
 export const menuArchive = (menu: EditedMenu): TemplateResult | typeof nothing =>
@@ -49,9 +49,10 @@ async function restoreMenu(menu: EditedMenu, archived: ArchivedMenu): Promise<vo
   const { data, error } = await page.document.look()
   if (error) return toast(`שגיאה בשחזור: ${error.message}`, 'err')
   const archive = readMenuArchive(data?.archive)
-  const restored = restoredMenu(archive, archived, menu.now.plan, `לפני שחזור · ${date(new Date())}`)
+  const restored = restoredMenu(archive, archived, withTargets(menu), `לפני שחזור · ${date(new Date())}`)
   if (!restored) return toast('שגיאה בשחזור: התפריט כבר לא בארכיון', 'err')
   const why = await storeInstead(menu, restored)
-  if (why === null) toast('התפריט שוחזר ✓')
+  if (why === null && menu.isReplaced) toast('התפריט שוחזר, אבל היעדים בכרטיס לא עודכנו', 'err')
+  else if (why === null) toast('התפריט והיעדים שלו שוחזרו ✓')
   else if (why) toast(`שגיאה בשחזור: ${why}`, 'err')
 }

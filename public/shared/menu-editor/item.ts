@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { number } from '../../../domain/numbers.ts'
-import { withFood } from '../../../domain/nutrition/amounts.ts'
+import { withFood, withTypedFood } from '../../../domain/nutrition/amounts.ts'
 import { isObviousMatch, suggestedFoods } from '../../../domain/nutrition/food-names.ts'
 import { type Meal, type MealItem, VALUES, type Values } from '../../../domain/nutrition/menu.ts'
 import { press } from '../../ui/button.ts'
@@ -14,7 +14,7 @@ import { withLibrary } from '../libraries/late.ts'
 import { alternativesPart } from './alternatives.ts'
 import { amountField, isUnclear, unclear, unitFields } from './amount.ts'
 import { removeItem, toggleFields } from './meal-changes.ts'
-import { changeItem, type EditedMenu, elementOf, idOf, isOpen } from './menu.ts'
+import { changeItem, type EditedMenu, elementOf, foodsOf, idOf, isOpen, latestItem, setOpen } from './menu.ts'
 import './item.css'
 
 const values: readonly [value: keyof Values, name: string, placeholder: string][] = [
@@ -89,17 +89,22 @@ const furtherFields = (menu: EditedMenu, meal: Meal, item: MealItem) => html`
 function foodField(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult {
   const type = ({ currentTarget }: Event) => {
     const field = currentTarget as HTMLInputElement
+    setOpen(menu, { renamed: menu.open.renamed ?? latestItem(menu, meal, item) })
     changeItem(menu, meal, item, (now) => ({ ...now, food: field.value }))
     withLibrary(menu.page.library, () =>
       suggest(
         field,
-        suggestedFoods(field.value, menu.page.library.now().foods).map((food, index) => ({
+        suggestedFoods(field.value, foodsOf(menu)).map((food, index) => ({
           isMeant: !index && isObviousMatch(field.value, food),
           text: html`
             ${food.name}<br>
             <small class="quiet"><bdi>${food.calories}קק"ל</bdi> | <bdi dir="ltr">P${food.protein}g C${food.carbs}g F${food.fat}g</bdi></small>`,
           pick: () => {
-            changeItem(menu, meal, item, (now) => withFood(now, food))
+            const { renamed } = menu.open
+            setOpen(menu, { renamed: null })
+            changeItem(menu, meal, item, (now) =>
+              withFood({ ...now, food: renamed?.food ?? now.food }, food, foodsOf(menu)),
+            )
             redraw()
             elementOf(item)?.querySelector<HTMLElement>('.amount input')?.focus()
           },
@@ -107,9 +112,19 @@ function foodField(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult
       ),
     )
   }
+  const leave = async ({ currentTarget }: Event) => {
+    const { value } = currentTarget as HTMLInputElement
+    const { renamed } = menu.open
+    if (!renamed) return // a suggestion was picked
+    setOpen(menu, { renamed: null })
+    await menu.page.library.loaded()
+    changeItem(menu, meal, item, (now) =>
+      now.food === value ? withTypedFood(now, renamed, foodsOf(menu)) : now,
+    )
+  }
   return html`
     <input
       class="input what" placeholder="מזון" aria-label="מזון" autocomplete="off" enterkeyhint="next"
-      .value=${live(item.food)} @input=${type}
+      .value=${live(item.food)} @input=${type} @change=${leave}
     >`
 }

@@ -5,7 +5,7 @@
  */
 import type { Tables } from '../../../backend/client/client.ts'
 import type { Library } from '../../../domain/nutrition/alternatives.ts'
-import type { Food } from '../../../domain/nutrition/foods.ts'
+import type { Foods } from '../../../domain/nutrition/foods.ts'
 import {
   type ArchivedMenu,
   type DayTargets,
@@ -16,7 +16,11 @@ import {
   stripNonMeals,
   type Values,
 } from '../../../domain/nutrition/menu.ts'
-import { readMenuArchive, withReplaced } from '../../../domain/nutrition/menu-archive.ts'
+import {
+  type MenuWithTargets,
+  readMenuArchive,
+  withReplaced,
+} from '../../../domain/nutrition/menu-archive.ts'
 import { reading } from '../../rows/reading.ts'
 import { date } from '../../ui/dates.ts'
 import { changed } from '../../ui/draw.ts'
@@ -81,9 +85,11 @@ export interface MenuPage {
   /** Whether edits are saved automatically. Deputies must press the button. */
   savesItself(): boolean
   library: LateLibrary<Library>
-  findFood(name: string): Food | null
-  /** Opens the form for a food that the library lacks, or shows a notice on pages without that form. */
-  addFood(name: string): void
+  /**
+   * Opens the form for a food that the library lacks, or shows a notice on pages without that form. `added` is called
+   * once the food is in the library.
+   */
+  addFood(name: string, added?: () => unknown): void
   targets(): MenuTargets
   /** Puts the targets into the profile form and stores them. Returns an error message, or null. */
   setTargets(targets: Values): Promise<string | null>
@@ -105,6 +111,8 @@ export interface EditedMenu {
   stored: MenuDocument
   /** The meals before the last merge of options, so that it can be undone. */
   mergeUndo: Meal[] | null
+  /** Another menu has replaced the whole one. Once it is saved, the trainee's targets follow it. */
+  isReplaced: boolean
   open: Open
 }
 
@@ -122,6 +130,8 @@ interface Open {
   goal: { chosen: string; cardGoal: string } | null
   /** The amount as the user is typing it, and the food as it was before. The stored amount already includes its unit. */
   amount: { item: number; text: string; before: MealItem } | null
+  /** The food whose name the user is typing, as it was before. */
+  renamed: MealItem | null
   /** A new food without a name. It joins the open meal when its first letter is typed. */
   added: MealItem | null
 }
@@ -134,6 +144,7 @@ const nothingOpen: Open = {
   merge: '',
   goal: null,
   amount: null,
+  renamed: null,
   added: null,
 }
 
@@ -145,6 +156,7 @@ export const newMenu = (page: MenuPage): EditedMenu => ({
   now: noMenu,
   stored: noMenu,
   mergeUndo: null,
+  isReplaced: false,
   open: nothingOpen,
 })
 
@@ -166,7 +178,7 @@ export function takeStored(menu: EditedMenu, row: StoredMenu | null): void {
     dayTargets: readDayTargets(row?.day_targets),
     archive: menu.page.isOwn ? [] : readMenuArchive(row?.archive),
   }
-  Object.assign(menu, { isRead: true, now, stored: now, mergeUndo: null })
+  Object.assign(menu, { isRead: true, now, stored: now, mergeUndo: null, isReplaced: false })
 }
 
 /** Shows a menu that was stored elsewhere since, unless the user is working on this one. */
@@ -208,10 +220,23 @@ export const changePlan = (menu: EditedMenu, change: Change<Meal[]>, how?: How):
     how,
   )
 
-/** Replaces the whole menu. The last merge can't be undone after that: it would bring back the replaced menu. */
-export function replaceMenu(menu: EditedMenu, plan: Meal[], archive = menu.now.archive): void {
-  changeMenu(menu, (now) => ({ ...now, plan, archive }), 'placed')
-  Object.assign(menu, { mergeUndo: null, open: { ...nothingOpen, goal: menu.open.goal } })
+/**
+ * Replaces the whole menu. The old one's targets for kinds of days go with it. The last merge can't be undone after that:
+ * it would bring back the replaced menu.
+ */
+export function replaceMenu(
+  menu: EditedMenu,
+  plan: Meal[],
+  { archive, dayTargets = null }: Partial<MenuDocument> = {},
+): void {
+  changeMenu(menu, (now) => ({ plan, dayTargets, archive: archive ?? now.archive }), 'placed')
+  Object.assign(menu, { mergeUndo: null, isReplaced: true, open: { ...nothingOpen, goal: menu.open.goal } })
+}
+
+/** Returns the current menu with the trainee's targets, for the archive. */
+export function withTargets({ now, page }: EditedMenu): MenuWithTargets {
+  const { goal, ...targets } = page.targets()
+  return { plan: now.plan, targets, day_targets: now.dayTargets }
 }
 
 /** Label in the archive for a menu that an AI build has replaced. */
@@ -219,11 +244,16 @@ export const beforeBuild = (): string => `לפני בניית AI · ${date(new D
 
 /** Replaces the menu with one that the AI has built. Archives the old one, which may have been written by hand. */
 export const placeBuiltMenu = (menu: EditedMenu, plan: Meal[]): void =>
-  replaceMenu(menu, plan, withReplaced(menu.now.archive, menu.now.plan, beforeBuild()))
+  replaceMenu(menu, plan, {
+    archive: withReplaced(menu.now.archive, withTargets(menu), beforeBuild()),
+  })
 
 /** Changes a meal, whatever its index is by now. Does nothing if it was removed from the menu. */
 export const changeMeal = (menu: EditedMenu, meal: Meal, change: Change<Meal>): void =>
   changePlan(menu, (plan) => replaced(plan, meal, change))
+
+/** Returns the foods that are known so far. */
+export const foodsOf = ({ page }: EditedMenu): Foods => page.library.now().foods
 
 /** Changes a food of a meal's first option. */
 export const changeItem = (menu: EditedMenu, meal: Meal, item: MealItem, change: Change<MealItem>): void =>
@@ -238,6 +268,11 @@ export function itemsOf({ open }: EditedMenu, meal: Meal): MealItem[] {
 
 /** Returns the current version of a meal. The one that a line was rendered with may be outdated. */
 export const latest = ({ now }: EditedMenu, meal: Meal): Meal => now.plan[indexOf(now.plan, meal)] ?? meal
+
+export function latestItem(menu: EditedMenu, meal: Meal, item: MealItem): MealItem {
+  const items = itemsOf(menu, latest(menu, meal))
+  return items[indexOf(items, item)] ?? item
+}
 
 /** Id of the DOM element that shows a meal or food. */
 export const idOf = (record: object): string => `menu-${keyOf(record)}`

@@ -6,6 +6,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { searchFoods } from '../../../domain/nutrition/food-names.ts'
+import { isNeverKosher } from '../../../domain/nutrition/kosher.ts'
 import type { Meal, MealItem, MealOption, Role, Values } from '../../../domain/nutrition/menu.ts'
 import { optionItemRole, type Swap, swapVariantItem } from '../../../domain/nutrition/option-items.ts'
 import { ROLE_LABEL, roleFoods } from '../../../domain/nutrition/roles.ts'
@@ -15,7 +16,7 @@ import { type Change, keyOf, replaced } from '../../ui/records.ts'
 import { suggest } from '../../ui/suggest.ts'
 import { toast } from '../../ui/toast.ts'
 import { foodSlot } from './item.ts'
-import { type EditedMenu, latest } from './menu.ts'
+import { type EditedMenu, foodsOf, latest } from './menu.ts'
 
 type ChangeOption = (change: Change<MealOption>) => void
 
@@ -43,10 +44,10 @@ function fields(menu: EditedMenu, item: MealItem, role: Role, { swap, change }: 
   const label = ROLE_LABEL[role]
   const list = ({ currentTarget }: Event) => {
     const field = currentTarget as HTMLInputElement
-    const library = menu.page.library.now().foods
-    const sources = roleFoods(role, library)
-    const found = field.value.trim() && new Set(searchFoods(field.value, library))
-    const foods = found ? sources.filter((food) => found.has(food)) : sources
+    const found = field.value.trim() && new Set(searchFoods(field.value, foodsOf(menu)))
+    const foods = roleFoods(role, foodsOf(menu)).filter((food) =>
+      found ? found.has(food) : !isNeverKosher(food.name),
+    )
     suggest(
       field,
       foods.slice(0, 30).map((food) => ({
@@ -105,13 +106,15 @@ async function swap(
   await menu.page.library.loaded()
   let swapped: Swap | null = null
   change((now) => {
-    swapped = swapVariantItem(latest(menu, meal), now, index, typed, menu.page.findFood)
+    swapped = swapVariantItem(latest(menu, meal), now, index, typed, foodsOf(menu))
     return swapped?.option ?? now
   })
   const { unknown, problem }: Partial<Swap> = swapped ?? {}
   const name = typed.trim()
   const offer = `"${name}" אינו במאגר.\n\nלהוסיף אותו למאגר שלך עם ערכים תזונתיים?\nכך הוא יהיה זמין בכל תפריט.`
   if (!menu.page.isOpen()) return
-  if (unknown && (await ask(offer, { yes: 'הוסף למאגר', no: 'אמלא ידנית' }))) menu.page.addFood(name)
+  const swapAgain = () => swap(menu, meal, index, name, change)
+  if (unknown && (await ask(offer, { yes: 'הוסף למאגר', no: 'אמלא ידנית' })))
+    menu.page.addFood(name, swapAgain)
   else if (problem) toast(problem, 'err')
 }

@@ -24,7 +24,7 @@ import { closeIcon } from '../../ui/icons.ts'
 import { indexOf } from '../../ui/records.ts'
 import { tabs } from '../../ui/tabs.ts'
 import { toast } from '../../ui/toast.ts'
-import { changeMeal, changePlan, type EditedMenu, elementOf, latest, setOpen } from './menu.ts'
+import { changeMeal, changePlan, type EditedMenu, elementOf, foodsOf, latest, setOpen } from './menu.ts'
 import { optionItems } from './option-item.ts'
 import './options.css'
 
@@ -180,7 +180,7 @@ export function optionPart(menu: EditedMenu, meal: Meal, index: number): Templat
     press(async () => {
       await menu.page.library.loaded()
       const now = latest(menu, meal)
-      const { changed, text, kind } = work(now, now.variants?.[index] ?? option, menu.page.findFood)
+      const { changed, text, kind } = work(now, now.variants?.[index] ?? option, foodsOf(menu))
       if (changed) changeOption(menu, meal, index, () => changed)
       toast(text, kind)
     })

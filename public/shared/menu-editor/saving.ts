@@ -2,7 +2,8 @@
  * Saves menus automatically: shortly after the last edit, when the trainee's card is closed, and when the page goes to
  * the background, where a phone may end it without notice. A failed save is reported, and retried with the next one.
  */
-import type { ArchivedMenu, Meal } from '../../../domain/nutrition/menu.ts'
+import { type ArchivedMenu, planSums, withMealNames } from '../../../domain/nutrition/menu.ts'
+import type { MenuWithTargets } from '../../../domain/nutrition/menu-archive.ts'
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
@@ -18,6 +19,7 @@ import {
   type StoredMenu,
   takeStored,
 } from './menu.ts'
+import { syncMenuToClientTargets } from './targets.ts'
 
 /** Time without an edit before the menu is saved, in ms. */
 const PAUSE = 1200
@@ -58,7 +60,8 @@ function savingOf(menu: EditedMenu): Saving {
 export const hasSavedChip = (menu: EditedMenu): boolean => savingOf(menu).shownAsSaved === menu.now
 
 onEdit(function menuTouched(menu): void {
-  if (!menu.page.savesItself()) return
+  // Without an archive, only the button may overwrite the menu that was replaced.
+  if (!menu.page.savesItself() || (menu.page.isOwn && menu.isReplaced)) return
   const saving = savingOf(menu)
   saving.isPending = true
   clearTimeout(saving.timer)
@@ -72,14 +75,14 @@ const hasUnsavedNutrition = (menu: EditedMenu): boolean => {
 }
 
 /** Whether only a press on "שמור תפריט" saves the changes: pasted meals, templates, and everything a deputy edits. */
-const waitsForButton = (menu: EditedMenu): boolean => isUnsaved(menu) && !hasUnsavedNutrition(menu)
+export const waitsForButton = (menu: EditedMenu): boolean => isUnsaved(menu) && !hasUnsavedNutrition(menu)
 
 /** Whether the editor shows that there are unsaved changes. Automatic saves count only after one has failed. */
 export const asksForSaving = (menu: EditedMenu): boolean =>
   waitsForButton(menu) || (savingOf(menu).hasFailed && isUnsaved(menu))
 
 /** Runs a due automatic save now. Returns false if the changes could not be stored. */
-async function saveNow(menu: EditedMenu): Promise<boolean> {
+export async function saveNow(menu: EditedMenu): Promise<boolean> {
   const saving = savingOf(menu)
   const { isPending } = saving
   const how = await (isPending ? store(menu, true) : saving.last)
@@ -110,8 +113,12 @@ const store = (menu: EditedMenu, silent: boolean): Promise<How> =>
     const { now, stored } = menu
     if (silent && !isUnsaved(menu)) return { how: 'saved' }
     const archive = now.archive === stored.archive ? undefined : now.archive
-    const answer = await menu.page.save({ ...now, archive }, silent)
-    if (answer.how === 'saved') menu.stored = now
+    const plan = withMealNames(now.plan)
+    const answer = await menu.page.save({ ...now, plan, archive }, silent)
+    if (answer.how !== 'saved') return answer
+    menu.stored = now
+    if (menu.isReplaced && menu.page.savesItself())
+      menu.isReplaced = !(await syncMenuToClientTargets(menu, true))
     return answer
   })
 
@@ -121,17 +128,18 @@ const store = (menu: EditedMenu, silent: boolean): Promise<How> =>
  */
 export async function storeInstead(
   menu: EditedMenu,
-  { plan, archive }: { plan: Meal[]; archive: ArchivedMenu[] },
+  { plan, archive, targets, day_targets }: MenuWithTargets & { archive: ArchivedMenu[] },
 ): Promise<string | null> {
   let why = ''
   const how = await inTurn(menu, async () => {
     const before = menu.now
-    const answer = await menu.page.document.save({ plan, archive })
+    const answer = await menu.page.document.save({ plan, archive, day_targets })
     if (answer.how === 'failed') why = answer.error?.message ?? 'לא נשמר'
     if (answer.how !== 'saved') return answer
     const written = menu.now
-    replaceMenu(menu, plan, archive)
+    replaceMenu(menu, plan, { archive, dayTargets: day_targets })
     menu.stored = menu.now
+    menu.isReplaced = (await menu.page.setTargets(targets ?? planSums(plan))) !== null
     if (written !== before) offerBack(menu, written)
     return answer
   })

@@ -5,8 +5,8 @@ import {
   caloriesOfDayKind,
   DAY_KINDS,
   type DayKind,
-  dayKindOf,
-  planSum,
+  dayKindsOf,
+  planSums,
   withDayTarget,
 } from '../../../domain/nutrition/menu.ts'
 import { numberField } from '../../ui/field.ts'
@@ -24,15 +24,13 @@ interface Day {
   gap: number
 }
 
-/** Returns the kinds of day that have at least one meal. */
-const daysOf = ({ now }: EditedMenu): Day[] =>
-  (Object.entries(DAY_KINDS) as [DayKind, string][])
-    .filter(([kind]) => now.plan.some((meal) => dayKindOf(meal) === kind))
-    .map(([kind, label]) => {
-      const calories = caloriesOfDayKind(now.plan, kind)
-      const target = now.dayTargets?.[kind] ?? null
-      return { kind, label, calories, target, gap: target ? Math.abs(target - calories) : 0 }
-    })
+/** Returns the same kinds of day that the trainee sees. */
+const daysOf = ({ now, page }: EditedMenu): Day[] =>
+  dayKindsOf(now.plan, page.targets().goal).map((kind) => {
+    const calories = caloriesOfDayKind(now.plan, kind)
+    const target = now.dayTargets?.[kind] ?? null
+    return { kind, label: DAY_KINDS[kind], calories, target, gap: target ? Math.abs(target - calories) : 0 }
+  })
 
 /** Whether the gap is large enough to be highlighted. */
 const isFar = ({ gap }: Day) => gap > 100
@@ -69,7 +67,7 @@ function dayField(menu: EditedMenu, day: Day): TemplateResult {
     whole: true,
     value: target,
     placeholder: number(calories),
-    disabled: !menu.page.mayEdit(),
+    disabled: !menu.page.savesItself(), // a deputy's proposal holds only the meals
     hint: isFar(day) ? html`<span class="tone warn">${inMenu} · פער ${number(gap)}</span>` : inMenu,
     input: (typed) =>
       changeMenu(menu, (now) => ({
@@ -84,9 +82,7 @@ export async function syncMenuToClientTargets(menu: EditedMenu, silent = false):
   const { page } = menu
   if (!silent && !page.requireChange()) return false
   await waitForLibrary(page.library)
-  const { now } = menu
-  const sum = (value: 'calories' | 'protein' | 'carbs' | 'fat') => planSum(now.plan, value)
-  const targets = { calories: sum('calories'), protein: sum('protein'), carbs: sum('carbs'), fat: sum('fat') }
+  const targets = planSums(menu.now.plan)
   if (!targets.calories && !targets.protein) return false
   const why = await page.setTargets(targets)
   if (!silent) {

@@ -1,4 +1,5 @@
 /** Saves a plan, only when the user asks for it: a trainee should never train by a half-finished plan. */
+import { withDayNames } from '../../../domain/training/plan.ts'
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
@@ -17,7 +18,7 @@ export async function saveTraining(plan: EditedPlan, silent = false): Promise<bo
   // Pages store the plan with the exercises' videos and cues.
   if (!page.library.isWhole()) await waitForLibrary(page.library)
   const { now } = plan
-  const answer = await page.save(now, silent)
+  const answer = await page.save({ ...now, active: withDayNames(now.active) }, silent)
   if (answer.how === 'theirs') openTheirs(plan, answer.stored.plan)
   if (answer.how === 'theirs' || answer.how === 'undecided') return null
   // The page may have stored the plan with videos and cues added. The editor keeps it as the user wrote it.

@@ -1,7 +1,7 @@
 /** The AI builder for the menu on a trainee's card. */
 import type { TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
-import type { Meal } from '../../../../domain/nutrition/menu.ts'
+import { type Meal, planSums } from '../../../../domain/nutrition/menu.ts'
 import { PDF_OR_IMAGES } from '../../../shared/ai/plan-files.ts'
 import { isUnsent } from '../../../shared/ai/request-box.ts'
 import type { Charge } from '../../../shared/credits/wallet.ts'
@@ -71,6 +71,7 @@ async function handOver(card: Card, plan: Meal[], charge?: Charge): Promise<Deli
     return { how: (await saveNutrition(menu, true)) ? 'saved' : 'waits', menu }
   }
   if (!(await replaceNutritionOf(card, plan, charge))) throw new Error('התפריט נבנה, אבל לא נשמר')
+  await menuOf(card).page.setTargets(planSums(plan))
   toast(`התפריט של ${nameOf(card.trainee)} נבנה ונשמר ✓`, 'ok', { seconds: 6 })
   return { how: 'saved', menu: null }
 }

@@ -1,8 +1,7 @@
 /** The menus on trainees' cards, one for each opening of a card. */
-import { findFood } from '../../../../domain/nutrition/food-names.ts'
 import { stripNonMeals, type Values } from '../../../../domain/nutrition/menu.ts'
 import { changePerson } from '../../../rows/latest.ts'
-import { foodLibrary, foodSource } from '../../../shared/libraries/foods.ts'
+import { foodSource } from '../../../shared/libraries/foods.ts'
 import { openFoodAdd } from '../../../shared/libraries/own-food.ts'
 import {
   type EditedMenu,
@@ -12,8 +11,7 @@ import {
   targetColumns,
   targetsIn,
 } from '../../../shared/menu-editor/menu.ts'
-import { watchMenu } from '../../../shared/menu-editor/saving.ts'
-import { syncMenuToClientTargets } from '../../../shared/menu-editor/targets.ts'
+import { saveNow, watchMenu } from '../../../shared/menu-editor/saving.ts'
 import { jumpTo } from '../../../ui/fold.ts'
 import type { MenuItem } from '../../../ui/menu.ts'
 import { recordOf } from '../../../ui/sections.ts'
@@ -36,8 +34,7 @@ function pageOf(card: Card): MenuPage {
     requireChange: () => requireChange(card.email),
     savesItself: () => panel.canEdit && !card.isDeputy,
     library: foodSource(me),
-    findFood: (name) => findFood(name, foodLibrary(me).foods),
-    addFood: (name) => requireEdit() && openFoodAdd(me, name),
+    addFood: (name, added) => requireEdit() && openFoodAdd(me, name, added),
     targets: () => targetsIn(formOf(card).typed),
     setTargets: (targets) => setTargets(card, targets),
     tools: menuTemplates,
@@ -60,10 +57,10 @@ function menuTemplates(menu: EditedMenu): MenuItem[] {
   const editor: TemplateEditor = {
     kind: 'nutrition',
     current: () => menu.now.plan,
-    replace(meals) {
+    async replace(meals) {
+      await saveNow(menu) // otherwise a pending save would store the template
       replaceMenu(menu, stripNonMeals(meals).plan)
       jumpTo('menu')
-      return syncMenuToClientTargets(menu, true)
     },
   }
   const save = { icon: '💾', label: 'שמור כתבנית', run: () => void saveAsTemplate(editor) }

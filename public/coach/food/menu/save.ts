@@ -1,10 +1,10 @@
 /** Saves a menu. A deputy's menu is sent to the trainee's coach as a proposal. */
 import { nameOf } from '../../../../domain/address.ts'
 import { counted } from '../../../../domain/numbers.ts'
-import { type Meal, stripNonMeals } from '../../../../domain/nutrition/menu.ts'
+import { type Meal, readDayTargets, stripNonMeals } from '../../../../domain/nutrition/menu.ts'
 import { readMenuArchive, withReplaced } from '../../../../domain/nutrition/menu-archive.ts'
 import { type Charge, idsOf } from '../../../shared/credits/wallet.ts'
-import { beforeBuild, type MenuPage, type MenuSaved } from '../../../shared/menu-editor/menu.ts'
+import { beforeBuild, type MenuPage, type MenuSaved, targetsIn } from '../../../shared/menu-editor/menu.ts'
 import { type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
@@ -56,6 +56,13 @@ export async function replaceNutritionOf(card: Card, plan: Meal[], charge?: Char
   const { data, error } = await document.read()
   if (error) return false
   const before = readMenuArchive(data?.archive)
-  const archive = withReplaced(before, stripNonMeals(data?.plan).plan, beforeBuild())
-  return (await document.save({ plan, archive, charges: idsOf([charge]) })).how === 'saved'
+  const { goal, ...targets } = targetsIn(card.trainee)
+  const replaced = {
+    plan: stripNonMeals(data?.plan).plan,
+    targets,
+    day_targets: readDayTargets(data?.day_targets),
+  }
+  const archive = withReplaced(before, replaced, beforeBuild())
+  const menu = { plan, archive, day_targets: null, charges: idsOf([charge]) }
+  return (await document.save(menu)).how === 'saved'
 }

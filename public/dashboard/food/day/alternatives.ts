@@ -1,26 +1,29 @@
-/** Lists the foods that the coach allows instead of an item, with the values for the same weight. */
+/** Lists the foods that the coach allows instead of an item, in the amount with the same calories. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { app, type Today } from '../../state.ts'
-import { alternativeFood, foodItems } from './libraries.ts'
+import { offerOf } from '../../../../domain/nutrition/alternatives.ts'
+import { foodLibrary, withFoods } from '../../../shared/libraries/foods.ts'
+import type { Today } from '../../state.ts'
+import { writer } from './libraries.ts'
 import { clearAlt, selectAlt } from './menu-day.ts'
-import { altGrams, swapFor, type Tile } from './tiles.ts'
+import type { Tile } from './tiles.ts'
 
 export const alternativesPanel = (today: Today, tile: Tile, index: number): unknown =>
-  foodItems.view(app, 'מאגר המזון לא נטען', () => choices(today, tile, index))
+  withFoods(writer, () => choices(today, tile, index))
 
 function choices(today: Today, tile: Tile, index: number): TemplateResult {
   const { item, swap } = tile.items[index]!
-  const foods = (item.alternatives ?? []).flatMap(({ name }) => alternativeFood(name) ?? [])
+  const { foods } = foodLibrary(writer)
+  const offers = (item.alternatives ?? []).flatMap(({ name }) => offerOf(item, name, foods) ?? [])
   return html`
     <div class="alternatives">
       <p class="quiet"><small>בחר חלופה — הקלוריות והערכים יתעדכנו לפי המוצר:</small></p>
-      ${foods.map((food) => {
-        const { calories, protein } = swapFor(item, food)
-        const isChosen = swap?.name === food.name
+      ${offers.map((offer) => {
+        const { name, amount, calories, protein } = offer
+        const isChosen = swap?.name === name
         return html`
-          <button type="button" class="item pick" aria-pressed=${isChosen} @click=${() => selectAlt(today, tile, index, food)}>
-            <span class="grow">${food.name}${isChosen ? ' ✓' : ''}</span>
-            <small><bdi>${altGrams(item)}g</bdi> · ${calories} קק"ל · <bdi>P${Math.round(protein)}g</bdi></small>
+          <button type="button" class="item pick" aria-pressed=${isChosen} @click=${() => selectAlt(today, tile, index, offer)}>
+            <span class="grow">${name}${isChosen ? ' ✓' : ''}</span>
+            <small><bdi>${amount}</bdi> · ${calories} קק"ל · <bdi>P${Math.round(protein)}g</bdi></small>
           </button>`
       })}
       ${

@@ -3,7 +3,13 @@
  * first, then whether they trained today. The device keeps both for the day, so that the app can explain an automatic
  * change.
  */
-import { DAY_KINDS, type DayKind, type Meal } from '../../../../domain/nutrition/menu.ts'
+import {
+  DAY_KINDS,
+  type DayKind,
+  dayKindOf,
+  dayKindsOf,
+  type Meal,
+} from '../../../../domain/nutrition/menu.ts'
 import { remember, remembered } from '../../../device/memory.ts'
 import { changed } from '../../../ui/draw.ts'
 import { recordOf } from '../../../ui/sections.ts'
@@ -53,15 +59,7 @@ export function chooseDayKind(today: Today, kind: DayKind): void {
   changed()
 }
 
-const isTagged = ({ day_type }: Meal): boolean => !!day_type && day_type !== 'any'
+/** Returns the kinds of day to choose from. None if all days are the same. */
+export const offeredKinds = (menu: readonly Meal[]): DayKind[] => dayKindsOf(menu, app.clientData?.goal)
 
-/** True if some meals are only for certain days. Otherwise all days are the same. */
-export const hasDayKinds = (menu: readonly Meal[]): boolean => menu.some(isTagged)
-
-/** Offers a day for gaining weight only if the coach uses it. */
-export const offeredKinds = (menu: readonly Meal[]): DayKind[] =>
-  app.clientData?.goal === 'recomp' || menu.some(({ day_type }) => day_type === 'target')
-    ? ['training', 'rest', 'target']
-    : ['training', 'rest']
-
-export const isOfDay = (meal: Meal, kind: DayKind): boolean => !isTagged(meal) || meal.day_type === kind
+export const isOfDay = (meal: Meal, kind: DayKind): boolean => ['any', kind].includes(dayKindOf(meal))

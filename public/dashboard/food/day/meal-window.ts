@@ -12,11 +12,11 @@ import { alternativesPanel } from './alternatives.ts'
 import { foodReading } from './day.ts'
 import './meal-window.css'
 import { alternativesAreOpen, logMeal, pickMeal, tilesOf, toggleAltPanel, unlogMeal } from './menu-day.ts'
-import { mealIcon, mealTitle, type Tile, type TileItem } from './tiles.ts'
+import { mealIcon, type Tile, type TileItem } from './tiles.ts'
 import { unreadLine, unsavedLine } from './unsaved.ts'
 
 export function openMealOptions(today: Today, { meal, index }: Tile): void {
-  const title = `${mealIcon(meal.meal)} ${mealTitle(meal)}`
+  const title = `${mealIcon(meal.meal)} ${meal.meal}`
   const sheet = openSheet({ title, note: 'בחר אפשרות אחת' }, () => {
     const tile = tilesOf(today).find((tile) => tile.index === index)
     // Close it after midnight, or when a new menu has replaced this meal.

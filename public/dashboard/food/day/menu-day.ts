@@ -1,17 +1,17 @@
 /** Today's menu: its meals, the trainee's choices, and marking meals as eaten. */
 import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
-import type { Food } from '../../../../domain/nutrition/foods.ts'
+import { ownFoods } from '../../../shared/libraries/foods.ts'
 import { changed } from '../../../ui/draw.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { nutritionPlanLocal } from '../../read.ts'
 import { dayOfPress, type Today } from '../../state.ts'
 import { foodReading } from './day.ts'
-import { dayKind, hasDayKinds, isOfDay } from './day-kind.ts'
-import { loadUntilFound } from './libraries.ts'
+import { dayKind, isOfDay, offeredKinds } from './day-kind.ts'
+import { writer } from './libraries.ts'
 import { foodRows } from './rows.ts'
 import { addFood, removeFoods } from './save.ts'
-import { mealTitle, rowsOfMeal, type Swap, swapFor, swapKey, type Tile, tileOf } from './tiles.ts'
+import { rowsOfMeal, type Swap, swapKey, type Tile, tileOf } from './tiles.ts'
 
 interface Chosen {
   /** The chosen option of each meal, both as indexes. */
@@ -29,7 +29,7 @@ const chosenOf = recordOf(
 /** Returns the meals of this kind of day, in the menu's order. */
 export function tilesOf(today: Today): Tile[] {
   const menu = nutritionPlanLocal()
-  const kind = hasDayKinds(menu) ? dayKind(today) : null
+  const kind = offeredKinds(menu).length ? dayKind(today) : null
   const rows = foodRows(today.date)
   return menu.flatMap((meal, index) =>
     !kind || isOfDay(meal, kind) ? [tileOf(meal, index, chosenOf(today), rows)] : [],
@@ -46,17 +46,17 @@ export function pickMeal(today: Today, { index }: Tile, option: number): void {
 export const alternativesAreOpen = (today: Today, { index }: Tile, item: number): boolean =>
   chosenOf(today).openAlternatives === swapKey(index, item)
 
-export function toggleAltPanel(today: Today, { index, items }: Tile, item: number): void {
+export function toggleAltPanel(today: Today, { index }: Tile, item: number): void {
   const chosen = chosenOf(today)
   const key = swapKey(index, item)
   chosen.openAlternatives = chosen.openAlternatives === key ? null : key
   changed()
-  void loadUntilFound(items[item]!.item.alternatives?.map(({ name }) => name) ?? [])
+  void ownFoods.load(writer) // the coach may have added one
 }
 
-export function selectAlt(today: Today, { index, items }: Tile, item: number, food: Food): void {
+export function selectAlt(today: Today, { index }: Tile, item: number, swap: Swap): void {
   const chosen = chosenOf(today)
-  chosen.swaps.set(swapKey(index, item), swapFor(items[item]!.item, food))
+  chosen.swaps.set(swapKey(index, item), swap)
   chosen.openAlternatives = null
   changed()
 }
@@ -73,7 +73,7 @@ export async function logMeal(today: Today, tile: Tile): Promise<void> {
   if (day === today.date && (tile.isEaten || foodReading(today) !== 'read')) return
   const rows = rowsOfMeal(tile, day)
   if (!rows.length) return
-  if ((await addFood(rows)) === 'stored') toast(`${mealTitle(tile.meal)} נאכלה`, 'ok', { seconds: 4 })
+  if ((await addFood(rows)) === 'stored') toast(`${tile.meal.meal} נאכלה`, 'ok', { seconds: 4 })
 }
 
 /** Unmarks a meal, whichever option was logged, and on whichever device. */

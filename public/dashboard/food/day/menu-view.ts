@@ -8,12 +8,12 @@ import { bar } from '../../../ui/progress.ts'
 import { nutritionPlanLocal, nutritionTargets } from '../../read.ts'
 import type { Today } from '../../state.ts'
 import { foodReading } from './day.ts'
-import { chooseDayKind, dayKind, dayNotice, hasDayKinds, offeredKinds } from './day-kind.ts'
+import { chooseDayKind, dayKind, dayNotice, offeredKinds } from './day-kind.ts'
 import { eatenOf } from './eaten.ts'
 import { openMealOptions } from './meal-window.ts'
 import { tilesOf } from './menu-day.ts'
 import { shareTile } from './share.ts'
-import { mealIcon, mealTitle, type Tile } from './tiles.ts'
+import { mealIcon, type Tile } from './tiles.ts'
 import { unreadLine, unsavedLine } from './unsaved.ts'
 
 /** `modes`: the switch to the trainee's own values, if there are both. */
@@ -25,7 +25,7 @@ export function menuView(today: Today, modes: unknown): TemplateResult {
   return html`
     ${tiles.length ? daySummary(today, tiles) : nothing}
     ${modes}
-    ${hasDayKinds(nutritionPlanLocal()) ? dayKinds(today) : nothing}
+    ${offeredKinds(nutritionPlanLocal()).length ? dayKinds(today) : nothing}
     ${unreadLine(today)}
     ${
       tiles.length
@@ -95,7 +95,7 @@ function mealTile(today: Today, tile: Tile): TemplateResult {
       type="button" class=${`door ${isEaten ? 'good' : 'gold'}`} aria-description=${calories} @click=${press(() => openMealOptions(today, tile))}
     >
       <span class="icon" aria-hidden="true">${mealIcon(meal.meal)}</span>
-      <b class="tone">${mealTitle(meal)}${isEaten ? html`<span class="unseen"> — נאכל</span>` : nothing}</b>
+      <b class="tone">${meal.meal}${isEaten ? html`<span class="unseen"> — נאכל</span>` : nothing}</b>
       <span class="quiet" aria-hidden="true">${calories}</span>
       ${strip(tile)}
     </button>`

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import { offerOf } from '../../../../domain/nutrition/alternatives.ts'
 import { type Meal, type MealItem, newItem } from '../../../../domain/nutrition/menu.ts'
 import type { FoodRow } from './rows.ts'
-import { altGrams, rowsOfMeal, swapFor, swapKey, tileOf } from './tiles.ts'
+import { rowsOfMeal, swapKey, tileOf } from './tiles.ts'
 
 const item = (food: string, quantity: string, calories = 100): MealItem => ({
   ...newItem(),
@@ -21,6 +22,7 @@ const meal: Meal = {
   variants: [{ label: '', items: [item('טונה', 'קופסה', 120)] }],
 }
 const turkey = { id: 1, name: 'הודו', calories: 147, protein: 30.1, carbs: 0, fat: 2.1 }
+const swapFor = (item: MealItem) => offerOf(item, 'הודו', [turkey])!
 const nothing = { picks: new Map(), swaps: new Map() }
 
 test('the logged grams are the weight in the quantity, else its leading number, else 100; items without a name are not logged', () => {
@@ -33,17 +35,10 @@ test('the logged grams are the weight in the quantity, else its leading number, 
     ['ביצים', 2, 143, 10.1],
     ['אורז', 240, 100, 10.1],
   ])
-  const swaps = new Map([[swapKey(3, 0), swapFor(meal.items[0]!, turkey)]])
-  expect(logged({ swaps })[0]).toEqual(['הודו', 175, 257, 52.7])
+  const swaps = new Map([[swapKey(3, 0), swapFor(meal.items[0]!)]])
+  expect(logged({ swaps })[0]).toEqual(['הודו', 68, 100, 20.5])
   // Replacements apply only to the first option.
   expect(logged({ swaps, picks: new Map([[3, 1]]) })).toEqual([['טונה', 100, 120, 10.1]])
-})
-
-test('a replacement has the weight of the item, or 100 grams if the item is counted in pieces', () => {
-  const grams = ['175 גרם', '1.5 גרם', '20', '2', '1 כף (10 גרם)', '2 ביצים', 'חופן', ''].map((quantity) =>
-    altGrams(item('', quantity)),
-  )
-  expect(grams).toEqual([175, 1.5, 20, 100, 10, 100, 100, 100])
 })
 
 test('a meal counts as eaten when a row has exactly its name, and is marked as unsaved until that row is stored', () => {
@@ -81,5 +76,5 @@ test('after a reload, an eaten meal still shows the option and the replaced food
   }
   expect(shown([], [])).toEqual([0, 295])
   expect(shown([[0, 1]], [])).toEqual([1, 378])
-  expect(shown([], [[swapKey(0, 0), swapFor(lunch.items[0]!, turkey)]])).toEqual([0, 277])
+  expect(shown([], [[swapKey(0, 0), swapFor(lunch.items[0]!)]])).toEqual([0, 295])
 })

@@ -3,9 +3,7 @@
  * same numbers. Choices within a meal apply only to today. The page forgets them when it closes, but finds those of an
  * eaten meal in the food log.
  */
-import { valuesIn } from '../../../../domain/nutrition/amounts.ts'
 import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
-import type { Food } from '../../../../domain/nutrition/foods.ts'
 import {
   guessMealKind,
   type Meal,
@@ -19,7 +17,7 @@ import { gramsNamed } from '../../../../domain/nutrition/units.ts'
 import { requestKeyFor } from '../../../rows/once.ts'
 import type { FoodRow, NewFood } from './rows.ts'
 
-/** A food that replaces an item, in the same weight. */
+/** A food that replaces an item, in the amount with the same calories. */
 export interface Swap extends Values {
   name: string
   grams: number
@@ -120,21 +118,6 @@ const isRowOf = ({ food, calories }: MealItem, row: FoodRow): boolean =>
 const leadingNumber = (quantity: string): number =>
   Number.parseFloat(/^\s*(\d+(\.\d+)?)/.exec(quantity)?.[1] ?? '0')
 
-/** Returns the weight given in a quantity, as in "2 כוסות (240 גרם)", or 0. A bare number may count pieces. */
-const writtenWeight = (quantity: string): number =>
-  /\d\s*$/.test(quantity) ? 0 : (gramsNamed(quantity) ?? 0)
-
-/** Returns the weight for a food that replaces the item. A small number counts pieces, so the weight is then 100 g. */
-export function altGrams({ quantity }: MealItem): number {
-  const number = leadingNumber(quantity)
-  return writtenWeight(quantity) || (number >= 20 ? number : 100)
-}
-
-export function swapFor(item: MealItem, food: Food): Swap {
-  const grams = altGrams(item)
-  return { name: food.name, grams, ...valuesIn(food, grams) }
-}
-
 const tenths = (value: number): number => Math.round(value * 10) / 10
 
 /**
@@ -150,7 +133,7 @@ export const rowsOfMeal = ({ meal, items }: Tile, log_date: string): NewFood[] =
         log_date,
         meal_type: PLAN_PREFIX + meal.meal,
         food_name: swap?.name ?? item.food,
-        grams: swap?.grams ?? (writtenWeight(item.quantity) || leadingNumber(item.quantity) || 100),
+        grams: swap?.grams ?? (gramsNamed(item.quantity) || leadingNumber(item.quantity) || 100),
         calories: Math.round(calories),
         protein: tenths(protein),
         carbs: tenths(carbs),
@@ -158,9 +141,6 @@ export const rowsOfMeal = ({ meal, items }: Tile, log_date: string): NewFood[] =
       }
     })
     .filter(({ food_name }) => food_name)
-
-/** Coaches may leave a meal without a name. */
-export const mealTitle = ({ meal }: Meal): string => meal || 'ארוחה'
 
 /** Guesses the icon from the meal's name. */
 export const mealIcon = (name: string): string => mealKindIcon(guessMealKind(name))
