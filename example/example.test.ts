@@ -5,6 +5,10 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createAccount, setPassword } from '../backend/identity/accounts.ts'
 import { signIn } from '../backend/identity/sessions.ts'
 import { readSettings } from '../backend/settings.ts'
+import { offerOf } from '../domain/nutrition/alternatives.ts'
+import { type FoodRow, fileFoods, withOwnFoods } from '../domain/nutrition/foods.ts'
+import { stripNonMeals } from '../domain/nutrition/menu.ts'
+import { rowsOfMeal, swapKey, tileOf } from '../public/dashboard/food/day/tiles.ts'
 import { type TestDatabase, testDatabase } from '../tests/database.ts'
 import { closeExample } from './close.ts'
 import { roni } from './coaches.ts'
@@ -41,6 +45,36 @@ test('the senior coach’s lobby shows a trainee in every state', async () => {
       select distinct on (client_email) status from client_packages order by client_email, created_at desc) newest`,
   )
   expect(statuses.map(({ status }) => status).sort()).toEqual(['active', 'expired', 'expiring', 'pending'])
+})
+
+test('trainees are offered and log the same foods, amounts and calories that their coach reads', async () => {
+  const file = fileFoods(JSON.parse(readFileSync('public/data/food_all.json', 'utf8')))
+  const foodsFor = (who: string, coach: string) =>
+    db.as(who, async (sql) => {
+      const own = await sql<
+        FoodRow[]
+      >`select id, name, calories::float, protein::float, carbs::float, fat::float,
+        unit_g::float from coach_foods where coach_email = ${coach}`
+      return withOwnFoods(file, own)
+    })
+  const menus = await db.sql`select client_email as trainee, coach_email as coach, plan
+    from nutrition_plans join clients on email = client_email`
+  let offered = 0
+  for (const { trainee, coach, plan } of menus) {
+    const [coachs, trainees] = [await foodsFor(coach, coach), await foodsFor(trainee, coach)]
+    for (const meal of stripNonMeals(plan).plan)
+      for (const [index, item] of meal.items.entries())
+        for (const { name } of item.alternatives ?? []) {
+          const read = offerOf(item, name, coachs)!
+          const swaps = new Map([[swapKey(0, index), offerOf(item, name, trainees)]])
+          const logged = rowsOfMeal(tileOf(meal, 0, { picks: new Map(), swaps }, []), '2026-12-25')[index]
+          const { grams, calories, protein } = read
+          expect(logged).toMatchObject({ food_name: name, grams, calories, protein })
+          expect(Math.abs(calories - item.calories), `${name} instead of ${item.food}`).toBeLessThan(6)
+          offered++
+        }
+  }
+  expect(offered).toBeGreaterThan(100)
 })
 
 test('nothing is dated in the future, and every chat is with the trainee’s current coach', async () => {

@@ -98,7 +98,7 @@ test('an AI menu reaches the trainee it was built for, is saved with the next ed
 test('until the foods have loaded, the menu editor says so and suggests none', async ({ pageOf }) => {
   const page = await pageOf('owner')
   let isCut = true
-  await page.route(/food_items/, (route) => (isCut ? route.abort() : route.fallback()))
+  await page.route(/food_all/, (route) => (isCut ? route.abort() : route.fallback()))
   await cardOf(page, 'דנה לוי')
   await unfold(page, 'תפריט תזונה')
   const menu = page.locator('#menu')

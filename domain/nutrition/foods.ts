@@ -41,7 +41,7 @@ export interface FoodFileRecord {
 }
 
 /** A row of the tables `food_items` and `coach_foods`. */
-interface FoodRow {
+export interface FoodRow {
   id: number
   name: string
   calories: number | null
