@@ -1,5 +1,5 @@
 import { defineConfig } from '@playwright/test'
-import { chromiumShell } from './commands/system.ts'
+import { chromium, chromiumShell } from './commands/system.ts'
 
 process.env.TZ = 'Asia/Jerusalem' // so that tests and pages agree on the day, even late in the evening
 
@@ -16,7 +16,10 @@ export default defineConfig({
   expect: { timeout: 20_000 },
   use: {
     actionTimeout: 30_000,
-    launchOptions: { executablePath: chromiumShell() },
+    launchOptions: {
+      executablePath: chromiumShell() || chromium(),
+      args: ['--use-fake-ui-for-media-stream', '--use-fake-device-for-media-stream'], // a microphone for voice messages
+    },
     locale: 'he-IL',
     timezoneId: 'Asia/Jerusalem',
     contextOptions: { reducedMotion: 'reduce' }, // clicks wait for animations to end, which took a third of the time

@@ -12,42 +12,52 @@ export function preparePostgres() {
   install('PostgreSQL 15 or newer', 'postgresql', () => programs() !== null)
 }
 
-export function prepareChromium() {
-  if (!chromium()) {
-    install('Chromium', 'chromium', () => !!chromium())
-    aptInstall('chromium-headless-shell') // only Debian has this package
+export function prepareBrowsers() {
+  if (!chromium()) install('Chromium', 'chromium', () => !!chromium())
+  for (const { name, packages, isThere } of FURTHER_BROWSERS) {
+    if (isThere() || !hasApt()) continue
+    console.log(`Installing ${name} …`)
+    const failure = aptInstall(...packages)
+    if (!isThere()) console.error(failure)
   }
   // Without an emoji font, every emoji in a failed test's screenshot is an empty box.
   const emoji = spawnSync('fc-list', [':lang=und-zsye', 'family'], { encoding: 'utf8' }).stdout
   if (hasApt() && emoji === '') aptInstall('fonts-noto-color-emoji')
 }
 
-const WEBKIT = ['webkit2gtk-driver', 'xvfb']
-
-/** WebKit is the engine of Safari and of the browsers on iPhones. Without it, the other tests still run. */
-export const hasWebKit = () => !!onPath('WebKitWebDriver') && !!onPath('Xvfb')
-
-export function prepareWebKit() {
-  if (hasWebKit() || !hasApt()) return
-  console.log('Installing WebKit …')
-  const failure = aptInstall(...WEBKIT)
-  if (!hasWebKit()) console.error(failure)
-}
-
-/** Says at the end of a test run that WebKit was missing. */
-export function tellIfWithoutWebKit() {
-  if (hasWebKit()) return
-  console.log(
-    `\nThe tests in WebKit, Safari's engine, were skipped. To install it on Debian or Ubuntu: sudo apt-get install ${WEBKIT.join(' ')}`,
-  )
-}
-
-/** The browser for the tests: the one in CHROMIUM, or the first one installed. */
+/** The browser for tests that need a complete one: the one in CHROMIUM, or the first one installed. */
 export const chromium = () =>
   process.env.CHROMIUM || onPath('chromium') || onPath('chromium-browser') || onPath('google-chrome')
 
 /** Chromium without a user interface, which needs half the processor time. It can't show notifications. */
-export const chromiumShell = () => process.env.CHROMIUM || onPath('chromium-headless-shell') || chromium()
+export const chromiumShell = () => process.env.CHROMIUM || onPath('chromium-headless-shell')
+
+/** WebKit is the engine of Safari and of the browsers on iPhones. */
+export const hasWebKit = () => !!onPath('WebKitWebDriver') && !!onPath('Xvfb')
+
+/** Browsers that the tests can do without. */
+const FURTHER_BROWSERS = [
+  {
+    name: 'Chromium’s headless shell',
+    packages: ['chromium-headless-shell'],
+    isThere: () => !!chromiumShell(),
+    without: 'The tests ran in the complete Chromium, which needs twice the processor time.',
+  },
+  {
+    name: 'WebKit',
+    packages: ['webkit2gtk-driver', 'xvfb'],
+    isThere: hasWebKit,
+    without: 'The tests in WebKit, Safari’s engine, were skipped.',
+  },
+]
+
+/** Says at the end of a test run which browsers were missing. */
+export function tellMissingBrowsers() {
+  for (const { packages, isThere, without } of FURTHER_BROWSERS) {
+    if (isThere()) continue
+    console.log(`\n${without} To install it on Debian or Ubuntu: sudo apt-get install ${packages.join(' ')}`)
+  }
+}
 
 function install(what: string, name: string, isThere: () => boolean) {
   if (hasApt()) {

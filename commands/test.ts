@@ -8,7 +8,7 @@ import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { buildPages } from './build.ts'
-import { prepareChromium, preparePostgres, prepareWebKit, tellIfWithoutWebKit } from './system.ts'
+import { prepareBrowsers, preparePostgres, tellMissingBrowsers } from './system.ts'
 
 /**
  * The running test programs, each in its own process group. After one SIGINT they close their browsers and databases.
@@ -25,8 +25,7 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
 }
 
 preparePostgres()
-prepareChromium()
-prepareWebKit()
+prepareBrowsers()
 
 const words = process.argv.slice(2)
 if (words.length) {
@@ -36,7 +35,7 @@ if (words.length) {
   const names = options < 0 ? words : words.slice(0, options)
   const roads = [...names.map((word) => `/tests/[^/]*${word}`), ...words.slice(names.length)]
   const code = await outcome('playwright', 'test', ...roads)
-  tellIfWithoutWebKit()
+  tellMissingBrowsers()
   process.exit(code)
 }
 
@@ -69,7 +68,7 @@ const rules = read(reports.rules)
 const roads = read(reports.roads).stats
 const passed = (rules.numPassedTests ?? 0) + (roads?.expected ?? 0) + (roads?.flaky ?? 0)
 const failed = (rules.numFailedTests ?? 0) + (roads?.unexpected ?? 0)
-tellIfWithoutWebKit()
+tellMissingBrowsers()
 console.log(`\n${Math.round((Date.now() - started) / 1000)} s`)
 console.log(`${passed} passed, ${failed} failed`)
 process.exit(results.every((code) => code === 0) ? 0 : 1)

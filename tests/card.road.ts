@@ -12,6 +12,7 @@ import {
   openPlan,
   openTrainee,
   secondTab,
+  settled,
   test,
   trainee,
   unfold,
@@ -135,7 +136,7 @@ test('of two quick clicks the last one counts, and the first one’s late answer
   })
   const heading = panel.getByRole('heading', { level: 1, name: 'דנה לוי' })
   await expect(heading).toBeVisible()
-  await panel.waitForTimeout(800)
+  await settled(panel)
   await expect(heading).toBeVisible()
   await unfold(panel, 'שתייה ומשקל')
   await panel.getByLabel('משקל נוכחי (ק״ג)').fill('61,5')

@@ -3,15 +3,7 @@ import { mkdtemp, open, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import { chromiumShell } from '../commands/system.ts'
 import { expect, hang, notice, test } from './road.ts'
-
-test.use({
-  launchOptions: {
-    executablePath: chromiumShell(),
-    args: ['--use-fake-ui-for-media-stream', '--use-fake-device-for-media-stream'],
-  },
-})
 
 const chatWith = async (page: Page, name: string) => {
   await page.getByRole('tablist', { name: 'שיחה' }).getByText(name).click()

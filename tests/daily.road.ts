@@ -146,6 +146,7 @@ test('of two devices, the last press wins: neither the last to arrive, nor the o
   sql,
 }) => {
   const phone = await pageOf('peak-week')
+  await phone.clock.install()
   await phone.goto('/dashboard/')
   const desk = await secondTab(phone)
   const weigh = async (page: Page, kilograms: number) => {
@@ -163,7 +164,7 @@ test('of two devices, the last press wins: neither the last to arrive, nor the o
 
   const mend = await hang(phone, 'progress_entries')
   await weigh(phone, 80)
-  await phone.waitForTimeout(1000) // presses closer together count as simultaneous
+  await phone.clock.fastForward(1000) // presses closer together count as simultaneous
   await weigh(desk, 81)
   await notice(desk, 'נשמר ✓ 81 ק"ג')
   mend()

@@ -1,7 +1,7 @@
 /** A coach writes menus by hand, on a phone and on a desk. */
 import type { Locator, Page } from '@playwright/test'
 import type { MealItem } from '../domain/nutrition/menu.ts'
-import { expect, hang, notice, openTrainee, screens, test } from './road.ts'
+import { expect, hang, notice, openTrainee, screens, settled, test } from './road.ts'
 
 const menu = (page: Page) => page.locator('#menu')
 const press = (place: Locator, name: string) => place.getByRole('button', { name }).first().click()
@@ -164,8 +164,10 @@ test('a menu is copied to another trainee, and an archived menu is restored', as
 
   // A pasted menu is saved only by the button, and leaving the card asks first.
   await openTrainee(panel, 'בן רביבו')
+  await panel.clock.install()
   await press(menu(panel), 'הדבק יום (5 ארוחות)')
-  await panel.waitForTimeout(1500)
+  await panel.clock.runFor(1500)
+  await settled(panel)
   expect(await rowOf('ben@example.test')).toBeUndefined()
   await panel.getByRole('button', { name: 'בית' }).first().click()
   await press(panel.getByRole('dialog'), 'הישאר')
@@ -185,8 +187,10 @@ test('a deputy’s changed menu is sent as one proposal, and leaving before that
   await openTrainee(panel, 'אורי כהן')
   await openMenu(panel, 'צהריים')
   await press(menu(panel), 'חזה עוף צלוי')
+  await panel.clock.install()
   await menu(panel).getByLabel('כמות').fill('250')
-  await panel.waitForTimeout(1500)
+  await panel.clock.runFor(1500)
+  await settled(panel)
   const proposals = () => sql`
     select summary, payload->2->'items'->0->>'quantity' as quantity from pending_changes
     where client_email = 'uri@example.test' and kind = 'nutrition_plan' and summary like '6 %'`

@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { standIns } from '../backend/outside/stand-ins.ts'
-import { expect, notice, test } from './road.ts'
+import { expect, notice, settled, test } from './road.ts'
 
 const TEXT = 'האימון בפארק נדחה בשעה'
 
@@ -52,7 +52,7 @@ test('a scheduled message is sent once with two panels open, and waits while nob
   const lines = await Promise.all(panels.map(openScheduled))
   await expect.poll(() => sent().length).toBe(1)
   for (const line of lines) await expect(line.getByText('ממתין')).toBeHidden()
-  await panel.waitForTimeout(500)
+  for (const page of panels) await settled(page)
   expect(sent()).toHaveLength(1)
 })
 

@@ -184,6 +184,16 @@ test('the promotional film is silent a second after its end, even in a hidden pa
     globalThis.requestAnimationFrame = () => 0 // as in a hidden page
   })
   const level = () => page.evaluate(() => Reflect.get(globalThis, 'seen').gains[0].gain.value as number)
+  /** Waits by the audio clock, which can't be set. */
+  const listen = (seconds: number) =>
+    page.evaluate((seconds) => {
+      const { context } = Reflect.get(globalThis, 'seen').gains[0] as GainNode
+      const silence = new ConstantSourceNode(context, { offset: 0 })
+      silence.connect(context.destination)
+      silence.start()
+      silence.stop(context.currentTime + seconds)
+      return new Promise((done) => silence.addEventListener('ended', done, { once: true })).then(() => {})
+    }, seconds)
   const tell = (event: 'onstart' | 'onend') =>
     page.evaluate((event) => Reflect.get(globalThis, 'seen').lines.at(-1)[event]?.(), event)
   const play = page.getByRole('button', { name: 'Zorvane' })
@@ -192,13 +202,13 @@ test('the promotional film is silent a second after its end, even in a hidden pa
   await page.clock.runFor(700)
   await tell('onstart')
   await expect.poll(level).toBeGreaterThan(0.15)
-  await page.waitForTimeout(1700) // the music would have started by now
+  await listen(1.7) // the music would have started by now
   expect(await level()).toBeLessThan(0.3)
 
   await page.clock.runFor(60_000)
   await expect(page.getByRole('button', { name: 'שוב' })).toBeVisible()
   await tell('onend')
-  await page.waitForTimeout(1100)
+  await listen(1.1)
   expect(await level()).toBeLessThan(0.001)
 })
 

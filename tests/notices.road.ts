@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { standIns } from '../backend/outside/stand-ins.ts'
 import { chromium } from '../commands/system.ts'
-import { expect, loseAnswer, notice, signedIn, test } from './road.ts'
+import { expect, loseAnswer, notice, settled, signedIn, test } from './road.ts'
 
 // The other tests use Chromium's headless shell, which can't show notifications.
 test.use({ launchOptions: { executablePath: chromium() }, serviceWorkers: 'allow' })
@@ -128,7 +128,7 @@ test('a trainee’s switch turns notices on, and off for good', async ({ pageOf,
     await page.reload()
     await openTab()
     await expect(page.getByText('הפעל התראות כדי לקבל')).toBeVisible()
-    await page.waitForTimeout(500) // long enough for a page that wrongly registers again
+    await settled(page) // a page that wrongly registers again has done so by now
     await expect(ring).not.toBeChecked()
     expect(await page.evaluate(() => localStorage.getItem('test-subscription'))).toBeNull()
   }

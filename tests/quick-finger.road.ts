@@ -1,7 +1,7 @@
 /** A double click where one click was enough does no harm. */
 import type { Locator } from '@playwright/test'
 import { addDays, currentDay } from '../domain/calendar.ts'
-import { expect, notice, openPlan, openTrainee, screens, test, unfold } from './road.ts'
+import { expect, notice, openPlan, openTrainee, screens, settled, test, unfold } from './road.ts'
 
 // Needed here: the trap is what slides under the pointer.
 test.use({ contextOptions: { reducedMotion: 'no-preference' } })
@@ -14,7 +14,7 @@ test('a double click opens a question without answering it', async ({ panel, sql
   await expect(question).toContainText('למחוק את ליאת ממן?')
   await question.getByRole('button', { name: 'מחק' }).dblclick()
   await expect(question).toContainText('אישור סופי')
-  await panel.waitForTimeout(500) // a click that got through would have deleted her by now
+  await settled(panel) // a click that got through would have deleted her by now
   await expect(question).toContainText('אישור סופי')
   expect(await sql`select from clients where name = 'ליאת ממן'`).toHaveLength(1)
 })

@@ -4,7 +4,14 @@
  */
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { type BrowserContext, test as base, expect, type Locator, type Page } from '@playwright/test'
+import {
+  type BrowserContext,
+  test as base,
+  expect,
+  type Locator,
+  type Page,
+  type Request,
+} from '@playwright/test'
 import type { Sql } from 'postgres'
 import { connect } from '../backend/client/client.ts'
 import { openSession } from '../backend/identity/sessions.ts'
@@ -130,6 +137,17 @@ export async function hang(page: Page, words: string): Promise<() => void> {
 }
 
 const withWords = (words: string) => (address: URL) => address.pathname.includes(words)
+
+/** Waits until all requests of the page are answered, and the answers led to no further ones. */
+export async function settled(page: Page): Promise<void> {
+  for (let last: Request | undefined; ; ) {
+    const requests = (await page.requests()).filter((request) => !request.url().includes('/realtime/')) // stays open
+    if (requests.at(-1) === last) return
+    last = requests.at(-1)
+    await Promise.all(requests.map(async (request) => (await request.response())?.finished()))
+    await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => setTimeout(done))))
+  }
+}
 
 /** Opens the same page in a second tab, as people do who forget about the first one. */
 export async function secondTab(page: Page): Promise<Page> {

@@ -3,7 +3,7 @@ import type { Browser, BrowserContext, Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { connect } from '../backend/client/client.ts'
 import type { ExampleAccount } from '../example/example.ts'
-import { expect, newestLink, test } from './road.ts'
+import { expect, newestLink, settled, test } from './road.ts'
 
 /** Everybody whom the routing tells apart: people of the example, some with changed rows. */
 const people: { who: string; role: string; place: string; change?: (sql: Sql) => PromiseLike<unknown> }[] = [
@@ -190,7 +190,7 @@ test('an expired session leads nowhere: the user signs in again, and the panel i
   const left: string[] = []
   page.on('framenavigated', (frame) => left.push(frame.url()))
   await expect(page.getByLabel('כתובת אימייל')).toBeFocused()
-  await page.waitForTimeout(800)
+  await settled(page)
   expect(left).toEqual([])
   expect(await page.evaluate(() => localStorage.getItem('zv_route'))).toBe('/coach/')
 })
@@ -238,7 +238,7 @@ test('a refusal is shown, and repeated presses send one request', async ({ page,
   await page.keyboard.press('Enter')
   await page.locator('h1').click()
   await page.keyboard.press('Enter')
-  await page.waitForTimeout(400)
+  await settled(page)
   expect(asked).toBe(1)
 
   const link = await newestLink(town, 'uri@example.test')

@@ -143,10 +143,11 @@ test('a message written while the app was closed counts until it is seen, even i
     values ('roni@example.test', 'uri@example.test', 'roni@example.test', 'נכתב כשהאפליקציה סגורה')`
   const uri = await pageOf('trainee')
   await uri.route(/messages\/select/, (route) => route.abort())
+  const refused = uri.waitForEvent('requestfailed')
   await uri.goto('/dashboard/')
   const button = uri.locator('#chat-button')
   await expect(button).toBeVisible()
-  await uri.waitForTimeout(1000)
+  await refused
   await uri.unrouteAll()
   await uri.evaluate(() => dispatchEvent(new Event('online')))
   await expect(button).toHaveText('הודעה למאמן💬1')

@@ -1,6 +1,6 @@
 /** A senior coach and the deputies: proposals, shared trainees, and shared payments. */
 import type { Page } from '@playwright/test'
-import { expect, hang, loseAnswer, notice, openTrainee, secondTab, test, unfold } from './road.ts'
+import { expect, hang, loseAnswer, notice, openTrainee, secondTab, settled, test, unfold } from './road.ts'
 
 const openTool = (panel: Page, name: string) =>
   panel.getByRole('navigation', { name: 'ניהול', exact: true }).getByRole('button', { name }).click()
@@ -92,10 +92,8 @@ test('a deputy gets a trainee with a share of the payments, and loses both when 
   await line.getByRole('checkbox').click()
   await notice(panel, 'המתאמן הונגש לסגן ✓')
   await line.getByRole('textbox').fill('12,504') // stored with two decimals
-  const reloaded = panel.waitForResponse(/coaching_splits\/select/)
   reconnect()
-  await reloaded
-  await panel.waitForTimeout(100) // rendering the reloaded shares must not replace the typed one
+  await settled(panel) // rendering the reloaded shares must not replace the typed one
   await line.getByRole('textbox').press('Tab')
   await notice(panel, 'נקבע 12.5% לסגן')
   await expect(panel.locator('#split')).toContainText('12.5%')

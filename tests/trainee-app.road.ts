@@ -1,9 +1,9 @@
 /** The trainee's app, and every screen that its start can lead to. */
-import type { Page, Request } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import { connect } from '../backend/client/client.ts'
 import { currentDay } from '../domain/calendar.ts'
 import { stayOpenOvernight } from './moments.ts'
-import { expect, hang, notice, test } from './road.ts'
+import { expect, hang, notice, settled, test } from './road.ts'
 
 const home = (page: Page) => page.locator('#home-launcher')
 const renewCard = (page: Page) => page.locator('#hl-renew')
@@ -93,22 +93,16 @@ test('a trainee with a thousand logs causes no more requests than one with a few
 }) => {
   const questions = async () => {
     let count = 0
-    const open = new Set<Request>()
     const page = await pageOf('trainee')
     page.on('request', (request) => {
-      if (!request.url().includes('/rest/v1/')) return
-      count++
-      open.add(request)
+      if (request.url().includes('/rest/v1/')) count++
     })
-    page.on('requestfinished', (request) => open.delete(request))
+    await page.clock.install()
     await page.goto('/dashboard/')
     await expect(page.locator('#home-launcher')).toBeVisible()
-    // Everything has loaded when no request is open and two seconds bring no new one.
-    await expect(async () => {
-      const before = count
-      await page.waitForTimeout(2000)
-      expect([before > 10, open.size, count]).toEqual([true, 0, before])
-    }).toPass()
+    await settled(page)
+    await page.clock.runFor(2000) // some data is loaded only once the page has time for it
+    await settled(page)
     return count
   }
   await questions()

@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test'
 import { connect } from '../backend/client/client.ts'
 import { repsSet } from '../domain/training/sets.ts'
 import { at } from './moments.ts'
-import { expect, hang, loseAnswer, notice, secondTab, test } from './road.ts'
+import { expect, hang, loseAnswer, notice, secondTab, settled, test } from './road.ts'
 
 const uri = 'uri@example.test'
 const rows = (page: Page) => page.locator('.exercise .set:not([aria-hidden])')
@@ -321,7 +321,7 @@ test('a set ticked while the workout is being saved is in its log, and two tabs 
   const [log] =
     await sql`select exercises from workout_logs where client_email = ${uri} order by id desc limit 1`
   expect(log!.exercises[0].sets.map(({ weight }: { weight: string }) => weight)).toEqual(['20', '22.5'])
-  await page.waitForTimeout(500)
+  for (const tab of [page, other]) await settled(tab)
   const told = await sql`
     select id from coach_notifications
     where client_email = ${uri} and data ? 'duration_min' and created_at > now() - interval '1 minute'`
@@ -386,9 +386,10 @@ test('with twelve exercises, typing and ticking change one row, and keep the foc
   await expect(field(page, 19, 0)).toHaveValue('12.534')
   const caret = () => page.evaluate(() => (document.activeElement as HTMLInputElement).selectionStart)
   expect(await caret()).toBe(4)
+  await page.clock.install()
   await tick(page, 19)
   await expect(row).toHaveClass(/done/)
-  await page.waitForTimeout(600)
+  await page.clock.runFor(1000) // the set is stored, and the rest begins
   expect(await place()).toBe(before)
   expect(await page.evaluate(() => [...(globalThis as never as { touched: Set<string> }).touched])).toEqual([
     '19',
