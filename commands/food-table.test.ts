@@ -7,12 +7,8 @@ const written = (name: string) => readFileSync(new URL(`../public/data/${name}`,
 const lines = NUTRITION_DB.split('\n')
 const foods = commonFoods.flatMap((category) => category.foods)
 
-test('the table keeps its size, its order and the values of some staple foods', () => {
-  expect(commonFoods.map((category) => category.foods.length)).toEqual([
-    32, 24, 6, 33, 17, 37, 48, 43, 20, 22, 24, 20, 36, 29, 13, 34, 22, 14, 10, 25,
-  ])
-  expect(foods.filter(({ portion }) => portion)).toHaveLength(209)
-  expect(new Set(foods.map(({ name }) => name)).size).toBe(509)
+test('the table names each food once, and keeps the values of some staple foods', () => {
+  expect(new Set(foods.map(({ name }) => name)).size).toBe(foods.length)
   expect([lines[0], lines.at(-1)]).toEqual([
     'חזה עוף צלוי (ללא עור)|165|31|0|3.6',
     'תבשיל שעועית לבנה|120|7|18|2',

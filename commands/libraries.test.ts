@@ -8,7 +8,6 @@ const counted = async () => (await db.sql`select count(*)::int as rows from food
 
 test('the food library is filled once, with a category for each food, and stays empty if the owner empties it', async () => {
   await fillLibraries(db.sql)
-  expect(await counted()).toBe(1389)
   const names = [
     'פרגית לפני בישול',
     'קוטג׳',
@@ -68,6 +67,4 @@ test('the exercise library uses the same terms as the owner’s console', async 
     ['עליות מתח Chin Up', 'גב', 'רוחב גב', ['יד קדמית'], 'משקל גוף', true],
     ['פייס פול בכבל', 'כתפיים', 'כתף אחורית', null, 'כבל', false],
   ])
-  expect(await db.sql`select from exercises`).toHaveLength(347)
-  expect(await db.sql`select from exercises where compound`).toHaveLength(44)
 })

@@ -1,4 +1,5 @@
 /** Prices of AI features in credits, and prices of credits in shekels. */
+import { amounts } from './amounts.ts'
 import { counted } from './numbers.ts'
 
 /** "טוקן אחד", "1,100 טוקנים". */
@@ -27,11 +28,13 @@ export const CREDIT_PACKS: readonly CreditPack[] = [
 ]
 
 /** Credits that a coach gets for each coach they refer, once the referred coach is active. */
-export const COACH_REFERRAL_REWARD = 500
+export const COACH_REFERRAL_REWARD = amounts.coachReferralReward
 
 /** Credits for automatic replies: a rate per hour, plus an activation fee for each purchase. */
-export const AUTOPILOT_RATE = 10
-export const AUTOPILOT_ACTIVATION = 10
-export const AUTOPILOT_MOST_HOURS = 720
+export const {
+  perHour: AUTOPILOT_RATE,
+  activation: AUTOPILOT_ACTIVATION,
+  mostHours: AUTOPILOT_MOST_HOURS,
+} = amounts.automaticReply
 export const autopilotCost = (hours: number): number =>
   hours > 0 ? hours * AUTOPILOT_RATE + AUTOPILOT_ACTIVATION : 0

@@ -1,4 +1,5 @@
 /** Plan types, their length in months, and the price a trainee pays. Amounts are in shekels. */
+import { amounts } from './amounts.ts'
 import { addMonths } from './calendar.ts'
 import { numbersIn, recordIn, textOf } from './json.ts'
 
@@ -6,13 +7,7 @@ import { numbersIn, recordIn, textOf } from './json.ts'
  * Months by plan type. The database stores the plan type as these Hebrew words. Any other type is a manual plan:
  * the coach sets its end date.
  */
-export const PLAN_MONTHS: Readonly<Record<string, number>> = {
-  'ליווי חודשי': 1,
-  'ליווי 3 חודשים': 3,
-  'ליווי 4 חודשים': 4,
-  'ליווי חצי שנה': 6,
-  'ליווי שנתי': 12,
-}
+export const PLAN_MONTHS: Readonly<Record<string, number>> = amounts.planMonths
 
 export const planMonths = (planType: string | null | undefined): number =>
   planType && Object.hasOwn(PLAN_MONTHS, planType) ? PLAN_MONTHS[planType]! : 0

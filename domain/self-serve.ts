@@ -1,23 +1,15 @@
 /** Membership without a coach: the three plans, what their credits pay for, and the terms of use. */
+import { amounts } from './amounts.ts'
 import { MENU_COST, PLAN_COST } from './credits.ts'
 
-interface SelfServePlan {
-  key: 'm1' | 'm3' | 'm6'
-  label: string
-  /** Credits granted when the owner approves the membership. */
-  tokens: number
-}
+type SelfServePlan = (typeof SELF_SERVE_PLANS)[number]
 
-/** The database grants these credits and has its own copy of the amounts: change both together. */
-export const SELF_SERVE_PLANS: readonly SelfServePlan[] = [
-  { key: 'm1', label: 'חודש', tokens: 250 },
-  { key: 'm3', label: 'שלושה חודשים', tokens: 750 },
-  { key: 'm6', label: 'חצי שנה', tokens: 1500 },
-]
+/** `tokens` are the credits granted when the owner approves the membership. */
+export const SELF_SERVE_PLANS = amounts.selfServePlans
 export const DEFAULT_SELF_SERVE_PLAN = 'm3'
 
 /** The pack of extra credits that a trainee can request, up to `most` at once. The price is in shekels. */
-export const CREDIT_PACK = { tokens: 250, price: 100, most: 10 }
+export const CREDIT_PACK = amounts.creditPack
 
 /** Version of the terms' wording. It is stored with the signature, followed by the plan's key. */
 const TERMS_VERSION = 'fl-2026-12-26'

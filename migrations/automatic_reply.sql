@@ -47,23 +47,24 @@ create policy al_coach_sel on autopilot_logs for select to signed_in using (
 drop policy if exists al_admin on autopilot_logs;
 create policy al_admin on autopilot_logs for all to signed_in using ((select is_admin()));
 
-/* Buys hours in which an AI answers the coach's trainees. They cost 10 credits each, plus 10 for the purchase, and are
+/* Buys hours in which an AI answers the coach's trainees. The price is per hour, plus a fee for the purchase. They are
    added to the time left, even if the coach had switched the replies off. */
 create or replace function buy_autopilot_hours(p_hours int, p_entry uuid default null) returns json
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   me     constant text := private.must_be_signed_in();
   before constant jsonb := private.first_answer('buy_autopilot_hours', p_entry);
+  prices constant json := amounts() -> 'automaticReply';
   charge token_usage;
   ends   timestamptz;
 begin
   if not private.has_wallet(me) then raise exception 'אין ארנק לחשבון הזה'; end if;
   if before is not null then return before; end if;
   if coalesce(p_hours, 0) < 1 then raise exception 'הזן מספר שעות תקין'; end if;
-  if p_hours > 720 then raise exception 'מקסימום 720 שעות (30 יום) בכל רכישה'; end if;
+  if p_hours > (prices ->> 'mostHours')::int then raise exception 'מקסימום 720 שעות (30 יום) בכל רכישה'; end if;
 
-  charge := private.charge_coach(me, p_hours * 10 + 10, 'subscription',
-                                 format('מנוי מאמן אוטומטי — %s שעות', p_hours));
+  charge := private.charge_coach(me, p_hours * (prices ->> 'perHour')::int + (prices ->> 'activation')::int,
+                                 'subscription', format('מנוי מאמן אוטומטי — %s שעות', p_hours));
   if charge.id is null then
     return private.insufficient((select balance from coach_tokens where coach_email = me));
   end if;

@@ -1,8 +1,8 @@
 -- Coaches' roles, which decide what a coach may do. The platform's owner assigns the roles and removes coaches.
 
 /* Lets the owner give a coach a role. A studio's owner also gets a studio, and credits up to a balance of 2,500. With a
-   coach's first role, whoever referred them gets 500 credits. `done` is false, and nothing changes, if the coach's role
-   is no longer `p_shown`. */
+   coach's first role, whoever referred them gets credits. `done` is false, and nothing changes, if the coach's role is
+   no longer `p_shown`. */
 create or replace function set_coach_role(
   p_coach text, p_role text, p_shown text,
   out done boolean, out role text,
@@ -35,7 +35,8 @@ begin
   if not coach.referral_rewarded and coach.referred_by_code <> '' then
     select * into brought from coaches where referral_code = coach.referred_by_code and email <> p_coach;
     if found then
-      perform grant_coach_tokens(brought.email, 500, 'referral', 'הפניית מאמן — ' || coalesce(nullif(coach.name, ''), p_coach));
+      perform grant_coach_tokens(brought.email, (amounts() ->> 'coachReferralReward')::int, 'referral',
+                                 'הפניית מאמן — ' || coalesce(nullif(coach.name, ''), p_coach));
       update coaches set referral_rewarded = true where email = p_coach;
       rewarded := coalesce(nullif(brought.name, ''), split_part(brought.email, '@', 1));
     end if;

@@ -35,13 +35,7 @@ create policy dep_sel_client_payments on client_payments for select to signed_in
 /* Returns the number of months of a plan type. Any other plan is a manual one, without a schedule or renewals. */
 create or replace function plan_months(p_plan text) returns int
 language sql immutable parallel safe as $$
-  select case p_plan
-    when 'ליווי חודשי' then 1
-    when 'ליווי 3 חודשים' then 3
-    when 'ליווי 4 חודשים' then 4
-    when 'ליווי חצי שנה' then 6
-    when 'ליווי שנתי' then 12
-  end
+  select (amounts() -> 'planMonths' ->> p_plan)::int
 $$;
 grant execute on function plan_months(text) to signed_in;
 

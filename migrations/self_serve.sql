@@ -14,9 +14,8 @@ $$;
 create or replace function freelancer_plan_spec(p_plan text) returns table (tokens int, label text)
 language sql immutable parallel safe as $$
   select spec.tokens, spec.label
-  from (values ('m1', 250, 'חודש'), ('m3', 750, 'שלושה חודשים'), ('m6', 1500, 'חצי שנה'))
-    as spec (plan, tokens, label)
-  where plan = coalesce(p_plan, 'm3')
+  from json_to_recordset(amounts() -> 'selfServePlans') as spec (key text, tokens int, label text)
+  where key = coalesce(p_plan, 'm3')
 $$;
 grant execute on function freelancer_plan_spec(text) to signed_in;
 
@@ -156,29 +155,33 @@ begin
   return now();
 end $$;
 
-/* Asks for packs of 250 credits, for self-serve trainees and people who have asked to become one. The price is set here,
+/* Asks for packs of credits, for self-serve trainees and people who have asked to become one. The price is set here,
    not by the caller. */
 create or replace function request_client_tokens(p_packs int default 1, p_entry uuid default null) returns json
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  packs constant int := coalesce(p_packs, 1);
-  me    clients;
+  pack   constant json := amounts() -> 'creditPack';
+  packs  constant int := coalesce(p_packs, 1);
+  wanted json;
+  me     clients;
 begin
   perform private.must_be_signed_in();
-  if packs not between 1 and 10 then raise exception 'כמות לא תקינה'; end if;
+  if packs not between 1 and (pack ->> 'most')::int then raise exception 'כמות לא תקינה'; end if;
+  wanted := json_build_object(
+    'ok', true, 'tokens', packs * (pack ->> 'tokens')::int, 'price', packs * (pack ->> 'price')::int);
   select * into me from clients
   where email = caller_email() and (client_type = 'freelancer' or freelancer_status is not null)
   for no key update; -- a parallel request waits here, then finds this one
   if not found then raise exception 'רק מתאמן עצמאי מבקש טוקנים כאן'; end if;
   if exists (select from token_requests where (coach_email, entry) = (me.email, p_entry)) then
-    return json_build_object('ok', true, 'tokens', 250 * packs, 'price', 100 * packs);
+    return wanted;
   end if;
   if exists (select from token_requests where coach_email = me.email and status = 'pending') then
     raise exception 'כבר יש לך בקשה שממתינה לאישור';
   end if;
   insert into token_requests (coach_email, coach_name, tokens, price, requester_kind, entry)
-  values (me.email, me.name, 250 * packs, 100 * packs, 'freelancer', p_entry);
-  return json_build_object('ok', true, 'tokens', 250 * packs, 'price', 100 * packs);
+  values (me.email, me.name, (wanted ->> 'tokens')::int, (wanted ->> 'price')::int, 'freelancer', p_entry);
+  return wanted;
 end $$;
 
 /* Returns the coaches whom the owner recommends. */

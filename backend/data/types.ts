@@ -1,8 +1,14 @@
 /** Generates TypeScript types for the database's tables and procedures, so that a renamed column breaks the build. */
 import type { Names, Procedure, Table } from './catalogue.ts'
 
+const HEAD =
+  '/** Written by `npm run types` from the migrated database. Change the migrations, not this file. */'
+
+export const amountsOf = (amounts: object): string =>
+  `${HEAD}\nexport const amounts = ${JSON.stringify(amounts)} as const\n`
+
 export function typesOf({ tables, procedures }: Names): string {
-  return `/** Written by \`npm run types\` from the migrated database. Change the migrations, not this file. */
+  return `${HEAD}
 
 /** \`needed\` are the columns that a new row can't do without. */
 export interface Tables {

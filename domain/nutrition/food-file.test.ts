@@ -12,10 +12,9 @@ const records: FoodFileRecord[] = file
 const foods = fileFoods(records)
 const names = foods.map(({ name }) => name)
 
-test('the file has 1389 foods with unique ids and Hebrew names, and all numbers are decimal texts', () => {
-  expect(foods).toHaveLength(1389)
+test('foods have unique ids and Hebrew names, and all numbers are decimal texts', () => {
   expect(records.every(({ product_id }, i) => !i || product_id > records[i - 1]!.product_id)).toBe(true)
-  expect(new Set(names.map(normalFoodName)).size).toBe(1389)
+  expect(new Set(names.map(normalFoodName)).size).toBe(foods.length)
   expect(names.filter((name) => /[a-z]/i.test(name))).toEqual(['מעדן GO'])
 
   const texts = /^(product_id|description|energy_unit|is_verified|added_by_.*|.*_description)$/

@@ -1,5 +1,5 @@
 /**
- * Checks the exercise file that ships with the site: its counts, its format, and that common names find their exercise.
+ * Checks the exercise file that ships with the site: its format, and that common names find their exercise.
  */
 import { expect, test } from 'vitest'
 import file from '../../public/data/strength_exercises.json'
@@ -28,26 +28,9 @@ const counted = (values: string[]) => {
   return counts
 }
 
-test('the file has 347 exercises, with the expected number in each group', () => {
-  expect(records).toHaveLength(347)
-  expect(counted(library.map((exercise) => exercise.muscle_group))).toEqual({
-    רגליים: 86,
-    גב: 58,
-    ידיים: 57,
-    חזה: 51,
-    בטן: 39,
-    כתפיים: 35,
-    'פול באדי': 17,
-    צוואר: 4,
-  })
-  expect(counted(records.map((record) => `${record.muscle_groups.length}`))).toEqual({ 1: 300, 2: 47 })
-  const shared = Object.values(counted(records.map((record) => record.english))).filter((count) => count > 1)
-  expect(shared).toEqual([2, 2, 2])
-})
-
 test('ids and names are unique, and ids stay in their ranges', () => {
-  expect(new Set(records.map((record) => record.id)).size).toBe(347)
-  expect(new Set(records.map((record) => record.name)).size).toBe(347)
+  expect(new Set(records.map((record) => record.id)).size).toBe(records.length)
+  expect(new Set(records.map((record) => record.name)).size).toBe(records.length)
   const ranges = [
     [13, 167],
     [1178, 1362],

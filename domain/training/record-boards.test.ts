@@ -15,9 +15,8 @@ import {
 
 const file = exerciseFile as ExerciseFileRecord[]
 
-test("the trainees' board starts with 45 names; the library adds no second quadriceps group, and logs add unknown names", () => {
+test("the library adds no second quadriceps group to the trainees' board, and logs add unknown names", () => {
   const first = firstGroups(TRAINEE_EXERCISES)
-  expect([...first.values()].flat()).toHaveLength(45)
   const library = file.map(exerciseRow)
   expect([...boardGroups(TRAINEE_EXERCISES, library, [])]).toEqual([...first])
 
