@@ -144,7 +144,7 @@ export async function settled(page: Page): Promise<void> {
     const requests = (await page.requests()).filter((request) => !request.url().includes('/realtime/')) // stays open
     if (requests.at(-1) === last) return
     last = requests.at(-1)
-    await Promise.all(requests.map(async (request) => (await request.response())?.finished()))
+    await Promise.all(requests.map((request) => request.response()))
     await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => setTimeout(done))))
   }
 }
