@@ -1394,6 +1394,10 @@ export interface Procedures {
     args: { p_id: number | null }
     result: string | null
   }
+  amounts: {
+    args: object
+    result: unknown
+  }
   approve_freelancer: {
     args: {
       p_client: string | null
