@@ -68,13 +68,29 @@ language sql stable as $$
       and b.status <> 'cancelled' and not b.punched and s.slot_start > now() - interval '3 hours')
 $$;
 
+/* Returns why a trainee can't get a place in a class, or null. With `p_waits`: why they can't wait for one. A free place is
+   such a reason, because nothing would ever move them up. */
+create or replace function private.refusal(class studio_slots, p_client text, p_waits boolean default false) returns text
+language sql stable set timezone = 'Asia/Jerusalem' as $$
+  select case
+    when (select frozen_until from clients where email = p_client) >= current_date then
+      'המנוי מוקפא ❄️' || case when p_waits then '' else ' — פנה לבעל הסטודיו להפשרה' end
+    when class.slot_start <= now() then 'לא ניתן להשתבץ — השיעור כבר התחיל'
+    when class.status = 'cancelled' or not class.visible then 'השיעור לא פתוח להרשמה'
+    when p_waits then case when private.taken_places(class.id) < class.max_trainees then 'יש מקום בשיעור — אפשר להשתבץ' end
+    when not (private.is_paid(class.id, p_client) or private.has_free_session(class.owner_email, p_client)) then
+      'כל האימונים בכרטיסייה כבר משובצים — בטל שיבוץ או פנה לבעל הסטודיו'
+    when private.taken_places(class.id) >= class.max_trainees then 'השעה מלאה 😕'
+  end
+$$;
+
 /* Books a place for the caller. Takes only the class and the coach from what they sent, and sets
    everything else itself. */
 create or replace function fn_studio_book() returns trigger
-language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
+language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  class studio_slots;
-  frozen date;
+  class   studio_slots;
+  refusal text;
 begin
   select * into class from studio_slots where id = new.slot_id for no key update;
   new.owner_email := class.owner_email;
@@ -97,18 +113,9 @@ begin
   end if;
 
   -- Also locks the trainee's row. Two parallel bookings in two classes could otherwise both use the last session.
-  select frozen_until into frozen from clients where email = new.client_email for no key update;
-  if frozen >= current_date then
-    raise exception 'המנוי מוקפא ❄️ — פנה לבעל הסטודיו להפשרה';
-  elsif class.slot_start <= now() then
-    raise exception 'לא ניתן להשתבץ — השיעור כבר התחיל';
-  elsif class.status = 'cancelled' or not class.visible then
-    raise exception 'השיעור לא פתוח להרשמה';
-  elsif not (new.punched or private.has_free_session(new.owner_email, new.client_email)) then
-    raise exception 'כל האימונים בכרטיסייה כבר משובצים — בטל שיבוץ או פנה לבעל הסטודיו';
-  elsif private.taken_places(class.id) >= class.max_trainees then
-    raise exception 'השעה מלאה 😕';
-  end if;
+  perform from clients where email = new.client_email for no key update;
+  refusal := private.refusal(class, new.client_email);
+  if refusal is not null then raise exception '%', refusal; end if;
   delete from studio_waitlist where slot_id = new.slot_id and client_email = new.client_email;
   return new;
 end $$;
@@ -163,32 +170,26 @@ create or replace trigger trg_studio_recount after insert or update of status or
 /* Gives free places to the people on the waiting list, first come, first served. Skips those who are frozen or have no
    session left, but they keep their position. */
 create or replace function fn_studio_promote_waitlist() returns trigger
-language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
+language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  class studio_slots;
+  class   studio_slots;
   waiting text;
-  paid boolean;
 begin
   select * into class from studio_slots where id = old.slot_id for no key update;
-  if class.id is null or class.slot_start <= now() or class.status = 'cancelled' then return null; end if;
-
+  class.visible := true; -- a hidden class is filled too
   for waiting in select client_email from studio_waitlist where slot_id = class.id order by created_at, id loop
-    exit when private.taken_places(class.id) >= class.max_trainees;
     if private.has_place(class.id, waiting) then
       delete from studio_waitlist where slot_id = class.id and client_email = waiting;
-      continue;
     end if;
-    paid := private.is_paid(class.id, waiting);
-    continue when exists (select from clients where email = waiting and frozen_until >= current_date);
-    continue when not (paid or private.has_free_session(class.owner_email, waiting));
+    continue when private.refusal(class, waiting) is not null;
     -- Checks again with the trainee's row locked: they may be booking another class with their last session right now.
     perform from clients where email = waiting for no key update;
-    continue when not (paid or private.has_free_session(class.owner_email, waiting));
+    continue when private.refusal(class, waiting) is not null;
     delete from studio_waitlist where slot_id = class.id and client_email = waiting;
-    continue when not found; -- they have just left the list
+    continue when not found; -- they have just left the list, or have a place
 
     insert into studio_bookings (slot_id, owner_email, client_email, punched, moved_up)
-    values (class.id, class.owner_email, waiting, paid, true);
+    values (class.id, class.owner_email, waiting, private.is_paid(class.id, waiting), true);
     -- Sent in the trainee's chat with their own coach, because that is the only one they see.
     insert into messages (coach_email, client_email, sender_email, content)
     select coach, waiting, coach, '🎉 התפנה מקום! שובצת אוטומטית לשיעור מרשימת ההמתנה — נתראה שם 💪'
@@ -235,26 +236,19 @@ create or replace trigger trg_tell_absent after update of attended on studio_boo
 create or replace trigger trg_studio_of_class before insert on studio_waitlist
   for each row execute function fn_studio_of_class();
 
-/* Lets people wait only for a full class that hasn't begun. With places free, nothing would ever move them up. */
 create or replace function fn_studio_wait() returns trigger
-language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
+language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  class studio_slots;
+  class   studio_slots;
+  refusal text;
 begin
   if (new.owner_email = caller_email() or is_admin()
       or new.client_email = caller_email() and new.owner_email = my_studio()) is not true then
     return new; -- the row rule refuses this, and tells nothing about the class
   end if;
   select * into class from studio_slots where id = new.slot_id for no key update;
-  if exists (select from clients where email = new.client_email and frozen_until >= current_date) then
-    raise exception 'המנוי מוקפא ❄️';
-  elsif class.slot_start <= now() then
-    raise exception 'לא ניתן להשתבץ — השיעור כבר התחיל';
-  elsif class.status = 'cancelled' or not class.visible then
-    raise exception 'השיעור לא פתוח להרשמה';
-  elsif private.taken_places(class.id) < class.max_trainees then
-    raise exception 'יש מקום בשיעור — אפשר להשתבץ';
-  end if;
+  refusal := private.refusal(class, new.client_email, p_waits => true);
+  if refusal is not null then raise exception '%', refusal; end if;
   return new;
 end $$;
 
