@@ -43,22 +43,19 @@ drop policy if exists rcp_sel on receipts;
 create policy rcp_sel on receipts for select to signed_in using (
   client_email = (select caller_email()) or coach_email = (select caller_email()) or (select is_admin()));
 
--- When a trainee's account is deleted, its receipts are deleted too. Their numbers must not be given out again.
-create table if not exists private.numbers_given (
-  coach_email text primary key,
-  receipt_id  bigint not null
+-- When a trainee's account is deleted, its receipts are deleted too. This stays of each: its number must not be given out
+-- again, and the sums between senior coach and deputy (splits.sql) must not change.
+create table if not exists private.deleted_receipts (
+  receipt_id      bigint not null,
+  senior_email    text not null,
+  deputy_email    text,
+  gross           numeric not null,
+  receipts_count  bigint not null,
+  cancelled_count bigint not null,
+  owed_to_deputy  numeric not null,
+  owed_to_senior  numeric not null
 );
-
-create or replace function private.keep_number_given() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as $$
-begin
-  insert into private.numbers_given as given values (old.coach_email, old.id)
-  on conflict (coach_email) do update set receipt_id = greatest(given.receipt_id, excluded.receipt_id);
-  return null;
-end $$;
-
-create or replace trigger trg_keep_number_given after delete on receipts
-  for each row execute function private.keep_number_given();
+create index if not exists idx_deleted_receipts on private.deleted_receipts (senior_email, receipt_id);
 
 /* Makes sure that only one receipt of a coach is written at a time. Two at once would get the same number. */
 create or replace function private.hold_receipts(p_coach text) returns void
@@ -77,7 +74,7 @@ declare
   number text;
 begin
   perform private.hold_receipts(r.coach_email);
-  select 1 + greatest(max(id), (select receipt_id from private.numbers_given where coach_email = r.coach_email), 0)
+  select 1 + greatest(max(id), (select max(receipt_id) from private.deleted_receipts where senior_email = r.coach_email), 0)
   into number from receipts where coach_email = r.coach_email;
   r.receipt_number := format('R-%s-%s', extract(year from r.receipt_date),
                              lpad(number, greatest(4, length(number)), '0')); -- lpad alone would cut 10000

@@ -8,7 +8,7 @@ const db = await smallWorld()
 const year = new Date().toLocaleDateString('en', { timeZone: 'Asia/Jerusalem', year: 'numeric' })
 
 beforeEach(async () => {
-  await db.sql`truncate receipts, private.numbers_given, client_payments, client_debt_transactions`
+  await db.sql`truncate receipts, private.deleted_receipts, client_payments, client_debt_transactions`
   await db.sql`alter sequence receipts_id_seq restart`
   await db.sql`update clients set coach_email = ${coach}, plan_type = 'ליווי 3 חודשים', subscription_price = 300,
     coaching_start = '2026-03-01' where email = ${trainee}`

@@ -173,28 +173,39 @@ drop policy if exists settlements_sel on split_settlements;
 create policy settlements_sel on split_settlements for select to signed_in using (
   senior_email = (select caller_email()) or deputy_email = (select caller_email()) or (select is_admin()));
 
--- When a trainee's account is deleted, its receipts are deleted too. Their sums between senior and deputy stay here.
-create table if not exists private.shares_of_deleted (
-  senior_email    text not null,
-  deputy_email    text not null,
-  gross           numeric not null,
-  receipts_count  bigint not null,
-  cancelled_count bigint not null,
-  owed_to_deputy  numeric not null,
-  owed_to_senior  numeric not null,
-  primary key (senior_email, deputy_email)
-);
+-- What each receipt adds to the balance between a senior coach and a deputy.
+create or replace view private.shares as
+select *, (not cancelled)::int as receipts_count, cancelled::int as cancelled_count,
+       case when cancelled then 0 else amount end as gross,
+       case when not cancelled and collector = 'senior' then deputy_share else 0 end as owed_to_deputy,
+       case when not cancelled and collector = 'deputy' then amount - deputy_share else 0 end as owed_to_senior
+from (
+  select id as receipt_id, receipt_number, client_email, client_name, coach_email as senior_email,
+         split_deputy_email as deputy_email, amount, split_pct as pct, split_collector as collector, receipt_date,
+         cancelled_at is not null as cancelled,
+         round(amount * coalesce(split_pct, 0) / 100, 2) as deputy_share
+  from receipts
+) receipt;
+
+create or replace function private.keep_share() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  insert into private.deleted_receipts
+  select receipt_id, senior_email, deputy_email, gross, receipts_count, cancelled_count, owed_to_deputy, owed_to_senior
+  from private.shares where receipt_id = old.id;
+  return old;
+end $$;
+
+create or replace trigger trg_keep_share before delete on receipts for each row execute function private.keep_share();
 
 -- Deputies may not read receipts. This view shows them a few columns of those in which they have a share. It runs with
 -- its owner's rights, so it checks who is reading.
 create or replace view v_split_ledger with (security_barrier) as
-select id as receipt_id, receipt_number, client_email, client_name, coach_email as senior_email,
-       split_deputy_email as deputy_email, amount, split_pct as pct, split_collector as collector, receipt_date,
-       cancelled_at is not null as cancelled,
-       round(amount * coalesce(split_pct, 0) / 100, 2) as deputy_share
-from receipts
-where split_deputy_email is not null
-  and (coach_email = (select caller_email()) or split_deputy_email = (select caller_email()) or (select is_admin()));
+select receipt_id, receipt_number, client_email, client_name, senior_email, deputy_email, amount, pct, collector,
+       receipt_date, cancelled, deputy_share
+from private.shares
+where deputy_email is not null
+  and (senior_email = (select caller_email()) or deputy_email = (select caller_email()) or (select is_admin()));
 
 -- `net` above 0: the senior coach owes the deputy. Below 0: the deputy owes the senior coach. Payments that the deputy
 -- hasn't confirmed can't push it below 0, not even when a receipt is cancelled after them. `unconfirmed_debt` is what the
@@ -204,75 +215,38 @@ select senior_email, deputy_email, gross, receipts_count, cancelled_count,
        owed_to_deputy, owed_to_senior, paid_to_deputy, paid_to_senior,
        balance + unconfirmed_debt as net, unconfirmed_debt
 from (
-  select senior_email, deputy_email,
-         coalesce(gross, 0) as gross,
-         coalesce(receipts_count, 0) as receipts_count,
-         coalesce(cancelled_count, 0) as cancelled_count,
-         coalesce(owed_to_deputy, 0) as owed_to_deputy,
-         coalesce(owed_to_senior, 0) as owed_to_senior,
-         coalesce(paid_to_deputy, 0) as paid_to_deputy,
-         coalesce(paid_to_senior, 0) as paid_to_senior,
-         coalesce(unconfirmed, 0) as unconfirmed,
-         coalesce(owed_to_deputy, 0) - coalesce(paid_to_deputy, 0)
-           - coalesce(owed_to_senior, 0) + coalesce(paid_to_senior, 0) as balance
+  select senior_email, deputy_email, sum(gross) as gross,
+         sum(receipts_count)::bigint as receipts_count, sum(cancelled_count)::bigint as cancelled_count,
+         sum(owed_to_deputy) as owed_to_deputy, sum(owed_to_senior) as owed_to_senior,
+         sum(paid_to_deputy) as paid_to_deputy, sum(paid_to_senior) as paid_to_senior, sum(unconfirmed) as unconfirmed,
+         sum(owed_to_deputy - paid_to_deputy - owed_to_senior + paid_to_senior) as balance
   from (
-    select senior_email, deputy_email,
-           sum(gross) as gross,
-           sum(receipts_count)::bigint as receipts_count,
-           sum(cancelled_count)::bigint as cancelled_count,
-           sum(owed_to_deputy) as owed_to_deputy,
-           sum(owed_to_senior) as owed_to_senior
-    from (
-      select senior_email, deputy_email,
-             sum(amount) filter (where not cancelled) as gross,
-             count(*) filter (where not cancelled) as receipts_count,
-             count(*) filter (where cancelled) as cancelled_count,
-             sum(deputy_share) filter (where not cancelled and collector = 'senior') as owed_to_deputy,
-             sum(amount - deputy_share) filter (where not cancelled and collector = 'deputy') as owed_to_senior
-      from v_split_ledger group by senior_email, deputy_email
-      union all
-      select * from private.shares_of_deleted
-      where senior_email = (select caller_email()) or deputy_email = (select caller_email()) or (select is_admin())
-    ) all_receipts group by senior_email, deputy_email
-  ) received
-  full join (
-    select senior_email, deputy_email,
-           sum(amount) filter (where direction = 'to_deputy') as paid_to_deputy,
-           sum(amount) filter (where direction = 'to_senior') as paid_to_senior,
-           sum(amount) filter (where direction = 'to_deputy' and agreed_at is null) as unconfirmed
+    select senior_email, deputy_email, gross, receipts_count, cancelled_count, owed_to_deputy, owed_to_senior,
+           0 as paid_to_deputy, 0 as paid_to_senior, 0 as unconfirmed
+    from private.shares
+    union all
+    select senior_email, deputy_email, gross, receipts_count, cancelled_count, owed_to_deputy, owed_to_senior, 0, 0, 0
+    from private.deleted_receipts
+    union all
+    select senior_email, deputy_email, 0, 0, 0, 0, 0,
+           case direction when 'to_deputy' then amount else 0 end, case direction when 'to_senior' then amount else 0 end,
+           case when direction = 'to_deputy' and agreed_at is null then amount else 0 end
     from split_settlements
-    where senior_email = (select caller_email()) or deputy_email = (select caller_email()) or (select is_admin())
-    group by senior_email, deputy_email
-  ) settled using (senior_email, deputy_email)
+  ) movement
+  where deputy_email is not null
+    and (senior_email = (select caller_email()) or deputy_email = (select caller_email()) or (select is_admin()))
+  group by senior_email, deputy_email
 ) pair
 cross join lateral (select greatest(least(unconfirmed, -balance), 0) as unconfirmed_debt) waiting;
 
--- Writing through the first view would change receipts without any row rule.
-revoke all on v_split_ledger, v_split_balance from signed_in, server;
-grant select on v_split_ledger, v_split_balance to signed_in, server;
-
-create or replace function private.keep_share_of_deleted() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as $$
-declare
-  share     constant numeric := round(old.amount * coalesce(old.split_pct, 0) / 100, 2);
-  cancelled constant boolean := old.cancelled_at is not null;
-begin
-  insert into private.shares_of_deleted as kept values (
-    old.coach_email, old.split_deputy_email, case when cancelled then 0 else old.amount end,
-    (not cancelled)::int, cancelled::int,
-    case when not cancelled and old.split_collector = 'senior' then share else 0 end,
-    case when not cancelled and old.split_collector = 'deputy' then old.amount - share else 0 end)
-  on conflict (senior_email, deputy_email) do update set
-    gross = kept.gross + excluded.gross,
-    receipts_count = kept.receipts_count + excluded.receipts_count,
-    cancelled_count = kept.cancelled_count + excluded.cancelled_count,
-    owed_to_deputy = kept.owed_to_deputy + excluded.owed_to_deputy,
-    owed_to_senior = kept.owed_to_senior + excluded.owed_to_senior;
-  return null;
+-- In version 1.0.0, two tables held what stays of deleted receipts.
+do $$ begin
+  if to_regclass('private.numbers_given') is null then return; end if;
+  insert into private.deleted_receipts select receipt_id, coach_email, null, 0, 0, 0, 0, 0 from private.numbers_given;
+  insert into private.deleted_receipts select 0, * from private.shares_of_deleted;
+  drop function private.keep_number_given(), private.keep_share_of_deleted() cascade; -- with their triggers
+  drop table private.numbers_given, private.shares_of_deleted;
 end $$;
-
-create or replace trigger trg_keep_share_of_deleted after delete on receipts
-  for each row when (old.split_deputy_email is not null) execute function private.keep_share_of_deleted();
 
 /*
  * Records a payment between the caller, a senior coach, and a deputy: the whole balance or a part of it. Its direction

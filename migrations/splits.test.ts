@@ -7,7 +7,7 @@ import { coach, deputy, deviceOf, otherCoach, owner, trainee } from '../tests/pe
 const db = await smallWorld()
 
 beforeEach(async () => {
-  await db.sql`truncate receipts, private.numbers_given, private.shares_of_deleted, coaching_splits, split_settlements`
+  await db.sql`truncate receipts, private.deleted_receipts, coaching_splits, split_settlements`
   await db.sql`alter sequence receipts_id_seq restart`
   await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
 })
@@ -228,7 +228,7 @@ describe('senior and deputy', () => {
     await split(30, 'senior')
     await issue()
     await expect(db.as(coach, (sql) => sql`update v_split_ledger set amount = 1`)).rejects.toThrow(
-      'permission denied',
+      'cannot update',
     )
   })
 })
