@@ -9,7 +9,7 @@ import { type Answer, type Connection, type PlainRequest, type RequestOptions, s
 import type { Procedures, Tables } from './schema.ts'
 import { type AddressListener, type SessionListener, Sessions, type Store } from './session.ts'
 import { Bucket, withLinksTo } from './storage.ts'
-import { Table, type TableName } from './tables.ts'
+import { Call, type Change, Table, type TableName } from './tables.ts'
 
 export { type Answer, type Failure, NOT_ALLOWED } from './request.ts'
 export type { Procedures, Tables } from './schema.ts'
@@ -34,7 +34,8 @@ type ProcedureName = keyof Procedures & string
 type Arguments<P extends ProcedureName> = Procedures[P]['args']
 /** Makes `args` optional for procedures without required arguments. */
 type Given<P extends ProcedureName> =
-  object extends Arguments<P> ? [args?: Arguments<P>] : [args: Arguments<P>]
+  object extends Arguments<P> ? [args?: Arguments<P>, entry?: string] : [args: Arguments<P>, entry?: string]
+type DataOf<Request> = Request extends PromiseLike<Answer<infer Data>> ? Data : never
 
 export type Client = ReturnType<typeof connect>
 
@@ -89,9 +90,21 @@ export function connect({
   return {
     from: <T extends TableName>(table: T) => new Table(connection, table),
 
-    /** Calls a database procedure with named arguments. */
-    rpc: <P extends ProcedureName>(name: P, ...[args]: Given<P>): Promise<Answer<Procedures[P]['result']>> =>
-      connection.ask(`/rest/v1/rpc/${name}`, { body: args ?? {} }),
+    /** Calls a database procedure with named arguments. Repeated with the same `entry`, it does nothing more. */
+    rpc: <P extends ProcedureName>(name: P, ...[args = {}, entry]: Given<P>) =>
+      new Call<Procedures[P]['result']>(connection, name, args, entry),
+
+    /**
+     * Makes all changes or none: if one of them affects no row, it fails, and so do the others. Returns the answer of
+     * each. Repeated with the same `entry`, it changes nothing more and returns the first answers.
+     */
+    transaction: <const Changes extends readonly Change[]>(
+      changes: Changes,
+      entry?: string,
+    ): Promise<Answer<{ -readonly [Index in keyof Changes]: DataOf<Changes[Index]> }>> =>
+      connection.ask('/rest/v1/transaction', {
+        body: { entry, changes: changes.map(({ change }) => change) },
+      }),
 
     /** Calls a server function. `seconds` is the timeout. */
     call: <T = unknown>(name: string, body: unknown = {}, seconds?: number): Promise<Answer<T>> =>

@@ -1,6 +1,6 @@
 /**
- * Builds table queries step by step. A query is sent when it is awaited. It contains names and values as data, and only
- * the server turns them into SQL.
+ * Builds table queries step by step, and procedure calls. They are sent when they are awaited, or as parts of a
+ * transaction. A query contains names and values as data, and only the server turns them into SQL.
  */
 import { type Answer, type Connection, failure } from './request.ts'
 import type { Tables } from './schema.ts'
@@ -46,15 +46,60 @@ interface Asked {
   limit?: number
 }
 
-/** `R` is the type of the table's rows, `P` that of the selected columns, and `D` that of the answer. */
-class Query<R, P, D> implements PromiseLike<Answer<D>> {
+/** Not sent before it is awaited. `D` is the type of the answer's data. */
+abstract class Lazy<D> implements PromiseLike<Answer<D>> {
+  /** What is sent as part of a transaction. */
+  abstract readonly change: object
+  protected abstract ask(): Promise<Answer<D>>
+
+  // biome-ignore lint/suspicious/noThenProperty: awaiting a request sends it
+  then<A = Answer<D>, B = never>(
+    done?: ((answer: Answer<D>) => A | PromiseLike<A>) | null,
+    failed?: ((reason: unknown) => B | PromiseLike<B>) | null,
+  ): Promise<A | B> {
+    return this.ask().then(done, failed)
+  }
+}
+
+/** A procedure call. */
+export class Call<D> extends Lazy<D> {
+  constructor(
+    private readonly connection: Connection,
+    private readonly procedure: string,
+    private readonly args: object,
+    private readonly entry?: string,
+  ) {
+    super()
+  }
+
+  get change() {
+    return { procedure: this.procedure, args: this.args }
+  }
+
+  protected ask(): Promise<Answer<D>> {
+    const body = { ...this.args, p_entry: this.entry }
+    return this.connection.ask(`/rest/v1/rpc/${this.procedure}`, { body })
+  }
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: any table will do
+export type Change = Query<any, any, readonly unknown[] | null> | Call<unknown>
+
+/** `R` is the type of the table's rows, and `P` that of the selected columns. */
+class Query<R, P, D> extends Lazy<D> {
   constructor(
     private readonly connection: Connection,
     private readonly table: string,
     private readonly action: Action,
     private readonly asked: Asked,
     private readonly rows: 'all' | 'one' | 'maybe' = 'all',
-  ) {}
+  ) {
+    super()
+  }
+
+  get change() {
+    return { table: this.table, action: this.action, ...this.asked }
+  }
 
   eq<C extends Column<R>>(column: C, value: Value<R, C>) {
     return this.where([column, 'eq', value])
@@ -112,15 +157,7 @@ class Query<R, P, D> implements PromiseLike<Answer<D>> {
     return new Query(this.connection, this.table, this.action, this.asked, 'one')
   }
 
-  // biome-ignore lint/suspicious/noThenProperty: awaiting a query sends it
-  then<A = Answer<D>, B = never>(
-    done?: ((answer: Answer<D>) => A | PromiseLike<A>) | null,
-    failed?: ((reason: unknown) => B | PromiseLike<B>) | null,
-  ): Promise<A | B> {
-    return this.ask().then(done, failed)
-  }
-
-  private async ask(): Promise<Answer<D>> {
+  protected async ask(): Promise<Answer<D>> {
     const { rows, asked } = this
     const isSingle = rows !== 'all'
     const body =

@@ -7,7 +7,7 @@
  * because after `LONG` its connection no longer counts as working.
  */
 import { availableParallelism } from 'node:os'
-import type { PendingQuery, ReservedSql, Sql } from 'postgres'
+import type { ISql, PendingQuery, ReservedSql, Sql } from 'postgres'
 import type { Caller } from '../backend.ts'
 import { retryDeadlock, setCaller } from '../database/transaction.ts'
 import { isPrepared } from './prepared.ts'
@@ -89,16 +89,19 @@ function newQueue(sql: Sql): Ask {
 async function sendBatch({ caller, statements, answered, failed }: Waiting, sql: ReservedSql): Promise<void> {
   try {
     const [, ...results] = await retryDeadlock(() => {
-      const queries = statements.map(({ text, values }) => {
-        const prepare = isPrepared(text, caller)
-        // Without explicit types, the driver first asks PostgreSQL for those of a statement that isn't prepared.
-        const given = prepare ? values : values.map((value) => sql.typed(value, TEXT))
-        return sql.unsafe(text, given, { prepare }).raw() as unknown as PendingQuery<Buffer[][]>
-      })
+      const queries = statements.map((statement) => queryFor(sql, caller, statement))
       return sql.batch([setCaller(sql, caller), ...queries])
     })
     answered((results as Buffer[][][]).map(([row]) => row?.[0] ?? NO_VALUE))
   } catch (error) {
     failed(error)
   }
+}
+
+/** Returns the query for a statement. The driver doesn't parse its values. */
+export function queryFor(sql: ISql, caller: Caller, { text, values }: Statement) {
+  const prepare = isPrepared(text, caller)
+  // Without explicit types, the driver first asks PostgreSQL for those of a statement that isn't prepared.
+  const given = prepare ? values : values.map((value) => sql.typed(value, TEXT))
+  return sql.unsafe(text, given, { prepare }).raw() as unknown as PendingQuery<Buffer[][]>
 }

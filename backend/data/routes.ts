@@ -3,7 +3,8 @@
  * rules decide what it may read and change.
  *
  *   POST   /rest/v1/<table>/<action>   select, insert, upsert, update or delete; the body is a `ClientQuery`
- *   POST   /rest/v1/rpc/<procedure>    the body is a record of arguments
+ *   POST   /rest/v1/rpc/<procedure>    the body is a record of arguments, with `p_entry` as the key of the press
+ *   POST   /rest/v1/transaction        `{ entry, changes }`: all changes or none
  *   POST   /rest/v1/<table>            inserts the rows in the body
  *   DELETE /rest/v1/<table>?id=gt.0    deletes the rows that match the URL's conditions
  *
@@ -23,9 +24,10 @@ import { isTooOften, TOO_OFTEN, TOO_OFTEN_TODAY } from '../network.ts'
 import { isOutage, nothingHere, Refusal } from '../refusal.ts'
 import { Catalogue } from './catalogue.ts'
 import { slowDownAfterLargeAnswer, tooLong, trackUnread, withLengthLimit } from './large-answers.ts'
+import { type Change, changeAll, joined, once, statementsOf } from './press.ts'
 import { call } from './procedure.ts'
-import { NO_VALUE, queueFor } from './queue.ts'
-import { type ClientQuery, type Statement, statementsFor } from './statement.ts'
+import { NO_VALUE, queryFor, queueFor } from './queue.ts'
+import { type ClientQuery, list, record, type Statement, statementsFor } from './statement.ts'
 import { queueVisitor } from './visitors.ts'
 
 /** How long to retry a read that a database restart interrupted, in ms. */
@@ -53,7 +55,7 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     const results = await resultsFor(caller, request)
     if (!results) return new Response(null, { status: 204 })
     if (env && caller.email) trackUnread(caller.email, sizeOf(results), env.outgoing as ServerResponse)
-    return answer(request, results)
+    return compressed(request, joined(results), json)
   }
 
   function resultsFor(caller: Caller, request: Request): Promise<Buffer[] | null> {
@@ -70,13 +72,31 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     }
     if (request.method !== 'POST' || more !== undefined) throw nothingHere(request.url)
     const body = await recordIn(request, caller.role === 'guest' ? 16 * KB : undefined)
+    if (name === 'transaction') return [await transact(caller, body, request)]
     if (!action) return ask(caller, name, 'insert', { rows: body })
     if (name !== 'rpc') return ask(caller, name, action, body)
-    if (action === 'request_freelancer') limitTrackRequests(request)
-    return runMeasured(caller, [await catalogue.use((names) => call(names, action, body))])
+    limitTrackRequests(request, action)
+    const { p_entry: entry, ...content } = body
+    const statement = await catalogue.use((names) => call(names, action, content))
+    if (!entry) return runMeasured(caller, [statement])
+    const value = await once(sql, { caller, entry, name: action, content }, async (sql) => {
+      const [row] = await queryFor(sql, caller, withLengthLimit(statement))
+      if (!row?.[0]) throw tooLong()
+      return row[0]
+    })
+    return [value]
   }
 
-  function limitTrackRequests(request: Request) {
+  async function transact(caller: Caller, { entry, changes }: Record<string, unknown>, request: Request) {
+    const all = list(changes, 'changes').map((change) => record(change) as Change)
+    for (const { procedure } of all) limitTrackRequests(request, procedure)
+    const statements = await catalogue.use((names) => all.map((change) => statementsOf(names, change)))
+    const press = { caller, entry, name: 'transaction', content: changes }
+    return once(sql, press, (sql) => changeAll(sql, caller, statements))
+  }
+
+  function limitTrackRequests(request: Request, procedure: unknown) {
+    if (procedure !== 'request_freelancer') return
     const isAbove = (most: number, period: 'hour' | 'day') =>
       isTooOften(backend.settings, request, 'request_freelancer', most, period)
     if (isAbove(TRACK_REQUESTS.perHour, 'hour')) throw new Refusal(429, 'too_often', TOO_OFTEN)
@@ -119,14 +139,6 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
 }
 
 const sizeOf = (results: readonly Buffer[]) => results.reduce((sum, { length }) => sum + length, 0)
-
-/** Joins the lists that several statements returned into one. */
-function answer(request: Request, results: Buffer[]): Promise<Response> {
-  const [only] = results
-  if (results.length === 1) return compressed(request, only!, json)
-  const inner = results.map((list) => list.toString().slice(1, -1)).filter((list) => list.trim())
-  return compressed(request, Buffer.from(`[${inner.join()}]`), json)
-}
 
 const json = { headers: { 'content-type': 'application/json' } }
 

@@ -190,12 +190,12 @@ function count(limit: unknown): number {
   return limit as number
 }
 
-function list(value: unknown, what: string): unknown[] {
+export function list(value: unknown, what: string): unknown[] {
   if (!Array.isArray(value)) throw malformed(`${what}: a list`)
   return value
 }
 
-function record(value: unknown): object {
+export function record(value: unknown): object {
   const isRecord = typeof value === 'object' && value !== null && !Array.isArray(value)
   if (!isRecord || !Object.keys(value).length) throw malformed('A row is a record with at least one column')
   return value

@@ -21,7 +21,7 @@ export type Proposal = Omit<
 
 interface Coach {
   coachEmail: string
-  askTeam(email: string): Promise<Answer<unknown>>
+  askTeam(email: string): PromiseLike<Answer<unknown>>
 }
 
 /**
@@ -69,7 +69,7 @@ export const panel = {
   /** The signed-in coach. */
   coachEmail: '',
   /** Loads the team. The panel's start replaces this with a request that was already sent. */
-  askTeam: (_email: string) => sb.rpc('own_team'),
+  askTeam: (_email: string): PromiseLike<Answer<unknown>> => sb.rpc('own_team'),
   coachName: '',
   coachPhone: null as string | null,
   coachRole: 'regular',

@@ -79,8 +79,8 @@ async function grantCoachTokens({ email }: Coach, amount: number): Promise<void>
   const work = { p_coach: email, p_tokens: amount }
   const expected = (balanceOf(email) ?? 0) + amount
   const newBalance = async () => (await within(5, wallets.load(wholePage)))?.get(email)
-  const { data, error } = await onceFor(`${email} ${amount}`)(work, async (p_entry) => {
-    const answer = await sb.rpc('grant_coach_tokens', { ...work, p_entry })
+  const { data, error } = await onceFor(`${email} ${amount}`)(work, async (entry) => {
+    const answer = await sb.rpc('grant_coach_tokens', work, entry)
     if (!answer.error || !isTemporary(answer.error)) return answer
     return (await newBalance()) === expected ? { data: expected, error: null } : answer
   })

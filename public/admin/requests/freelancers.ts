@@ -88,9 +88,7 @@ async function approveFreelancer(row: Freelancer): Promise<void> {
   const question = `${renews ? 'לחדש ל-' : 'לאשר גישה ל-'}${email}?\n\n· מסלול ${plan.label}\n· ${plan.tokens} טוקנים מתווספים ליתרה הקיימת`
   if (!(await ask(question, { yes: renews ? 'חדש' : 'אשר' }))) return
   const work = { p_client: email, p_renew: renews }
-  const { data, error } = await approvalOf(email)(work, (p_entry) =>
-    sb.rpc('approve_freelancer', { ...work, p_entry }),
-  )
+  const { data, error } = await approvalOf(email)(work, (entry) => sb.rpc('approve_freelancer', work, entry))
   if (error) return toast(`נכשל: ${error.message}`, 'err')
   if (data) {
     toast(`הופעל · ${creditsText((data as { balance: number }).balance)}`)
@@ -108,9 +106,7 @@ async function grantFreelancerTokens({ email }: Freelancer): Promise<void> {
   if (amount === null) return
   typedFor.set(email, amount)
   const work = { p_client: email, p_tokens: amount }
-  const { data, error } = await grantTo(email)(work, (p_entry) =>
-    sb.rpc('grant_client_tokens', { ...work, p_entry }),
-  )
+  const { data, error } = await grantTo(email)(work, (entry) => sb.rpc('grant_client_tokens', work, entry))
   if (error) return toast(`נכשל: ${error.message}`, 'err')
   typedFor.delete(email)
   toast(`נטענו ${number(amount)} · יתרה ${number(data!)}`)

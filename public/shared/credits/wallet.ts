@@ -65,7 +65,7 @@ export async function lacksCredits(amount: number): Promise<boolean> {
 export const setBalance = (balance: number): void => balances.know(wallet, balance)
 
 const spend = ({ amount, label, kind }: Cost, entry: string) =>
-  sb.rpc('spend_tokens', { p_amount: amount, p_label: label, p_kind: kind, p_entry: entry })
+  sb.rpc('spend_tokens', { p_amount: amount, p_label: label, p_kind: kind }, entry)
 
 /** Charges for something that the user already has. They keep it even if their balance is too low. */
 export async function chargeDelivered(cost: Cost, entry = newRequestKey()): Promise<void> {

@@ -68,8 +68,8 @@ export async function resetDebtBalance(card: Card): Promise<void> {
   if (balance <= 0) return
   const question = `לאפס את יתרת החוב (${inShekels(balance)})? הפעולה תתועד כתשלום מלא בהיסטוריה.`
   if (!(await ask(question, { yes: 'אפס חוב', danger: true }))) return
-  const { data: answer, error } = await onceFor(card, 'reset')(balance, (p_entry) =>
-    sb.rpc('reset_debt', { p_client: card.email, p_shown: balance, p_entry }),
+  const { data: answer, error } = await onceFor(card, 'reset')(balance, (entry) =>
+    sb.rpc('reset_debt', { p_client: card.email, p_shown: balance }, entry),
   )
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   await money.load(card)

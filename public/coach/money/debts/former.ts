@@ -103,8 +103,8 @@ async function addPayment(former: Former, balance: number): Promise<void> {
   if (amount === null) return
   if (Math.round(amount * 100) <= 0) return toast('הכנס סכום תקין', 'err')
   const payment = { p_client: former.email, p_amount: amount }
-  const { error } = await once(former.email)({ ...payment, balance }, (p_entry) =>
-    sb.rpc('settle_former_debt', { ...payment, p_entry }),
+  const { error } = await once(former.email)({ ...payment, balance }, (entry) =>
+    sb.rpc('settle_former_debt', payment, entry),
   )
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   toast('✓ תשלום נוסף')

@@ -73,6 +73,6 @@ async function saveManualIncome(draft: Draft, once: ReturnType<typeof sendOnce>)
   if (!draft.description.trim()) return 'יש להזין תיאור'
   if (!(amount >= 1)) return 'יש להזין סכום תקין'
   const income = { p_description: draft.description.trim(), p_amount: amount, p_day: draft.day || null }
-  const { error } = await once(income, (p_entry) => sb.rpc('add_income', { ...income, p_entry }))
+  const { error } = await once(income, (entry) => sb.rpc('add_income', income, entry))
   return error && 'שגיאה בשמירה'
 }

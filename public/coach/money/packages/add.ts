@@ -12,7 +12,7 @@ import { changeMoney, onceFor } from '../money.ts'
 export function additionsTo(card: Card, { id }: Package) {
   const once = onceFor(card, `package ${id}`)
   return async (more: { p_sessions?: number; p_paid?: number }): Promise<boolean> => {
-    const answer = await once(more, (p_entry) => sb.rpc('add_to_package', { p_id: id, ...more, p_entry }))
+    const answer = await once(more, (entry) => sb.rpc('add_to_package', { p_id: id, ...more }, entry))
     if (!accepted(answer)) return false
     changeMoney(card, () => ({ package: answer.data[0] }))
     return true

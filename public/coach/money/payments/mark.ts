@@ -24,7 +24,7 @@ export async function togglePayment(card: Card, month: Payment, mark: boolean): 
   const which = `\n\nהתשלום של ${monthYear(month.period_start)}`
   if (!mark && !(await ask(QUESTION + which, { yes: 'בטל סימון', no: 'השאר', danger: true }))) return
   const { data: answer, error } = mark
-    ? await onceFor(card, `month ${id}`)(id, (p_entry) => sb.rpc('mark_payment_paid', { p_id: id, p_entry }))
+    ? await onceFor(card, `month ${id}`)(id, (entry) => sb.rpc('mark_payment_paid', { p_id: id }, entry))
     : await sb.rpc('unmark_payment_paid', { p_id: id })
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
 

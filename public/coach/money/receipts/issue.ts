@@ -180,8 +180,8 @@ async function generateReceipt(card: Card, draft: Draft, read: Money): Promise<v
     p_notes: notes.trim() || null,
     p_payment: draft.payment ?? null,
   }
-  const { data: receipt, error } = await sendOf(card)(wanted, (p_entry) =>
-    sb.rpc('issue_receipt', { ...wanted, p_entry }),
+  const { data: receipt, error } = await sendOf(card)(wanted, (entry) =>
+    sb.rpc('issue_receipt', wanted, entry),
   )
   if (error || !receipt) return tell(`שגיאה: ${error?.message ?? 'הקבלה לא נשמרה'}`, 'err')
 

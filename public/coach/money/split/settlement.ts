@@ -238,7 +238,7 @@ async function settle(
   if (!requireEdit()) return
   if (part !== null && !(Math.round(part * 100) > 0)) return toast('סכום לא תקין', 'err')
   const work = { p_deputy: deputy_email, p_shown: net, p_part: part }
-  const { data, error } = await of.once(work, (p_entry) => sb.rpc('settle_with_deputy', { ...work, p_entry }))
+  const { data, error } = await of.once(work, (entry) => sb.rpc('settle_with_deputy', work, entry))
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   if (data === 'changed') toast('היתרה השתנתה בינתיים. בדוק אותה ונסה שוב.', 'err')
   else toast('ההתחשבנות נרשמה ✓')

@@ -144,8 +144,8 @@ async function correct(email: string, holds: number): Promise<void> {
   const question = `כמה אימונים נשארו בכרטיסייה של ${studioPersonName(email)}?`
   const wanted = await askNumber(question, { value: holds, whole: true, min: 0, step: 1, yes: 'עדכן' })
   if (wanted === null || wanted === holds) return
-  const { data, error } = await onceFor(email)({ holds, wanted }, (p_entry) =>
-    sb.rpc('change_sessions', { p_client: email, p_by: wanted - holds, p_entry }),
+  const { data, error } = await onceFor(email)({ holds, wanted }, (entry) =>
+    sb.rpc('change_sessions', { p_client: email, p_by: wanted - holds }, entry),
   )
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   updatePeople([{ ...personOf(email), email, sessions_remaining: data }])

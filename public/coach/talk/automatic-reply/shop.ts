@@ -100,7 +100,7 @@ async function buyAutopilotHours(opening: Opening): Promise<void> {
   if (await lacksCredits(autopilotCost(hours))) return offerCredits(opening, hours)
 
   const { data, error } = await purchase(hours, (entry) =>
-    sb.rpc('buy_autopilot_hours', { p_hours: hours, p_entry: entry }),
+    sb.rpc('buy_autopilot_hours', { p_hours: hours }, entry),
   )
   if (error) return toast(`שגיאה בחיוב: ${error.message}`, 'err')
   const { ok, balance, until } = data as Bought

@@ -23,8 +23,8 @@ const onceFor = sendOnceFor()
  * or bought in the meantime still count.
  */
 export const changeSessions = (email: string, held: number, wanted: number): Promise<Answer<number | null>> =>
-  onceFor(email)({ held, wanted }, (p_entry) =>
-    sb.rpc('change_sessions', { p_client: email, p_by: wanted - held, p_entry }),
+  onceFor(email)({ held, wanted }, (entry) =>
+    sb.rpc('change_sessions', { p_client: email, p_by: wanted - held }, entry),
   )
 
 /** Asks the coach before a trainee leaves the studio, because their bookings for future classes are cancelled. */

@@ -52,7 +52,7 @@ async function readBoards(day: string): Promise<Answer<Boards> | Incomplete<Boar
 
   const people = [...new Set([...names.keys(), panel.coachEmail])]
   const [holders, walked] = await Promise.all([
-    sb.rpc('record_holders', { p_board: 'trainees' }) as Promise<Answer<HeldSet[]>>,
+    sb.rpc('record_holders', { p_board: 'trainees' }) as PromiseLike<Answer<HeldSet[]>>,
     sb.from('steps_logs').select('client_email,steps').eq('log_date', day).in('client_email', people),
   ])
   if (holders.error) return holders

@@ -28,7 +28,7 @@ export const beginHome = (): Promise<unknown> =>
 /** Starts the loads that need only the trainee's row. Nothing waits for them. */
 export function beginEarly(): void {
   void checkCoachApproval()
-  void sb.rpc('update_own_last_seen')
+  void sb.rpc('update_own_last_seen').then()
   for (const load of earlyLoads) void guarded(() => load(stage.today))
 }
 

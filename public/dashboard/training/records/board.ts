@@ -72,7 +72,7 @@ const steps = reading(async ({ day }: Opening) =>
 
 /** Loaded when the trainee first opens the records of the whole platform. */
 const everybody = reading(
-  (_: Opening) => sb.rpc('record_holders', { p_board: 'all' }) as Promise<Answer<HeldSet[]>>,
+  (_: Opening) => sb.rpc('record_holders', { p_board: 'all' }) as PromiseLike<Answer<HeldSet[]>>,
 )
 
 /** Asks for the trainee's rank in an exercise, when it is first shown. The podium lists only the first three. */
@@ -191,7 +191,7 @@ export function forgetRecords(): void {
 async function readBoards(): Promise<Answer<Boards> | Incomplete<Boards>> {
   const { part, gathered } = parts()
   const [team, best, library] = await Promise.all([
-    sb.rpc('record_holders', { p_board: 'team' }) as Promise<Answer<HeldSet[]>>,
+    sb.rpc('record_holders', { p_board: 'team' }) as PromiseLike<Answer<HeldSet[]>>,
     sb.from('best_sets').select('exercise_name,weight,reps,orm,log_date'),
     sb.from('exercises').select('name,muscle_group,compound').order('muscle_group').order('name'),
   ])

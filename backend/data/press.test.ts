@@ -1,0 +1,124 @@
+/** Tests that a press of a button counts once, and whole or not at all. */
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { smallWorld } from '../../tests/database.ts'
+import { coach, otherCoach, otherTrainee, trainee } from '../../tests/people.ts'
+import { testServer } from '../../tests/server.ts'
+
+const db = await smallWorld()
+const server = await testServer(db.url)
+afterAll(() => server.stop())
+
+beforeAll(() =>
+  db.sql
+    .unsafe(`
+    create table counted (by_email text default caller_email());
+    grant select on counted to signed_in;
+    create function press_button(p_answer jsonb default null) returns jsonb
+    language plpgsql security definer set search_path = public, pg_temp as $$
+    begin
+      if p_answer->>'refusal' = 'returned' and not exists (select from counted) then return p_answer; end if;
+      insert into counted default values;
+      perform pg_sleep(0.1);
+      if p_answer->>'refusal' = 'raised' then raise exception 'refused'; end if;
+      return jsonb_build_object('sum', (select count(*) from counted));
+    end $$;
+    grant execute on function press_button(jsonb) to signed_in;`)
+    .simple(),
+)
+beforeEach(() => db.sql`truncate counted`)
+
+const press = async (p_entry: string | null, who = coach, p_answer?: object) =>
+  (await server.post(who, '/rest/v1/rpc/press_button', { p_entry, p_answer })).body
+
+test('a repeated procedure call does nothing and gets the first answer, at once or later', async () => {
+  const entry = randomUUID()
+  expect(await Promise.all([press(entry), press(entry), press(entry)])).toEqual(Array(3).fill({ sum: 1 }))
+  expect(await press(entry)).toEqual({ sum: 1 })
+  expect(await press(randomUUID())).toEqual({ sum: 2 })
+  expect(await press(entry, otherCoach)).toEqual({ sum: 3 })
+  expect([await press(null), await press(null)]).toEqual([{ sum: 4 }, { sum: 5 }])
+})
+
+test('a refusal isn’t kept, and a key doesn’t answer another request', async () => {
+  const [raised, returned] = [randomUUID(), randomUUID()]
+  expect(await press(returned, coach, { refusal: 'returned' })).toEqual({ refusal: 'returned' })
+  expect(await press(raised, coach, { refusal: 'raised' })).toMatchObject({ message: 'refused' })
+  expect(await press(raised)).toEqual({ sum: 1 })
+  expect(await press(returned, coach, { refusal: 'returned' })).toEqual({ sum: 2 })
+  expect(await press(raised, coach, { more: true })).toMatchObject({ code: 'other_content' })
+  expect(await db.sql`select from counted`).toHaveLength(2)
+})
+
+test('a signed-out device doesn’t get the answer that it got before', async () => {
+  const entry = randomUUID()
+  const authorization = `Bearer ${await server.tokenOf(trainee)}`
+  const ask = async () => {
+    const body = JSON.stringify({ p_entry: entry })
+    const request = { method: 'POST', headers: { authorization }, body }
+    return (await fetch(`${server.url}/rest/v1/rpc/press_button`, request)).status
+  }
+  expect([await ask(), await ask()]).toEqual([200, 200])
+  await db.sql`update identity.sessions set ends_at = now()`
+  expect(await ask()).toBe(401)
+})
+
+const notes = () => db.sql`select body from client_notes order by id`.values()
+
+test('a transaction makes all changes once', async () => {
+  const sb = server.as(coach)
+  const entry = randomUUID()
+  const note = { client_email: trainee, coach_email: coach }
+  const send = () =>
+    sb.transaction(
+      [
+        sb.from('clients').update({ phone: '0505550100' }).eq('email', trainee).returning('phone'),
+        sb.from('client_notes').insert([
+          { ...note, body: 'א' },
+          { ...note, body: 'ב', entry: randomUUIDOnce },
+        ]),
+        sb.rpc('press_button' as 'time_now'),
+      ],
+      entry,
+    )
+  const randomUUIDOnce = randomUUID()
+  const answers = await Promise.all([send(), send()])
+  for (const { data } of answers) expect(data).toEqual([[{ phone: '0505550100' }], null, { sum: 1 }])
+  expect(await notes()).toEqual([['א'], ['ב']])
+})
+
+test('if one change of a transaction is refused or affects no row, none is made', async () => {
+  await db.sql`truncate client_notes`
+  const sb = server.as(coach)
+  const note = (client_email: string) =>
+    sb.from('client_notes').insert({ client_email, coach_email: coach, body: 'א' })
+  const rename = (email: string) => sb.from('clients').update({ phone: '1' }).eq('email', email)
+  const refused = [
+    note(otherTrainee),
+    rename(otherTrainee),
+    rename(otherTrainee).returning('phone'),
+    sb.rpc('press_button' as 'time_now', { p_answer: { refusal: 'raised' } } as object),
+  ]
+  const entry = randomUUID()
+  for (const change of refused) {
+    expect((await sb.transaction([note(trainee), change], entry)).error).toMatchObject({
+      status: expect.any(Number),
+    })
+  }
+  expect([await notes(), await db.sql`select from counted`]).toEqual([[], []])
+  expect((await sb.transaction([note(trainee)], entry)).error).toBeNull()
+  expect(await notes()).toEqual([['א']])
+})
+
+test('malformed transactions are refused', async () => {
+  const send = async (changes: unknown) =>
+    (await server.post(coach, '/rest/v1/transaction', { changes })).status
+  const read = { table: 'clients', action: 'select' }
+  const unknown = { table: 'clients', action: 'toString' }
+  for (const changes of [undefined, {}, [null], [[]], [read], [unknown], [{ procedure: 'pg_sleep' }]]) {
+    expect([changes, await send(changes)]).toEqual([
+      changes,
+      expect.toSatisfy((status) => status >= 400 && status < 500),
+    ])
+  }
+})

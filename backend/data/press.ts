@@ -1,0 +1,108 @@
+/**
+ * Does the work of one button press in one transaction, and only once.
+ *
+ * An answer can get lost after the work was done. The page then sends the request again with the same key (`entry`), made
+ * when the button was pressed. The first answer is stored together with the work, and a repeated request gets it.
+ */
+import { createHash } from 'node:crypto'
+import type { Sql, TransactionSql } from 'postgres'
+import type { Caller } from '../backend.ts'
+import { asCaller, retryDeadlock, setCaller } from '../database/transaction.ts'
+import { malformed, Refusal } from '../refusal.ts'
+import type { Names } from './catalogue.ts'
+import { call } from './procedure.ts'
+import { NO_VALUE, queryFor } from './queue.ts'
+import { asJsonText, type ClientQuery, type Statement, statementsFor } from './statement.ts'
+
+interface Press {
+  caller: Caller
+  /** The key. Without one, and for callers without an address, a repeated request does the work again. */
+  entry: unknown
+  /** The procedure, or `transaction`. */
+  name: string
+  /** What the page sent, without the key. */
+  content: unknown
+}
+
+const OTHER_CONTENT = 'הבקשה הקודמת כבר נשמרה, עם פרטים אחרים. רענן את הדף ובדוק מה נשמר.'
+
+/** Runs `work` with the caller's rights, or returns the answer that this press got before. `work` returns JSON. */
+export function once(
+  sql: Sql,
+  { caller, entry, name, content }: Press,
+  work: (sql: TransactionSql) => Promise<Buffer>,
+): Promise<Buffer> {
+  const { email } = caller
+  if (!email || !entry) return asCaller(sql, caller, work)
+  const key = [email, name, String(entry)]
+  const sent = createHash('sha256').update(asJsonText(content)).digest('hex')
+  return retryDeadlock(async () => {
+    const answer = await sql.begin(async (sql) => {
+      // Waits while the same press is at work on another connection.
+      await sql`select pg_advisory_xact_lock(hashtextextended(${key.join(' ')}, 0))`
+      const [before] = await sql`
+        select content, answer::text from private.answers
+        where (caller_email, procedure, entry) = (${key[0]!}, ${key[1]!}, ${key[2]!}::uuid)`
+      await setCaller(sql, caller) // also before a stored answer: the device may have been signed out
+      if (before && (before.content ?? sent) !== sent) throw new Refusal(409, 'other_content', OTHER_CONTENT)
+      if (before) return Buffer.from(before.answer)
+      const answer = await work(sql)
+      await sql`reset role`
+      // A refusal changes nothing, so no transaction id was assigned. It isn't kept: the next try may succeed.
+      await sql`
+        insert into private.answers (caller_email, procedure, entry, content, answer)
+        select ${key[0]!}, ${key[1]!}, ${key[2]!}::uuid, ${sent}, ${answer.toString()}::text::jsonb
+        where pg_current_xact_id_if_assigned() is not null`
+      return answer
+    })
+    return answer as Buffer
+  })
+}
+
+/** A change as the client sent it: a query on a table, or a procedure call. Nothing in it has been checked. */
+export interface Change extends ClientQuery {
+  table?: unknown
+  action?: unknown
+  procedure?: unknown
+  args?: unknown
+}
+
+/** Returns the SQL for a change. */
+export function statementsOf(
+  names: Names,
+  { table, action, procedure, args, ...query }: Change,
+): Statement[] {
+  if (procedure) return [call(names, String(procedure), Object(args))]
+  if (action === 'select') throw malformed('A transaction only changes rows')
+  return statementsFor(names, String(table), String(action), query)
+}
+
+/** Makes the changes in their order, and returns a list with the answer to each. Throws if one of them affects no row. */
+export async function changeAll(
+  sql: TransactionSql,
+  caller: Caller,
+  changes: Statement[][],
+): Promise<Buffer> {
+  const answers: Buffer[] = []
+  for (const statements of changes) {
+    const lists: Buffer[] = []
+    let affected = 0
+    for (const statement of statements) {
+      const rows = await queryFor(sql, caller, statement)
+      if (rows[0]) lists.push(rows[0][0] ?? NO_VALUE)
+      else affected += rows.count
+    }
+    const answer = lists.length ? joined(lists) : NO_VALUE
+    const isDone = lists.length ? answer.toString() !== '[]' : affected > 0
+    if (!isDone) throw new Refusal(403, '42501', 'A change in the transaction affected no row')
+    answers.push(answer)
+  }
+  return Buffer.from(`[${answers.join()}]`)
+}
+
+/** Joins the lists that several statements returned into one. */
+export function joined(lists: Buffer[]): Buffer {
+  if (lists.length === 1) return lists[0]!
+  const inner = lists.map((list) => list.toString().slice(1, -1)).filter((list) => list.trim())
+  return Buffer.from(`[${inner.join()}]`)
+}
