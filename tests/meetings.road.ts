@@ -20,11 +20,11 @@ test('a meeting is scheduled with a lost answer, moved, and cancelled from two t
   const section = await meetingsOf(panel)
   await section.getByRole('button', { name: 'קבע פגישה' }).click()
   await section.getByLabel('מטרת הפגישה').fill('מה אוכלים, ומתי')
-  const mend = await loseAnswer(panel, 'coach_meetings/insert')
+  const mend = await loseAnswer(panel, 'rest/v1/transaction')
   await section.getByRole('button', { name: 'קבע פגישה' }).click()
   await notice(panel, 'שמירה נכשלה')
   mend()
-  const goOn = await hang(panel, 'coach_meetings/insert')
+  const goOn = await hang(panel, 'rest/v1/transaction')
   await section.getByRole('button', { name: 'נסה שוב' }).click()
   await expect(section.getByRole('button', { name: '⏳ שומר...' })).toBeVisible()
   goOn()
@@ -55,7 +55,7 @@ test('a meeting is scheduled with a lost answer, moved, and cancelled from two t
     const own = tab.getByRole('listitem').filter({ hasText: 'מה אוכלים, ומתי' })
     await own.getByRole('button', { name: 'ביטול הפגישה' }).click()
   }
-  await loseAnswer(panel, 'coach_meetings/update')
+  await loseAnswer(panel, 'rest/v1/transaction')
   for (const tab of [section, other]) {
     await tab.page().getByRole('button', { name: 'בטל את הפגישה' }).click()
     await notice(tab.page(), 'הפגישה בוטלה')

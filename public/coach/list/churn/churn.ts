@@ -7,7 +7,8 @@ import type { Answer } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
-import { requestKeyFor } from '../../../rows/once.ts'
+import { succeeded } from '../../../rows/answers.ts'
+import { sendOnceFor } from '../../../rows/once.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { press } from '../../../ui/button.ts'
 import { textArea } from '../../../ui/field.ts'
@@ -15,7 +16,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { accepted, requireEdit } from '../../edit-rights.ts'
 import { type ChurnAlert, coachNameFor, ownTrainees, panel, traineeOf } from '../../state.ts'
-import { writeToTrainee } from '../../talk/chat/write.ts'
+import { messageTo } from '../../talk/chat/write.ts'
 import { churnAlertOf, hideAlert } from './alerts.ts'
 import './churn.css'
 
@@ -62,24 +63,22 @@ const view = (alert: ChurnAlert, close: Close): TemplateResult => {
     </footer>`
 }
 
+const onceFor = sendOnceFor()
+
 async function churnSendChat(alert: ChurnAlert, close: Close): Promise<void> {
   if (!requireEdit()) return
   const text = messageOf(alert).trim()
   if (!text) return toast('אין הודעה לשליחה', 'err')
-  // The same key on all devices: the trainee gets one message for an alert, and later ones return it.
-  const answer = await writeToTrainee(alert.client_email, text, requestKeyFor(`churn ${alert.id}`))
-  if (!accepted(answer)) return
-  if (answer.data[0]!.content !== text) {
-    void churnSetStatus(alert, 'sent')
-    await close()
-    return toast('כבר נשלחה הודעה על ההתראה הזאת', 'info')
-  }
+  const answer = await onceFor(`${alert.id}`)(text, (entry) =>
+    sb.transaction([statusOf(alert, 'sent').eq('status', 'new'), messageTo(alert.client_email, text)], entry),
+  )
+  if (!succeeded(answer, 'ההתראה כבר טופלה')) return
   void sendPush(
     [alert.client_email],
     `💬 הודעה חדשה מ${coachNameFor(alert.client_email)}`,
     [...text].slice(0, 80).join(''),
   )
-  void churnSetStatus(alert, 'sent')
+  hideAlert(alert)
   await close()
   toast('ההודעה נשלחה בצ׳אט ✓')
 }
@@ -107,5 +106,8 @@ async function churnDismiss(alert: ChurnAlert, close: Close): Promise<void> {
 /** Hides the alert at once. If the status isn't stored, the alert is back when the panel opens again. */
 function churnSetStatus(alert: ChurnAlert, status: 'sent' | 'dismissed'): Promise<Answer<{ id: number }[]>> {
   hideAlert(alert)
-  return sb.from('churn_alerts').update({ status }).eq('id', alert.id).returning('id').then()
+  return statusOf(alert, status).returning('id').then()
 }
+
+const statusOf = ({ id }: ChurnAlert, status: 'sent' | 'dismissed') =>
+  sb.from('churn_alerts').update({ status }).eq('id', id)

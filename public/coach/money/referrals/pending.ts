@@ -3,17 +3,17 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
-import { whenOnline } from '../../../device/connection.ts'
-import { isUnanswered, requestKeyFor } from '../../../rows/once.ts'
+import { succeeded } from '../../../rows/answers.ts'
+import { sendOnceFor } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { askText } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { fold } from '../../../ui/fold.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
-import { accepted, requireEdit } from '../../edit-rights.ts'
+import { requireEdit } from '../../edit-rights.ts'
 import { panel, traineeOf } from '../../state.ts'
-import { writeToTrainee } from '../../talk/chat/write.ts'
+import { messageTo } from '../../talk/chat/write.ts'
 
 type Referral = Tables['referrals']['row']
 
@@ -58,54 +58,31 @@ const row = (lobby: object, referral: Referral): TemplateResult => html`
     <button class="button small" @click=${press(() => rewardReferral(lobby, referral))}>✓ תגמל את שניהם</button>
   </li>`
 
+const onceFor = sendOnceFor()
+
 async function rewardReferral(lobby: object, referral: Referral): Promise<void> {
   if (!requireEdit()) return
   const question = 'מה התגמול שנתת לשני הצדדים? (יירשם ויישלח כהודעה לשניהם)'
   const typed = await askText(question, { value: 'אימון מתנה 🎁', rows: 1, maxLength: 200, required: true })
   if (typed === null) return
-  const reward = { status: 'rewarded', reward_note: typed.trim(), rewarded_at: new Date().toISOString() }
-  if (!(await giveReward(reward, referral, lobby)))
-    toast('השרת לא ענה — התגמול יירשם ויישלח כשהחיבור יחזור', 'err', { seconds: 6 })
-}
-
-/**
- * Stores the reward and writes to both trainees. Returns false if an answer is missing: all of it is then sent again
- * when the connection is back, and what was already stored stays as it is.
- */
-async function giveReward(
-  reward: { status: string; reward_note: string; rewarded_at: string },
-  referral: Referral,
-  lobby: object,
-): Promise<boolean> {
+  const note = typed.trim()
   const { id, referrer_email, referee_email } = referral
-  const giveLater = () => {
-    whenOnline(() => giveReward(reward, referral, lobby))
-    return false
-  }
-  const stored = await sb
-    .from('referrals')
-    .update(reward)
-    .eq('id', id)
-    // Another device may have been faster, and nobody should be thanked twice. The time recognises this very reward.
-    .any(['status', 'eq', 'pending'], ['rewarded_at', 'eq', reward.rewarded_at])
-    .returning('id')
-  pending.change(panel.lobby ?? lobby, (rows) => rows.filter((row) => row.id !== id))
-  if (isUnanswered(stored)) return giveLater()
-  if (!accepted(stored)) {
-    void pending.load(lobby)
-    return true
-  }
-  const note = reward.reward_note
-  const texts = [
-    [referrer_email, `🎁 תודה שהבאת חבר! התגמול שלך: ${note}. כל הכבוד 🙌`],
-    [referee_email, `🎁 ברוך הבא! קיבלת מתנת הצטרפות: ${note}. בוא נתחיל חזק 💪`],
-  ] as const
-  const answers = await Promise.all(
-    texts.map(([email, text]) => writeToTrainee(email, text, requestKeyFor(`reward ${id} ${email}`))),
+  const told = [
+    { email: referrer_email, text: `🎁 תודה שהבאת חבר! התגמול שלך: ${note}. כל הכבוד 🙌` },
+    { email: referee_email, text: `🎁 ברוך הבא! קיבלת מתנת הצטרפות: ${note}. בוא נתחיל חזק 💪` },
+  ].filter(({ email }) => traineeOf(email)) // either of them may have left since
+  const reward = { status: 'rewarded', reward_note: note, rewarded_at: 'now' }
+  const answer = await onceFor(`${id}`)(note, (entry) =>
+    sb.transaction(
+      [
+        sb.from('referrals').update(reward).eq('id', id).eq('status', 'pending'),
+        ...told.map(({ email, text }) => messageTo(email, text)),
+      ],
+      entry,
+    ),
   )
-  if (answers.some(isUnanswered)) return giveLater()
-  const missed = texts.filter((_, index) => answers[index]!.error).map(([email]) => nameFor(email))
-  if (missed.length) toast(`התגמול נרשם, אך ההודעה לא הגיעה אל ${missed.join(' ואל ')}`, 'err')
-  else toast('שני הצדדים תוגמלו ✓')
-  return true
+  const shown = panel.lobby ?? lobby
+  if (!succeeded(answer, 'ההפניה כבר תוגמלה')) return void pending.load(shown)
+  pending.change(shown, (rows) => rows.filter((row) => row.id !== id))
+  toast('שני הצדדים תוגמלו ✓')
 }

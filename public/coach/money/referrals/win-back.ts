@@ -4,16 +4,16 @@ import { nameOf } from '../../../../domain/address.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { daysSinceEnd, isWorthWinningBack } from '../../../../domain/referrals.ts'
 import { sb } from '../../../backend.ts'
-import { whenOnline } from '../../../device/connection.ts'
-import { isTemporary, requestKeyFor } from '../../../rows/once.ts'
+import { succeeded } from '../../../rows/answers.ts'
+import { sendOnceFor } from '../../../rows/once.ts'
 import { askText } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { fold } from '../../../ui/fold.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
-import { accepted, requireEdit } from '../../edit-rights.ts'
+import { requireEdit } from '../../edit-rights.ts'
 import { changeTrainee, panel, type Trainee } from '../../state.ts'
-import { writeToTrainee } from '../../talk/chat/write.ts'
+import { messageTo } from '../../talk/chat/write.ts'
 
 /** Leaves out trainees whom the coach only sees as a deputy. */
 const winBackList = (): Trainee[] =>
@@ -43,9 +43,11 @@ const row = (trainee: Trainee): TemplateResult => html`
 /** Offers that were edited but not sent, by the trainee's email. The dialog shows them again on the next try. */
 const typedFor = new Map<string, string>()
 
+const onceFor = sendOnceFor()
+
 async function sendWinBack(trainee: Trainee): Promise<void> {
   if (!requireEdit()) return
-  const { email, coaching_end } = trainee
+  const { email } = trainee
   const [firstName = ''] = (trainee.name ?? '').trim().split(/\s+/)
   const offer = `היי ${firstName}! 👋 מזמן לא התאמנו יחד — התגעגעתי. חזרתי אליך עם הצעה מיוחדת לחזרה לתהליך. מתי נוח לך לדבר? בוא נחזיר אותך לכושר 💪`
   const text = await askText('הודעת חזרה ללקוח (אפשר לערוך):', {
@@ -55,20 +57,23 @@ async function sendWinBack(trainee: Trainee): Promise<void> {
   })
   typedFor.delete(email)
   if (text === null) return
-  // The same key on all devices: even if the trainee is still listed somewhere, they get only one offer.
-  if (!accepted(await writeToTrainee(email, text, requestKeyFor(`win-back ${email} ${coaching_end}`))))
-    return void typedFor.set(email, text)
-  await markInvited(email, new Date().toISOString())
+  const now = new Date().toISOString()
+  const answer = await onceFor(email)(text, (entry) =>
+    sb.transaction(
+      [
+        // Another device may have sent one.
+        sb
+          .from('clients')
+          .update({ winback_sent_at: 'now' })
+          .eq('email', email)
+          .eq('coach_email', panel.coachEmail)
+          .isNull('winback_sent_at'),
+        messageTo(email, text),
+      ],
+      entry,
+    ),
+  )
+  if (!succeeded(answer, 'כבר נשלחה הצעת חזרה')) return void typedFor.set(email, text)
+  changeTrainee(email, { winback_sent_at: now })
   toast('הצעת חזרה נשלחה ✓')
-}
-
-/** Takes the trainee off the list. Without an answer it tries again when the connection is back. */
-async function markInvited(email: string, winback_sent_at: string): Promise<void> {
-  const { error } = await sb
-    .from('clients')
-    .update({ winback_sent_at })
-    .eq('email', email)
-    .eq('coach_email', panel.coachEmail)
-  changeTrainee(email, { winback_sent_at })
-  if (error && isTemporary(error)) whenOnline(() => markInvited(email, winback_sent_at))
 }

@@ -1,6 +1,5 @@
 /** The form on a trainee's card that schedules a meeting or changes one. */
 import { html, type TemplateResult } from 'lit-html'
-import type { Answer } from '../../../../backend/client/client.ts'
 import { nameOf } from '../../../../domain/address.ts'
 import { addDays, currentDay, dayOf } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
@@ -20,8 +19,8 @@ import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
 import { NO_ACCESS, requireEdit } from '../../edit-rights.ts'
 import { panel, traineeOf } from '../../state.ts'
-import { writeToTrainee } from '../chat/write.ts'
-import { describe, GONE, meetings } from './meetings.ts'
+import { messageTo } from '../chat/write.ts'
+import { type Described, describe, GONE, meetings } from './meetings.ts'
 import './meetings.css'
 
 interface Typed {
@@ -182,45 +181,39 @@ async function save(card: Card): Promise<void> {
   form.cleared = wanted
   form.isSaving = true
   changed()
-  const answer = await (meeting ? change(meeting, changes) : add(card, form, values))
+  const change = meeting
+    ? sb.from('coach_meetings').update(changes).eq('id', meeting.id).eq('status', 'scheduled')
+    : sb.from('coach_meetings').insert({
+        ...values,
+        coach_email: panel.coachEmail,
+        client_email: card.email,
+        status: 'scheduled',
+      })
+  const told = typed.tells ? [messageTo(card.email, notice(values, meeting))] : []
+  const answer = await form.once({ changes, ...typed }, (entry) => sb.transaction([change, ...told], entry))
   const why = refusal(answer, meeting ? GONE : NO_ACCESS)
   if (why !== null) {
     form.isSaving = false
     form.hasFailed = true
     changed()
-    if (!answer.error) void meetings.load(card)
+    void meetings.load(card)
     const isMissing = answer.error && missingTable(answer.error)
     return toast(isMissing ? 'פיצ׳ר הפגישות עוד לא הופעל במסד הנתונים' : `שמירה נכשלה: ${why}`, 'err')
   }
-  const stored = answer.data![0]!
-  if (typed.tells) await writeToTrainee(card.email, notice(stored, meeting))
   toast(meeting ? 'הפגישה עודכנה ✓' : 'הפגישה נקבעה ✓')
   close(card)
   await meetings.load(card)
 }
 
-type Values = Pick<Meeting, 'starts_at' | 'duration_min' | 'kind' | 'location' | 'topic'>
-
-const add = ({ email }: Card, { once }: Form, values: Values): Promise<Answer<Meeting[]>> =>
-  once({ email, ...values }, (entry) =>
-    sb
-      .from('coach_meetings')
-      .insert({ ...values, coach_email: panel.coachEmail, client_email: email, status: 'scheduled', entry })
-      .returning(),
-  )
-
-const change = ({ id }: Meeting, values: Partial<Values>): PromiseLike<Answer<Meeting[]>> =>
-  sb.from('coach_meetings').update(values).eq('id', id).eq('status', 'scheduled').returning()
-
 /** Returns only what the form changed, because another device may have changed the rest of the meeting. */
-const changesOf = (meeting: Meeting, values: Values): Partial<Values> =>
+const changesOf = (meeting: Meeting, values: Described): Partial<Described> =>
   changedFields(
     ['starts_at', 'duration_min', 'kind', 'location', 'topic'],
     { ...meeting, starts_at: new Date(meeting.starts_at).toISOString() },
     { ...meeting, ...values },
   )
 
-export function notice(stored: Meeting, before: Meeting | null): string {
+export function notice(stored: Described, before: Meeting | null): string {
   if (!before)
     return `📅 קבעתי לנו פגישה:\n${describe(stored)}\n\nהיא תופיע לך באפליקציה, ואפשר להוסיף אותה ליומן.`
   const isMoved = Date.parse(stored.starts_at) !== Date.parse(before.starts_at)
@@ -231,7 +224,7 @@ export function notice(stored: Meeting, before: Meeting | null): string {
  * Returns whether the meeting may be saved. If it overlaps another one, the coach is asked. If the other meetings can't
  * be loaded, it is saved without asking.
  */
-async function mayClash(values: Values, edited: Meeting | null): Promise<boolean> {
+async function mayClash(values: Described, edited: Meeting | null): Promise<boolean> {
   const midnight = new Date(values.starts_at)
   midnight.setHours(0, 0, 0, 0)
   const nextMidnight = new Date(midnight)
