@@ -1,16 +1,11 @@
-/** Adds a trainee to the coach's list, and credits the trainee who referred them. */
+/** Adds a trainee to the coach's list. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import type { Answer } from '../../../../backend/client/client.ts'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { CLIENT_TYPES, hasPeriod } from '../../../../domain/coaching-period.ts'
 import { PLAN_MONTHS } from '../../../../domain/prices.ts'
-import { isOpenRequest } from '../../../../domain/self-serve.ts'
 import { sb } from '../../../backend.ts'
-import { whenOnline } from '../../../device/connection.ts'
 import { isThereAlready } from '../../../rows/answers.ts'
-import { isTemporary, isUnanswered } from '../../../rows/once.ts'
-import { untilAnswered } from '../../../rows/until-answered.ts'
-import { settings } from '../../../settings.ts'
+import { sendOnce } from '../../../rows/once.ts'
 import {
   asStored,
   failureInHebrew,
@@ -148,13 +143,12 @@ async function addClient(): Promise<void> {
   isAdding = true
   tell(null)
   const refused = await insert(trainee)
-  const referral = refused ? '' : await creditReferrer(trainee)
   isAdding = false
   tell(refused)
   if (refused) return
 
   await closeAddModal()
-  await loadClients()
+  const [isReferred] = await Promise.all([hasReferral(trainee), loadClients()])
   const isListed = !!traineeOf(email)
   if (!isListed && !panel.clientsLoadError)
     return toast(`${name} נשמר אך אינו מופיע ברשימה — רענן את הדף`, 'err')
@@ -163,7 +157,7 @@ async function addClient(): Promise<void> {
     run: () => openTrainee(email),
     stillApplies: () => panel.activeEmail !== email,
   }
-  toast(`${name} נוסף בהצלחה ✓${referral && ` · ${referral}`} · ${TELL_THEM}`, 'ok', {
+  toast(`${name} נוסף בהצלחה ✓${isReferred ? ' · הפניה נרשמה 🎁' : ''} · ${TELL_THEM}`, 'ok', {
     seconds: 12,
     ...(isListed && { action }),
   })
@@ -174,78 +168,30 @@ function tell(what: string | null): void {
   changed()
 }
 
-/** The email of the last trainee whose save got no answer. They may have been stored all the same. */
-let unsure = ''
+const once = sendOnce()
 
 /** Stores the trainee. Returns an error message, or null on success. */
 async function insert(trainee: NewTrainee): Promise<string | null> {
   const { name, email, type } = trainee
-  const { data: row, error: lookupError } = await sb
-    .from('clients')
-    .select('name,coach_email,client_type,freelancer_status,freelancer_since')
-    .eq('email', email)
-    .maybeOne()
-  if (lookupError) return failureInHebrew(lookupError)
-  // The platform's owner may coach somebody who has applied for the self-serve track. That ends their application.
-  const known = row && !isOpenRequest(row, settings.adminEmail) ? row : null
-  // The answer to the first attempt got lost, but the trainee was stored.
-  if (known && unsure === email && known.name === name) return null
-  if (known) return `${known.name || email} כבר קיים ברשימת המתאמנים.`
-  const { data, error } = await sb
-    .from('clients')
-    .insert({
-      email,
-      name,
-      coaching_start: trainee.start,
-      coaching_end: trainee.end,
-      plan_type: trainee.plan,
-      gender: trainee.gender,
-      coach_email: panel.coachEmail,
-      referred_by_code: trainee.code || null,
-      ...(type !== 'coaching' && { client_type: type, studio_owner_email: panel.coachEmail }),
-    })
-    .returning('email')
-  unsure = error && isTemporary(error) ? email : ''
-  if (error) return failureInHebrew(error)
-  return data.length ? null : 'המתאמן לא נשמר. נסה שוב, ואם זה חוזר — התנתק והתחבר מחדש.'
-}
-
-/**
- * Credits the trainee who referred the new one, and returns what to tell the coach about it. Without an answer it tries
- * again when the connection is back, and shows the result in a toast.
- */
-async function creditReferrer(trainee: NewTrainee): Promise<string> {
-  const answer = await storeReferral(trainee)
-  if (!isUnanswered(answer)) return resultOf(answer)
-  whenOnline(async () => {
-    const referral = resultOf(await untilAnswered(() => storeReferral(trainee)))
-    if (referral) toast(`${trainee.name} · ${referral}`, 'info', { seconds: 6 })
-  })
-  return 'ההפניה תיבדק כשהחיבור יחזור'
-}
-
-const resultOf = ({ data: isStored, error }: Answer<boolean>): string =>
-  error ? `ההפניה לא נרשמה: ${error.message}` : isStored ? 'הפניה נרשמה 🎁' : ''
-
-/** Returns false if no other trainee has the code, or if the new one has been referred before. */
-async function storeReferral({ name, email, code }: NewTrainee): Promise<Answer<boolean>> {
-  const none = { data: false, error: null }
-  if (!code) return none
-  const { data: referrer, error: lookupError } = await sb
-    .from('clients')
-    .select('email')
-    .eq('coach_email', panel.coachEmail)
-    .eq('referral_code', code)
-    .maybeOne()
-  if (lookupError) return { data: null, error: lookupError }
-  if (!referrer || referrer.email === email) return none
-  const { error } = await sb.from('referrals').insert({
+  const row = {
+    email,
+    name,
+    coaching_start: trainee.start,
+    coaching_end: trainee.end,
+    plan_type: trainee.plan,
+    gender: trainee.gender,
     coach_email: panel.coachEmail,
-    referrer_email: referrer.email,
-    referee_email: email,
-    referee_name: name,
-    status: 'pending',
-  })
-  if (isThereAlready(error)) return none
-  return error ? { data: null, error } : { data: true, error: null }
+    referred_by_code: trainee.code || null, // the database credits the trainee who has this code
+    ...(type !== 'coaching' && { client_type: type, studio_owner_email: panel.coachEmail }),
+  }
+  const { error } = await once(row, (entry) => sb.transaction([sb.from('clients').insert(row)], entry))
+  if (!error) return null
+  const known =
+    isThereAlready(error) && (await sb.from('clients').select('name').eq('email', email).maybeOne())
+  return known && known.data
+    ? `${known.data.name || email} כבר קיים ברשימת המתאמנים.`
+    : failureInHebrew(error)
 }
+
+const hasReferral = async ({ email, code }: NewTrainee): Promise<boolean> =>
+  !!code && !!(await sb.from('referrals').select('id').eq('referee_email', email).maybeOne()).data
