@@ -192,9 +192,8 @@ test('a question held by an interrupted run is free again after ten minutes', as
 })
 
 describe('hours of automatic replies', () => {
-  const entry = '00000000-0000-4000-8000-000000000001'
-  const buy = (me: string, hours: number | null, entry: string | null = null) =>
-    db.as(me, async (sql) => (await sql`select buy_autopilot_hours(${hours}, ${entry}) as answer`)[0]!.answer)
+  const buy = (me: string, hours: number | null) =>
+    db.as(me, async (sql) => (await sql`select buy_autopilot_hours(${hours}) as answer`)[0]!.answer)
   beforeEach(async () => {
     await db.sql`insert into coach_tokens (coach_email, balance) values (${coach}, 1000)
       on conflict (coach_email) do update set balance = 1000`
@@ -220,14 +219,6 @@ describe('hours of automatic replies', () => {
       label: 'מנוי מאמן אוטומטי — 3 שעות',
       balance_after: 850,
     })
-  })
-
-  test('are paid once, however often the request is resent', async () => {
-    const press = () => buy(coach, 3, entry)
-    const [first, again] = await Promise.all([press(), press()])
-    expect([first.balance, again]).toEqual([960, first])
-    expect(await press()).toEqual(first)
-    expect(await ledger()).toHaveLength(1)
   })
 
   test('are not switched on if the wallet has too few credits', async () => {

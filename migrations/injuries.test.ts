@@ -45,12 +45,3 @@ test('a deputy and another coach change nothing and get an empty answer', async 
   }
   expect(await stored()).toEqual(before)
 })
-
-test('a report that is resent after a lost answer is stored only once', async () => {
-  const entry = '6f1c0e7a-8d0a-4a52-9d0e-0d4f5b2f7c11'
-  const report = () =>
-    db.as(trainee, (sql) => sql<Lists>`select add_injury(${trainee}, 'ברך', ${entry}) as injuries`)
-  const [first] = await report()
-  const [again] = await report()
-  expect(again!.injuries).toEqual(first!.injuries)
-})

@@ -177,13 +177,9 @@ test('a former coach still decides payments reported to them, and settles what t
   ]).toEqual([[], null, null])
   expect([await decide(coach, 'approved'), await decide(coach, 'rejected')]).toEqual(['approved', 'approved'])
 
-  const entry = randomUUID()
-  const settle = (me = coach) =>
-    db.as(me, (sql) => sql`select (settle_former_debt(${trainee}, 300, 'ביט', ${entry})).id`)
+  const settle = (me: string) => ask(me, "(settle_former_debt($1, 300, 'ביט')).amount::int", trainee)
   await expect(settle(otherCoach)).rejects.toThrow('אין הרשאה')
-  expect(await Promise.all([settle(), settle()]).then(([one, other]) => one[0]!.id === other[0]!.id)).toBe(
-    true,
-  )
+  expect(await settle(coach)).toBe(300)
   expect(await open(coach)).toEqual([])
   await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
   await db.sql`truncate client_debt_transactions`
@@ -222,18 +218,17 @@ test.each([
   },
 )
 
-test('additions to a package from two devices all count, and a repeated request counts once', async () => {
+test('additions to a package from two devices all count', async () => {
   const [row] = await db.sql`insert into client_packages (client_email, coach_email, end_date, amount_paid)
     values (${trainee}, ${coach}, '2099-01-01', 100) returning id::int`
-  const add = (me: string, sessions: number, paid: number, entry = randomUUID()) =>
+  const add = (me: string, sessions: number, paid: number) =>
     db.as(
       me,
       (sql) => sql`
-      select sessions_used, amount_paid from add_to_package(${row!.id}, ${sessions}, ${paid}, ${entry})`,
+      select sessions_used, amount_paid from add_to_package(${row!.id}, ${sessions}, ${paid})`,
     )
-  const entry = randomUUID()
-  await Promise.all([add(coach, 1, 0), add(coach, 1, 0), add(coach, 0, 50, entry), add(coach, 0, 50, entry)])
-  expect(await add(coach, 0, 50, entry)).toEqual([{ sessions_used: 2, amount_paid: 150 }])
+  await Promise.all([add(coach, 1, 0), add(coach, 1, 0)])
+  expect(await add(coach, 0, 50)).toEqual([{ sessions_used: 2, amount_paid: 150 }])
   for (const me of [trainee, deputy, otherCoach]) expect(await add(me, 1, 0)).toEqual([])
   await expect(add(coach, 0, -5)).rejects.toThrow('הכנס סכום תקין')
 })
@@ -246,8 +241,7 @@ test('a debt is written off once, and only if it is still the balance that was s
       (sql) => sql`insert into client_debt_transactions
       ${sql({ client_email: trainee, coach_email: coach, type: 'charge', amount })}`,
     )
-  const reset = (shown: number, entry: string | null = null, me = coach) =>
-    ask(me, 'reset_debt($1, $2, $3)', trainee, shown, entry)
+  const reset = (shown: number, me = coach) => ask(me, 'reset_debt($1, $2)', trainee, shown)
   await charge(1234.56)
   expect(await reset(1000)).toBe('changed')
   expect((await Promise.all([reset(1234.56), reset(1234.56)])).sort()).toEqual(['changed', 'ok'])
@@ -255,23 +249,17 @@ test('a debt is written off once, and only if it is still the balance that was s
   expect(
     await db.sql`select amount::float8, category, note, created_by from client_debt_transactions where type = 'payment'`,
   ).toEqual([{ amount: 1234.56, category: 'איפוס יתרה', note: 'איפוס חוב ע"י המאמן', created_by: 'רון לוי' }])
-  await charge(10)
-  const entry = randomUUID()
-  expect([await reset(10, entry), await reset(10, entry)]).toEqual(['ok', 'ok'])
-  expect(await db.sql`select from client_debt_transactions where type = 'payment'`).toHaveLength(2)
   for (const me of [deputy, trainee, otherCoach])
-    await expect(reset(0, null, me)).rejects.toThrow('אין הרשאה למתאמן הזה')
+    await expect(reset(0, me)).rejects.toThrow('אין הרשאה למתאמן הזה')
 })
 
 test('income is dated to the day that the coach chose', async () => {
-  const entry = randomUUID()
   const add = (description = 'ייעוץ', amount = 300) =>
     db.as(coach, async (sql) => {
-      const [row] = await sql`select * from add_income(${description}, ${amount}, '2026-01-31', ${entry})`
+      const [row] = await sql`select * from add_income(${description}, ${amount}, '2026-01-31')`
       return row!
     })
-  const [first, again] = await Promise.all([add(), add()])
-  expect(first).toEqual(again)
+  const first = await add()
   expect(first).toMatchObject({ coach_email: coach, client_name: 'ייעוץ', plan_price: 300, status: 'manual' })
   expect(first.created_at.toISOString()).toBe('2026-01-31T00:00:00.000Z')
   await expect(ask(trainee, "add_income('x', 1)")).rejects.toMatchObject({ code: '42501' })

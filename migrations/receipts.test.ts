@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, otherTrainee, owner, studioCoach, trainee } from '../tests/people.ts'
@@ -114,19 +113,6 @@ describe('a receipt issued by hand', () => {
     await expect(issue(me, receipt)).rejects.toThrow(message)
     expect(await account()).toEqual([])
   })
-})
-
-test('a repeated request issues one receipt, marks one month, and gets the first answer', async () => {
-  const entry = randomUUID()
-  const issueAgain = () =>
-    ask(coach, "to_json(issue_receipt($1, 100, 'ייעוץ', '2026-05-01', null, null, $2))", trainee, entry)
-  const [first, again] = await Promise.all([issueAgain(), issueAgain()])
-  expect(again).toEqual(first)
-  const [month] = await months()
-  const markAgain = () => ask(coach, 'mark_payment_paid($1, null, $2)', month!, entry)
-  const number = await markAgain()
-  expect([await markAgain(), await mark(coach, month!)]).toEqual([number, 'already-paid'])
-  expect(await account()).toHaveLength(2)
 })
 
 describe('receipt numbers', () => {

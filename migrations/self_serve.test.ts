@@ -144,20 +144,17 @@ test('an approval adds the track’s credits and time, and a renewal adds them a
   expect(fits!.fits).toBe(true)
 })
 
-test('the owner approves only the state that was shown, and a repeated request approves once', async () => {
+test('the owner approves only the state that was shown', async () => {
   const email = 'shown@example.test'
   await request({ email, plan: 'm1' })
-  const approve = (renew: boolean | null, entry: string | null = null) =>
+  const approve = (renew: boolean) =>
     db.as(
       owner,
-      async (sql) =>
-        (await sql`select approve_freelancer(${email}, null, ${renew}, ${entry}) as answer`)[0]!.answer,
+      async (sql) => (await sql`select approve_freelancer(${email}, null, ${renew}) as answer`)[0]!.answer,
     )
   expect(await approve(true)).toBeNull()
-  const entry = '00000000-0000-4000-8000-000000000003'
-  const [first, again] = await Promise.all([approve(false, entry), approve(false, entry)])
-  expect([first.balance, again]).toEqual([250, first])
-  expect(await approve(false)).toBeNull()
+  const answers = await Promise.all([approve(false), approve(false)])
+  expect(answers.filter(Boolean)).toMatchObject([{ balance: 250 }])
   expect(await approve(true)).toMatchObject({ balance: 500 })
   await expect(ask(owner, 'approve_freelancer($1)', trainee)).rejects.toThrow('המתאמן בליווי של מאמן')
   await db.sql`delete from clients where email = ${email}`
@@ -214,9 +211,7 @@ describe('a self-serve trainee', () => {
 
   test('can ask for packs of credits at a fixed price, one request at a time', async () => {
     const packs = (who: string, count: number | null) => ask(who, 'request_client_tokens($1)', count)
-    const entry = '00000000-0000-4000-8000-000000000004'
-    const pressed = () => ask(me, 'request_client_tokens(1, $1)', entry)
-    expect([await pressed(), await pressed()]).toEqual(Array(2).fill({ ok: true, tokens: 250, price: 100 }))
+    expect(await packs(me, 1)).toEqual({ ok: true, tokens: 250, price: 100 })
     await db.sql`delete from token_requests`
     await expect(packs(me, 11)).rejects.toThrow('כמות לא תקינה')
     await expect(packs(me, 0)).rejects.toThrow('כמות לא תקינה')

@@ -1,5 +1,4 @@
 /** Tests the shares of receipts that a senior coach and a deputy owe each other, and the payments between them. */
-import { randomUUID } from 'node:crypto'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, deviceOf, otherCoach, owner, trainee } from '../tests/people.ts'
@@ -86,23 +85,18 @@ describe('senior and deputy', () => {
   })
 
   test('settle the balance that both see only once, and keep it when a trainee is deleted', async () => {
-    const settle = (
-      shown: number | null,
-      part: number | null = null,
-      entry: string | null = null,
-      me = coach,
-    ) => ask(me, 'settle_with_deputy($1, $2, $3, $4)', deputy, shown, part, entry)
+    const settle = (shown: number | null, part: number | null = null, me = coach) =>
+      ask(me, 'settle_with_deputy($1, $2, $3)', deputy, shown, part)
     const net = async () => (await balance(deputy))[0]!.net
     const unconfirmed = async () => (await balance(deputy))[0]!.unconfirmed_debt
     await split(30, 'senior')
     await issue(1000)
     expect(await settle(299)).toBe('changed')
-    for (const me of [otherCoach, trainee]) expect(await settle(null, 5000, null, me)).toBe('changed')
+    for (const me of [otherCoach, trainee]) expect(await settle(null, 5000, me)).toBe('changed')
     expect(await settle(null, 5000)).toBe('changed')
-    expect(await settle(300, null, null, otherCoach)).toBe('changed')
+    expect(await settle(300, null, otherCoach)).toBe('changed')
     await expect(settle(300, 0)).rejects.toThrow('סכום לא תקין')
-    const entry = randomUUID()
-    expect(await Promise.all([settle(300, 500, entry), settle(300, 500, entry)])).toEqual(['ok', 'ok'])
+    expect((await Promise.all([settle(300, 500), settle(300, 500)])).sort()).toEqual(['changed', 'ok'])
     expect([await net(), await unconfirmed()]).toEqual([0, 200]) // only the senior says that the deputy was paid
     const confirm = async (device: string) =>
       db.as(

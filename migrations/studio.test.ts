@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
 import { coach, otherCoach, otherTrainee, studioCoach, trainee } from '../tests/people.ts'
@@ -243,11 +242,11 @@ describe('a package', () => {
       await db.sql`insert into studio_packages ${db.sql({ owner_email: coach, name: kind, kind, ...row })} returning id::int`
     return added!.id as number
   }
-  const give = (who: string, id: number, entry: string | null = null, me = coach) =>
+  const give = (who: string, id: number, me = coach) =>
     db.as(
       me,
       (sql) =>
-        sql`select sessions_remaining as sessions, coaching_end::text as ends from give_package(${who}, ${id}, ${entry})`,
+        sql`select sessions_remaining as sessions, coaching_end::text as ends from give_package(${who}, ${id})`,
     )
   const request = async (who: string, id: number) => {
     const row = { client_email: who, package_id: id, status: 'requested' }
@@ -282,13 +281,11 @@ describe('a package', () => {
     expect(renewed!.ends > new Date().toISOString().slice(0, 10)).toBe(true)
   })
 
-  test('is applied once, even if it is approved from two panels or its button is pressed twice', async () => {
+  test('is applied once, even if it is approved from two panels', async () => {
     const order = await request(member, ten)
     const answers = await Promise.all([approve(order), approve(order)])
     expect(answers.flat()).toEqual([{ sessions: 13 }])
-    const entry = randomUUID()
-    const [first, again] = await Promise.all([give(member, ten, entry), give(member, ten, entry)])
-    expect([first, again]).toEqual([[{ sessions: 23, ends: '2099-01-31' }], first])
+    expect(await give(member, ten)).toEqual([{ sessions: 23, ends: '2099-01-31' }])
     expect(
       await db.sql`select status, applied from studio_package_orders where client_email = ${member}`,
     ).toEqual(Array(2).fill({ status: 'active', applied: true }))
@@ -298,7 +295,7 @@ describe('a package', () => {
     await expect(give(member, month)).rejects.toThrow('חבילת ליווי מוחלת רק על מתאמנים שלך')
     await expect(give(otherTrainee, ten)).rejects.toThrow('המתאמן כבר לא רשום בסטודיו')
     await expect(give('nobody@example.test', ten)).rejects.toThrow('לקוח לא נמצא')
-    await expect(give(member, ten, null, otherCoach)).rejects.toThrow('החבילה לא נמצאה')
+    await expect(give(member, ten, otherCoach)).rejects.toThrow('החבילה לא נמצאה')
     const order = await request(member, ten)
     expect(await approve(order, otherCoach)).toEqual([])
     await change(member, { studio_owner_email: null })
@@ -316,16 +313,10 @@ describe('a package', () => {
   })
 
   test('can be corrected by hand: the typed number is added to the current one', async () => {
-    const correct = (by: number, entry: string | null = null, me = coach, who = member) =>
-      db.as(
-        me,
-        async (sql) => (await sql`select change_sessions(${who}, ${by}, ${entry}) as holds`)[0]!.holds,
-      )
-    const entry = randomUUID()
-    expect((await Promise.all([correct(2), correct(-1), correct(5, entry), correct(5, entry)])).length).toBe(
-      4,
-    )
-    expect([(await correct(5, entry)) > 0, (await now(member))!.sessions]).toEqual([true, 9])
+    const correct = (by: number, me = coach, who = member) =>
+      db.as(me, async (sql) => (await sql`select change_sessions(${who}, ${by}) as holds`)[0]!.holds)
+    await Promise.all([correct(2), correct(-1), correct(5)])
+    expect((await now(member))!.sessions).toBe(9)
     expect(await correct(-20)).toBe(0)
     expect(await db.sql`select sum(delta)::int as sum from studio_punch_log where reason = 'manual'`).toEqual(
       [{ sum: -3 }],
@@ -335,7 +326,7 @@ describe('a package', () => {
       [coach, otherTrainee],
       [member, member],
     ] as const)
-      await expect(correct(1, null, me, who)).rejects.toThrow('המתאמן לא רשום בסטודיו שלך')
+      await expect(correct(1, me, who)).rejects.toThrow('המתאמן לא רשום בסטודיו שלך')
   })
 })
 

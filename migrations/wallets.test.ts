@@ -128,9 +128,7 @@ describe.each([
   ['a coach', coach, 1000, 'token_usage'],
   ['a self-serve trainee', otherTrainee, 250, 'client_token_spends'],
 ])('a build of %s', (_who, me, full, ledger) => {
-  const key = (press: number) => `00000000-0000-4000-8000-00000000001${press}`
-  const press = (number: number, kind = 'plan') =>
-    ask(me, 'spend_tokens(100, $1, $2, $3)', 'תוכנית אימון', kind, key(number))
+  const press = (kind?: string) => spend(me, 100, kind)
   const close = (id: number) => ask(me, 'close_charge($1)', id)
   /** What a page does when it starts. */
   const start = () => ask(me, 'refund_open_charges()')
@@ -142,28 +140,20 @@ describe.each([
     )[0]!.now
   const later = () => db.sql`update ${db.sql(ledger)} set created_at = created_at - interval '31 minutes'`
 
-  test('is charged once, however often its request is resent', async () => {
-    const answers = await Promise.all([press(1), press(1)])
-    expect(answers[0]).toEqual(answers[1])
-    expect(await press(1)).toMatchObject({ ok: true, balance: full - 100, spend_id: 1 })
-    expect(await balance()).toBe(full - 100)
-  })
-
   test('is refunded at the next start if it had no result, but not while it may still be running', async () => {
-    await press(1)
+    await press()
     expect(await start()).toEqual({ refunded: 0, balance: null })
     await later()
     const answers = await Promise.all([start(), start()])
     expect(answers).toContainEqual({ refunded: 100, balance: full })
     expect(answers).toContainEqual({ refunded: 0, balance: null })
-    expect(await press(1)).toMatchObject({ ok: true, balance: full - 100, spend_id: 2 })
   })
 
   test('stays paid once its result is stored, even if that took long', async () => {
-    await close((await press(1)).spend_id)
+    await close((await press()).spend_id)
     await later()
     expect(await start()).toMatchObject({ refunded: 0 })
-    const { spend_id } = await press(2)
+    const { spend_id } = await press()
     await later()
     expect(await start()).toMatchObject({ refunded: 100 })
     await Promise.all([close(spend_id), close(spend_id)])
@@ -182,20 +172,20 @@ describe.each([
               on conflict (client_email) do update set plan = excluded.plan, charges = excluded.charges
               where training_plans.updated_at = ${seen}`,
           )
-    const { spend_id } = await press(1)
+    const { spend_id } = await press()
     await save('["A"]', '-infinity', spend_id)
     expect(await refund(me, spend_id)).toEqual({ ok: false, reason: 'stored' })
     await later()
     expect(await start()).toMatchObject({ refunded: 0 })
 
-    const late = (await press(2)).spend_id
+    const late = (await press()).spend_id
     await save('["B"]', '-infinity', late) // another plan is stored by now
     expect(await refund(me, late)).toMatchObject({ ok: true, refunded: 100 })
     expect(await balance()).toBe(full - 100)
   })
 
   test('that was delivered before it was charged is never open', async () => {
-    await press(1, 'photo_plan')
+    await press('photo_plan')
     await later()
     expect(await start()).toMatchObject({ refunded: 0 })
   })
@@ -270,13 +260,9 @@ describe('the owner decides', () => {
     expect(await db.sql`select from coach_tokens where coach_email = 'gone@example.test'`).toHaveLength(0)
   })
 
-  test('about the balance that was shown: a grant counts once, and a changed balance isn’t overwritten', async () => {
-    const entry = '00000000-0000-4000-8000-000000000002'
-    const grant = () => ask(owner, "grant_coach_tokens($1, 500, 'purchase', 'x', $2)", coach, entry)
-    expect(await Promise.all([grant(), grant()])).toEqual([1500, 1500])
+  test('about the balance that was shown: a changed balance isn’t overwritten', async () => {
+    expect(await ask(owner, 'grant_coach_tokens($1, 500)', coach)).toBe(1500)
     expect(await ask(owner, 'set_coach_tokens($1, 0, 1000)', coach)).toBeNull()
     expect(await ask(owner, 'set_coach_tokens($1, 0, 1500)', coach)).toBe(0)
-    const client = () => ask(owner, 'grant_client_tokens($1, 100, $2)', otherTrainee, entry)
-    expect([await client(), await client()]).toEqual([350, 350])
   })
 })

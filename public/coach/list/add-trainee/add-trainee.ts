@@ -186,11 +186,9 @@ async function insert(trainee: NewTrainee): Promise<string | null> {
   }
   const { error } = await once(row, (entry) => sb.transaction([sb.from('clients').insert(row)], entry))
   if (!error) return null
-  const known =
-    isThereAlready(error) && (await sb.from('clients').select('name').eq('email', email).maybeOne())
-  return known && known.data
-    ? `${known.data.name || email} כבר קיים ברשימת המתאמנים.`
-    : failureInHebrew(error)
+  if (!isThereAlready(error)) return failureInHebrew(error)
+  const { data: known } = await sb.from('clients').select('name').eq('email', email).maybeOne()
+  return known ? `${known.name || email} כבר קיים ברשימת המתאמנים.` : failureInHebrew(error)
 }
 
 const hasReferral = async ({ email, code }: NewTrainee): Promise<boolean> =>
