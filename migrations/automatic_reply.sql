@@ -49,17 +49,15 @@ create policy al_admin on autopilot_logs for all to signed_in using ((select is_
 
 /* Buys hours in which an AI answers the coach's trainees. The price is per hour, plus a fee for the purchase. They are
    added to the time left, even if the coach had switched the replies off. */
-create or replace function buy_autopilot_hours(p_hours int, p_entry uuid default null) returns json
+create or replace function buy_autopilot_hours(p_hours int) returns json
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   me     constant text := private.must_be_signed_in();
-  before constant jsonb := private.first_answer('buy_autopilot_hours', p_entry);
   prices constant json := amounts() -> 'automaticReply';
   charge token_usage;
   ends   timestamptz;
 begin
   if not private.has_wallet(me) then raise exception 'אין ארנק לחשבון הזה'; end if;
-  if before is not null then return before; end if;
   if coalesce(p_hours, 0) < 1 then raise exception 'הזן מספר שעות תקין'; end if;
   if p_hours > (prices ->> 'mostHours')::int then raise exception 'מקסימום 720 שעות (30 יום) בכל רכישה'; end if;
 
@@ -73,10 +71,9 @@ begin
       autopilot_until = greatest(autopilot_until, now()) + make_interval(hours => p_hours)
   where email = me
   returning autopilot_until into ends;
-  return private.keep_answer('buy_autopilot_hours', p_entry,
-                             jsonb_build_object('ok', true, 'balance', charge.balance_after, 'until', ends));
+  return json_build_object('ok', true, 'balance', charge.balance_after, 'until', ends);
 end $$;
-grant execute on function buy_autopilot_hours(int, uuid) to signed_in;
+grant execute on function buy_autopilot_hours(int) to signed_in;
 
 /* Locks a thread's queue. Everything that changes the waiting questions of a thread takes this lock first. */
 create or replace function private.hold_thread_queue(p_coach text, p_client text) returns void

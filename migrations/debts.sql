@@ -113,26 +113,22 @@ language sql stable security definer set search_path = public, pg_temp as $$
 $$;
 
 /* Records a payment by a former trainee. */
-create or replace function settle_former_debt(
-  p_client text, p_amount numeric, p_method text default null, p_entry uuid default null
-) returns client_debt_transactions
+create or replace function settle_former_debt(p_client text, p_amount numeric, p_method text default null)
+returns client_debt_transactions
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   me   constant text := private.must_be_signed_in();
   paid client_debt_transactions;
 begin
-  select * into paid from client_debt_transactions where (coach_email, entry) = (me, p_entry);
-  if found then return paid; end if;
   if not exists (select from former_debts() where client_email = p_client) then raise exception 'אין הרשאה למתאמן הזה'; end if;
   if coalesce(round(p_amount, 2), 0) <= 0 then raise exception 'יש להזין סכום תקין'; end if;
-  insert into client_debt_transactions (client_email, coach_email, type, category, amount, created_by, entry)
+  insert into client_debt_transactions (client_email, coach_email, type, category, amount, created_by)
   values (p_client, me, 'payment', nullif(btrim(p_method), ''), round(p_amount, 2),
-          coalesce((select nullif(btrim(name), '') from coaches where email = me), me), p_entry)
-  on conflict (coach_email, entry) do nothing returning * into paid;
-  if not found then select * into paid from client_debt_transactions where (coach_email, entry) = (me, p_entry); end if;
+          coalesce((select nullif(btrim(name), '') from coaches where email = me), me))
+  returning * into paid;
   return paid;
 end $$;
-grant execute on function decide_claim(bigint, text), former_debts(), settle_former_debt(text, numeric, text, uuid) to signed_in;
+grant execute on function decide_claim(bigint, text), former_debts(), settle_former_debt(text, numeric, text) to signed_in;
 
 /*
  * Writes off what a trainee owes, as one payment. `p_shown` is the balance that the coach was shown. Returns
@@ -140,15 +136,13 @@ grant execute on function decide_claim(bigint, text), former_debts(), settle_for
  *   nothing  the trainee owes nothing
  *   changed  the balance has changed since, and nothing was written
  */
-create or replace function reset_debt(p_client text, p_shown numeric, p_entry uuid default null) returns text
+create or replace function reset_debt(p_client text, p_shown numeric) returns text
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  before jsonb := private.first_answer('reset_debt', p_entry);
-  coach  text;
-  owed   numeric;
+  coach text;
+  owed  numeric;
 begin
   perform private.must_be_coach_of(p_client);
-  if before is not null then return before #>> '{}'; end if;
 
   -- Locks the trainee's row and their account, so that nothing is added or decided in the meantime.
   select coalesce(nullif(coach_email, ''), caller_email()) into coach from clients where email = p_client for update;
@@ -161,6 +155,6 @@ begin
   insert into client_debt_transactions (client_email, coach_email, type, category, amount, note, created_by)
   values (p_client, coach, 'payment', 'איפוס יתרה', owed, 'איפוס חוב ע"י המאמן',
           coalesce((select nullif(name, '') from coaches where email = caller_email()), caller_email()));
-  return private.keep_answer('reset_debt', p_entry, '"ok"') #>> '{}';
+  return 'ok';
 end $$;
-grant execute on function reset_debt(text, numeric, uuid) to signed_in;
+grant execute on function reset_debt(text, numeric) to signed_in;

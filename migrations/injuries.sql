@@ -1,17 +1,10 @@
 -- A trainee's list of injuries. The trainee and the coach may change it at the same moment, so these procedures add or
 -- remove one record, and nobody saves the whole list. Row rules decide who may do this; others get no list back.
 
-/* `p_entry` is a key that the page makes when the button is pressed. The same key adds only one record. */
-create or replace function add_injury(p_client text, p_note text, p_entry uuid default null) returns setof jsonb
+create or replace function add_injury(p_client text, p_note text) returns setof jsonb
 language sql set search_path = public, pg_temp as $$
-  update clients set injuries = case
-    when injuries @> jsonb_build_array(jsonb_build_object('entry', p_entry)) then injuries
-    else coalesce(injuries, '[]') || jsonb_strip_nulls(jsonb_build_object(
-      'note', btrim(p_note),
-      'by', case when email = caller_email() then 'client' else 'coach' end,
-      'at', now(),
-      'entry', p_entry))
-  end
+  update clients set injuries = coalesce(injuries, '[]') || jsonb_strip_nulls(jsonb_build_object(
+    'note', btrim(p_note), 'by', case when email = caller_email() then 'client' else 'coach' end, 'at', now()))
   where email = p_client returning injuries
 $$;
 
@@ -24,4 +17,4 @@ language sql set search_path = public, pg_temp as $$
   where email = p_client returning injuries
 $$;
 
-grant execute on function add_injury(text, text, uuid), remove_injury(text, jsonb) to signed_in;
+grant execute on function add_injury(text, text), remove_injury(text, jsonb) to signed_in;

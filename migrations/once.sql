@@ -1,12 +1,12 @@
--- One press of a button counts once, even if its answer gets lost and the page sends it again. Every press has a key
--- (`entry`), and the data interface keeps the first answer here for a month (backend/data/press.ts). So procedures needn't
--- know about keys:
+-- One press of a button counts once, even if its answer gets lost and the page sends it again. Each press has a key
+-- (`entry`, from `sendOnce()` in public/rows/once.ts), and the data interface keeps the answer here for a month
+-- (backend/data/press.ts). So no procedure needs to know about keys:
 --   sb.rpc('buy_hours', { p_hours: 5 }, entry)
---   sb.transaction([sb.from('meetings').update(…).eq(…), sb.rpc('buy_hours', { p_hours: 5 })], entry)
--- `sendOnce()` in public/rows/once.ts makes the keys. Only errors, and answers after which nothing had changed, aren't kept.
+--   sb.transaction([sb.from('coaches').update(…).eq(…), sb.rpc('buy_hours', { p_hours: 5 })], entry)
+-- An error isn't kept, and neither is an answer after which nothing had changed: the next try may succeed.
 --
--- A table to which people add single rows has a column `entry uuid` instead, and a unique index `idx_<table>_once` on the
--- writer's address and that column. For a repeated insert, the data interface returns the stored row.
+-- A table to which people add single rows can have a column `entry uuid` instead, and a unique index `idx_<table>_once` on
+-- the writer's address and that column. For a repeated insert, the data interface returns the stored row.
 
 create table if not exists private.answers (
   caller_email text not null,
@@ -16,5 +16,40 @@ create table if not exists private.answers (
   at           timestamptz not null default now(),
   primary key (caller_email, procedure, entry)
 );
-alter table private.answers add column if not exists content text; -- a hash of what was sent
+alter table private.answers add column if not exists content text; -- a hash of the request; null from version 1.0.0
 create index if not exists idx_answers_at on private.answers (at);
+
+-- In version 1.0.0, procedures took the key as an argument, and some of them kept it in the rows that they wrote. A page
+-- that is open during the upgrade may still repeat such a request.
+do $$
+declare
+  old text;
+begin
+  select string_agg(oid::regprocedure::text, ', ') into old from pg_proc
+  where pronamespace = 'public'::regnamespace and 'p_entry' = any (proargnames);
+  if old is null then return; end if;
+  execute 'drop function ' || old;
+  insert into private.answers (caller_email, procedure, entry, answer)
+  select coach_email, 'issue_receipt', entry, to_jsonb(r) from receipts r
+  where entry is not null and created_at > now() - interval '1 day'
+  union all
+  select coach_email, 'settle_former_debt', entry, to_jsonb(d) from client_debt_transactions d
+  where entry is not null and created_at > now() - interval '1 day'
+  union all
+  select coach_email, 'add_income', entry, to_jsonb(s) from coach_sales s
+  where entry is not null and status = 'manual' and created_at > now() - interval '1 month'
+  union all
+  select coach_email, 'spend_tokens', entry, jsonb_build_object('ok', true, 'balance', balance_after, 'spend_id', id)
+  from token_usage where entry is not null and created_at > now() - interval '1 day'
+  union all
+  select client_email, 'spend_tokens', entry, jsonb_build_object('ok', true, 'balance', tokens_balance, 'spend_id', id)
+  from client_token_spends s join clients on email = client_email
+  where entry is not null and s.created_at > now() - interval '1 day'
+  union all
+  select owner_email, 'give_package', entry, jsonb_build_array(to_jsonb(c)) from studio_package_orders o
+  join clients c on email = client_email
+  where entry is not null and applied and o.created_at > now() - interval '1 day'
+  on conflict do nothing;
+end $$;
+drop function if exists private.first_answer(text, uuid);
+drop function if exists private.keep_answer(text, uuid, jsonb);

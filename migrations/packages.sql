@@ -57,25 +57,19 @@ create policy pkg_coach on client_packages for all to signed_in
 
 /* Adds meetings held or money paid to a package's current numbers. Returns the package, or no row if the caller may
    not change it. */
-create or replace function add_to_package(
-  p_id bigint, p_sessions int default 0, p_paid int default 0, p_entry uuid default null
-) returns setof client_packages
+create or replace function add_to_package(p_id bigint, p_sessions int default 0, p_paid int default 0)
+returns setof client_packages
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  me     constant text := private.must_be_signed_in();
-  before constant jsonb := private.first_answer('add_to_package', p_entry);
+  me constant text := private.must_be_signed_in();
 begin
   if coalesce(p_sessions, 0) < 0 or coalesce(p_paid, 0) < 0 or coalesce(p_sessions, 0) + coalesce(p_paid, 0) = 0 then
     raise exception 'הכנס סכום תקין';
   end if;
-  if before is null then
-    update client_packages set
-      sessions_used = coalesce(sessions_used, 0) + coalesce(p_sessions, 0),
-      amount_paid = coalesce(amount_paid, 0) + coalesce(p_paid, 0)
-    where id = p_id and (coach_email = me and client_email in (select my_trainees()) or is_admin());
-    if not found then return; end if;
-    perform private.keep_answer('add_to_package', p_entry, 'true');
-  end if;
-  return query select * from client_packages where id = p_id and (coach_email = me or is_admin());
+  return query update client_packages set
+    sessions_used = coalesce(sessions_used, 0) + coalesce(p_sessions, 0),
+    amount_paid = coalesce(amount_paid, 0) + coalesce(p_paid, 0)
+  where id = p_id and (coach_email = me and client_email in (select my_trainees()) or is_admin())
+  returning *;
 end $$;
-grant execute on function add_to_package(bigint, int, int, uuid) to signed_in;
+grant execute on function add_to_package(bigint, int, int) to signed_in;

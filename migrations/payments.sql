@@ -87,18 +87,16 @@ grant execute on function build_payment_schedule(text) to signed_in;
 
 /* Marks a month as paid and issues its receipt. Returns the receipt's number, or not-found, already-paid or forbidden. A
    deputy may do this too. The receipt is then the senior coach's, who must be the trainee's present coach. */
-create or replace function mark_payment_paid(p_id bigint, p_method text default null, p_entry uuid default null) returns text
+create or replace function mark_payment_paid(p_id bigint, p_method text default null) returns text
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
   months constant text[] := '{ינואר,פברואר,מרץ,אפריל,מאי,יוני,יולי,אוגוסט,ספטמבר,אוקטובר,נובמבר,דצמבר}';
-  before  constant jsonb := private.first_answer('mark_payment_paid', p_entry);
   payment client_payments;
   trainee clients;
   month   int;
   r       receipts;
 begin
   if caller_email() is null then return 'forbidden'; end if;
-  if before is not null then return before #>> '{}'; end if;
   select * into payment from client_payments where id = p_id for update;
   select * into trainee from clients where email = payment.client_email;
   if trainee.email is null then return 'not-found'; end if;
@@ -121,7 +119,7 @@ begin
 
   update client_payments set paid = true, paid_at = current_date, paid_by = caller_email(), receipt_id = r.id
   where id = p_id;
-  return private.keep_answer('mark_payment_paid', p_entry, to_jsonb(r.receipt_number)) #>> '{}';
+  return r.receipt_number;
 end $$;
 
 /* Marks a month as unpaid again and cancels its receipt. Returns ok, not-found or forbidden. Deputies may not do this. */
@@ -152,5 +150,5 @@ begin
   where id = p_month and (coach_email = as_coach() or is_admin());
   return found;
 end $$;
-grant execute on function mark_payment_paid(bigint, text, uuid), unmark_payment_paid(bigint),
+grant execute on function mark_payment_paid(bigint, text), unmark_payment_paid(bigint),
   tell_apart(bigint, bigint, bigint) to signed_in;

@@ -33,16 +33,14 @@ create policy spl_ins on studio_punch_log for insert to signed_in with check (
   or (select is_admin()));
 
 /* Adds sessions to a member's card by hand, or removes some. Returns how many the card holds now. */
-create or replace function change_sessions(p_client text, p_by int, p_entry uuid default null) returns int
+create or replace function change_sessions(p_client text, p_by int) returns int
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   me     constant text := private.must_be_signed_in();
-  before constant jsonb := private.first_answer('change_sessions', p_entry);
   studio text;
   held   int;
   holds  int;
 begin
-  if before is not null then return before::int; end if;
   select coalesce(studio_owner_email, me), coalesce(sessions_remaining, 0) into studio, held from clients
   where email = p_client and (as_coach() = coalesce(studio_owner_email, coach_email) or is_admin())
   for no key update;
@@ -51,9 +49,9 @@ begin
   update clients set sessions_remaining = holds where email = p_client;
   insert into studio_punch_log (owner_email, client_email, delta, reason, by_email)
   select studio, p_client, holds - held, 'manual', me where holds <> held;
-  return private.keep_answer('change_sessions', p_entry, to_jsonb(holds))::int;
+  return holds;
 end $$;
-grant execute on function change_sessions(text, int, uuid) to signed_in;
+grant execute on function change_sessions(text, int) to signed_in;
 
 -- Every hour, the server charges the cards for the bookings of the next 24 hours.
 

@@ -30,13 +30,12 @@ create table if not exists receipts (
 
   cancelled_at       timestamptz,
   cancelled_reason   text,
-  entry              uuid,
   unique (coach_email, receipt_number)
 );
+alter table receipts drop column if exists entry;
 create index if not exists idx_receipts_client on receipts (client_email);
 create index if not exists idx_receipts_coach on receipts (coach_email, id);
 create index if not exists idx_receipts_split on receipts (split_deputy_email) where split_deputy_email is not null;
-create unique index if not exists idx_receipts_once on receipts (coach_email, entry);
 alter table receipts enable row level security;
 
 drop policy if exists rcp_sel on receipts;
@@ -131,13 +130,12 @@ end $$;
    has no receipt. */
 create or replace function issue_receipt(
   p_client text, p_amount numeric, p_description text, p_date date,
-  p_method text default null, p_notes text default null, p_entry uuid default null, p_payment bigint default null
+  p_method text default null, p_notes text default null, p_payment bigint default null
 ) returns receipts
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   trainee clients;
   r       receipts;
-  written receipts;
 begin
   perform private.must_be_coach_of(p_client);
   if coalesce(round(p_amount, 2), 0) <= 0 then raise exception 'יש להזין סכום תקין'; end if;
@@ -146,10 +144,6 @@ begin
 
   select * into trainee from clients where email = p_client;
   r.coach_email := coalesce(trainee.coach_email, caller_email()); -- without a coach, the trainee pays the owner
-  r.entry := p_entry;
-  perform private.hold_receipts(r.coach_email);
-  select * into written from receipts where (coach_email, entry) = (r.coach_email, r.entry);
-  if found then return written; end if;
   r.client_email := trainee.email;
   r.client_name := coalesce(nullif(trainee.name, ''), split_part(trainee.email, '@', 1));
   r.amount := p_amount;
@@ -179,5 +173,5 @@ begin
   if r.cancelled_at is not null then return 'already-cancelled'; end if;
   return case when private.cancel_receipt(p_id, nullif(trim(p_reason), '')) then 'ok' else 'no-debt' end;
 end $$;
-grant execute on function issue_receipt(text, numeric, text, date, text, text, uuid, bigint),
+grant execute on function issue_receipt(text, numeric, text, date, text, text, bigint),
   cancel_receipt(bigint, text) to signed_in;

@@ -43,9 +43,7 @@ create policy sale_upd on coach_sales for update to signed_in using (
   coach_email = (select as_coach()) or (select is_admin()));
 
 /* Adds income that a coach entered by hand, dated to the day they chose. */
-create or replace function add_income(
-  p_description text, p_amount int, p_day date default null, p_entry uuid default null
-) returns coach_sales
+create or replace function add_income(p_description text, p_amount int, p_day date default null) returns coach_sales
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   me     constant text := private.must_be_signed_in();
@@ -54,13 +52,12 @@ begin
   if as_coach() is null then raise exception using errcode = '42501', message = 'אין הרשאה'; end if;
   if coalesce(btrim(p_description), '') = '' then raise exception 'יש להזין תיאור'; end if;
   if coalesce(p_amount, 0) < 1 then raise exception 'יש להזין סכום תקין'; end if;
-  insert into coach_sales (coach_email, client_email, client_name, plan_price, status, created_at, entry)
-  values (me, 'manual', btrim(p_description), p_amount, 'manual', coalesce(p_day::timestamp at time zone 'UTC', now()), p_entry)
-  on conflict (coach_email, entry) do nothing returning * into income;
-  if not found then select * into income from coach_sales where (coach_email, entry) = (me, p_entry); end if;
+  insert into coach_sales (coach_email, client_email, client_name, plan_price, status, created_at)
+  values (me, 'manual', btrim(p_description), p_amount, 'manual', coalesce(p_day::timestamp at time zone 'UTC', now()))
+  returning * into income;
   return income;
 end $$;
-grant execute on function add_income(text, int, date, uuid) to signed_in;
+grant execute on function add_income(text, int, date) to signed_in;
 
 /* Stores a lead that a visitor left on the public site. Returns false if the same phone number left one within the last
    day that is still open, so a double press adds only one lead. */
@@ -115,6 +112,19 @@ create index if not exists idx_referrals_coach on referrals (coach_email, status
 create index if not exists idx_referrals_referrer on referrals (referrer_email);
 alter table referrals enable row level security;
 call private.people_write('referrals');
+
+/* Credits the trainee whose code the coach entered for a new one. */
+create or replace function private.keep_referral() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  insert into referrals (coach_email, referrer_email, referee_email, referee_name)
+  select coach_email, email, new.email, new.name from clients
+  where coach_email = new.coach_email and referral_code = new.referred_by_code and email <> new.email
+  on conflict do nothing;
+  return null;
+end $$;
+create or replace trigger trg_keep_referral after insert on clients
+  for each row when (new.referred_by_code <> '') execute function private.keep_referral();
 
 drop policy if exists ref_sel on referrals;
 create policy ref_sel on referrals for select to signed_in using (

@@ -65,18 +65,15 @@ grant execute on function request_freelancer(text, text, text, text, text, text)
 
 /* Lets the owner open a track for a trainee, or renew it. Credits and time are added to what is left. `p_renew` says
    which of the two the owner means. Returns null and does nothing if that no longer fits the trainee's state. */
-create or replace function approve_freelancer(
-  p_client text, p_tokens int default null, p_renew boolean default null, p_entry uuid default null
-) returns json
+create or replace function approve_freelancer(p_client text, p_tokens int default null, p_renew boolean default null)
+returns json
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
-  before  constant jsonb := private.first_answer('approve_freelancer', p_entry);
   trainee clients;
   plan    text;
   loaded  int;
 begin
   perform private.must_be_owner('רק בעל הפלטפורמה מאשר פרילנסר');
-  if before is not null then return before; end if;
   select * into trainee from clients where email = p_client for no key update;
   if not found then raise exception 'המתאמן לא נמצא'; end if;
   if trainee.client_type is distinct from 'freelancer' and trainee.coach_email <> '' and not private.is_owner(trainee.coach_email) then
@@ -101,11 +98,11 @@ begin
                      + make_interval(months => case plan when 'm1' then 1 when 'm6' then 6 else 3 end)
   where email = p_client
   returning * into trainee;
-  return private.keep_answer('approve_freelancer', p_entry, jsonb_build_object(
+  return json_build_object(
     'email', trainee.email, 'since', trainee.freelancer_since, 'balance', trainee.tokens_balance, 'plan', plan,
-    'tokens', loaded));
+    'tokens', loaded);
 end $$;
-grant execute on function approve_freelancer(text, int, boolean, uuid) to signed_in;
+grant execute on function approve_freelancer(text, int, boolean) to signed_in;
 
 /* Asks for a track: for self-serve trainees who want to continue, and for people whose earlier request wasn't answered
    in time. The owner answers with approve_freelancer. While a request is waiting, this changes nothing. */
@@ -157,7 +154,7 @@ end $$;
 
 /* Asks for packs of credits, for self-serve trainees and people who have asked to become one. The price is set here,
    not by the caller. */
-create or replace function request_client_tokens(p_packs int default 1, p_entry uuid default null) returns json
+create or replace function request_client_tokens(p_packs int default 1) returns json
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   pack   constant json := amounts() -> 'creditPack';
@@ -173,14 +170,11 @@ begin
   where email = caller_email() and (client_type = 'freelancer' or freelancer_status is not null)
   for no key update; -- a parallel request waits here, then finds this one
   if not found then raise exception 'רק מתאמן עצמאי מבקש טוקנים כאן'; end if;
-  if exists (select from token_requests where (coach_email, entry) = (me.email, p_entry)) then
-    return wanted;
-  end if;
   if exists (select from token_requests where coach_email = me.email and status = 'pending') then
     raise exception 'כבר יש לך בקשה שממתינה לאישור';
   end if;
-  insert into token_requests (coach_email, coach_name, tokens, price, requester_kind, entry)
-  values (me.email, me.name, (wanted ->> 'tokens')::int, (wanted ->> 'price')::int, 'freelancer', p_entry);
+  insert into token_requests (coach_email, coach_name, tokens, price, requester_kind)
+  values (me.email, me.name, (wanted ->> 'tokens')::int, (wanted ->> 'price')::int, 'freelancer');
   return wanted;
 end $$;
 
@@ -192,7 +186,7 @@ language sql stable security definer set search_path = public, pg_temp as $$
   where recommended_rank is not null order by recommended_rank, name
 $$;
 grant execute on function add_business_days(date, int), expire_freelancer_requests(), sign_waiver(text),
-  request_client_tokens(int, uuid), recommended_coaches() to signed_in;
+  request_client_tokens(int), recommended_coaches() to signed_in;
 
 /*
  * Saves a self-serve trainee's own plan or menu. Other trainees' plans are written by their coaches. `p_seen` is the

@@ -254,17 +254,13 @@ end $$;
  *   ok
  *   changed  the balance has changed since, and nothing was written
  */
-create or replace function settle_with_deputy(
-  p_deputy text, p_shown numeric, p_part numeric default null, p_entry uuid default null
-) returns text
+create or replace function settle_with_deputy(p_deputy text, p_shown numeric, p_part numeric default null) returns text
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   me     constant text := private.must_be_signed_in();
-  before constant jsonb := private.first_answer('settle_with_deputy', p_entry);
   open   numeric;
   passed numeric;
 begin
-  if before is not null then return before #>> '{}'; end if;
   perform pg_advisory_xact_lock(hashtextextended(concat_ws(' ', 'settlement', me, p_deputy), 0));
   select net into open from v_split_balance where (senior_email, deputy_email) = (as_coach(), p_deputy);
   if open is null or open = 0 or round(p_shown, 2) is distinct from open then return 'changed'; end if;
@@ -275,9 +271,9 @@ begin
           case when p_part is not null then 'תשלום חלקי' end,
           coalesce((select nullif(name, '') from coaches where email = me), me),
           case when open < 0 then now() end); -- a payment from the deputy needs no confirmation
-  return private.keep_answer('settle_with_deputy', p_entry, '"ok"') #>> '{}';
+  return 'ok';
 end $$;
-grant execute on function settle_with_deputy(text, numeric, numeric, uuid) to signed_in;
+grant execute on function settle_with_deputy(text, numeric, numeric) to signed_in;
 
 /* The deputy confirms a payment from the senior coach. Returns `agreed`, or `unproved` as agree_to_collect does. */
 create or replace function agree_to_payment(p_id bigint) returns text

@@ -143,7 +143,7 @@ begin
 end $$;
 
 /* Gives a trainee a package from the catalogue of the caller's studio. */
-create or replace function give_package(p_client text, p_package bigint, p_entry uuid default null)
+create or replace function give_package(p_client text, p_package bigint)
 returns table (sessions_remaining int, coaching_end date)
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -151,19 +151,14 @@ declare
   given studio_package_orders;
 begin
   insert into studio_package_orders
-    (owner_email, client_email, package_id, name, kind, sessions, months, price, status, applied, approved_at, entry)
-  select owner_email, p_client, id, name, kind, coalesce(sessions, 0), coalesce(months, 0), coalesce(price, 0), 'active', true, now(), p_entry
+    (owner_email, client_email, package_id, name, kind, sessions, months, price, status, applied, approved_at)
+  select owner_email, p_client, id, name, kind, coalesce(sessions, 0), coalesce(months, 0), coalesce(price, 0), 'active', true, now()
   from studio_packages where id = p_package and owner_email = as_coach() and active
-  on conflict (client_email, entry) do nothing
   returning * into given;
-  if found then return query select * from private.apply_package(me, given); return; end if;
-  -- The request was repeated: returns what the trainee has now.
-  return query select c.sessions_remaining, c.coaching_end from clients c
-    join studio_package_orders o on o.client_email = c.email and o.owner_email = me and o.entry = p_entry
-    where c.email = p_client;
   if not found then raise exception 'החבילה לא נמצאה'; end if;
+  return query select * from private.apply_package(me, given);
 end $$;
-grant execute on function approve_package_order(bigint), give_package(text, bigint, uuid) to signed_in;
+grant execute on function approve_package_order(bigint), give_package(text, bigint) to signed_in;
 
 /* Returns how many requests wait for the caller, a studio's owner: for packages, and to teach a class that hasn't begun. */
 create or replace function studio_waiting() returns table (orders int, teachers int)

@@ -19,12 +19,11 @@ create table if not exists token_usage (
   balance_after int,
   created_at    timestamptz not null default now(),
   refunded_at   timestamptz,
-  entry         uuid,                                  -- key of the request that was charged
   is_open       boolean not null default false,        -- its result isn't stored yet
   is_final      boolean not null default false         -- its result is stored
 );
+alter table token_usage drop column if exists entry;
 create index if not exists idx_token_usage_coach on token_usage (coach_email, created_at desc);
-create unique index if not exists idx_token_usage_once on token_usage (coach_email, entry);
 create index if not exists idx_token_usage_open on token_usage (coach_email) where is_open;
 alter table token_usage enable row level security;
 
@@ -40,12 +39,11 @@ create table if not exists client_token_spends (
   label        text,
   created_at   timestamptz not null default now(),
   refunded_at  timestamptz,
-  entry        uuid,
   is_open      boolean not null default false,
   is_final     boolean not null default false
 );
+alter table client_token_spends drop column if exists entry;
 create index if not exists idx_token_spends_client on client_token_spends (client_email, created_at desc);
-create unique index if not exists idx_client_token_spends_once on client_token_spends (client_email, entry);
 create index if not exists idx_token_spends_open on client_token_spends (client_email) where is_open;
 alter table client_token_spends enable row level security;
 
@@ -138,52 +136,40 @@ create or replace function private.is_delivered(p_kind text) returns boolean
 language sql immutable as
 $$ select p_kind in ('subscription', 'admin_set', 'photo_plan') $$;
 
-/* Charges a piece of AI work before it starts. Somebody who is both coach and trainee pays as a coach. A request with
-   a key is charged once, however often it is sent, and its charge stays open until `close_charge` says that the
-   result is stored. */
-create or replace function spend_tokens(
-  p_amount int, p_label text, p_kind text default 'plan', p_entry uuid default null
-) returns json
+/* Charges a piece of AI work before it starts. Somebody who is both coach and trainee pays as a coach. The charge stays
+   open until `close_charge` says that the result is stored. */
+create or replace function spend_tokens(p_amount int, p_label text, p_kind text default 'plan') returns json
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   me        constant text := private.must_be_signed_in();
-  opens     constant boolean := p_entry is not null and not private.is_delivered(p_kind);
+  opens     constant boolean := not private.is_delivered(p_kind);
   remaining int;
   spend     bigint;
 begin
   if coalesce(p_amount, 0) <= 0 then raise exception 'סכום לא תקין'; end if;
 
-  -- If the same request arrives twice at once, the second waits for the wallet and then finds the charge of the first.
   if private.has_wallet(me) then
-    select balance into remaining from coach_tokens where coach_email = me for update;
-    select id into spend from token_usage where (coach_email, entry) = (me, p_entry);
+    select id, balance_after into spend, remaining from private.charge_coach(me, p_amount, p_kind, p_label);
     if spend is null then
-      select id, balance_after into spend, remaining from private.charge_coach(me, p_amount, p_kind, p_label);
-      if spend is null then
-        return private.insufficient((select balance from coach_tokens where coach_email = me));
-      end if;
-      update token_usage set entry = p_entry, is_open = opens where id = spend and p_entry is not null;
+      return private.insufficient((select balance from coach_tokens where coach_email = me));
     end if;
+    update token_usage set is_open = opens where id = spend;
     return json_build_object('ok', true, 'balance', remaining, 'actor', 'coach', 'spend_id', spend);
   end if;
 
   if not private.is_freelancer() then raise exception 'אין ארנק לחשבון הזה'; end if;
-  select tokens_balance into remaining from clients where email = me for no key update;
-  select id into spend from client_token_spends where (client_email, entry) = (me, p_entry);
-  if spend is null then
-    if coalesce(remaining, 0) < p_amount then return private.insufficient(remaining); end if;
-    update clients set tokens_balance = tokens_balance - p_amount where email = me
-    returning tokens_balance into remaining;
-    insert into client_token_spends (client_email, amount, kind, label, entry, is_open)
-    values (me, p_amount, p_kind, p_label, p_entry, opens)
-    returning id into spend;
-  end if;
+  update clients set tokens_balance = tokens_balance - p_amount where email = me and tokens_balance >= p_amount
+  returning tokens_balance into remaining;
+  if not found then return private.insufficient((select tokens_balance from clients where email = me)); end if;
+  insert into client_token_spends (client_email, amount, kind, label, is_open)
+  values (me, p_amount, p_kind, p_label, opens)
+  returning id into spend;
   return json_build_object('ok', true, 'balance', remaining, 'actor', 'freelancer', 'spend_id', spend);
 end $$;
 
 /* Refunds one of the caller's own charges after a failed build, once, within 15 minutes. The two ledgers number their
-   rows separately, so the wallet is chosen as in spend_tokens, never by the id. A refunded request is charged again if
-   it is resent. `reason` is `stored` if the result was stored although the page got no answer. */
+   rows separately, so the wallet is chosen as in spend_tokens, never by the id.
+   `reason` is `stored` if the result was stored although the page got no answer. */
 create or replace function refund_own_tokens(p_spend_id bigint) returns json
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -193,7 +179,7 @@ declare
   is_stored boolean;
 begin
   if private.has_wallet(me) then
-    update token_usage set refunded_at = now(), entry = null, is_open = false
+    update token_usage set refunded_at = now(), is_open = false
     where id = p_spend_id and coach_email = me and amount > 0 and refunded_at is null and not is_final
       and created_at > now() - interval '15 minutes'
       and not private.is_delivered(kind)
@@ -203,7 +189,7 @@ begin
     returning balance into after;
     select is_final into is_stored from token_usage where id = p_spend_id and coach_email = me;
   else
-    update client_token_spends set refunded_at = now(), entry = null, is_open = false
+    update client_token_spends set refunded_at = now(), is_open = false
     where id = p_spend_id and client_email = me and refunded_at is null and not is_final
       and created_at > now() - interval '15 minutes'
     returning amount into refunded;
@@ -269,7 +255,7 @@ declare
 begin
   if private.has_wallet(me) then
     with dropped as (
-      update token_usage set refunded_at = now(), entry = null, is_open = false
+      update token_usage set refunded_at = now(), is_open = false
       where coach_email = me and is_open and created_at < past returning amount)
     select sum(amount) into refunded from dropped;
     update coach_tokens set balance = balance + refunded, updated_at = now()
@@ -277,7 +263,7 @@ begin
     returning balance into remaining;
   else
     with dropped as (
-      update client_token_spends set refunded_at = now(), entry = null, is_open = false
+      update client_token_spends set refunded_at = now(), is_open = false
       where client_email = me and is_open and created_at < past returning amount)
     select sum(amount) into refunded from dropped;
     update clients set tokens_balance = coalesce(tokens_balance, 0) + refunded
@@ -286,7 +272,7 @@ begin
   end if;
   return json_build_object('refunded', coalesce(refunded, 0), 'balance', remaining);
 end $$;
-grant execute on function spend_tokens(int, text, text, uuid), refund_own_tokens(bigint), close_charge(bigint),
+grant execute on function spend_tokens(int, text, text), refund_own_tokens(bigint), close_charge(bigint),
   refund_open_charges() to signed_in;
 
 /* Throws if the coach is gone. Credits in their wallet would go to whoever signs up next with that address. */
@@ -300,16 +286,13 @@ end $$;
 
 /* Lets the owner add credits to a coach's wallet. */
 create or replace function grant_coach_tokens(
-  p_coach text, p_tokens int, p_kind text default 'purchase', p_label text default 'רכישת טוקנים',
-  p_entry uuid default null
+  p_coach text, p_tokens int, p_kind text default 'purchase', p_label text default 'רכישת טוקנים'
 ) returns int
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  before constant jsonb := private.first_answer('grant_coach_tokens', p_entry);
-  after  int;
+  after int;
 begin
   perform private.must_be_owner('רק בעל הפלטפורמה טוען טוקנים');
-  if before is not null then return before::int; end if;
   if coalesce(p_tokens, 0) <= 0 then raise exception 'כמות לא תקינה'; end if;
   perform private.must_be_coachs_wallet(p_coach);
   -- The reward for referring a coach follows from a code, whatever the address. All other credits were paid for by the
@@ -320,7 +303,7 @@ begin
   returning balance into after;
   insert into token_usage (coach_email, amount, kind, label, balance_after)
   values (p_coach, -p_tokens, p_kind, p_label, after);
-  return private.keep_answer('grant_coach_tokens', p_entry, to_jsonb(after))::int;
+  return after;
 end $$;
 
 /* Lets the owner set the balance of a coach's wallet. Returns null and changes nothing if the balance is no longer what
@@ -344,19 +327,17 @@ begin
 end $$;
 
 /* Lets the owner add credits to a self-serve trainee's wallet. */
-create or replace function grant_client_tokens(p_client text, p_tokens int, p_entry uuid default null) returns int
+create or replace function grant_client_tokens(p_client text, p_tokens int) returns int
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  before constant jsonb := private.first_answer('grant_client_tokens', p_entry);
-  after  int;
+  after int;
 begin
   perform private.must_be_owner('רק בעל הפלטפורמה טוען טוקנים');
-  if before is not null then return before::int; end if;
   if coalesce(p_tokens, 0) <= 0 then raise exception 'כמות לא תקינה'; end if;
   update clients set tokens_balance = coalesce(tokens_balance, 0) + p_tokens where email = p_client
   returning tokens_balance into after;
   if not found then raise exception 'המתאמן לא נמצא'; end if;
-  return private.keep_answer('grant_client_tokens', p_entry, to_jsonb(after))::int;
+  return after;
 end $$;
 
 /* Lets the owner decide a request for credits: `approved` adds the credits, `rejected` refuses them, and `pending` takes
@@ -381,5 +362,5 @@ begin
   end if;
   update token_requests set status = p_status where id = p_id;
 end $$;
-grant execute on function grant_coach_tokens(text, int, text, text, uuid), set_coach_tokens(text, int, int),
-  grant_client_tokens(text, int, uuid), decide_token_request(bigint, text) to signed_in;
+grant execute on function grant_coach_tokens(text, int, text, text), set_coach_tokens(text, int, int),
+  grant_client_tokens(text, int), decide_token_request(bigint, text) to signed_in;

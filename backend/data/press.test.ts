@@ -50,19 +50,6 @@ test('a refusal isn’t kept, and a key doesn’t answer another request', async
   expect(await db.sql`select from counted`).toHaveLength(2)
 })
 
-test('a signed-out device doesn’t get the answer that it got before', async () => {
-  const entry = randomUUID()
-  const authorization = `Bearer ${await server.tokenOf(trainee)}`
-  const ask = async () => {
-    const body = JSON.stringify({ p_entry: entry })
-    const request = { method: 'POST', headers: { authorization }, body }
-    return (await fetch(`${server.url}/rest/v1/rpc/press_button`, request)).status
-  }
-  expect([await ask(), await ask()]).toEqual([200, 200])
-  await db.sql`update identity.sessions set ends_at = now()`
-  expect(await ask()).toBe(401)
-})
-
 const notes = () => db.sql`select body from client_notes order by id`.values()
 
 test('a transaction makes all changes once', async () => {
@@ -75,13 +62,12 @@ test('a transaction makes all changes once', async () => {
         sb.from('clients').update({ phone: '0505550100' }).eq('email', trainee).returning('phone'),
         sb.from('client_notes').insert([
           { ...note, body: 'א' },
-          { ...note, body: 'ב', entry: randomUUIDOnce },
+          { ...note, body: 'ב', entry: randomUUID() },
         ]),
         sb.rpc('press_button' as 'time_now'),
       ],
       entry,
     )
-  const randomUUIDOnce = randomUUID()
   const answers = await Promise.all([send(), send()])
   for (const { data } of answers) expect(data).toEqual([[{ phone: '0505550100' }], null, { sum: 1 }])
   expect(await notes()).toEqual([['א'], ['ב']])
@@ -121,4 +107,17 @@ test('malformed transactions are refused', async () => {
       expect.toSatisfy((status) => status >= 400 && status < 500),
     ])
   }
+})
+
+test('a signed-out device doesn’t get the answer that it got before', async () => {
+  const entry = randomUUID()
+  const authorization = `Bearer ${await server.tokenOf(trainee)}`
+  const ask = async () => {
+    const body = JSON.stringify({ p_entry: entry })
+    const request = { method: 'POST', headers: { authorization }, body }
+    return (await fetch(`${server.url}/rest/v1/rpc/press_button`, request)).status
+  }
+  expect([await ask(), await ask()]).toEqual([200, 200])
+  await db.sql`update identity.sessions set ends_at = now()`
+  expect(await ask()).toBe(401)
 })
