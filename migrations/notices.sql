@@ -70,6 +70,20 @@ create or replace trigger trg_sign_as_trainee before insert on coach_notificatio
   for each row when (current_user = 'signed_in' and new.client_email = caller_email())
   execute function private.sign_as_trainee();
 
+/* Tells the coach of a finished workout, together with its log. Saving the log again updates the notification. */
+create or replace function private.tell_of_workout() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  insert into coach_notifications (coach_email, client_email, client_name, data, entry)
+  select my_coach(), email, private.shown_name(name, email), new.notice - 'kind' || jsonb_build_object('log_id', new.id),
+    md5('workout ' || new.id)::uuid
+  from clients where email = new.client_email and my_coach() is not null
+  on conflict (client_email, entry) do update set data = excluded.data;
+  return null;
+end $$;
+create or replace trigger trg_tell_of_workout after insert or update of notice on workout_logs
+  for each row when (current_user = 'signed_in' and new.notice is not null) execute function private.tell_of_workout();
+
 -- One device per person, the latest. People can read only their own row, because server functions send the pushes.
 create table if not exists push_tokens (
   user_email          text primary key,

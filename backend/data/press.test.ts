@@ -56,19 +56,15 @@ test('a transaction makes all changes once', async () => {
   const sb = server.as(coach)
   const entry = randomUUID()
   const note = { client_email: trainee, coach_email: coach }
-  const send = () =>
-    sb.transaction(
-      [
-        sb.from('clients').update({ phone: '0505550100' }).eq('email', trainee).returning('phone'),
-        sb.from('client_notes').insert([
-          { ...note, body: 'א' },
-          { ...note, body: 'ב', entry: randomUUID() },
-        ]),
-        sb.rpc('press_button' as 'time_now'),
-      ],
-      entry,
-    )
-  const answers = await Promise.all([send(), send()])
+  const changes = [
+    sb.from('clients').update({ phone: '0505550100' }).eq('email', trainee).returning('phone'),
+    sb.from('client_notes').insert([
+      { ...note, body: 'א' },
+      { ...note, body: 'ב', entry },
+    ]),
+    sb.rpc('press_button' as 'time_now'),
+  ] as const
+  const answers = await Promise.all([sb.transaction(changes, entry), sb.transaction(changes, entry)])
   for (const { data } of answers) expect(data).toEqual([[{ phone: '0505550100' }], null, { sum: 1 }])
   expect(await notes()).toEqual([['א'], ['ב']])
 })

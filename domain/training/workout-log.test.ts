@@ -75,8 +75,7 @@ test.each([
   const finished = finishedWorkout(session([['מתח', '×8']], planned), minutesLater(took))
   expect(finished.log.notes).toBe(notes)
   expect(pushTexts('דנה', finished, [])).toEqual({ title: 'דנה סיים אימון', body })
-  expect(noticeData(7, finished, [])).toEqual({
-    log_id: 7,
+  expect(noticeData(finished, [])).toEqual({
     day_name: 'רגליים',
     duration_min: took,
     exercises_count: 1,

@@ -125,13 +125,8 @@ export function getBestSetForExercise(
   return best
 }
 
-/** Returns the `data` of the coach's notification. Its `log_id` opens the workout from there. */
-export const noticeData = (
-  log_id: number,
-  { log, minutes, pace }: FinishedWorkout,
-  records: readonly PersonalRecord[],
-) => ({
-  log_id,
+/** Returns the `data` of the coach's notification. The database adds the log's id. */
+export const noticeData = ({ log, minutes, pace }: FinishedWorkout, records: readonly PersonalRecord[]) => ({
   day_name: log.day_name,
   duration_min: minutes,
   exercises_count: log.exercises.length,

@@ -72,12 +72,11 @@ export const todayWeight = (): number | null =>
 export const newestWeight = (): number | null =>
   latestWeighed(weighIns())?.weight ?? (app.clientData?.current_weight || null)
 
-/** Saves one column of a day. Returns why it wasn't stored, or null when it was. */
+/** Saves one column of today. Returns why it wasn't stored, or null when it was. */
 export async function saveWeighIn(
   change: { weight: number } | { measurements: Girths },
-  date = currentDay(),
 ): Promise<string | null> {
-  return refusal(await store(change, date), 'לא נשמר')
+  return refusal(await store(change), 'לא נשמר')
 }
 
 /** Saves today's weight. The database updates the weight in the trainee's row as well. */
@@ -89,7 +88,8 @@ export async function weighIn(kilograms: number): Promise<string | null> {
   return null
 }
 
-async function store(change: Partial<WeighIn>, date: string): Promise<Answer<WeighIn[]>> {
+async function store(change: Partial<WeighIn>): Promise<Answer<WeighIn[]>> {
+  const date = currentDay()
   const key = { client_email: app.currentEmail, date }
   const answer = (await storeRow('progress_entries', key, change, {
     follows: weighIns().find((weighedIn) => weighedIn.date === date),

@@ -17,7 +17,7 @@ import type { AppSection } from '../../parts.ts'
 import { app, type Today } from '../../state.ts'
 import './photos.css'
 import { isCoached } from '../../coach.ts'
-import { uploadPhotos } from './upload.ts'
+import { addToAlbum, uploadPhotos } from './upload.ts'
 
 type PhotoSet = Pick<Tables['body_photos']['row'], 'photo_paths' | 'uploaded_at'>
 
@@ -98,12 +98,13 @@ async function choosePhotos(today: Today): Promise<void> {
 async function uploadProgressPhotos(today: Today, photos: readonly File[]): Promise<void> {
   isUploading = true
   changed()
-  const { count, isStored, why } = await uploadPhotos(photos, 'client').finally(() => {
+  const { paths, why } = await uploadPhotos(photos, 'client').finally(() => {
     isUploading = false
     changed()
   })
+  const count = paths.length
   if (!count) return toast(`ההעלאה נכשלה${why ? `: ${why}` : ''}`, 'err', { seconds: 6 })
-  if (!isStored) return toast('שגיאה בהעלאה', 'err')
+  if (!(await addToAlbum(paths, 'client'))) return toast('שגיאה בהעלאה', 'err')
   const done = isCoached()
     ? `${counted(count, 'התמונה נשלחה', 'תמונות נשלחו')} למאמן ✓`
     : `${counted(count, 'התמונה נשמרה', 'תמונות נשמרו')} ✓`

@@ -2,7 +2,7 @@
 import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { backOnline, isReachable, within } from '../../../device/connection.ts'
-import { isTemporary } from '../../../rows/once.ts'
+import { isUnanswered, newRequestKey } from '../../../rows/once.ts'
 import { shrinkPhoto } from '../../../shared/photos/shrink-photo.ts'
 import { app } from '../../state.ts'
 
@@ -14,22 +14,22 @@ const TEN_MINUTES = 600
 /** How long a lost answer waits for the connection to come back, in seconds. */
 const RECONNECTING = 20
 
+type Source = 'client' | 'checkin'
+
 interface Uploaded {
-  /** How many photos were uploaded in time. */
-  count: number
-  /** Whether they were added to the album, where the coach sees them too. */
-  isStored: boolean
+  /** The stored files of the photos that arrived in time. */
+  paths: string[]
   /** Why a photo failed to upload, for example because the trainee's storage is full. */
   why: string | null
 }
 
 /**
- * Uploads photos. Those that take longer than `patience`, in seconds, aren't counted, and join the album when they
+ * Uploads photos. Those that take longer than `patience`, in seconds, aren't returned, and join the album when they
  * arrive. So one hanging upload delays neither the others nor the caller.
  */
 export async function uploadPhotos(
   photos: readonly File[],
-  source: 'client' | 'checkin',
+  source: Source,
   patience = TEN_MINUTES,
 ): Promise<Uploaded> {
   const began = Date.now()
@@ -44,8 +44,8 @@ export async function uploadPhotos(
   const arrived = await Promise.all(uploads.map((one) => within(Math.max(0, end - Date.now()) / 1000, one)))
   const paths = arrived.flatMap((answer) => answer?.data ?? [])
   const why = arrived.find((answer) => answer?.error)?.error?.message ?? null
-  if (paths.length < uploads.length) void storeLate(uploads, paths, source)
-  return { count: paths.length, isStored: paths.length > 0 && (await store(paths, source)), why }
+  if (paths.length < uploads.length) void addLate(uploads, paths, source)
+  return { paths, why }
 }
 
 const endingOf = ({ type }: File): string => (type.split('/')[1] || 'jpg').replace('jpeg', 'jpg')
@@ -59,31 +59,31 @@ async function upload(photo: Blob, name: string): Promise<Answer<string>> {
   return answer.error ? answer : { data: path, error: null }
 }
 
-async function storeLate(
+async function addLate(
   uploads: readonly Promise<Answer<string>>[],
   known: readonly string[],
-  source: 'client' | 'checkin',
+  source: Source,
 ): Promise<void> {
   const paths = (await Promise.all(uploads)).flatMap(({ data }) => data ?? [])
   const late = paths.filter((path) => !known.includes(path))
-  if (late.length) await store(late, source)
+  if (late.length) await addToAlbum(late, source)
 }
 
-async function store(photo_paths: string[], source: 'client' | 'checkin'): Promise<boolean> {
-  const set = {
+/** The photos as a set in the trainee's album, where the coach sees them too. */
+export const photoSet = (photo_paths: string[], source: Source) =>
+  sb.from('body_photos').insert({
     client_email: app.currentEmail,
     coach_email: app.clientData?.coach_email || null,
     photo_paths,
     source,
-  }
-  const insert = () => sb.from('body_photos').insert(set).returning('id')
-  const { data, error } = await insert()
-  if (!error || !isTemporary(error)) return !!data?.length
-  // The answer may have been lost after the set was stored. No other set has the same paths.
+  })
+
+/** Stores uploaded photos as a set, with a second try after a lost answer. Returns whether it was stored. */
+export async function addToAlbum(paths: string[], source: Source): Promise<boolean> {
+  const entry = newRequestKey()
+  const add = () => sb.transaction([photoSet(paths, source)], entry)
+  const answer = await add()
+  if (!isUnanswered(answer)) return !answer.error
   if (!(await isReachable())) await within(RECONNECTING, backOnline())
-  const album = sb.from('body_photos').select('photo_paths').eq('client_email', set.client_email)
-  const newest = await album.order('uploaded_at', 'desc').limit(10)
-  if (!newest.data) return false
-  const isThere = newest.data.some((known) => known.photo_paths?.includes(photo_paths[0]!))
-  return isThere || !!(await insert()).data?.length
+  return !(await add()).error
 }

@@ -21,8 +21,6 @@ interface Kept extends Partial<Filled> {
   week?: string | null
   /** The date of the last change. */
   day?: string
-  /** Sending has started: the row may have been stored, but not what follows it. */
-  isUnfinished?: boolean
 }
 
 const empty: Filled = {
@@ -44,7 +42,7 @@ export interface Draft extends Filled {
 let chosenPhotos: readonly File[] = []
 
 export const draftOf = recordOf((_today: Today): Draft => {
-  const { day, week, isUnfinished: _, ...filled } = keptDraft()
+  const { day, week, ...filled } = keptDraft()
   if (!day || !isOfThisWeek(day)) return { ...empty, photos: [], week: null }
   return { ...empty, ...filled, photos: chosenPhotos, week: week ?? mondayOf(day) }
 })
@@ -69,11 +67,9 @@ export function fill(draft: Draft, change: Partial<Omit<Draft, 'week'>>): void {
   Object.assign(draft, change, { week: weekOf(draft) })
   const { photos, ...filled } = draft
   chosenPhotos = photos
-  keep({ ...filled, day: currentDay(), isUnfinished: isUnfinished() })
+  keep({ ...filled, day: currentDay() })
 }
 
-export const markUnfinished = (isUnfinished: boolean): void => keep({ ...keptDraft(), isUnfinished })
-export const isUnfinished = (): boolean => !!keptDraft().isUnfinished
 export const forgetDraft = (): void => remember(key(), null)
 
 /** Ends with the trainee's email, so that `session/address.ts` can move it when the email changes. */

@@ -14,14 +14,10 @@ const ratings = ({ energy_level, sleep_quality, motivation, adherence, weight }:
   ...(weight ? [`⚖️ משקל: ${weight} ק״ג`] : []),
 ]
 
-/** The first line of the message. It also serves to find out whether the chat already has this week's message. */
-export const noticeTitle = ({ week_date }: Pick<SentCheckin, 'week_date'>): string =>
-  `📋 *צ'ק-אין שבועי — ${date(week_date)}*`
-
 /** For the app's chat. `photos`: how many are in the album. */
 export const chatNotice = (checkin: SentCheckin, photos: number): string =>
   [
-    noticeTitle(checkin),
+    `📋 *צ'ק-אין שבועי — ${date(checkin.week_date)}*`,
     ...ratings(checkin),
     ...(photos ? [`📸 ${counted(photos, 'תמונה אחת', 'תמונות')} — בתמונות ההתקדמות`] : []),
     ...(checkin.notes ? ['', checkin.notes] : []),

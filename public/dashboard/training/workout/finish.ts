@@ -14,8 +14,8 @@ import { showVolumeModal } from '../volume/report.ts'
 import { celebrateRecords } from './celebration.ts'
 import { finishedWorkouts, forget, keep, keptOf } from './kept.ts'
 import { changeSession, live, persistWorkout, type Workout, waitingText, workoutOf } from './live.ts'
+import { afterLog } from './places.ts'
 import { type LoggedWorkout, type NotSaved, notSaved, saveWorkout } from './save.ts'
-import { announceWorkout } from './tell.ts'
 import { uploadSetVideos } from './videos.ts'
 
 export async function finishWorkout(): Promise<void> {
@@ -108,7 +108,7 @@ async function store(workout: Workout): Promise<LoggedWorkout | NotSaved> {
 async function showSent(workout: Workout, outcome: LoggedWorkout): Promise<void> {
   const wasOpen = live.workout === workout
   const { session, videos } = workout
-  announceWorkout(outcome)
+  for (const hear of afterLog) void Promise.resolve(outcome).then(hear).catch(console.error)
   void readLogs()
   await uploadSetVideos(
     [...videos].map(([exerciseIndex, file]) => ({

@@ -4,11 +4,13 @@
  */
 import type { SessionExercise } from '../../../../domain/training/workout-session.ts'
 import { notesButton, targetReminders } from '../exercise-notes/in-workout.ts'
+import { loadExerciseNotes } from '../exercise-notes/marks.ts'
 import { demoButton } from '../exercises/demo.ts'
 import { swapButton } from '../exercises/swap.ts'
 import { forgetRecords } from '../records/board.ts'
 import { checkAndPostTeamRecords } from '../records/team-records.ts'
 import type { LoggedWorkout } from './save.ts'
+import { pushToCoach } from './tell.ts'
 
 /** Renders a part of an exercise. `index`: the exercise's index in the workout. */
 type ExercisePart = (exercise: SessionExercise, index: number) => unknown
@@ -27,6 +29,8 @@ export const exerciseTargets: readonly ExercisePart[] = [targetReminders]
  * workouts failed to load, the workout has no records.
  */
 export const afterLog: readonly ((workout: LoggedWorkout) => unknown)[] = [
+  pushToCoach,
   checkAndPostTeamRecords,
   forgetRecords,
+  ({ records }) => records.length && loadExerciseNotes(),
 ]

@@ -1,10 +1,13 @@
 /** Stores the log of a finished workout once, under the trainee's current email. */
 import type { Failure } from '../../../../backend/client/client.ts'
+import { exerciseKey } from '../../../../domain/training/exercise-notes.ts'
 import {
   type FinishedWorkout,
   finishedWorkout,
+  noticeData,
   type PersonalRecord,
   personalRecords,
+  recordNote,
   type StoredWorkout,
   type WorkoutLog,
   workoutsBefore,
@@ -12,13 +15,11 @@ import {
 import type { WorkoutSession } from '../../../../domain/training/workout-session.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
-import { isTemporary } from '../../../rows/once.ts'
+import { isTemporary, requestKeyFor } from '../../../rows/once.ts'
 import { app } from '../../state.ts'
 
 /** A workout whose log is stored. */
 export interface LoggedWorkout extends FinishedWorkout {
-  /** The id of its log. */
-  id: number
   /** Empty if the earlier workouts failed to load: without them, every exercise would count as a record. */
   records: PersonalRecord[]
   /**
@@ -34,7 +35,7 @@ export interface NotSaved {
   mayWorkLater: boolean
 }
 
-/** Counts as saved only when the row comes back. Safe to repeat after a lost answer: it updates the same row. */
+/** Safe to repeat after a lost answer: it updates the same rows. */
 export async function saveWorkout(session: WorkoutSession): Promise<LoggedWorkout | NotSaved> {
   const finished = finishedWorkout(session)
   for (;;) {
@@ -43,32 +44,36 @@ export async function saveWorkout(session: WorkoutSession): Promise<LoggedWorkou
     if (renewed.error) return notSaved(renewed.error)
     const { email } = renewed.data
     if (email !== app.currentEmail) return notSaved(null) // somebody else has signed in, and this page is about to close
-    const history = historyOf(email)
     // Read before the log is stored: a set that only equals the best one replaces it there, and would look like a record.
-    const best = await bestSetsBefore(email, finished.log)
-    const answer = await store(email, finished.log)
+    const [history, best] = await Promise.all([historyOf(email), bestSetsBefore(email, finished.log)])
+    const earlier = history && best && [...workoutsBefore(history, finished.log), best]
+    const records = earlier ? personalRecords(finished.log.exercises, earlier) : []
+    const answer = await store(email, finished, records)
     // The email was corrected during the requests, so they used one that no longer exists.
     if (app.currentEmail !== email) continue
 
-    if (answer.error) return notSaved(answer.error)
-    const why = refusal(answer, 'האימון לא נשמר')
-    if (why !== null) return { why, mayWorkLater: false }
-    const known = await history
-    const earlier = known && best && [...workoutsBefore(known, finished.log), best]
-    return {
-      ...finished,
-      id: answer.data[0]!.id,
-      earlier,
-      records: earlier ? personalRecords(finished.log.exercises, earlier) : [],
-    }
+    if (answer.error) return { ...notSaved(answer.error), why: refusal(answer, 'האימון לא נשמר')! }
+    return { ...finished, earlier, records }
   }
 }
 
-const store = (client_email: string, log: WorkoutLog) =>
-  sb
-    .from('workout_logs')
-    .upsert({ client_email, ...log }, ['client_email', 'started_at'])
-    .returning('id')
+/** Stores the log with the coach's notification, and the records in the journals of their exercises. */
+function store(client_email: string, finished: FinishedWorkout, records: readonly PersonalRecord[]) {
+  const { log } = finished
+  const row = { client_email, ...log, notice: noticeData(finished, records) }
+  const notes = records.map((record) => ({
+    client_email,
+    exercise_key: exerciseKey(record.exercise),
+    exercise_name: record.exercise,
+    kind: 'pr',
+    note: recordNote(record, log.exercises),
+    entry: requestKeyFor(`record ${log.started_at} ${record.exercise}`),
+  }))
+  return sb.transaction([
+    sb.from('workout_logs').upsert(row, ['client_email', 'started_at']),
+    ...(notes.length ? [sb.from('exercise_notes').upsert(notes, ['client_email', 'entry'])] : []),
+  ])
+}
 
 async function historyOf(email: string): Promise<StoredWorkout[] | null> {
   const query = sb
