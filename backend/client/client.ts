@@ -102,9 +102,7 @@ export function connect({
       changes: Changes,
       entry?: string,
     ): Promise<Answer<{ -readonly [Index in keyof Changes]: DataOf<Changes[Index]> }>> =>
-      connection.ask('/rest/v1/transaction', {
-        body: { entry, changes: changes.map(({ change }) => change) },
-      }),
+      connection.ask('/rest/v1/transaction', { body: { entry, changes } }),
 
     /** Calls a server function. `seconds` is the timeout. */
     call: <T = unknown>(name: string, body: unknown = {}, seconds?: number): Promise<Answer<T>> =>

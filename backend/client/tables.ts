@@ -49,7 +49,7 @@ interface Asked {
 /** Not sent before it is awaited. `D` is the type of the answer's data. */
 abstract class Lazy<D> implements PromiseLike<Answer<D>> {
   /** What is sent as part of a transaction. */
-  abstract readonly change: object
+  abstract toJSON(): object
   protected abstract ask(): Promise<Answer<D>>
 
   // biome-ignore lint/suspicious/noThenProperty: awaiting a request sends it
@@ -72,7 +72,7 @@ export class Call<D> extends Lazy<D> {
     super()
   }
 
-  get change() {
+  toJSON() {
     return { procedure: this.procedure, args: this.args }
   }
 
@@ -97,7 +97,7 @@ class Query<R, P, D> extends Lazy<D> {
     super()
   }
 
-  get change() {
+  toJSON() {
     return { table: this.table, action: this.action, ...this.asked }
   }
 

@@ -6,6 +6,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
 import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
+import { sendOnceFor } from '../../../rows/once.ts'
 import { together } from '../../../rows/reading.ts'
 import { askAi } from '../../../shared/ai/ask-ai.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
@@ -19,7 +20,7 @@ import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { accepted, requireChange } from '../../edit-rights.ts'
 import { coachNameFor, panel } from '../../state.ts'
-import { writeToTrainee } from '../../talk/chat/write.ts'
+import { messageTo } from '../../talk/chat/write.ts'
 import { reportRequest, type Sixty } from './digest.ts'
 import { reportWasSent } from './last-report.ts'
 import './report.css'
@@ -111,16 +112,18 @@ async function copy(text: string): Promise<void> {
   else toast('הדוח לא הועתק — סמן את הטקסט והעתק ידנית', 'err')
 }
 
-/** Sends the report as a chat message. Once that is stored, the rest may fail: a retry would send it twice. */
+const onceFor = sendOnceFor()
+
 async function approveSendReport(report: AiReport): Promise<void> {
   const { card, text, sheet } = report
   const { email } = card
   if (!requireChange(email)) return
   const message = `📊 דוח התקדמות מ${coachNameFor(email)}:\n\n${text}`
-  if (!accepted(await writeToTrainee(email, message), 'הדוח לא נשלח')) return
   const row = { coach_email: panel.coachEmail, client_email: email, content: text }
-  const { error } = await sb.from('client_ai_reports').insert(row)
-  if (error) console.warn('The report was sent, but not recorded:', error.message)
+  const answer = await onceFor(email)(text, (entry) =>
+    sb.transaction([messageTo(email, message), sb.from('client_ai_reports').insert(row)], entry),
+  )
+  if (!accepted(answer, 'הדוח לא נשלח')) return
   void sendPush([email], '📊 דוח התקדמות חדש', `${coachNameFor(email)} שלח לך סיכום התקדמות`)
   reportWasSent(card)
   await sheet!.close()

@@ -2,6 +2,7 @@
 import { html } from 'lit-html'
 import { addDays, currentDay, isFrozen } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
+import { sendOnceFor } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { fold } from '../../../ui/fold.ts'
@@ -9,7 +10,8 @@ import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { accepted, requireChange } from '../../edit-rights.ts'
-import { writeToTrainee } from '../../talk/chat/write.ts'
+import { traineeOf } from '../../state.ts'
+import { messageTo } from '../../talk/chat/write.ts'
 import { loadClients } from '../../trainees.ts'
 import { frozenElsewhere } from '../profile/form.ts'
 import { askDays, forDays } from './days.ts'
@@ -40,36 +42,27 @@ async function freezeClient(card: Card): Promise<void> {
   const days = await askDays()
   if (!days || !(await mayFreeze(card.email))) return
   const until = addDays(currentDay(), days)
-  if (!(await setFreeze(card, until))) return
-  await writeToTrainee(
-    card.email,
-    `❄️ המנוי שלך הוקפא ${forDays(days)} (עד ${date(until)}). תקופת הליווי הוארכה בהתאם — נתראה בחזרה! 💪`,
-  )
-  await loadClients()
-  toast(`המנוי הוקפא ${forDays(days)} ❄️`)
+  const told = `❄️ המנוי שלך הוקפא ${forDays(days)} (עד ${date(until)}). תקופת הליווי הוארכה בהתאם — נתראה בחזרה! 💪`
+  await setFreeze(card, until, told, `המנוי הוקפא ${forDays(days)} ❄️`)
 }
-
-/** The emails of trainees whose freeze the coach is ending, until it is known to have ended. */
-const unfreezing = new Set<string>()
 
 async function unfreezeClient(card: Card): Promise<void> {
-  const { email } = card
-  if (!requireChange(email)) return
-  const before = await sb.from('clients').select('frozen_until').eq('email', email).maybeOne()
-  if (!accepted(before)) return
-  if (isFrozen(before.data?.frozen_until)) unfreezing.add(email)
-  if (!(await setFreeze(card, null))) return
-  // The trainee may have ended the freeze already. Then there is no news to send.
-  if (!unfreezing.delete(email)) return loadClients()
-  await writeToTrainee(email, '☀️ המנוי הופשר — חזרנו לפעילות מלאה! מוכנים להמשיך 💪')
-  await loadClients()
-  toast('המנוי הופשר ☀️')
+  if (!requireChange(card.email)) return
+  await setFreeze(card, null, '☀️ המנוי הופשר — חזרנו לפעילות מלאה! מוכנים להמשיך 💪', 'המנוי הופשר ☀️')
 }
 
-/** Returns true if the change was stored. Otherwise the trainee must not be told about it. */
-async function setFreeze(card: Card, until: string | null): Promise<boolean> {
-  const answer = await storeFreeze(card.email, until)
-  if (!accepted(answer)) return false
-  frozenElsewhere(card, answer.data[0]!)
-  return true
+const onceFor = sendOnceFor()
+
+/** Freezes the trainee or ends the freeze, and tells them. `done`: what the coach reads then. */
+async function setFreeze(card: Card, until: string | null, told: string, done: string): Promise<void> {
+  const { email } = card
+  const change = storeFreeze(email, until)
+  const answer = await onceFor(email)(change, (entry) =>
+    sb.transaction([change, messageTo(email, told)], entry),
+  )
+  if (!answer.error) frozenElsewhere(card, answer.data[0][0]!)
+  await loadClients()
+  // The trainee may have ended the freeze already.
+  if (answer.error && !until && !isFrozen(traineeOf(email)?.frozen_until)) return
+  if (accepted(answer)) toast(done)
 }

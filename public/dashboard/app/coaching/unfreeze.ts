@@ -40,26 +40,23 @@ export async function clientUnfreeze(): Promise<void> {
   const { frozen_until, coaching_end } = read.data
   if (!frozen_until || !isFrozen(frozen_until)) return
 
-  const answer = await sb
-    .from('clients')
-    .update(endedFreeze(read.data))
-    .eq('email', app.currentEmail)
-    .eq('frozen_until', frozen_until)
-    .eq('coaching_end', coaching_end)
-    .returning(FREEZE)
+  const ended = endedFreeze(read.data)
+  const coach = app.clientData?.coach_email
+  const told = `☀️ הפשרתי את ${periodWords().the} — חזרתי לפעילות מלאה 💪`
+  const answer = await sb.transaction([
+    sb
+      .from('clients')
+      .update(ended)
+      .eq('email', app.currentEmail)
+      .eq('frozen_until', frozen_until)
+      .eq('coaching_end', coaching_end),
+    ...(coach ? [writeToCoach(coach, { content: told })] : []),
+  ])
   if (!succeeded(answer, `תקופת ${periodWords().the} עודכנה בינתיים. נסה שוב`)) return
-  show(answer.data[0]!)
+  show(ended)
   toast(`${periodWords().the} הופשר ☀️ — הספירה ממשיכה`, 'ok', { seconds: 4 })
-  await tellCoach()
 }
 
 function show(freeze: Freeze): void {
   changeOwnTrainee(freeze)
-}
-
-/** A failure is ignored: the freeze has ended anyway. */
-async function tellCoach(): Promise<void> {
-  const coach = app.clientData?.coach_email
-  if (coach)
-    await writeToCoach(coach, { content: `☀️ הפשרתי את ${periodWords().the} — חזרתי לפעילות מלאה 💪` })
 }
