@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { isThereAlready } from '../../rows/answers.ts'
-import { isTemporary } from '../../rows/once.ts'
+import { sendOnce } from '../../rows/once.ts'
 import { siteLink, TELL_THEM } from '../../shared/profile/sign-in-help.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
@@ -26,7 +26,8 @@ export const noCoachYet = html`
 const OFFERED = ['regular', 'senior', 'admin'] as const
 
 export function openAddCoachModal(): void {
-  const draft = { name: '', email: '', role: 'regular' as string, mistake: '', isAdding: false, sent: '' }
+  const draft = { name: '', email: '', role: 'regular' as string, mistake: '', isAdding: false }
+  const once = sendOnce()
   const type = (change: Partial<typeof draft>) => {
     Object.assign(draft, { mistake: '' }, change)
     changed()
@@ -37,13 +38,10 @@ export function openAddCoachModal(): void {
     if (!name || !email) return type({ mistake: 'יש למלא שם ואימייל' })
     if (!isAddress(email)) return type({ mistake: 'כתובת המייל אינה תקינה' })
     type({ isAdding: true })
-    const { error } = await sb.from('coaches').insert({ name, email, role: draft.role })
-    // After a lost answer, a second press finds the coach already stored.
-    const isThere = !!error && draft.sent === email && isThereAlready(error)
-    draft.sent = error && isTemporary(error) ? email : ''
+    const row = { name, email, role: draft.role }
+    const { error } = await once(row, (entry) => sb.transaction([sb.from('coaches').insert(row)], entry))
     type({ isAdding: false })
-    if (error && !isThere)
-      return type({ mistake: isThereAlready(error) ? 'המייל הזה כבר רשום כמאמן' : error.message })
+    if (error) return type({ mistake: isThereAlready(error) ? 'המייל הזה כבר רשום כמאמן' : error.message })
     await sheet.close()
     toast(`${name} נוסף כמאמן ✓ · ${TELL_THEM}`, 'ok', { seconds: 8 })
     void welcome('coach', { email, name })

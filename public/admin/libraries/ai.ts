@@ -3,8 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { counted } from '../../../domain/numbers.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../rows/answers.ts'
-import { hasValues } from '../../rows/latest.ts'
-import { isUnanswered } from '../../rows/once.ts'
+import { newRequestKey } from '../../rows/once.ts'
 import { untilAnswered } from '../../rows/until-answered.ts'
 import { withFiles } from '../../shared/ai/attachments.ts'
 import {
@@ -22,7 +21,7 @@ import { ONE_FILE } from '../ai-file.ts'
 import { askForList } from '../ask-for-list.ts'
 import { wholePage } from '../people.ts'
 import { shown } from '../screen.ts'
-import type { AnyLibrary, Asked, TableName } from './library.ts'
+import type { AnyLibrary, Asked } from './library.ts'
 
 /** What is typed and attached belongs to one opening of the screen. */
 const boxOf = recordOf((_opening: object) => emptyBox())
@@ -59,13 +58,16 @@ async function addWithAi(library: AnyLibrary, ai: Asked, opening: object): Promi
     if (!list) throw new Error('המודל לא החזיר JSON תקין — נסה שוב')
     const added = ai.read(list)
     if (!added.length) throw new Error('רשימה ריקה')
-    const known = rows.of(wholePage)
-    const answer = await sb.from(table).insert(added).returning('id')
-    const why = refusal(answer, 'לא נשמר')
-    const isLost = known && isUnanswered(answer)
-    const isStored = why === null || (isLost && (await isThere(table, added[0]!, newestOf(known), say)))
+    // Waits for a connection, because another press would ask for another list.
+    const entry = newRequestKey()
+    const answer = await untilAnswered(async () => {
+      const answer = await sb.transaction([sb.from(table).insert(added)], entry)
+      if (answer.error) say(answer.error.message)
+      return answer
+    })
     await rows.load(wholePage)
-    if (!isStored) throw new Error(why)
+    const why = refusal(answer, 'לא נשמר')
+    if (why !== null) throw new Error(why)
     return added.length
   })
   if (!built) return
@@ -75,19 +77,6 @@ async function addWithAi(library: AnyLibrary, ai: Asked, opening: object): Promi
       : [`שגיאה: ${built.error}`, 'err']
   showMessageIn(box, ...message)
   if (shown.opening !== opening) toast(...message)
-}
-
-/**
- * Returns whether a row was stored after the row `newest`, although the answer got lost. Waits for a connection, because
- * another press would add the whole list again.
- */
-async function isThere(table: TableName, sent: object, newest: number, say: (how: string) => void) {
-  const { data } = await untilAnswered(async () => {
-    const answer = await sb.from(table).select().gt('id', newest)
-    if (answer.error) say(answer.error.message)
-    return answer
-  })
-  return !!data?.some((row) => hasValues(row, sent))
 }
 
 const newestOf = (rows: readonly { id: number }[]): number =>

@@ -1,8 +1,10 @@
 /** The form for one row. It stays open until the row is stored, or the owner gives it up. */
 import { html, nothing } from 'lit-html'
-import type { Answer } from '../../../backend/client/client.ts'
+import type { Answer, NewRow } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../rows/answers.ts'
+import { sendOnce } from '../../rows/once.ts'
+import { mapAnswer } from '../../rows/reading.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
@@ -11,8 +13,9 @@ import { textField } from '../../ui/field.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
 import { wholePage } from '../people.ts'
-import { addOnce, isSame } from './add-once.ts'
 import type { Library, Values } from './library.ts'
+
+const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other)
 
 export function openForm<Row extends { id: number; name: string }, Draft extends { name: string }>(
   { table, rows, one, named, draft: draftOf, fields, values }: Library<Row, Draft>,
@@ -27,7 +30,14 @@ export function openForm<Row extends { id: number; name: string }, Draft extends
     changed()
   }
 
-  const add = addOnce(table, () => rows.load(wholePage))
+  const once = sendOnce()
+  const add = async (wanted: Values) => {
+    const insert = sb
+      .from(table)
+      .insert(wanted as NewRow<typeof table>)
+      .returning()
+    return mapAnswer(await once(wanted, (entry) => sb.transaction([insert], entry)), ([rows]) => rows)
+  }
 
   /** Saves only changed values, because the others may have been changed elsewhere while the form was open. */
   async function change(row: Row, wanted: Values): Promise<Answer<unknown[]>> {

@@ -6,6 +6,7 @@ import { MUSCLE_FILTER } from '../../../domain/training/exercise-catalogue.ts'
 import { safeVideoAddress } from '../../../domain/training/video-address.ts'
 import { sb } from '../../backend.ts'
 import { refusal, succeeded } from '../../rows/answers.ts'
+import { sendOnce } from '../../rows/once.ts'
 import { reading } from '../../rows/reading.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
@@ -22,7 +23,6 @@ import { recordOf } from '../../ui/sections.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
 import { wholePage } from '../people.ts'
 import { shown as onScreen } from '../screen.ts'
-import { addOnce } from './add-once.ts'
 import { exercisesWithVideos } from './lists.ts'
 
 type Video = Tables['custom_exercises']['row']
@@ -38,7 +38,7 @@ const boxOf = recordOf((opening: object) => {
     muscle_group: MUSCLE_FILTER[0]!,
     video_url: '',
     cues: '',
-    add: addOnce('custom_exercises', () => customExercises.load(opening)),
+    once: sendOnce(),
     message: null as [text: string, kind: 'busy' | 'ok' | 'err'] | null,
   }
 })
@@ -176,7 +176,8 @@ async function saveCustomExercise(opening: object): Promise<void> {
     video_url: box.video_url.trim() || null,
     cues: box.cues.trim() || null,
   }
-  const why = refusal(await box.add(row), 'לא נשמר')
+  const add = (entry: string) => sb.transaction([sb.from('custom_exercises').insert(row)], entry)
+  const why = refusal(await box.once(row, add), 'לא נשמר')
   await reload(opening)
   if (why !== null) return set(box, { message: [`שגיאה: ${why}`, 'err'] })
   const message: Box['message'] = ['✓ נוסף למאגר', 'ok']

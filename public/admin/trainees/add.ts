@@ -4,7 +4,8 @@ import { nameOf } from '../../../domain/address.ts'
 import { currentDay } from '../../../domain/calendar.ts'
 import { PLAN_MONTHS } from '../../../domain/prices.ts'
 import { sb } from '../../backend.ts'
-import { isTemporary } from '../../rows/once.ts'
+import { isThereAlready } from '../../rows/answers.ts'
+import { sendOnce } from '../../rows/once.ts'
 import {
   asStored,
   failureInHebrew,
@@ -81,26 +82,21 @@ export function openAddModal(coach?: Coach): void {
   )
 }
 
-/** The address of the last request, if its answer got lost. */
-let unsure = ''
+const once = sendOnce()
 
 /** Returns the error message, or null if the trainee is stored. */
 async function insert({ name, email, start, end, plan }: NewTrainee, coach?: Coach): Promise<string | null> {
   const shown = 'email,name,phone,coach_email'
-  const { data: known } = await sb.from('clients').select(shown).eq('email', email).maybeOne()
-  // After a lost answer, a second press finds the trainee already stored.
-  const isSamePerson = known?.name === name && (!coach || known.coach_email === coach.email)
-  if (known && !(unsure === email && isSamePerson)) return `${known.name || email} כבר קיים במערכת.`
-  const row = { email, name, coaching_start: start, coaching_end: end, plan_type: plan }
-  const { data, error } = known
-    ? { data: [known], error: null }
-    : await sb
-        .from('clients')
-        .insert(coach ? { ...row, coach_email: coach.email } : row)
-        .returning(shown)
-  unsure = error && isTemporary(error) ? email : ''
+  const period = { coaching_start: start, coaching_end: end, plan_type: plan }
+  const row = { email, name, ...period, ...(coach && { coach_email: coach.email }) }
+  const { data, error } = await once(row, (entry) =>
+    sb.transaction([sb.from('clients').insert(row).returning(shown)], entry),
+  )
+  if (isThereAlready(error)) {
+    const { data: known } = await sb.from('clients').select(shown).eq('email', email).maybeOne()
+    if (known) return `${known.name || email} כבר קיים במערכת.`
+  }
   if (error) return failureInHebrew(error, REFUSED)
-  if (!data.length) return 'הלקוח לא נשמר. נסה שוב, ואם זה חוזר — התנתק והתחבר מחדש.'
-  trainees.change(wholePage, (all) => sorted([...all.filter((other) => other.email !== email), ...data]))
+  trainees.change(wholePage, (all) => sorted([...all.filter((other) => other.email !== email), ...data[0]]))
   return null
 }

@@ -6,7 +6,7 @@ import { counted } from '../../../../domain/numbers.ts'
 import { isTooShort } from '../../../../domain/password.ts'
 import { sb } from '../../../backend.ts'
 import { isThereAlready } from '../../../rows/answers.ts'
-import { isTemporary } from '../../../rows/once.ts'
+import { sendOnce } from '../../../rows/once.ts'
 import { adminCall } from '../../../session/session.ts'
 import { TELL_THEM } from '../../../shared/profile/sign-in-help.ts'
 import { ask, askText } from '../../../ui/ask.ts'
@@ -31,13 +31,11 @@ interface NewDeputy {
   note: string
   /** A message about the last attempt, shown in the form. */
   status: { text: string; kind: 'warn' | 'err' } | null
-  /** The email of a deputy who was sent to the server when its answer got lost. They may be stored already. */
-  unanswered: string
 }
 
 export async function openDeputies(): Promise<void> {
   if (!requireEdit()) return
-  const draft: NewDeputy = { email: '', note: '', status: null, unanswered: '' }
+  const draft: NewDeputy = { email: '', note: '', status: null }
   const sheet: Dialog = openSheet(
     {
       title: '👥 סגנים',
@@ -115,6 +113,8 @@ const form = (draft: NewDeputy): TemplateResult => html`
     <button class="button main">+ הוסף סגן</button>
   </form>`
 
+const once = sendOnce()
+
 async function addDeputy(draft: NewDeputy): Promise<void> {
   const tell = (text: string, kind: 'warn' | 'err' = 'err') => {
     draft.status = { text, kind }
@@ -125,18 +125,17 @@ async function addDeputy(draft: NewDeputy): Promise<void> {
   if (!isAddress(email)) return tell('כתובת מייל לא תקינה')
   if (email === panel.coachEmail) return tell('אי אפשר להגדיר את עצמך כסגן')
   const row = { senior_email: panel.coachEmail, deputy_email: email, note: draft.note.trim() || null }
-  const { error } = await sb.from('coach_deputies').insert(row)
-  if (error && isTemporary(error)) draft.unanswered = email
-  const isThere = isThereAlready(error)
-  if (isThere && draft.unanswered !== email) return tell('הסגן כבר מוגדר')
-  if (error && !isThere) return tell(`שגיאה: ${error.message}`)
-
-  const access = await sb.rpc('activate_deputy_coach', { p_email: email })
+  const { error } = await once(row, (entry) =>
+    sb.transaction(
+      [sb.from('coach_deputies').insert(row), sb.rpc('activate_deputy_coach', { p_email: email })],
+      entry,
+    ),
+  )
+  if (error) return tell(isThereAlready(error) ? 'הסגן כבר מוגדר' : `שגיאה: ${error.message}`)
   emptySaved(draft, sent, { email: '', note: '' })
-  Object.assign(draft, { status: null, unanswered: '' })
+  draft.status = null
   await loadDeputyState()
-  if (access.error || access.data === 'forbidden') tell('הסגן נוסף, אך פתיחת הגישה נכשלה', 'warn')
-  else if (isAsked(email)) toast('הסגן נוסף ✓ — הוא צריך לאשר בפאנל המאמן שלו')
+  if (isAsked(email)) toast('הסגן נוסף ✓ — הוא צריך לאשר בפאנל המאמן שלו')
   else toast(`הסגן נוסף ✓ — ${TELL_THEM}`, 'ok', { seconds: 6 })
 }
 
