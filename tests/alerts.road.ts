@@ -18,16 +18,12 @@ test('a new trainee appears in the list at once, their friend’s referral is re
   await expect(form).toContainText('המייל הזה כבר רשום במערכת')
 
   await form.getByLabel('אימייל').fill('Ella.Navon@Example.test')
-  const mend = await loseAnswer(panel, 'clients/insert')
+  const mend = await loseAnswer(panel, 'rest/v1/transaction')
   await form.getByRole('button', { name: 'הוסף מתאמן' }).click()
   await expect(form).toContainText('אין חיבור לשרת')
   mend()
-  await panel.route('**/referrals/insert', (route) => route.abort())
   await form.getByRole('button', { name: 'הוסף מתאמן' }).click()
-  await notice(panel, 'אלה נבון נוסף בהצלחה ✓ · ההפניה תיבדק כשהחיבור יחזור')
-  await panel.unroute('**/referrals/insert')
-  await panel.evaluate(() => dispatchEvent(new Event('online')))
-  await notice(panel, 'אלה נבון · הפניה נרשמה 🎁')
+  await notice(panel, 'אלה נבון נוסף בהצלחה ✓ · הפניה נרשמה 🎁')
   await expect(form).toBeHidden()
   await expect(trainee(panel, 'אלה נבון')).toBeVisible()
 
@@ -65,7 +61,7 @@ test('from the bell, a coach writes to a trainee who may leave, which closes the
   await alert.getByRole('button', { name: 'שלח בצ׳אט' }).click()
   await notice(panel, 'אין הודעה לשליחה')
   await message.fill('עומר, 20 דקות ביום שישי?')
-  const mend = await loseAnswer(panel, 'messages/insert')
+  const mend = await loseAnswer(panel, 'rest/v1/transaction')
   await alert.getByRole('button', { name: 'שלח בצ׳אט' }).click()
   await notice(panel, 'אין חיבור')
   mend()
@@ -73,7 +69,7 @@ test('from the bell, a coach writes to a trainee who may leave, which closes the
   await notice(panel, 'ההודעה נשלחה בצ׳אט ✓')
   await expect(alert).toBeHidden()
   await alertOn(desk).getByRole('button', { name: 'שלח בצ׳אט' }).click()
-  await notice(desk, 'כבר נשלחה הודעה על ההתראה הזאת')
+  await notice(desk, 'ההתראה כבר טופלה')
 
   const sent = await sql`select sender_email, content from messages
     where client_email = 'omer@example.test' and created_at > now() - interval '1 minute'`

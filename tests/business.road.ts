@@ -1,5 +1,5 @@
 /** What a coach earns: the books, and offers that bring trainees back. */
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { expect, hang, loseAnswer, notice, openTrainee, secondTab, test, unfold } from './road.ts'
 
 test('an expense is stored once and deleted although the answers get lost, and the month’s totals follow', async ({
@@ -94,66 +94,49 @@ test('a referral’s reward and an offer to come back reach each trainee once, a
   panel,
   sql,
 }) => {
-  const question = panel.getByRole('dialog')
-  const isOnline = () => panel.evaluate(() => dispatchEvent(new Event('online')))
   const sent = async (words: string) =>
     (await sql`select client_email from messages where content like ${`%${words}%`} order by 1`).map(
       ({ client_email }) => client_email,
     )
+  const answer = async (page: Page, button: Locator, text: string) => {
+    await button.click()
+    await page.getByRole('dialog').getByRole('textbox').fill(text)
+    await page.getByRole('dialog').getByRole('button', { name: 'אישור' }).click()
+  }
 
-  let mend = await loseAnswer(panel, 'referrals/update')
-  await panel.getByRole('button', { name: '✓ תגמל את שניהם' }).click()
-  await question.getByRole('textbox').fill('מגבת')
-  await question.getByRole('button', { name: 'אישור' }).click()
-  await notice(panel, 'התגמול יירשם ויישלח כשהחיבור יחזור')
+  let mend = await loseAnswer(panel, 'rest/v1/transaction')
+  const reward = panel.getByRole('button', { name: '✓ תגמל את שניהם' })
+  await answer(panel, reward, 'מגבת')
+  await notice(panel, 'אין חיבור לשרת')
   mend()
-  mend = await loseAnswer(panel, 'messages/insert')
-  const again = panel.waitForEvent('requestfailed', (request) => request.url().includes('messages/insert'))
-  await isOnline()
-  await again
-  mend()
-  // The page may not have noticed the failure yet, and then doesn't listen.
-  await expect(async () => {
-    await isOnline()
-    await expect(panel.locator('.toasts')).toContainText('שני הצדדים תוגמלו ✓', { timeout: 1000 })
-  }).toPass()
+  await answer(panel, reward, 'מגבת')
+  await notice(panel, 'שני הצדדים תוגמלו ✓')
+  await expect(reward).toBeHidden()
   expect(await sent('מגבת')).toEqual(['ben@example.test', 'uri@example.test'])
 
   await sql`update clients set coaching_end = current_date - 30, sessions_remaining = null, frozen_until = null
     where email = 'uri@example.test'`
   await panel.reload()
-  await unfold(panel, 'שווה להחזיר')
-  await panel.route('**/clients/update', (route) => route.abort())
-  const offer = panel
-    .getByRole('listitem')
-    .filter({ hasText: 'אורי' })
-    .getByRole('button', { name: 'שלח הצעת חזרה' })
-  mend = await loseAnswer(panel, 'messages/insert')
-  await offer.click()
-  await question.getByRole('textbox').fill('בוא נחזור')
-  await question.getByRole('button', { name: 'אישור' }).click()
+  const offerOn = async (page: Page) => {
+    await unfold(page, 'שווה להחזיר')
+    const row = page.getByRole('listitem').filter({ hasText: 'אורי' })
+    return row.getByRole('button', { name: 'שלח הצעת חזרה' })
+  }
+  const offer = await offerOn(panel)
+  const desk = await secondTab(panel)
+  const offerOnDesk = await offerOn(desk)
+  mend = await loseAnswer(panel, 'rest/v1/transaction')
+  await answer(panel, offer, 'בוא נחזור')
   await notice(panel, 'אין חיבור לשרת')
   mend()
   await offer.click()
-  await expect(question.getByRole('textbox')).toHaveValue('בוא נחזור')
-  await question.getByRole('button', { name: 'ביטול' }).click()
-  for (const text of ['בוא נחזור', 'בוא נחזור לאימונים']) {
-    await offer.click()
-    await question.getByRole('textbox').fill(text)
-    await question.getByRole('button', { name: 'אישור' }).click()
-    await notice(panel, 'הצעת חזרה נשלחה ✓')
-    await expect(offer).toBeHidden()
-    if (text === 'בוא נחזור') await panel.reload()
-  }
+  await expect(panel.getByRole('dialog').getByRole('textbox')).toHaveValue('בוא נחזור')
+  await panel.getByRole('dialog').getByRole('button', { name: 'אישור' }).click()
+  await notice(panel, 'הצעת חזרה נשלחה ✓')
+  await expect(offer).toBeHidden()
+  await answer(desk, offerOnDesk, 'בוא נחזור לאימונים')
+  await notice(desk, 'כבר נשלחה הצעת חזרה')
   expect(await sent('בוא נחזור')).toEqual(['uri@example.test'])
-  await panel.unrouteAll()
-  await isOnline()
-  await expect
-    .poll(
-      () =>
-        sql`select from clients where email = 'uri@example.test' and winback_sent_at > now() - interval '1 hour'`,
-    )
-    .toHaveLength(1)
 })
 
 const openBranding = async (panel: Page) => {

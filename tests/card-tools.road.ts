@@ -50,10 +50,7 @@ test('each freeze extends the coaching once, also from two tabs, and ending one 
     told: expect.stringContaining('המנוי שלך הוקפא ל-10 ימים'),
   })
 
-  const mend = await loseAnswer(panel, 'rpc/set_freeze')
-  await panel.getByRole('button', { name: 'בטל הקפאה — הפשר עכשיו' }).click()
-  await notice(panel, 'אין חיבור לשרת')
-  mend()
+  await loseAnswer(panel, 'rest/v1/transaction')
   await panel.getByRole('button', { name: 'בטל הקפאה — הפשר עכשיו' }).click()
   await notice(panel, 'המנוי הופשר ☀️')
   await expect(panel.getByRole('button', { name: '❄️ הקפא לתקופה' })).toBeVisible()

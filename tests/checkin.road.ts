@@ -115,22 +115,22 @@ test('two devices sending at once, with both buttons, make one check-in and one 
   await expect.poll(() => count(sql)).toEqual([1, 1])
 })
 
-test('a check-in whose answer got lost is stored once, and the coach is told once, with its photo and corrected notes', async ({
+test('a check-in whose answer got lost is stored once, and the coach is told once, with its photo', async ({
   pageOf,
   sql,
   town,
 }) => {
   const page = await pageOf('peak-week')
   const pressAgain = async () => {
-    await section(page).getByLabel('💬 הערות').fill('עם תיקון')
     await send(page).click()
     await notice(page, '✓ העדכון נשלח למאמן!')
   }
-  // The device doesn't keep photos.
-  const openAgain = async () => {
-    await page.goto('/dashboard/?go=checkin')
-    await notice(page, '✓ העדכון נשלח למאמן! תמונה אחת עוד לא באלבום')
+  const correct = async () => {
+    await section(page).getByLabel('💬 הערות').fill('עם תיקון')
+    await send(page).click()
+    await notice(page, 'העדכון של השבוע כבר נשלח')
   }
+  const openAgain = () => page.goto('/dashboard/?go=checkin')
   const fillIn = async () => {
     await sql`delete from checkins where client_email = ${hila} and week_date = ${mondayOf()}`
     await sql`delete from messages where client_email = ${hila} and created_at > now() - interval '1 hour'`
@@ -140,12 +140,9 @@ test('a check-in whose answer got lost is stored once, and the coach is told onc
     await section(page).getByRole('button', { name: 'בחר תמונות' }).click()
     await (await chooser).setFiles('example/pictures/woman-2-side.webp')
   }
-  for (const [goOn, told] of [
-    [pressAgain, /📸 תמונה אחת — בתמונות ההתקדמות\n\nעם תיקון$/],
-    [openAgain, /7 ק״ג$/],
-  ] as const) {
+  for (const goOn of [pressAgain, correct, openAgain]) {
     await fillIn()
-    const mend = await loseAnswer(page, 'checkins/insert')
+    const mend = await loseAnswer(page, 'rest/v1/transaction')
     await send(page).click()
     await notice(page, 'שגיאה בשליחה — ')
     await expect(section(page).getByLabel('⚖️ משקל (ק״ג)')).toHaveValue('7')
@@ -153,7 +150,7 @@ test('a check-in whose answer got lost is stored once, and the coach is told onc
     await goOn()
     await expect(section(page)).toContainText("צ'ק-אין שבועי נשלח!")
     await expect.poll(() => count(sql)).toEqual([1, 1])
-    expect((await stored(sql)).told[0]).toMatch(told)
+    expect((await stored(sql)).told[0]).toMatch(/📸 תמונה אחת — בתמונות ההתקדמות$/)
   }
   expect(await weighed(sql)).not.toBe(7) // no plausible weight of a person
 
@@ -181,7 +178,6 @@ test('a large photo is shrunk before the upload, and one that hangs delays neith
   })
   const buffer = Buffer.from(photo, 'base64')
   await hang(page, '_ci1.webp')
-  await loseAnswer(page, 'body_photos/insert')
   const chooser = page.waitForEvent('filechooser')
   await section(page).getByRole('button', { name: 'בחר תמונות' }).click()
   const small = await readFile('example/pictures/woman-2-side.webp')

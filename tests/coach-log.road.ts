@@ -98,7 +98,7 @@ test('a report is sent once, even if the answer got lost, and a failed report is
   await panel.unroute('**/functions/v1/ai')
   await report.getByRole('button', { name: 'נסה שוב' }).click()
 
-  const mend = await loseAnswer(panel, 'messages/insert')
+  const mend = await loseAnswer(panel, 'rest/v1/transaction')
   await send.click()
   await notice(panel, 'הדוח לא נשלח')
   mend()

@@ -28,7 +28,7 @@ test('correcting one value of a food changes nothing else, and a food whose answ
 
   await page.getByRole('button', { name: '+ הוסף מאכל' }).click()
   await page.getByRole('textbox', { name: 'שם המאכל' }).fill('סומק')
-  const mend = await loseAnswer(page, 'food_items/insert')
+  const mend = await loseAnswer(page, 'rest/v1/transaction')
   await page.getByRole('button', { name: 'שמור', exact: true }).click()
   await expect(page.getByRole('alert')).toBeVisible()
   mend()
@@ -45,13 +45,12 @@ test('exercises can be added with the AI or with a video, and emptying the libra
   await openLibrary(page, 'תרגילים')
   await page.getByRole('button', { name: 'הוסף תרגילים עם AI' }).click()
   await page.getByRole('textbox', { name: 'בקשה' }).fill('משיכת פנים בכבל, 2 תרגילי עגל')
-  const mend = await loseAnswer(page, 'exercises/insert')
-  await page.route('**/exercises/select', (route) => route.abort(), { times: 1 })
+  const mend = await loseAnswer(page, 'rest/v1/transaction')
   await page.getByRole('button', { name: '✨ הוסף למאגר' }).click()
   await expect(page.getByText('אין חיבור לשרת')).toBeVisible()
+  mend()
   await page.evaluate(() => dispatchEvent(new Event('online')))
   await expect(page.getByText('✓ 3 תרגילים נוספו')).toBeVisible()
-  mend()
   expect(await sql`select equipment from exercises where name = 'משיכת פנים בכבל'`).toEqual([
     { equipment: 'כבל' },
   ])

@@ -127,7 +127,7 @@ test('a log whose answer got lost is stored once, with one notice and its record
     and created_at > now() - interval '1 minute' and data -> 'prs' <> '[]'`
   const noticesBefore = (await notices()).length
 
-  const mend = await loseAnswer(page, 'workout_logs/upsert')
+  const mend = await loseAnswer(page, 'rest/v1/transaction')
   await finish(page)
   await page.getByRole('button', { name: 'הבנתי' }).click()
   mend()
@@ -310,7 +310,7 @@ test('a set ticked while the workout is being saved is in its log, and two tabs 
   await fill(page, 0, '20', '5')
   const other = await secondTab(page)
   await other.getByRole('button', { name: 'המשך ▶' }).click()
-  const mend = await hang(page, 'workout_logs/upsert')
+  const mend = await hang(page, 'rest/v1/transaction')
   await finish(page)
   await expect(page.getByRole('button', { name: 'שומר...' })).toBeVisible()
   await fill(page, 1, '22.5', '6')

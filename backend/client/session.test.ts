@@ -143,9 +143,9 @@ test('while a person has to sign in again, requests wait, and are never sent as 
   await tab.auth.signIn(dana, password, false)
   await db.sql`delete from identity.sessions`
   tab.auth.onChange((event) => event === 'signed-out' && tab.auth.waitFor(dana))
-  const late = tab.rpc('caller_email')
+  const late = tab.rpc('caller_email').then()
   await vi.waitFor(() => expect(tab.events.at(-1)).toBe('signed-out'))
-  const later = tab.rpc('caller_email')
+  const later = tab.rpc('caller_email').then()
   const patient = tab.call('none-such', {}, 0.2)
   await new Promise((done) => setTimeout(done, 300)) // people take longer than any request to find their password
   asked.length = 0

@@ -76,7 +76,7 @@ test('if one change of a transaction is refused or affects no row, none is made'
     sb.from('client_notes').insert({ client_email, coach_email: coach, body: 'א' })
   const rename = (email: string) => sb.from('clients').update({ phone: '1' }).eq('email', email)
   const refused = [
-    note(otherTrainee),
+    sb.from('messages').insert({ coach_email: coach, client_email: otherTrainee, sender_email: coach }),
     rename(otherTrainee),
     rename(otherTrainee).returning('phone'),
     sb.rpc('press_button' as 'time_now', { p_answer: { refusal: 'raised' } } as object),

@@ -8,7 +8,7 @@ import { localPart } from '../../../../domain/address.ts'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { sendOnceFor } from '../../../rows/once.ts'
+import { isUnanswered, sendOnceFor } from '../../../rows/once.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { press } from '../../../ui/button.ts'
 import { textArea } from '../../../ui/field.ts'
@@ -17,7 +17,7 @@ import { toast } from '../../../ui/toast.ts'
 import { accepted, requireEdit } from '../../edit-rights.ts'
 import { type ChurnAlert, coachNameFor, ownTrainees, panel, traineeOf } from '../../state.ts'
 import { messageTo } from '../../talk/chat/write.ts'
-import { churnAlertOf, hideAlert } from './alerts.ts'
+import { churn, churnAlertOf, hideAlert } from './alerts.ts'
 import './churn.css'
 
 type Close = () => unknown
@@ -72,7 +72,7 @@ async function churnSendChat(alert: ChurnAlert, close: Close): Promise<void> {
   const answer = await onceFor(`${alert.id}`)(text, (entry) =>
     sb.transaction([statusOf(alert, 'sent').eq('status', 'new'), messageTo(alert.client_email, text)], entry),
   )
-  if (!succeeded(answer, 'ההתראה כבר טופלה')) return
+  if (!succeeded(answer, 'ההתראה כבר טופלה')) return void (isUnanswered(answer) || churn.load(panel))
   void sendPush(
     [alert.client_email],
     `💬 הודעה חדשה מ${coachNameFor(alert.client_email)}`,

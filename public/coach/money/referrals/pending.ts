@@ -4,7 +4,7 @@ import type { Tables } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { sendOnceFor } from '../../../rows/once.ts'
+import { isUnanswered, sendOnceFor } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { askText } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -82,7 +82,7 @@ async function rewardReferral(lobby: object, referral: Referral): Promise<void> 
     ),
   )
   const shown = panel.lobby ?? lobby
-  if (!succeeded(answer, 'ההפניה כבר תוגמלה')) return void pending.load(shown)
+  if (!succeeded(answer, 'ההפניה כבר תוגמלה')) return void (isUnanswered(answer) || pending.load(shown))
   pending.change(shown, (rows) => rows.filter((row) => row.id !== id))
   toast('שני הצדדים תוגמלו ✓')
 }
