@@ -24,6 +24,9 @@ interface Press {
   content: unknown
 }
 
+/** Far more than any page sends. They run one after the other, on a connection of their own. */
+export const MOST_CHANGES = 50
+
 const OTHER_CONTENT = 'הבקשה הקודמת כבר נשמרה, עם פרטים אחרים. רענן את הדף ובדוק מה נשמר.'
 
 /** Runs `work` with the caller's rights, or returns the answer that this press got before. `work` returns JSON. */

@@ -21,10 +21,10 @@ import { callerOf } from '../identity/caller.ts'
 import { rowsLimit } from '../large-bodies.ts'
 import { logOf } from '../log.ts'
 import { isTooOften, TOO_OFTEN, TOO_OFTEN_TODAY } from '../network.ts'
-import { isOutage, nothingHere, Refusal } from '../refusal.ts'
+import { isOutage, malformed, nothingHere, Refusal } from '../refusal.ts'
 import { Catalogue } from './catalogue.ts'
 import { slowDownAfterLargeAnswer, tooLong, trackUnread, withLengthLimit } from './large-answers.ts'
-import { type Change, changeAll, joined, once, statementsOf } from './press.ts'
+import { type Change, changeAll, joined, MOST_CHANGES, once, statementsOf } from './press.ts'
 import { call } from './procedure.ts'
 import { NO_VALUE, queryFor, queueFor } from './queue.ts'
 import { type ClientQuery, list, record, type Statement, statementsFor } from './statement.ts'
@@ -89,6 +89,7 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
 
   async function transact(caller: Caller, { entry, changes }: Record<string, unknown>, request: Request) {
     const all = list(changes, 'changes').map((change) => record(change) as Change)
+    if (all.length > MOST_CHANGES) throw malformed('changes: too many')
     for (const { procedure } of all) limitTrackRequests(request, procedure)
     const statements = await catalogue.use((names) => all.map((change) => statementsOf(names, change)))
     const press = { caller, entry, name: 'transaction', content: changes }
