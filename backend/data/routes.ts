@@ -90,13 +90,13 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
   async function transact(caller: Caller, { entry, changes }: Record<string, unknown>, request: Request) {
     const all = list(changes, 'changes').map((change) => record(change) as Change)
     if (all.length > MOST_CHANGES) throw malformed('changes: too many')
-    for (const { procedure } of all) limitTrackRequests(request, procedure)
+    for (const { procedure } of all) limitTrackRequests(request, String(procedure))
     const statements = await catalogue.use((names) => all.map((change) => statementsOf(names, change)))
     const press = { caller, entry, name: 'transaction', content: changes }
     return once(sql, press, (sql) => changeAll(sql, caller, statements))
   }
 
-  function limitTrackRequests(request: Request, procedure: unknown) {
+  function limitTrackRequests(request: Request, procedure: string) {
     if (procedure !== 'request_freelancer') return
     const isAbove = (most: number, period: 'hour' | 'day') =>
       isTooOften(backend.settings, request, 'request_freelancer', most, period)
