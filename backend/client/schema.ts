@@ -236,7 +236,6 @@ export interface Tables {
       label: string | null
       created_at: string
       refunded_at: string | null
-      entry: string | null
       is_open: boolean
       is_final: boolean
     }
@@ -883,7 +882,6 @@ export interface Tables {
       split_collector: string | null
       cancelled_at: string | null
       cancelled_reason: string | null
-      entry: string | null
     }
     needed: 'receipt_number' | 'coach_email' | 'client_email' | 'amount' | 'receipt_date'
   }
@@ -1209,7 +1207,6 @@ export interface Tables {
       balance_after: number | null
       created_at: string
       refunded_at: string | null
-      entry: string | null
       is_open: boolean
       is_final: boolean
     }
@@ -1315,6 +1312,7 @@ export interface Tables {
       created_at: string
       started_at: string | null
       version: number | null
+      notice: unknown
     }
     needed: 'client_email' | 'log_date'
   }
@@ -1358,16 +1356,11 @@ export interface Procedures {
     result: number | null
   }
   add_income: {
-    args: {
-      p_description: string | null
-      p_amount: number | null
-      p_day?: string | null
-      p_entry?: string | null
-    }
+    args: { p_description: string | null; p_amount: number | null; p_day?: string | null }
     result: Tables['coach_sales']['row'] | null
   }
   add_injury: {
-    args: { p_client: string | null; p_note: string | null; p_entry?: string | null }
+    args: { p_client: string | null; p_note: string | null }
     result: unknown[]
   }
   add_studio_coach: {
@@ -1375,7 +1368,7 @@ export interface Procedures {
     result: boolean | null
   }
   add_to_package: {
-    args: { p_id: number | null; p_sessions?: number | null; p_paid?: number | null; p_entry?: string | null }
+    args: { p_id: number | null; p_sessions?: number | null; p_paid?: number | null }
     result: Tables['client_packages']['row'][]
   }
   add_web_lead: {
@@ -1399,12 +1392,7 @@ export interface Procedures {
     result: unknown
   }
   approve_freelancer: {
-    args: {
-      p_client: string | null
-      p_tokens?: number | null
-      p_renew?: boolean | null
-      p_entry?: string | null
-    }
+    args: { p_client: string | null; p_tokens?: number | null; p_renew?: boolean | null }
     result: unknown
   }
   approve_package_order: {
@@ -1445,7 +1433,7 @@ export interface Procedures {
     result: number | null
   }
   buy_autopilot_hours: {
-    args: { p_hours: number | null; p_entry?: string | null }
+    args: { p_hours: number | null }
     result: unknown
   }
   caller_email: {
@@ -1461,7 +1449,7 @@ export interface Procedures {
     result: string | null
   }
   change_sessions: {
-    args: { p_client: string | null; p_by: number | null; p_entry?: string | null }
+    args: { p_client: string | null; p_by: number | null }
     result: number | null
   }
   choose_presenter: {
@@ -1590,21 +1578,15 @@ export interface Procedures {
     result: { tokens: number | null; label: string | null }[]
   }
   give_package: {
-    args: { p_client: string | null; p_package: number | null; p_entry?: string | null }
+    args: { p_client: string | null; p_package: number | null }
     result: { sessions_remaining: number | null; coaching_end: string | null }[]
   }
   grant_client_tokens: {
-    args: { p_client: string | null; p_tokens: number | null; p_entry?: string | null }
+    args: { p_client: string | null; p_tokens: number | null }
     result: number | null
   }
   grant_coach_tokens: {
-    args: {
-      p_coach: string | null
-      p_tokens: number | null
-      p_kind?: string | null
-      p_label?: string | null
-      p_entry?: string | null
-    }
+    args: { p_coach: string | null; p_tokens: number | null; p_kind?: string | null; p_label?: string | null }
     result: number | null
   }
   hidden_before: {
@@ -1647,7 +1629,6 @@ export interface Procedures {
       p_date: string | null
       p_method?: string | null
       p_notes?: string | null
-      p_entry?: string | null
       p_payment?: number | null
     }
     result: Tables['receipts']['row'] | null
@@ -1670,7 +1651,7 @@ export interface Procedures {
     result: boolean | null
   }
   mark_payment_paid: {
-    args: { p_id: number | null; p_method?: string | null; p_entry?: string | null }
+    args: { p_id: number | null; p_method?: string | null }
     result: string | null
   }
   merge_workout_logs: {
@@ -1820,7 +1801,7 @@ export interface Procedures {
     result: null
   }
   request_client_tokens: {
-    args: { p_packs?: number | null; p_entry?: string | null }
+    args: { p_packs?: number | null }
     result: unknown
   }
   request_freelancer: {
@@ -1835,7 +1816,7 @@ export interface Procedures {
     result: unknown
   }
   reset_debt: {
-    args: { p_client: string | null; p_shown: number | null; p_entry?: string | null }
+    args: { p_client: string | null; p_shown: number | null }
     result: string | null
   }
   run_auto_renewals: {
@@ -1902,16 +1883,11 @@ export interface Procedures {
     result: Tables['client_deputies']['row'][]
   }
   settle_former_debt: {
-    args: {
-      p_client: string | null
-      p_amount: number | null
-      p_method?: string | null
-      p_entry?: string | null
-    }
+    args: { p_client: string | null; p_amount: number | null; p_method?: string | null }
     result: Tables['client_debt_transactions']['row'] | null
   }
   settle_with_deputy: {
-    args: { p_deputy: string | null; p_shown: number | null; p_part?: number | null; p_entry?: string | null }
+    args: { p_deputy: string | null; p_shown: number | null; p_part?: number | null }
     result: string | null
   }
   shop_catalogue: {
@@ -1956,7 +1932,7 @@ export interface Procedures {
     }[]
   }
   spend_tokens: {
-    args: { p_amount: number | null; p_label: string | null; p_kind?: string | null; p_entry?: string | null }
+    args: { p_amount: number | null; p_label: string | null; p_kind?: string | null }
     result: unknown
   }
   start_deload: {
