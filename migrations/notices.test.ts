@@ -155,6 +155,24 @@ test.each(['coach_notifications', 'coach_sales'])(
   },
 )
 
+test('a workout that is saved twice notifies the coach once, and never of a payment', async () => {
+  const log = { client_email: trainee, log_date: '2026-05-01', started_at: '2026-05-01T10:00:00Z' }
+  for (const duration_min of [40, 41])
+    await db.as(
+      trainee,
+      (
+        sql,
+      ) => sql`insert into workout_logs ${sql({ ...log, notice: { kind: 'payment_claim', duration_min } })}
+        on conflict (client_email, started_at) do update set notice = excluded.notice`,
+    )
+  const [row, ...others] = await db.sql`
+    select coach_email, client_name, data - 'log_id' as data from coach_notifications where data ? 'log_id'`
+  expect([row, others]).toEqual([
+    { coach_email: coach, client_name: 'דנה מזרחי', data: { duration_min: 41 } },
+    [],
+  ])
+})
+
 test('a notification that a trainee resends is stored once, and the trainee can’t read any others', async () => {
   const entry = '00000000-0000-0000-0000-000000000001'
   await db.sql`insert into coach_notifications ${db.sql({ coach_email: otherCoach, client_email: otherTrainee })}`

@@ -200,9 +200,9 @@ async function save(card: Card): Promise<void> {
     const isMissing = answer.error && missingTable(answer.error)
     return toast(isMissing ? 'פיצ׳ר הפגישות עוד לא הופעל במסד הנתונים' : `שמירה נכשלה: ${why}`, 'err')
   }
-  toast(meeting ? 'הפגישה עודכנה ✓' : 'הפגישה נקבעה ✓')
+  await meetings.load(card) // first: cancelling needs the time that is stored now
   close(card)
-  await meetings.load(card)
+  toast(meeting ? 'הפגישה עודכנה ✓' : 'הפגישה נקבעה ✓')
 }
 
 /** Returns only what the form changed, because another device may have changed the rest of the meeting. */
