@@ -137,7 +137,7 @@ test('an approval adds the track’s credits and time, and a renewal adds them a
   expect(await approve(owner, 10)).toEqual({ ...first, balance: 260, tokens: 10 })
   expect((await row('gal@example.test'))!.coaching_end).toBe(months!.two)
 
-  await db.sql`update clients set freelancer_plan = 'm6', coaching_end = null where email = 'gal@example.test'`
+  await db.sql`update clients set freelancer_plan = 'm6', coaching_end = '2020-01-01' where email = 'gal@example.test'`
   expect(await approve()).toMatchObject({ plan: 'm6', tokens: 1500 })
   const [fits] = await db.sql`
     select coaching_end = coaching_start + interval '6 months' as fits from clients where email = 'gal@example.test'`
