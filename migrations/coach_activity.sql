@@ -42,6 +42,23 @@ language sql stable set search_path = public, pg_temp as $$
 $$;
 grant execute on function activity_by_coach(timestamptz) to signed_in;
 
+/* Returns the latest entries since a time, newest first: all, those with one severity, or `other` than info and alert. If
+   there are more than `p_most`, it returns some of each coach, so that nobody's entries hide those of others. Row rules
+   return rows only to the owner. */
+create or replace function latest_activity(p_since timestamptz, p_severity text, p_most int) returns setof coach_activity
+language sql stable set search_path = public, pg_temp as $$
+  select (entry).*
+  from (
+    select entry from (
+      select entry, row_number() over (partition by coach_email order by created_at desc, id desc) as place
+      from coach_activity entry
+      where created_at >= p_since and case p_severity
+        when 'all' then true when 'other' then severity not in ('info', 'alert') else severity = p_severity end
+    ) ranked order by place, (entry).created_at desc limit p_most
+  ) some_of_each order by (entry).created_at desc, (entry).id desc
+$$;
+grant execute on function latest_activity(timestamptz, text, int) to signed_in;
+
 /* Adds an alert to a coach's audit trail and to the owner's notifications. A long `p_meta` is left out. Returns the coach's name if the owner should
    also get a push. Returns null if the same alert about this coach was sent within the last ten minutes. */
 create or replace function raise_activity_alert(

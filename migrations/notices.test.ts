@@ -114,6 +114,18 @@ test('nobody can add an activity row under another address, or one so long that 
   await db.sql`truncate coach_activity, coach_notifications`
 })
 
+test('a coach with many activity rows hides nobody else from the owner', async () => {
+  await db.sql`insert into coach_activity (coach_email, event, severity, created_at)
+    select ${coach}, 'copy', 'alert', now() - i * interval '1 second' from generate_series(1, 500) i
+    union all select ${otherCoach}, 'export', 'alert', now() - interval '3 days'`
+  const latest = (who: string) =>
+    db.as(who, (sql) => sql`select event from latest_activity(now() - interval '7 days', 'alert', 30)`)
+  const events = (await latest(owner)).map(({ event }) => event)
+  expect(events).toEqual([...Array(29).fill('copy'), 'export'])
+  expect(await latest(coach)).toEqual([])
+  await db.sql`truncate coach_activity`
+})
+
 test('a device shows the notifications of whoever registered on it last', async () => {
   const register = (who: string, device: string) =>
     db.as(

@@ -2,7 +2,7 @@
  * Keeps the coach's branding on this device for pages that open before anybody has signed in. The trainee app saves
  * it at each launch; the splash screen and the sign-in page show it from their first frame.
  */
-import { isWebAddress } from '../../domain/web-address.ts'
+import { isUploadedFile } from '../../domain/uploaded-file.ts'
 import { remember, remembered } from '../device/memory.ts'
 
 const KEY = 'zv_brand_cache'
@@ -29,7 +29,7 @@ interface CoachBranding {
 
 /** Drops invalid URLs and colours, both on saving and on reading: early pages show the brand without further checks. */
 const checked = (brand: Partial<Brand>): Brand => ({
-  icon: webAddress(brand.icon),
+  icon: uploadedFile(brand.icon),
   frame: colour(brand.frame),
   full: brand.full === true,
   color: colour(brand.color),
@@ -58,7 +58,7 @@ export function cachedBrand(): Brand | null {
   }
 }
 
-export const webAddress = (address: unknown): string | null => (isWebAddress(address) ? address : null)
+export const uploadedFile = (address: unknown): string | null => (isUploadedFile(address) ? address : null)
 
 /** Returns a colour as the coach's branding screen saves it (hex with 3 or 6 digits), or null for anything else. */
 export const colour = (value: unknown): string | null =>

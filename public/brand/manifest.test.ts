@@ -30,9 +30,18 @@ test.each([
 )
 
 test.each([
-  [{ app_icon_url: 'https://a.example/icon.PNG?v=2', logo_url: 'https://a.example/logo.svg' }, 'image/png'],
-  [{ app_icon_url: 'javascript:alert(1)', logo_url: 'https://a.example/logo.svg' }, 'image/svg+xml'],
-  [{ logo_url: 'https://a.example/files/17' }, 'image/png'],
+  [
+    {
+      app_icon_url: 'https://a.example/storage/v1/public/icon.PNG?v=2',
+      logo_url: 'https://a.example/storage/v1/public/logo.svg',
+    },
+    'image/png',
+  ],
+  [
+    { app_icon_url: 'javascript:alert(1)', logo_url: 'https://a.example/storage/v1/public/logo.svg' },
+    'image/svg+xml',
+  ],
+  [{ logo_url: 'https://a.example/storage/v1/public/17' }, 'image/png'],
 ])('the icon of %j is %s', (coach, type) => {
   const [icon] = of(coach).icons
   expect([icon!.type, icon!.src.startsWith('https://a.example/')]).toEqual([type, true])

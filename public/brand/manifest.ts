@@ -1,5 +1,5 @@
 /** Makes the web app manifests with a coach's name and icon: one for the trainees' app, one for the coach's panel. */
-import { colour, webAddress } from './brand.ts'
+import { colour, uploadedFile } from './brand.ts'
 
 export interface CoachApp {
   app_name: string | null
@@ -22,7 +22,7 @@ const typeOf = (address: string): string =>
 
 /** Returns the URL of the coach's icon or logo, or null to keep the product's icon. */
 export const iconOf = ({ app_icon_url, logo_url }: CoachApp): string | null =>
-  webAddress(app_icon_url) ?? webAddress(logo_url)
+  uploadedFile(app_icon_url) ?? uploadedFile(logo_url)
 
 /**
  * Returns what both manifests share. `page` is the app's URL. All URLs must be absolute: the manifest is a blob, which

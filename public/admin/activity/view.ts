@@ -34,16 +34,16 @@ const MOST_ROWS = 400
 /** Flagged events shown before "עוד". Warnings are shown only if there is no alarm. */
 const [MOST_ALARMS, FEW_WARNINGS] = [30, 5]
 
-/** Only the lists are limited. The counts cover the whole week. */
+/** Only the lists are limited, to some events of each coach. The counts cover the whole week. */
 const activity = reading(async (_opening: object) => {
-  const since = new Date(Date.now() - WEEK).toISOString()
-  const rows = () =>
-    sb.from('coach_activity').select().gte('created_at', since).order('created_at', 'desc').limit(MOST_ROWS)
+  const p_since = new Date(Date.now() - WEEK).toISOString()
+  const latest = (p_severity: string, p_most: number) =>
+    sb.rpc('latest_activity', { p_since, p_severity, p_most })
   const answer = await together({
-    alarms: rows().eq('severity', 'alert'),
-    warnings: rows().neq('severity', 'info').neq('severity', 'alert'),
-    coaches: sb.rpc('activity_by_coach', { p_since: since }),
-    feed: rows(),
+    alarms: latest('alert', MOST_ALARMS),
+    warnings: latest('other', MOST_ROWS),
+    coaches: sb.rpc('activity_by_coach', { p_since }),
+    feed: latest('all', MOST_ROWS),
   })
   return mapAnswer(answer, ({ alarms, warnings, ...rest }) => ({
     ...rest,
@@ -61,12 +61,7 @@ export function activityView(opening: object): TemplateResult {
       <p class="quiet">מעקב על פעולות מאמנים לזיהוי העתקה/גניבת מידע. אירועים חמורים גם שולחים לך התראה.</p>
       ${activity.view(opening, 'הפעילות לא נטענה', ({ alarms, flagged, coaches, feed }) => {
         const { shown, more } = firstFew(feed, feed, 20, further)
-        const first = firstFew(
-          flagged,
-          flagged,
-          alarms ? Math.min(alarms, MOST_ALARMS) : FEW_WARNINGS,
-          further,
-        )
+        const first = firstFew(flagged, flagged, alarms || FEW_WARNINGS, further)
         return html`
           ${
             flagged.length

@@ -1,6 +1,7 @@
 /** Community posts that somebody reported. The owner deletes a post or keeps it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
+import { isUploadedFile } from '../../../domain/uploaded-file.ts'
 import { sb } from '../../backend.ts'
 import { mapAnswer, reading } from '../../rows/reading.ts'
 import { ask } from '../../ui/ask.ts'
@@ -57,7 +58,7 @@ const reportedPost = (
   <article class="card">
     <small class="quiet">${author(ofPost)} · ${dateTime(created_at)}</small>
     <p class="lines"><bdi>${content}</bdi></p>
-    ${image_url ? html`<img src=${image_url} alt="" loading="lazy">` : nothing}
+    ${isUploadedFile(image_url) ? html`<img src=${image_url} alt="" loading="lazy">` : nothing}
     ${reasons(ofPost)}
     <div class="buttons">
       <button class="button" @click=${press(() => close(id, false))}>השאר וסגור דיווחים</button>

@@ -1,7 +1,7 @@
 /** Renders a chat message: a bubble on its sender's side, or a card for news from the records board. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { localPart } from '../../../domain/address.ts'
-import { isWebAddress } from '../../../domain/web-address.ts'
+import { isUploadedFile } from '../../../domain/uploaded-file.ts'
 import { avatar } from '../../ui/avatar.ts'
 import { shortMonth, time } from '../../ui/dates.ts'
 import { videoPlayer, voiceNote } from '../../ui/player.ts'
@@ -74,7 +74,7 @@ function fileView(
   { onlyPictures, reviews }: Pick<Look, 'onlyPictures' | 'reviews'>,
 ): unknown {
   const file = html`<i aria-hidden="true">📎</i> <bdi class="grow">${file_name || 'קובץ'}</bdi>`
-  if (!isWebAddress(url)) return html`<p class="file">${file}</p>`
+  if (!isUploadedFile(url)) return html`<p class="file">${file}</p>`
   const kind = fileKind(url, file_name)
   if (kind === 'image') return link(url, html`<img src=${url} alt=${file_name || 'תמונה'} loading="lazy">`)
   if (kind === 'other' || onlyPictures) return link(url, file, 'file')

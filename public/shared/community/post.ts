@@ -1,6 +1,6 @@
 /** Renders a community post for coaches and trainees. Each page passes in its own buttons. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { isWebAddress } from '../../../domain/web-address.ts'
+import { isUploadedFile } from '../../../domain/uploaded-file.ts'
 import { avatar } from '../../ui/avatar.ts'
 import { dayMonth, time } from '../../ui/dates.ts'
 import './community.css'
@@ -28,7 +28,7 @@ export const postView = (post: Post, { mark, more, actions, foot }: Look): Templ
       ${actions}
     </header>
     ${post.content ? html`<p class="lines" dir="auto">${post.content}</p>` : nothing}
-    ${post.image_url && isWebAddress(post.image_url) ? photo(post.image_url, post) : nothing}
+    ${isUploadedFile(post.image_url) ? photo(post.image_url, post) : nothing}
     ${foot ?? nothing}
   </article>`
 

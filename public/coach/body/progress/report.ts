@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
 import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
-import { webAddress } from '../../../brand/brand.ts'
+import { uploadedFile } from '../../../brand/brand.ts'
 import { together } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -59,7 +59,7 @@ export async function openWeighReport(card: Card): Promise<void> {
     card,
     coachName: data?.name ?? '',
     app: data?.app_name || 'Zorvane',
-    logo: webAddress(data?.logo_url) ?? new URL('/icons/icon-512.png', location.href).href,
+    logo: uploadedFile(data?.logo_url) ?? new URL('/icons/icon-512.png', location.href).href,
     brand,
     color: brand,
     days: 0,

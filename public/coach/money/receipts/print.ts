@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { chatLink } from '../../../../domain/phone.ts'
 import { vatOf } from '../../../../domain/receipts.ts'
-import { isWebAddress } from '../../../../domain/web-address.ts'
+import { isUploadedFile } from '../../../../domain/uploaded-file.ts'
 import { date } from '../../../ui/dates.ts'
 import { openPrintable, printButton } from '../../panel/print/printable.ts'
 import paper from './paper.css?inline'
@@ -77,7 +77,7 @@ function document(receipt: Receipt): TemplateResult {
 
 /** Renders the coach's logo, or the name of the business if there is none. */
 const logo = ({ coach_logo_url: address, business_name, coach_name }: Receipt): TemplateResult =>
-  isWebAddress(address)
+  isUploadedFile(address)
     ? html`<img src=${address} alt="">`
     : html`<p class="name">${business_name || coach_name || 'ZV'}</p>`
 

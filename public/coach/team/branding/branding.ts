@@ -4,7 +4,7 @@ import { ref } from 'lit-html/directives/ref.js'
 import { styleMap } from 'lit-html/directives/style-map.js'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
-import { colour, webAddress } from '../../../brand/brand.ts'
+import { colour, uploadedFile } from '../../../brand/brand.ts'
 import { applyCoachOwnIcon } from '../../../brand/install.ts'
 import { mark } from '../../../brand/mark.ts'
 import { editing } from '../../../rows/editing.ts'
@@ -79,9 +79,9 @@ const form = editing(stored, brandFrom)
 
 function brandFrom(row: Stored): Brand {
   return {
-    logo: { address: webAddress(row.logo_url) },
-    cover: { address: webAddress(row.cover_url) },
-    icon: { address: webAddress(row.icon_src_url) },
+    logo: { address: uploadedFile(row.logo_url) },
+    cover: { address: uploadedFile(row.cover_url) },
+    icon: { address: uploadedFile(row.icon_src_url) },
     color: colour(row.brand_color) ?? ORANGE,
     frame: colour(row.icon_frame_color) ?? FRAME,
     tagline: row.tagline ?? '',

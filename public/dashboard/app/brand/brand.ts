@@ -7,7 +7,7 @@ import {
   brandOf,
   cacheBrandingForEarlyScreens,
   cachedBrand,
-  webAddress,
+  uploadedFile,
 } from '../../../brand/brand.ts'
 import { applyPwaBranding } from '../../../brand/install.ts'
 import { within } from '../../../device/connection.ts'
@@ -43,8 +43,8 @@ export const loadCoachBranding = (): Promise<unknown> =>
 function applyBranding(coach: Coach): void {
   cacheBrandingForEarlyScreens(coach)
   wear(brandOf(coach))
-  branding.logo = webAddress(coach.logo_url)
-  branding.cover = webAddress(coach.cover_url)
+  branding.logo = uploadedFile(coach.logo_url)
+  branding.cover = uploadedFile(coach.cover_url)
   branding.tagline = coach.tagline?.trim() ?? ''
   applyPwaBranding(coach)
 }

@@ -3,7 +3,7 @@ import { html, nothing, svg, type TemplateResult } from 'lit-html'
 import { counted, number } from '../../../../domain/numbers.ts'
 import { type EatenMeal, eatenMeals } from '../../../../domain/nutrition/eaten.ts'
 import { macroSum, type Values } from '../../../../domain/nutrition/menu.ts'
-import { isWebAddress } from '../../../../domain/web-address.ts'
+import { isUploadedFile } from '../../../../domain/uploaded-file.ts'
 import { press } from '../../../ui/button.ts'
 import { dayMonth } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -130,7 +130,7 @@ let brokenLogo = ''
 /** Renders the coach's logo, or the product's initials if there is none or it fails to load. */
 function coachMark(): TemplateResult {
   const logo = myCoach()?.logo_url
-  if (!isWebAddress(logo) || logo === brokenLogo) return html`<b class="chip accent">ZV</b>`
+  if (!isUploadedFile(logo) || logo === brokenLogo) return html`<b class="chip accent">ZV</b>`
   const forget = () => {
     brokenLogo = logo
     changed()
