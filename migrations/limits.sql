@@ -1,5 +1,6 @@
--- Limits the values that people can write, in all tables. A name of a million letters would travel with every list that
--- shows it, and no page can show the day "infinity". A column's limit depends on its name and type.
+-- Limits what people can write, in all tables: the values, how much in one day, and links to files. A name of a million
+-- letters would travel with every list that shows it, and no page can show the day "infinity". A column's limit depends
+-- on its name and type.
 
 /* Returns how long a text or document may be, in bytes. A Hebrew letter takes two. A training plan (`plan`) also holds
    every block that its coach has archived: a long block takes 50,000 bytes, and a new one comes each month. A deputy
@@ -74,3 +75,82 @@ begin
   end loop;
 end $$;
 
+-- How much each account has written today. Nobody types a hundredth of the limit, but a program could fill the disk.
+
+create table if not exists private.written (
+  email    text primary key,
+  day      date not null,
+  portions int not null,                               -- of 4 MB
+  is_full  boolean not null                            -- nothing more can be written on this day
+);
+
+/* Counts a portion. The trigger runs for one row in thousands, at random: the more bytes a row has, the more often. So
+   writing a row costs next to nothing, and simultaneous requests don't wait for the counter. Coaches get more, because
+   they save long plans all day and write to all their trainees. */
+create or replace function private.count_written() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  me constant text := caller_email();
+begin
+  if me is not null then
+    insert into private.written as w values (me, current_date, 1, false)
+    on conflict (email) do update set day = current_date,
+      portions = case w.day when current_date then w.portions else 0 end + 1,
+      is_full = w.day = current_date and w.portions >= case when private.has_panel(me) then 500 else 50 end;
+  end if;
+  return null;
+end $$;
+
+create or replace function private.refuse_full() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  if exists (select from private.written where email = caller_email() and is_full and day = current_date) then
+    raise exception 'שמרת היום כמות גדולה מדי של נתונים. אפשר להמשיך מחר.';
+  end if;
+  return null;
+end $$;
+
+/* Adds both triggers to every table. The server calls this after the last file. */
+create or replace procedure private.limit_rows()
+language plpgsql as $$
+declare
+  t record;
+begin
+  for t in
+    select attrelid::regclass as place,
+      string_agg(format('coalesce(pg_column_size(new.%I), 0)', attname), ' + ') as bytes
+    from pg_attribute join pg_class on pg_class.oid = attrelid and relkind = 'r'
+    where relnamespace in ('public'::regnamespace, 'storage'::regnamespace)
+      and attnum > 0 and not attisdropped and attlen = -1
+    group by attrelid
+  loop
+    execute format('create or replace trigger trg_count_written after insert or update on %s
+      for each row when (random() * 4000000 < 200 + %s) execute function private.count_written()', t.place, t.bytes);
+    execute format('create or replace trigger trg_refuse_full before insert or update on %s
+      for each statement execute function private.refuse_full()', t.place);
+  end loop;
+end $$;
+
+-- Pictures and files in people's rows must have been uploaded here. From another server, whoever wrote the row would
+-- learn who looks at it, when and from where. Exercise videos and the shop's pictures may come from anywhere.
+
+create or replace function private.refuse_foreign_file() returns trigger
+language plpgsql as $$ begin raise exception 'אפשר לשמור רק קובץ שהועלה לכאן'; end $$;
+
+do $do$
+declare
+  t record;
+begin
+  for t in
+    select attrelid::regclass as place, string_agg(attname, ', ') as columns, string_agg(
+      format($$new.%I !~ '^https?://[^[:space:]/"\\@?#]+/storage/v1/public/'$$, attname), ' or ') as is_foreign
+    from pg_attribute
+    where attrelid in ('messages'::regclass, 'group_messages'::regclass, 'feed_posts'::regclass, 'coaches'::regclass)
+      and attname ~ '_url$' and not attisdropped
+    group by attrelid
+  loop
+    execute format($$create or replace trigger trg_foreign_file before insert or update of %s on %s for each row
+      when (current_user = 'signed_in' and (%s)) execute function private.refuse_foreign_file()$$,
+      t.columns, t.place, t.is_foreign);
+  end loop;
+end $do$;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
-import { coach, deputy, trainee } from '../tests/people.ts'
+import { coach, deputy, otherTrainee, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
 
@@ -144,4 +144,66 @@ test('old values beyond a limit are shortened, so that their rows can still be u
     length: 150,
     coaching_end: '9999-12-31',
   })
+})
+
+test('an account that has written far too much can go on tomorrow, and nobody else notices', async () => {
+  const log = (who: string, rows = 1, letters = 1) =>
+    db.as(
+      who,
+      (sql) => sql`insert into workout_logs (client_email, log_date, exercises)
+        select ${who}, date '2020-01-01' + i, to_jsonb(repeat('x', ${letters})) from generate_series(1, ${rows}) i`,
+    )
+  await log(trainee, 600, 90_000)
+  expect((await db.sql`select is_full from private.written where email = ${trainee}`)[0]).toEqual({
+    is_full: false,
+  })
+  await db.sql`update private.written set portions = 49`
+  await log(trainee, 600, 90_000)
+  await expect(log(trainee)).rejects.toThrow('אפשר להמשיך מחר')
+  await expect(
+    db.as(trainee, (sql) => sql`update clients set phone = '1' where email = ${trainee}`),
+  ).rejects.toThrow('אפשר להמשיך מחר')
+  expect((await log(otherTrainee)).count).toBe(1)
+  expect((await db.as('server', (sql) => sql`update clients set phone = '1'`)).count).toBe(2)
+  await db.sql`update private.written set day = day - 1`
+  expect((await log(trainee)).count).toBe(1)
+})
+
+test('chats, communities and branding take only files that were uploaded here', async () => {
+  const own = 'https://coaching.example/storage/v1/public/client-files/messages/a/1.jpg'
+  const thread = { coach_email: coach, client_email: trainee, sender_email: trainee }
+  const writes: [string, (url: string) => ReturnType<typeof db.as>][] = [
+    [
+      'messages',
+      (file_url) => db.as(trainee, (sql) => sql`insert into messages ${sql({ ...thread, file_url })}`),
+    ],
+    [
+      'group_messages',
+      (file_url) =>
+        db.as(
+          trainee,
+          (sql) =>
+            sql`insert into group_messages ${sql({ coach_email: coach, sender_email: trainee, file_url })}`,
+        ),
+    ],
+    [
+      'feed_posts',
+      (image_url) =>
+        db.as(
+          trainee,
+          (sql) =>
+            sql`insert into feed_posts ${sql({ coach_email: coach, author_email: trainee, image_url })}`,
+        ),
+    ],
+    [
+      'coaches',
+      (logo_url) =>
+        db.as(coach, (sql) => sql`update coaches set ${sql({ logo_url })} where email = ${coach}`),
+    ],
+  ]
+  for (const [table, write] of writes) {
+    expect(await write(own), table).toMatchObject({ count: 1 })
+    for (const foreign of ['https://evil.example/1.jpg', 'https://evil.example/?/storage/v1/public/1.jpg'])
+      await expect(write(foreign), table).rejects.toThrow('שהועלה לכאן')
+  }
 })
