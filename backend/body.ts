@@ -5,17 +5,32 @@ export const KB = 1024
 export const MB = 1024 * KB
 
 /** In bytes. Enough for text that people write: even a plan with its full history stays far below this. */
-const LONGEST = 4 * MB
+export const LONGEST = 4 * MB
 /** How long to wait for a body, in ms. */
 const LONGEST_WAIT = 30_000
+/** The same for videos and for photos sent to the AI: a gym's connection is weak. */
+export const SLOWEST_UPLOAD = 20 * 60_000
 
 /** Returns the record or the list in a JSON body. `longest` is in bytes. */
-export async function recordIn(request: Request, longest = LONGEST): Promise<Record<string, unknown>> {
-  const { headers } = request
-  if (headers.has('transfer-encoding') || Number(headers.get('content-length')) > longest) {
-    throw new Refusal(413, 'too_long', 'The body is too long, or does not say how long it is')
-  }
-  const json = await withTimeout(request.text().catch(() => ''))
+export async function recordIn(request: Request, longest?: number): Promise<Record<string, unknown>> {
+  return recordOf(await textIn(request, longest))
+}
+
+/** Returns a body as text. `longest` is in bytes. */
+export async function textIn(request: Request, longest = LONGEST): Promise<string> {
+  if (lengthOf(request, Infinity) > longest) throw tooLong()
+  const text = await withTimeout(request.text().catch(() => Promise.reject(cutOff())))
+  if (text.length > longest) throw tooLong() // the server's own requests don't announce a length
+  return text
+}
+
+/** Returns the announced length of a body in bytes, or `unknown` if it comes in pieces without one. */
+export const lengthOf = ({ headers }: Request, unknown: number): number =>
+  headers.has('transfer-encoding') ? unknown : Number(headers.get('content-length'))
+
+export const tooLong = () => new Refusal(413, 'too_long', 'הבקשה גדולה מדי')
+
+export function recordOf(json: string): Record<string, unknown> {
   refuseManyValues(json)
   try {
     const body = JSON.parse(json)
@@ -49,28 +64,19 @@ function valuesIn(json: string, most: number): number {
   return count
 }
 
+const cutOff = () => new Refusal(400, 'cut_off', 'The body was cut off')
+
 /**
  * Turns a connection that the sender closed into a refusal, so that it isn't logged as a server failure. Use it only
  * on reading the body: a lost database connection throws the same code.
  */
 export const refusalIfCutOff = (error: unknown): unknown =>
-  (error as { code?: string }).code === 'ECONNRESET'
-    ? new Refusal(400, 'cut_off', 'The body was cut off')
-    : error
+  (error as { code?: string }).code === 'ECONNRESET' ? cutOff() : error
 
-/** Refuses a body that takes too long to arrive, so that idle senders don't hold connections open. */
-export function withTimeout<T>(reading: Promise<T>): Promise<T> {
+/** Refuses a body that takes too long to arrive, in ms, so that idle senders don't hold connections open. */
+export function withTimeout<T>(reading: Promise<T>, longest = LONGEST_WAIT): Promise<T> {
   return new Promise((done, failed) => {
-    const alarm = setTimeout(
-      () => failed(new Refusal(408, 'too_slow', 'The body did not arrive')),
-      LONGEST_WAIT,
-    )
-    const settled =
-      <V>(settle: (value: V) => void) =>
-      (value: V) => {
-        clearTimeout(alarm)
-        settle(value)
-      }
-    reading.then(settled(done), settled(failed))
+    const alarm = setTimeout(() => failed(new Refusal(408, 'too_slow', 'The body did not arrive')), longest)
+    reading.then(done, failed).finally(() => clearTimeout(alarm))
   })
 }

@@ -1,36 +1,87 @@
-import { expect, test } from 'vitest'
+import { mkdtemp, readdir, rm } from 'node:fs/promises'
+import { connect } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { expect, test, vi } from 'vitest'
+import { smallWorld } from '../tests/database.ts'
+import { coach, deputy, otherCoach, otherTrainee, trainee } from '../tests/people.ts'
+import { testServer } from '../tests/server.ts'
 import { MB, refuseManyValues } from './body.ts'
 import { MemoryLimit } from './large-bodies.ts'
 
+/** In ms. A busy machine may be slow. */
+const TIMEOUT = 20_000
+
 test('large bodies wait for memory, in total and per person, and small bodies never wait', async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), 'bodies-'))
   const limit = new MemoryLimit(10 * MB, 4 * MB)
   const atWork: string[] = []
   const finish: (() => void)[] = []
-  const send = (person: string, megabytes: number) =>
-    limit.run(megabytes * MB, person, async () => {
-      atWork.push(`${person} ${megabytes}`)
+  const send = (person: string, megabytes: number) => {
+    const body = ' '.repeat(megabytes * MB)
+    const headers = { 'content-length': `${body.length}` }
+    const request = new Request('http://server/', { method: 'POST', headers, body })
+    return limit.run(request, { dataDir, person, longest: 12 * MB }, async (text) => {
+      atWork.push(`${person} ${text.length / MB}`)
       await new Promise<void>((done) => finish.push(done))
     })
-  const sent = [
-    send('dana', 3),
-    send('dana', 2),
-    send('uri', 50),
-    send('noa', 3),
-    send('ido', 1),
-    send('dana', 0),
-  ]
-  await new Promise(setImmediate)
-  expect(atWork).toEqual(['dana 0', 'dana 3', 'uri 50', 'noa 3'])
-  while (finish.length) {
-    finish.shift()!()
-    await new Promise(setImmediate)
   }
+  const sent = [send('dana', 3), send('dana', 2), send('dana', 0), send('uri', 12), send('noa', 3)]
+  await vi.waitFor(() => expect(atWork).toHaveLength(4), TIMEOUT)
+  sent.push(send('ido', 1))
+  await wait(100)
+  expect(atWork.toSorted()).toEqual(['dana 0', 'dana 3', 'noa 3', 'uri 12'])
+  for (const done of finish) done()
+  await vi.waitFor(() => expect(atWork).toHaveLength(6), TIMEOUT)
+  for (const done of finish) done()
   await Promise.all(sent)
-  expect(atWork.slice(4).sort()).toEqual(['dana 2', 'ido 1'])
+  expect(await readdir(join(dataDir, 'files'))).toEqual([])
+  await rm(dataDir, { recursive: true })
 })
 
 test('a body with millions of tiny values is refused, one with a long text is not', () => {
   expect(() => refuseManyValues(`[${'[],'.repeat(1_000_000)}[]]`)).toThrow('too many values')
   expect(() => refuseManyValues('['.repeat(1_000_000))).toThrow('too many values')
   expect(() => refuseManyValues(JSON.stringify({ photo: 'x'.repeat(10 * MB) }))).not.toThrow()
+})
+
+test('people who send slowly take nobody’s place', async () => {
+  const db = await smallWorld()
+  const server = await testServer(db.url)
+  const sockets: ReturnType<typeof connect>[] = []
+  /** Announces a large body, and sends only its first byte. */
+  const sendSlowly = async (who: string, path: string, megabytes: number) => {
+    const authorization = `Bearer ${await server.tokenOf(who)}`
+    const socket = connect(Number(new URL(server.url).port))
+    sockets.push(socket.on('error', () => {}))
+    const headers = `authorization: ${authorization}\r\ncontent-length: ${Math.floor(megabytes * MB)}`
+    socket.write(`POST ${path} HTTP/1.1\r\nhost: x\r\n${headers}\r\n\r\n{`)
+  }
+  try {
+    const members = [trainee, otherTrainee, coach, otherCoach]
+    await Promise.all([
+      ...Array.from({ length: 130 }, () => sendSlowly('guest', '/functions/v1/intake-form', 12)),
+      ...Array.from({ length: 130 }, () => sendSlowly('guest', '/rest/v1/exercises/select', 0.01)),
+      ...members.map((who) => sendSlowly(who, '/functions/v1/ai', 60)),
+      ...members.flatMap((who) =>
+        Array.from({ length: 20 }, () => sendSlowly(who, '/rest/v1/messages/insert', 3.9)),
+      ),
+    ])
+    await wait(500)
+    const long = 'x'.repeat(MB / 2)
+    const bearer = { authorization: `Bearer ${server.settings.serverKey}` }
+    const answers = Promise.all([
+      fetch(`${server.url}/functions/v1/studio-punch`, { method: 'POST', headers: bearer }),
+      server.post('guest', '/functions/v1/intake-form', { long }),
+      server.post('guest', '/rest/v1/exercises/select', {}),
+      server.post(deputy, '/functions/v1/ai', { long }),
+      server.post(deputy, '/rest/v1/messages/select', { columns: ['id'], long }),
+    ])
+    const statuses = (await answers).map(({ status }) => status)
+    expect(statuses.filter((status) => status === 429 || status >= 500)).toEqual([])
+  } finally {
+    for (const socket of sockets) socket.destroy()
+    await server.stop()
+  }
 })

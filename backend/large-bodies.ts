@@ -2,14 +2,29 @@
  * Limits how many large bodies are processed at once, because each takes several times its length in memory. Rows,
  * photos and visitors' requests have separate limits, so that photo uploads don't delay saving a plan, and visitors
  * don't delay signed-in people.
+ *
+ * A large body arrives on disk and takes its place in memory only when it is complete. So people who send slowly delay
+ * nobody but themselves.
  */
-import { KB, MB } from './body.ts'
+import { randomUUID } from 'node:crypto'
+import { KB, LONGEST, lengthOf, MB, refusalIfCutOff, textIn, tooLong, withTimeout } from './body.ts'
 import { Limiter, PersonalLimiters } from './limiter.ts'
 import { Refusal } from './refusal.ts'
+import { receive, TooLarge, takeText } from './storage/disk.ts'
 
 /** Bodies up to this many bytes never wait. */
 const SMALL = 64 * KB
 const MOST_WAITING = 100
+
+interface Sender {
+  dataDir: string
+  /** Null for visitors: they have no account, and only share the total capacity. */
+  person: string | null
+  /** The most bytes they may send. */
+  longest?: number
+  /** How long the body may take to arrive, in ms. */
+  patience?: number
+}
 
 export class MemoryLimit {
   private readonly all: Limiter
@@ -27,15 +42,27 @@ export class MemoryLimit {
     this.people = new PersonalLimiters(share)
   }
 
-  /** Runs the work, from reading the body to the answer, once there is room for a body of this length. */
-  async run<T>(length: number, person: string, work: () => Promise<T>): Promise<T> {
-    if (length <= SMALL) return work()
-    if (this.people.waiting(person) >= MOST_WAITING) {
+  /** Reads the body, and does the work with its text once there is room for it. */
+  async run<T>(request: Request, sender: Sender, work: (body: string) => Promise<T>): Promise<T> {
+    const { dataDir, person, longest = LONGEST, patience } = sender
+    const length = lengthOf(request, longest)
+    if (length > longest) throw tooLong()
+    if (length <= SMALL) return work(await textIn(request, longest))
+
+    const runLarge = async () => {
+      const id = randomUUID()
+      const size = await withTimeout(receive(dataDir, id, request.body, longest), patience).catch((error) => {
+        throw error instanceof TooLarge ? tooLong() : refusalIfCutOff(error)
+      })
+      return this.all.run(async () => work(await takeText(dataDir, id)), { size: this.shareOf(size) })
+    }
+    if ((person === null ? this.all.waiting : this.people.waiting(person)) >= MOST_WAITING) {
       throw new Refusal(429, 'crowded', 'יש כרגע עומס. נסה שוב בעוד רגע')
     }
-    const size = Math.min(length, this.share)
-    return this.people.run(person, () => this.all.run(work, { size }), size)
+    return person === null ? runLarge() : this.people.run(person, runLarge, this.shareOf(length))
   }
+
+  private readonly shareOf = (size: number) => Math.min(size, this.share)
 }
 
 export const rowsLimit = new MemoryLimit(64 * MB, 4 * MB)

@@ -5,6 +5,7 @@ import { serve } from '@hono/node-server'
 import { Hono } from 'hono'
 import postgres from 'postgres'
 import type { Backend } from './backend.ts'
+import { SLOWEST_UPLOAD } from './body.ts'
 import { type Answerer, withCors } from './cors.ts'
 import { dataInterface } from './data/routes.ts'
 import { startFilling } from './database/filling.ts'
@@ -17,9 +18,6 @@ import { realtimeRoutes, startRealtime } from './realtime/routes.ts'
 import { startScheduler } from './scheduler/scheduler.ts'
 import type { Settings } from './settings.ts'
 import { storageRoutes } from './storage/routes.ts'
-
-/** In ms. Node's default of five minutes is too short for a workout video sent over a gym's weak connection. */
-const SLOWEST_UPLOAD = 20 * 60_000
 
 /** How long a stopping server keeps working on requests in progress, in ms. One may be a video upload. */
 const LAST_ANSWERS = 20_000

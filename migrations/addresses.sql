@@ -90,6 +90,7 @@ declare
   -- What others give to a coach's address waits for its mail, so even a password set by the owner counts as moved.
   unproved constant text := case when p_by_himself and private.has_panel(p_old) then '' end;
 begin
+  perform private.begin_move(p_old, p_new);
   perform private.move_files(p_old, p_new);
   for t in
     select place, string_agg(format('%I = $1', name), ' or ') filter (where not is_link) as names_person,
@@ -98,7 +99,9 @@ begin
     from private.address_columns
     group by place
     having not bool_and(is_link)
-    order by place <> 'clients'::regclass -- plans and debts follow it by their foreign keys
+    -- Plans and debts follow a trainee's row by their foreign keys. A coach's trainees come last: until the end of the
+    -- move, nobody else can update these rows.
+    order by (place = 'clients'::regclass) <> exists (select from clients where email = p_old)
   loop
     perform private.drop_leftovers(t.place, p_old, p_new);
     execute format('update %s set %s where %s', t.place, t.moved, t.names_person) using p_old, p_new;
@@ -162,8 +165,7 @@ begin
     -- Before looking for the trainee, or the answer would tell anybody who trains here.
     if not manages_accounts(caller_email()) then raise exception 'אין הרשאה לשנות את המייל של מתאמן זה'; end if;
   end if;
-  perform from clients where email = p_old for update;
-  if not found then
+  if not exists (select from clients where email = p_old) then
     if account_right(caller_email(), p_new) in ('all', 'keys') then return; end if;
     raise exception 'המתאמן לא נמצא';
   end if;
@@ -174,3 +176,57 @@ begin
   perform private.move_address(p_old, p_new, coalesce(by_server and p_by_himself or p_old = caller_email(), false));
 end $$;
 grant execute on function rename_client_email(text, text, boolean) to signed_in, server;
+
+-- While an address moves, other people go on writing about this person. A row under the old address would be lost if it
+-- came after the update of its table. So the database refuses such rows with the code `MOVED`, and the server writes
+-- them again when the move is done, under the new address (backend/data/moves.ts).
+
+create table if not exists private.moves (
+  was       text primary key,
+  new_email text not null,
+  moved_at  timestamptz not null default now()
+);
+
+/* Makes others wait who write about this person from now on, and waits for those who are writing already. */
+create or replace function private.begin_move(p_old text, p_new text) returns void
+language plpgsql as $$
+declare
+  latest  constant timestamptz := clock_timestamp() + interval '8 seconds';
+  writers text[];
+begin
+  perform pg_advisory_xact_lock(hashtextextended(p_old, 17));
+  select array_agg(virtualtransaction) into writers
+  from pg_locks join pg_class on pg_class.oid = relation and relkind = 'r'
+  where database = (select oid from pg_database where datname = current_database())
+    and mode = 'RowExclusiveLock' and pid <> pg_backend_pid();
+  while exists (select from pg_locks where virtualtransaction = any (writers)) loop
+    if clock_timestamp() > latest then raise exception 'המערכת עמוסה כרגע. נסה שוב בעוד דקה.'; end if;
+    perform pg_sleep(0.01);
+  end loop;
+  delete from private.moves where was = p_new or moved_at < now() - interval '1 day';
+  insert into private.moves values (p_old, p_new) on conflict (was) do update set new_email = p_new, moved_at = now();
+end $$;
+
+create or replace function private.refuse_moving() returns trigger
+language plpgsql as $$
+begin
+  raise exception using errcode = 'MOVED', message = 'כתובת המייל של אחד המשתתפים משתנה כרגע. נסה שוב בעוד רגע.';
+end $$;
+
+/* Watches every table that names people, for new rows and changed addresses. It tests whether a move holds the lock of an
+   address, which takes a microsecond. The server calls this after the last file. */
+create or replace procedure private.watch_moves()
+language plpgsql as $$
+declare
+  t record;
+begin
+  for t in
+    select place, string_agg(quote_ident(name), ', ') as columns, string_agg(format(
+      'case when pg_try_advisory_lock_shared(hashtextextended(new.%1$I, 17))
+       then not pg_advisory_unlock_shared(hashtextextended(new.%1$I, 17)) else new.%1$I is not null end', name), ' or ') as names_moving
+    from private.address_columns where not is_link group by place
+  loop
+    execute format('create or replace trigger trg_refuse_moving after insert or update of %s on %s
+      for each row when (%s) execute function private.refuse_moving()', t.columns, t.place, t.names_moving);
+  end loop;
+end $$;

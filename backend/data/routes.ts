@@ -13,7 +13,7 @@
 import type { ServerResponse } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Backend, Caller } from '../backend.ts'
-import { KB, recordIn } from '../body.ts'
+import { KB, recordOf, textIn } from '../body.ts'
 import { compressed } from '../compression.ts'
 import type { Answerer } from '../cors.ts'
 import { errorHandler } from '../error-handler.ts'
@@ -24,6 +24,7 @@ import { isTooOften, TOO_OFTEN, TOO_OFTEN_TODAY } from '../network.ts'
 import { isOutage, malformed, nothingHere, Refusal } from '../refusal.ts'
 import { Catalogue } from './catalogue.ts'
 import { slowDownAfterLargeAnswer, tooLong, trackUnread, withLengthLimit } from './large-answers.ts'
+import { followMoves } from './moves.ts'
 import { type Change, changeAll, joined, MOST_CHANGES, once, statementsOf } from './press.ts'
 import { call } from './procedure.ts'
 import { NO_VALUE, queryFor, queueFor } from './queue.ts'
@@ -43,7 +44,7 @@ type Env = Parameters<Answerer>[1]
 
 /** Answers most of the server's requests, so it uses no router: routing alone would be a tenth of the work. */
 export function dataInterface(backend: Backend): (request: Request, env?: Env) => Promise<Response> {
-  const { sql } = backend
+  const { sql, settings } = backend
   const failed = errorHandler(backend)
   const log = logOf(backend)
   const catalogue = new Catalogue(sql)
@@ -58,20 +59,24 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     return compressed(request, joined(results), json)
   }
 
-  function resultsFor(caller: Caller, request: Request): Promise<Buffer[] | null> {
-    if (caller.role === 'guest') return queueVisitor(() => resultsAs(caller, request))
-    const length = Number(request.headers.get('content-length'))
-    return rowsLimit.run(length, caller.email ?? 'server', () => resultsAs(caller, request))
+  async function resultsFor(caller: Caller, request: Request): Promise<Buffer[] | null> {
+    const work = (body: string) => followMoves(sql, body, (body) => resultsAs(caller, request, body))
+    if (caller.role === 'guest') {
+      // The body first, or a few slow visitors would keep the others waiting.
+      const body = await textIn(request, 16 * KB)
+      return queueVisitor(() => work(body))
+    }
+    return rowsLimit.run(request, { dataDir: settings.dataDir, person: caller.email ?? 'server' }, work)
   }
 
   /** Returns one JSON text per statement, or null if the caller asked for no rows back. */
-  async function resultsAs(caller: Caller, request: Request): Promise<Buffer[] | null> {
+  async function resultsAs(caller: Caller, request: Request, sent: string): Promise<Buffer[] | null> {
     const [, , , , , name = '', action, more] = request.url.split('?', 1)[0]!.split('/')
     if (request.method === 'DELETE' && !action) {
       return ask(caller, name, 'delete', { where: conditionsIn(request.url) })
     }
     if (request.method !== 'POST' || more !== undefined) throw nothingHere(request.url)
-    const body = await recordIn(request, caller.role === 'guest' ? 16 * KB : undefined)
+    const body = recordOf(sent)
     if (name === 'transaction') return [await transact(caller, body, request)]
     if (!action) return ask(caller, name, 'insert', { rows: body })
     if (name !== 'rpc') return ask(caller, name, action, body)
@@ -99,7 +104,7 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
   function limitTrackRequests(request: Request, procedure: string) {
     if (procedure !== 'request_freelancer') return
     const isAbove = (most: number, period: 'hour' | 'day') =>
-      isTooOften(backend.settings, request, 'request_freelancer', most, period)
+      isTooOften(settings, request, 'request_freelancer', most, period)
     if (isAbove(TRACK_REQUESTS.perHour, 'hour')) throw new Refusal(429, 'too_often', TOO_OFTEN)
     if (isAbove(TRACK_REQUESTS.perDay, 'day')) throw new Refusal(429, 'too_often', TOO_OFTEN_TODAY)
   }

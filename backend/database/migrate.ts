@@ -127,8 +127,11 @@ async function applyDue(sql: TransactionSql, files: File[], patience: number): P
     await sql`insert into private.migrations ${sql({ name, checksum })}
       on conflict (name) do update set checksum = excluded.checksum, applied_at = now()`
   }
-  // These two process all tables, so they run after the last file.
-  if (due.length) await sql.unsafe('call private.limit_columns(); call storage.watch_links()')
+  // These process all tables, so they run after the last file.
+  if (due.length) {
+    await sql.unsafe(`call private.limit_columns(); call private.limit_rows(); call private.watch_moves();
+      call storage.watch_links()`)
+  }
   await sql`delete from private.migrations where name <> all (${files.map(({ name }) => name)})`
   return due.map(({ name }) => name)
 }

@@ -2,6 +2,7 @@
  * Runs transactions with the caller's rights. The role and email address are set for one transaction only, so a
  * connection never carries them over to the next request.
  */
+import { setTimeout as wait } from 'node:timers/promises'
 import type { ISql, PendingQuery, Row, Sql, TransactionSql } from 'postgres'
 import type { Caller } from '../backend.ts'
 
@@ -35,11 +36,13 @@ export async function asCaller<T>(
   caller: Caller,
   work: (sql: TransactionSql) => Promise<T>,
 ): Promise<T> {
-  const result = await retryDeadlock(() =>
-    sql.begin(async (transaction) => {
-      await setCaller(transaction, caller)
-      return work(transaction)
-    }),
+  const result = await afterMove(() =>
+    retryDeadlock(() =>
+      sql.begin(async (transaction) => {
+        await setCaller(transaction, caller)
+        return work(transaction)
+      }),
+    ),
   )
   return result as T
 }
@@ -52,3 +55,17 @@ export const retryDeadlock = <T>(work: () => Promise<T>): Promise<T> =>
     if (error.code !== DEADLOCK) throw error
     return work()
   })
+
+/** How long to retry while somebody's address is changing, in ms. Moving years of rows takes seconds. */
+const LONGEST_MOVE = 20_000
+
+/** Retries work that writes about somebody whose address is changing. Holds no connection while it waits. */
+export async function afterMove<T>(work: () => Promise<T>): Promise<T> {
+  for (const until = Date.now() + LONGEST_MOVE; ; await wait(200)) {
+    try {
+      return await work()
+    } catch (error) {
+      if ((error as { code?: string }).code !== 'MOVED' || Date.now() > until) throw error
+    }
+  }
+}

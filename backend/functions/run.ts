@@ -1,13 +1,12 @@
 /** Runs a server function: admits the caller, reads the body, and turns the function's result into a response. */
 import { type Call, dataOf, type ServerFunction } from '../../functions/function.ts'
 import type { Backend } from '../backend.ts'
-import { MB, MOST_VALUES_OF_VISITORS, refusalIfCutOff, withTimeout } from '../body.ts'
+import { MB, MOST_VALUES_OF_VISITORS, refuseManyValues, SLOWEST_UPLOAD } from '../body.ts'
 import { photosLimit, visitorsLimit } from '../large-bodies.ts'
 import { logOf } from '../log.ts'
 import { outsideOf } from '../outside/outside.ts'
 import { admit } from './admission.ts'
-import { answerOf, failureOf, json } from './answers.ts'
-import { readBody } from './body.ts'
+import { answerOf, failureOf } from './answers.ts'
 import { directClient } from './direct-client.ts'
 
 export type Runner = (serverFunction: ServerFunction, request: Request) => Promise<Response>
@@ -26,12 +25,14 @@ export function runnerOf(backend: Backend): Runner {
       const isMember =
         !!serverFunction.megabytes && !!caller && !!(await dataOf(sb.rpc('is_member', { p_email: caller })))
       const longest = ((isMember || !caller ? serverFunction.megabytes : null) ?? 1) * MB
-      const length = Number(request.headers.get('content-length') ?? longest)
-      if (length > longest) return tooLarge()
-      const [limit, person] = caller ? [photosLimit, caller] : [visitorsLimit, 'visitor']
-      return await limit.run(length, person, () =>
-        answer(serverFunction, request, { caller, isMember, longest }),
-      )
+      const sender = {
+        dataDir: backend.settings.dataDir,
+        person: caller,
+        longest,
+        patience: isMember ? SLOWEST_UPLOAD : undefined,
+      }
+      const limit = caller ? photosLimit : visitorsLimit
+      return await limit.run(request, sender, (body) => answer(serverFunction, request, caller, body))
     } catch (error) {
       const answer = failureOf(error, serverFunction.admits === 'scheduler')
       if (answer.status === 500) log(request, error)
@@ -42,15 +43,10 @@ export function runnerOf(backend: Backend): Runner {
   async function answer(
     serverFunction: ServerFunction,
     request: Request,
-    { caller, isMember, longest }: { caller: string | null; isMember: boolean; longest: number },
+    caller: string | null,
+    body: string,
   ): Promise<Response> {
-    const reading = readBody(request, longest, caller ? undefined : MOST_VALUES_OF_VISITORS).catch(
-      (error) => {
-        throw refusalIfCutOff(error)
-      },
-    )
-    const sent = await (isMember ? reading : withTimeout(reading))
-    if (!sent) return tooLarge()
+    const sent = sentIn(body, caller ? undefined : MOST_VALUES_OF_VISITORS)
     const { adminEmail, siteUrl, brandCoach, intake, shop } = backend.settings
     const call = {
       caller,
@@ -73,4 +69,13 @@ export function runnerOf(backend: Backend): Runner {
   }
 }
 
-const tooLarge = () => json({ error: 'הבקשה גדולה מדי' }, 413)
+/** Returns the JSON record in a body, or the error from parsing it. Other JSON becomes an empty record. */
+function sentIn(json: string, mostValues?: number): { record: Record<string, unknown> } | { error: unknown } {
+  refuseManyValues(json, mostValues)
+  try {
+    const content = JSON.parse(json)
+    return { record: content && typeof content === 'object' && !Array.isArray(content) ? content : {} }
+  } catch (error) {
+    return { error }
+  }
+}

@@ -1,7 +1,7 @@
 /** Defines what each job in the timetable runs. */
 import type { Backend } from '../backend.ts'
 import { trimLog } from '../database/cluster.ts'
-import { retryDeadlock } from '../database/transaction.ts'
+import { afterMove, retryDeadlock } from '../database/transaction.ts'
 import { functionRoutes, isFunction } from '../functions/routes.ts'
 import { clearAbandoned } from '../storage/disk.ts'
 import { clearRemoved } from '../storage/removed.ts'
@@ -31,12 +31,14 @@ export function jobsOf(backend: Backend): Record<string, Job> {
 
 /** Runs a procedure without time limits: it runs only now and then, and may have to wait for locked rows. */
 const runWithoutLimits = ({ sql }: Backend, procedure: string) =>
-  retryDeadlock(() =>
-    sql.begin(async (sql) => {
-      await sql`set local lock_timeout = 0`
-      await sql`set local statement_timeout = 0`
-      await sql`select ${sql(procedure)}()`
-    }),
+  afterMove(() =>
+    retryDeadlock(() =>
+      sql.begin(async (sql) => {
+        await sql`set local lock_timeout = 0`
+        await sql`set local statement_timeout = 0`
+        await sql`select ${sql(procedure)}()`
+      }),
+    ),
   )
 
 async function callFunction(functions: ReturnType<typeof functionRoutes>, name: string, serverKey: string) {

@@ -3,7 +3,7 @@
  * `.part`, so a file without that ending is always complete.
  */
 import { createWriteStream } from 'node:fs'
-import { mkdir, open, readdir, rename, rm, stat } from 'node:fs/promises'
+import { mkdir, open, readdir, readFile, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable, Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -43,6 +43,13 @@ export async function receive(
     throw error
   }
   return size
+}
+
+/** Returns the content of an upload as text and deletes its file. */
+export async function takeText(dataDir: string, id: string): Promise<string> {
+  const text = await readFile(partialPathOf(dataDir, id), 'utf8')
+  await discard(dataDir, id)
+  return text
 }
 
 /** Makes an uploaded file readable. Call it once the upload is complete and its row is written. */
