@@ -82,6 +82,8 @@ test('people who send slowly take nobody’s place', async () => {
     expect(statuses.filter((status) => status === 429 || status >= 500)).toEqual([])
   } finally {
     for (const socket of sockets) socket.destroy()
+    const arriving = () => readdir(join(server.settings.dataDir, 'files'))
+    await vi.waitFor(async () => expect(await arriving()).toEqual([]), TIMEOUT)
     await server.stop()
   }
 })

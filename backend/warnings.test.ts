@@ -6,6 +6,7 @@ import { coachWarnings, foodWarnings, settingsWarnings } from './warnings.ts'
 
 const real = {
   NODE_ENV: 'production',
+  DATABASE_URL: 'postgres://localhost/coaching',
   SITE_URL: 'https://coaching.example/',
   ADMIN_EMAIL: 'Owner@coaching.example',
   RESEND_API_KEY: 'key',
@@ -18,6 +19,7 @@ const real = {
 
 const wanted = [
   'SITE_URL',
+  'DATABASE_URL',
   'ADMIN_EMAIL',
   'RESEND_API_KEY',
   'MAIL_FROM',

@@ -3,7 +3,16 @@ import type { Sql } from 'postgres'
 import type { Settings } from './settings.ts'
 
 export function settingsWarnings(settings: Settings): string[] {
-  const { siteUrl, returnOrigins, adminEmail, supportPhone, development, outside, visitorHeader } = settings
+  const {
+    databaseUrl,
+    siteUrl,
+    returnOrigins,
+    adminEmail,
+    supportPhone,
+    development,
+    outside,
+    visitorHeader,
+  } = settings
   const warnings: string[] = []
   if (!isSite(siteUrl)) {
     warnings.push(`SITE_URL is not an address like https://coaching.example: ${siteUrl}`)
@@ -17,6 +26,11 @@ export function settingsWarnings(settings: Settings): string[] {
     warnings.push(`ADMIN_EMAIL is not an email address: ${adminEmail}`)
   if (development) return warnings
 
+  if (!databaseUrl) {
+    warnings.push(
+      'DATABASE_URL is not set: the server uses a private database, which is meant for trial copies',
+    )
+  }
   if (!adminEmail) warnings.push('ADMIN_EMAIL is not set: the platform has no owner')
   if (!outside.mailKey) warnings.push('RESEND_API_KEY is not set: nobody can sign in by email link')
   if (!ADDRESS.test(outside.mailFrom.replace(/^.*<(.+)>$/, '$1'))) {

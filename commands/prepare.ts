@@ -12,7 +12,7 @@ import { fillLibraries } from './libraries.ts'
 export async function prepareDatabase(settings: Settings): Promise<string[]> {
   const sql = postgres(settings.databaseUrl, { max: 4, connection: { jit: 'off' }, onnotice: () => {} })
   try {
-    const applied = await migrate(sql)
+    const applied = await migrate(sql, { forward: !settings.development })
     if (applied.length) console.log(`Database: ${applied.length} migrations applied.`)
     await fillLibraries(sql)
     if (!settings.development)

@@ -8,6 +8,7 @@ import { prepareDatabase, printAccounts, printFailure, settingsAtStart } from '.
 import { preparePostgres } from './system.ts'
 
 const settings = settingsAtStart()
+const warnings = settingsWarnings(settings)
 preparePostgres()
 
 const cluster = settings.databaseUrl ? null : localCluster(settings.dataDir)
@@ -21,7 +22,7 @@ try {
   const [doubts] = await Promise.all([database(), pages])
   server = await startServer(settings, 'dist')
   console.log(`\n  ${server.url}\n`)
-  for (const warning of [...settingsWarnings(settings), ...doubts]) console.error(`  ${warning}`)
+  for (const warning of [...warnings, ...doubts]) console.error(`  ${warning}`)
   if (settings.development) printAccounts(settings)
 } catch (error) {
   if (!ending) {

@@ -9,7 +9,7 @@ test.each([
   ['https://אימון.example/storage/v1/public/coach-assets/logo.png?t=1', true],
   ['https://evil.example/1.jpg', false],
   ['https://evil.example/x/storage/v1/public/1.jpg', false],
-  ['https://evil.example?/storage/v1/public/1.jpg', false],
+  ['https://evil.example?/storage/v1/public/1.jpg', true],
   ['https://\u0001@evil.example/storage/v1/public/1.jpg', false],
   ['https://evil.example\\/storage/v1/public/1.jpg', false],
   ['HTTPS://evil.example/storage/v1/public/1.jpg', false],

@@ -182,9 +182,9 @@ grant execute on function rename_client_email(text, text, boolean) to signed_in,
 -- them again when the move is done, under the new address (backend/data/moves.ts).
 
 create table if not exists private.moves (
-  was       text primary key,
-  new_email text not null,
-  moved_at  timestamptz not null default now()
+  was      text primary key,
+  becomes  text not null,
+  moved_at timestamptz not null default now()
 );
 
 /* Makes others wait who write about this person from now on, and waits for those who are writing already. */
@@ -203,8 +203,9 @@ begin
     if clock_timestamp() > latest then raise exception 'המערכת עמוסה כרגע. נסה שוב בעוד דקה.'; end if;
     perform pg_sleep(0.01);
   end loop;
-  delete from private.moves where was = p_new or moved_at < now() - interval '1 day';
-  insert into private.moves values (p_old, p_new) on conflict (was) do update set new_email = p_new, moved_at = now();
+  delete from private.moves where was in (p_old, p_new);
+  update private.moves set becomes = p_new where becomes = p_old;
+  insert into private.moves values (p_old, p_new);
 end $$;
 
 create or replace function private.refuse_moving() returns trigger
@@ -221,9 +222,9 @@ declare
   t record;
 begin
   for t in
-    select place, string_agg(quote_ident(name), ', ') as columns, string_agg(format(
+    select place, string_agg(quote_ident(name), ', ' order by name) as columns, string_agg(format(
       'case when pg_try_advisory_lock_shared(hashtextextended(new.%1$I, 17))
-       then not pg_advisory_unlock_shared(hashtextextended(new.%1$I, 17)) else new.%1$I is not null end', name), ' or ') as names_moving
+       then not pg_advisory_unlock_shared(hashtextextended(new.%1$I, 17)) else new.%1$I is not null end', name), ' or ' order by name) as names_moving
     from private.address_columns where not is_link group by place
   loop
     execute format('create or replace trigger trg_refuse_moving after insert or update of %s on %s

@@ -54,7 +54,7 @@ test('a trainee’s question is queued for two minutes while the coach has hours
   await hours(false)
   await write(trainee, 'מה אוכלים?')
   await hours(true)
-  await write(trainee, null, { file_url: 'https://example.test/voice.webm' })
+  await write(trainee, null, { file_url: 'https://example.test/storage/v1/public/client-files/voice.webm' })
   await write(trainee, '⚖️ שקילות השבוע — דנה\n…')
   await db.sql`insert into messages (coach_email, client_email, sender_email, content, is_ai_reply)
     values (${coach}, ${trainee}, ${trainee}, 'תשובה', true)`
@@ -84,8 +84,14 @@ test('several short lines become one question, and the wait starts again with ea
   await write(trainee, 'היי')
   await db.sql`update autopilot_queue set created_at = now() - interval '1 minute', process_after = now()`
   await Promise.all([
-    write(trainee, 'תראה', { file_url: 'https://example.test/a.jpg', file_name: 'a.jpg' }),
-    write(trainee, null, { file_url: 'https://example.test/v.webm', file_name: 'voice-note.webm' }),
+    write(trainee, 'תראה', {
+      file_url: 'https://example.test/storage/v1/public/client-files/a.jpg',
+      file_name: 'a.jpg',
+    }),
+    write(trainee, null, {
+      file_url: 'https://example.test/storage/v1/public/client-files/v.webm',
+      file_name: 'voice-note.webm',
+    }),
   ])
   const [item] =
     await db.sql`select message_text, process_after > now() + interval '110 seconds' as later from autopilot_queue`

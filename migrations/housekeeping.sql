@@ -16,6 +16,8 @@ language sql as $$
   -- Devices are signed out after 90 days without use (backend/identity/sessions.ts).
   delete from identity.sessions where renewed_at < now() - interval '90 days' or ends_at < now();
   delete from private.answers where at < now() - interval '1 month';
+  -- Pages that were open during a move send the old address until they are loaded again.
+  delete from private.moves where moved_at < now() - interval '7 days';
   -- The chat service stops resending an update after a day.
   delete from tg_updates where seen_at < now() - interval '7 days';
 $$;

@@ -81,7 +81,7 @@ create table if not exists private.written (
   email    text primary key,
   day      date not null,
   portions int not null,                               -- of 4 MB
-  is_full  boolean not null                            -- nothing more can be written on this day
+  full_at  timestamptz                                 -- from then on, nothing more can be written on this day
 );
 
 /* Counts a portion. The trigger runs for one row in thousands, at random: the more bytes a row has, the more often. So
@@ -93,18 +93,20 @@ declare
   me constant text := caller_email();
 begin
   if me is not null then
-    insert into private.written as w values (me, current_date, 1, false)
+    insert into private.written as w values (me, current_date, 1)
     on conflict (email) do update set day = current_date,
       portions = case w.day when current_date then w.portions else 0 end + 1,
-      is_full = w.day = current_date and w.portions >= case when private.has_panel(me) then 500 else 50 end;
+      full_at = case when w.day = current_date then
+        coalesce(w.full_at, case when w.portions >= case when private.has_panel(me) then 500 else 50 end then now() end) end;
   end if;
   return null;
 end $$;
 
+/* The transaction that reaches the limit may finish. If it failed, its portions wouldn't count. */
 create or replace function private.refuse_full() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  if exists (select from private.written where email = caller_email() and is_full and day = current_date) then
+  if exists (select from private.written where email = caller_email() and day = current_date and full_at < now()) then
     raise exception 'שמרת היום כמות גדולה מדי של נתונים. אפשר להמשיך מחר.';
   end if;
   return null;
@@ -117,15 +119,14 @@ declare
   t record;
 begin
   for t in
-    select attrelid::regclass as place,
-      string_agg(format('coalesce(pg_column_size(new.%I), 0)', attname), ' + ') as bytes
+    select attrelid::regclass as place, concat_ws(' + ', 200, string_agg(
+      format('coalesce(pg_column_size(new.%I), 0)', attname), ' + ' order by attnum) filter (where attlen = -1)) as bytes
     from pg_attribute join pg_class on pg_class.oid = attrelid and relkind = 'r'
-    where relnamespace in ('public'::regnamespace, 'storage'::regnamespace)
-      and attnum > 0 and not attisdropped and attlen = -1
+    where relnamespace in ('public'::regnamespace, 'storage'::regnamespace) and attnum > 0 and not attisdropped
     group by attrelid
   loop
     execute format('create or replace trigger trg_count_written after insert or update on %s
-      for each row when (random() * 4000000 < 200 + %s) execute function private.count_written()', t.place, t.bytes);
+      for each row when (random() * 4000000 < %s) execute function private.count_written()', t.place, t.bytes);
     execute format('create or replace trigger trg_refuse_full before insert or update on %s
       for each statement execute function private.refuse_full()', t.place);
   end loop;
@@ -142,8 +143,8 @@ declare
   t record;
 begin
   for t in
-    select attrelid::regclass as place, string_agg(attname, ', ') as columns, string_agg(
-      format($$new.%I !~ '^https?://[^[:space:]/"\\@?#]+/storage/v1/public/'$$, attname), ' or ') as is_foreign
+    select attrelid::regclass as place, string_agg(attname, ', ' order by attnum) as columns, string_agg(
+      format($$new.%I !~ '^https?://[^[:space:]/"\\@?#]+/storage/v1/public/'$$, attname), ' or ' order by attnum) as is_foreign
     from pg_attribute
     where attrelid in ('messages'::regclass, 'group_messages'::regclass, 'feed_posts'::regclass, 'coaches'::regclass)
       and attname ~ '_url$' and not attisdropped

@@ -154,9 +154,9 @@ test('an account that has written far too much can go on tomorrow, and nobody el
         select ${who}, date '2020-01-01' + i, to_jsonb(repeat('x', ${letters})) from generate_series(1, ${rows}) i`,
     )
   await log(trainee, 600, 90_000)
-  expect((await db.sql`select is_full from private.written where email = ${trainee}`)[0]).toEqual({
-    is_full: false,
-  })
+  expect(await db.sql`select full_at from private.written where email = ${trainee}`).toEqual([
+    { full_at: null },
+  ])
   await db.sql`update private.written set portions = 49`
   await log(trainee, 600, 90_000)
   await expect(log(trainee)).rejects.toThrow('אפשר להמשיך מחר')

@@ -38,10 +38,11 @@ test('every table is in a list of who may read, insert, update and delete', asyn
   expect(missing).toEqual([])
 })
 
-test('every table limits its values, and watches the files that it links to', async () => {
+test('every table limits its values and rows, and watches the files that it links to', async () => {
   const open = await db.sql`
     select relname as name from pg_class t where relnamespace = 'public'::regnamespace and relkind = 'r' and (
       not exists (select from pg_constraint where conrelid = t.oid and conname like 'limits_%')
+      or not exists (select from pg_trigger where tgrelid = t.oid and tgname = 'trg_refuse_full')
       or exists (select from pg_attribute where attrelid = t.oid and attname like '%\\_url')
         and not exists (select from pg_trigger where tgrelid = t.oid and tgname = 'trg_let_go'))`
   expect(open).toEqual([])
@@ -201,6 +202,15 @@ test('version 1.0.0 is updated by itself: every row stays, and its structure bec
   await expect(migrate(sql)).rejects.toThrow('This database is older than version 1.0.0.')
   await close()
 }, 60_000)
+
+test('an earlier version refuses the database of a newer one; a trial copy may go back', async () => {
+  await migrate(db.sql, { forward: true })
+  await db.sql`insert into private.versions values ('newer', now() + interval '1 second')`
+  await expect(migrate(db.sql, { forward: true })).rejects.toThrow('this database belongs to a newer version')
+  await wait(1000)
+  await migrate(db.sql)
+  await migrate(db.sql, { forward: true })
+})
 
 test('a changed file is applied again with all files below it, or none of them is', async () => {
   const before = await everything()

@@ -56,7 +56,7 @@ export async function testServer(databaseUrl: string): Promise<TestServer> {
     },
     async stop() {
       await server.stop()
-      await rm(dataDir, { recursive: true, force: true })
+      await rm(dataDir, { recursive: true, force: true, maxRetries: 9 }) // cut-off uploads are still being cleared
     },
   }
 }

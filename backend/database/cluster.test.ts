@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import postgres from 'postgres'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { type Cluster, localCluster, trimLog } from './cluster.ts'
 
 test('a renamed data folder keeps its database, and a copied folder gets a separate one', async () => {
@@ -39,6 +39,25 @@ test('a renamed data folder keeps its database, and a copied folder gets a separ
   } finally {
     for (const cluster of started) await cluster.stop()
     await rm(parent, { recursive: true, force: true })
+  }
+}, 60_000)
+
+test('a server that dies is started again', async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), 'dying-'))
+  await chmod(dataDir, 0o755)
+  const cluster = await localCluster(dataDir)
+  const sql = postgres(cluster.url, { max: 1, backoff: 0.2 })
+  try {
+    await sql`create table kept as select 1`
+    process.kill(
+      Number.parseInt(await readFile(join(dataDir, 'postgres/postmaster.pid'), 'utf8'), 10),
+      'SIGKILL',
+    )
+    await vi.waitFor(() => sql`table kept`, { timeout: 30_000, interval: 200 })
+  } finally {
+    await sql.end()
+    await cluster.stop()
+    await rm(dataDir, { recursive: true, force: true })
   }
 }, 60_000)
 

@@ -21,6 +21,7 @@ import {
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import postgres, { type Sql } from 'postgres'
 import { ordinaryUser, runProgram } from './programs.ts'
 
@@ -59,11 +60,38 @@ export async function localCluster(dataDir: string): Promise<Cluster> {
     const found = await sql`select from pg_database where datname = ${DATABASE}`
     if (!found.length) await sql`create database ${sql(DATABASE)}`
   })
+  const ending = new AbortController()
+  const watch = keepRunning(record, ending.signal)
   return {
     url: `${clusterUrl(record)}?application_name=${OURS}${process.pid}`,
     async stop() {
+      ending.abort()
+      await watch
       if (!(await isInUse(record))) await stop(record.folder)
     },
+  }
+}
+
+/** How often to check whether the server still runs, in ms. */
+const LOOK_AGAIN = 1000
+
+/** Starts the server again if it has died, for instance because the machine ran out of memory. */
+async function keepRunning(record: ClusterRecord, ending: AbortSignal) {
+  while (true) {
+    await wait(LOOK_AGAIN, null, { signal: ending, ref: false }).catch(() => {})
+    if (ending.aborted) return
+    if (await hasProcess(record.folder)) continue
+    console.error('PostgreSQL has stopped. Starting it again.')
+    await start(record).catch((error) => console.error(error.message))
+  }
+}
+
+async function hasProcess(folder: string): Promise<boolean> {
+  const note = await readFile(join(folder, 'postmaster.pid'), 'utf8').catch(() => '')
+  try {
+    return process.kill(Number.parseInt(note, 10), 0)
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM' // it belongs to another user
   }
 }
 

@@ -30,10 +30,14 @@ interface File {
   checksum: string
 }
 
-/** Applies all due files or none, and returns their names. Throws if the database user lacks the roles for requests. */
-export async function migrate(sql: Sql): Promise<string[]> {
+/**
+ * Applies all due files or none, and returns their names. Throws if the database user lacks the roles for requests.
+ * `forward: true` also throws if a newer version has migrated the database: going back would damage it.
+ */
+export async function migrate(sql: Sql, { forward = false } = {}): Promise<string[]> {
   await refuseOlder(sql)
   const files = await readFiles()
+  if (forward) await refuseNewer(sql, files)
   await buildIndexes(sql, files)
   const applied = await apply(sql, files).catch(async (error) => {
     throw (MISSING_ROLE_CODES.has(error.code) && (await missingRoles(sql))) || error
@@ -133,7 +137,26 @@ async function applyDue(sql: TransactionSql, files: File[], patience: number): P
       call storage.watch_links()`)
   }
   await sql`delete from private.migrations where name <> all (${files.map(({ name }) => name)})`
+  await sql`create table if not exists private.versions (digest text primary key, applied_at timestamptz not null)`
+  await sql`insert into private.versions as own values (${digestOf(files)}, now())
+    on conflict (digest) do update set applied_at = now()
+    where exists (select from private.versions other where other.applied_at > own.applied_at)`
   return due.map(({ name }) => name)
+}
+
+/** Identifies a version of the system by its migrations. */
+const digestOf = (files: File[]): string => hashOf(files.map(({ checksum }) => checksum).join())
+
+/** Throws if this version has migrated the database before, and another version after it. */
+async function refuseNewer(sql: Sql, files: File[]) {
+  const [known] = await sql`select to_regclass('private.versions') as versions`
+  if (!known!.versions) return
+  const [newer] = await sql`select from private.versions own join private.versions other
+    on other.applied_at > own.applied_at where own.digest = ${digestOf(files)}`
+  if (newer) {
+    throw new StartupError(`The server did not start: this database belongs to a newer version.
+Start that version, or restore the backup from before the upgrade (README.md, "Restore").`)
+  }
 }
 
 /** Returns the first new or changed file and all after it, or all files if the database has lost its row rules. */
@@ -207,10 +230,12 @@ async function readFiles(): Promise<File[]> {
   return Promise.all(
     names.map(async (name) => {
       const text = await readFile(new URL(name, folder), 'utf8')
-      return { name, text, checksum: createHash('sha256').update(text).digest('hex') }
+      return { name, text, checksum: hashOf(text) }
     }),
   )
 }
+
+const hashOf = (text: string): string => createHash('sha256').update(text).digest('hex')
 
 export async function migrationFiles(): Promise<string[]> {
   const order = await readFile(new URL('order.txt', folder), 'utf8')
