@@ -70,6 +70,12 @@ declare
   called constant text := coalesce((select nullif(name, '') from coaches where email = p_coach), split_part(p_coach, '@', 1));
   works  constant text := (select role from coaches where email = p_coach);
 begin
+  -- The coach's daily limit doesn't hold here, because the server writes these rows. The panel sends at most 720 a day.
+  if (select count(*) from (
+        select from coach_activity
+        where coach_email = p_coach and severity = 'alert' and created_at > now() - interval '1 day' limit 2000) today) = 2000 then
+    return null;
+  end if;
   if octet_length(p_meta::text) > 2000 then p_meta := '{}'; end if;
   insert into coach_activity (coach_email, coach_role, event, severity, meta, session_id, ua)
   values (p_coach, works, p_event, 'alert', p_meta, p_session, p_ua);

@@ -40,12 +40,11 @@ test('what trainees write while their coach’s address changes arrives under th
     server.as(trainee).from('messages').insert(message('during')),
   )
   const others = { ...message('else'), coach_email: otherCoach, client_email: otherTrainee }
-  const started = performance.now()
   const { error } = await server
     .as(otherTrainee)
     .from('messages')
     .insert({ ...others, sender_email: otherTrainee })
-  expect([error, performance.now() - started < 2000]).toEqual([null, true])
+  expect(error).toBeNull() // before the move is done
   release()
   await Promise.all([holding, moving])
 

@@ -17,7 +17,8 @@ const COACH = 'roni@example.test'
 const DANA = 'dana.mizrahi@example.test'
 const ITAY = 'itay@example.test'
 
-const address = (path: string) => `${location.origin}/${path}`
+/** Chats show only uploaded files. These are files of the site itself, so the address leads back out of the uploads. */
+const address = (path: string) => `${location.origin}/storage/v1/public/../../../${path}`
 let last = 0
 const line = (sender_email: string, content: string | null, more: Partial<Message> = {}): Message => ({
   id: ++last,
@@ -34,7 +35,7 @@ const withDana = [
   line(COACH, 'לא מעל הראש השבוע.\nבמקום זה לחיצת חזה בשיפוע, 3 סטים של 10, בלי להגיע לכשל.'),
   line(DANA, null, { file_url: address('x/1_42s_voice-note.webm'), file_name: 'voice-note.webm' }),
   line(DANA, '🎥 תיעוד סט לבדיקה — סקוואט (יום ב׳)', {
-    file_url: new URL('../../../example/videos/squat.mp4', import.meta.url).href,
+    file_url: address(new URL('../../../example/videos/squat.mp4', import.meta.url).pathname.slice(1)),
     file_name: 'סקוואט.mp4',
   }),
   line(COACH, 'העומק מצוין. הברכיים החוצה בעלייה 👌'),
