@@ -1633,6 +1633,10 @@ export interface Procedures {
     }
     result: Tables['receipts']['row'] | null
   }
+  latest_activity: {
+    args: { p_since: string | null; p_severity: string | null; p_most: number | null }
+    result: Tables['coach_activity']['row'][]
+  }
   league_sums: {
     args: { p_coach: string | null; p_people: string[] | null; p_from: string | null; p_until: string | null }
     result: {

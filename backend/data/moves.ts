@@ -6,11 +6,7 @@ import type { Sql } from 'postgres'
 import { afterMove } from '../database/transaction.ts'
 
 /** Does the work with a JSON body. */
-export async function followMoves<T>(
-  sql: Sql,
-  body: string,
-  work: (body: string) => Promise<T>,
-): Promise<T> {
+export async function followMoves<T>(sql: Sql, body: string, work: (body: string) => Promise<T>): Promise<T> {
   try {
     return await afterMove(() => work(body))
   } catch (error) {
