@@ -60,13 +60,14 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
   }
 
   async function resultsFor(caller: Caller, request: Request): Promise<Buffer[] | null> {
-    const work = (body: string) => followMoves(sql, body, (body) => resultsAs(caller, request, body))
+    const work = (body: string) => resultsAs(caller, request, body)
     if (caller.role === 'guest') {
       // The body first, or a few slow visitors would keep the others waiting.
       const body = await textIn(request, 16 * KB)
-      return queueVisitor(() => work(body))
+      return followMoves(sql, body, (body) => queueVisitor(() => work(body)))
     }
-    return rowsLimit.run(request, { dataDir: settings.dataDir, person: caller.email ?? 'server' }, work)
+    const sender = { dataDir: settings.dataDir, person: caller.email ?? 'server' }
+    return rowsLimit.run(request, sender, (body) => followMoves(sql, body, work))
   }
 
   /** Returns one JSON text per statement, or null if the caller asked for no rows back. */
