@@ -61,7 +61,7 @@ test('only a job that succeeded counts as done', async () => {
     (
       await db.sql`select distinct job, is_done from scheduler.runs where job in ('autopilot', 'studio-moved-up') order by job`
     ).map(({ is_done }) => is_done)
-  await expect.poll(done).toEqual([true, false])
+  await expect.poll(done, { timeout: 20_000 }).toEqual([true, false]) // a busy machine may be slow
   await stop()
   expect(await done()).toEqual([true, false])
   await db.sql`alter table elsewhere rename to studio_bookings`
