@@ -183,6 +183,8 @@ test('a workout that is saved twice notifies the coach once, and never of a paym
     { coach_email: coach, client_name: 'דנה מזרחי', data: { duration_min: 41 } },
     [],
   ])
+  await db.sql`delete from workout_logs`
+  await db.sql`delete from coach_notifications`
 })
 
 test('a notification that a trainee resends is stored once, and the trainee can’t read any others', async () => {
