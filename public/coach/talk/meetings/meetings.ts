@@ -65,10 +65,12 @@ async function setStatus(
   const answer = await onceFor(`${id} ${starts_at}`)(status, (entry) =>
     sb.transaction([change.eq('starts_at', starts_at), ...more], entry),
   )
-  if (!answer.error)
+  if (!answer.error) {
     meetings.change(card, (rows) => rows.map((row) => (row.id === id ? { ...row, status } : row)))
-  // An answer may have got lost, or another device was faster.
-  else if (!(await meetings.load(card))?.some((row) => row.id === id && row.status === status))
-    return succeeded(answer, GONE, failed)
-  return true
+    return true
+  }
+  void meetings.load(card)
+  const rows = await meetings.whenKnown(card)
+  // Only the answer may have got lost, or another device was faster.
+  return !!rows?.some((row) => row.id === id && row.status === status) || succeeded(answer, GONE, failed)
 }
