@@ -21,9 +21,13 @@ export async function checkAndPostTeamRecords({ records, log, earlier }: LoggedW
   const mates = data.filter(({ is_me }) => !is_me) as MatesRecord[]
   const sender_email = app.currentEmail
   const trainee = shownName({ name, email: sender_email })
-  for (const content of teamRecords(trainee, records, log.exercises, earlier, mates)) {
-    const row = { coach_email, sender_email, sender_name: RECORDS_BOARD, content }
-    const sent = await sb.from('group_messages').insert(row).returning('id')
-    if (sent.data?.length) setTimeout(toast, 4000, '🏆 הודעת שיא נשלחה לקבוצה!', 'ok')
-  }
+  const rows = teamRecords(trainee, records, log.exercises, earlier, mates).map((content) => ({
+    coach_email,
+    sender_email,
+    sender_name: RECORDS_BOARD,
+    content,
+  }))
+  if (!rows.length) return
+  const sent = await sb.from('group_messages').insert(rows).returning('id')
+  if (sent.data?.length) setTimeout(toast, 4000, '🏆 הודעת שיא נשלחה לקבוצה!', 'ok')
 }
