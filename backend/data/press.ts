@@ -51,7 +51,7 @@ export function once(
       if (before) return Buffer.from(before.answer)
       const answer = await work(sql)
       await sql`reset role`
-      // A refusal changes nothing, so no transaction id was assigned. It isn't kept: the next try may succeed.
+      // Without a transaction id, no row was changed or locked. Such a refusal isn't kept: the next try may succeed.
       await sql`
         insert into private.answers (caller_email, procedure, entry, content, answer)
         select ${key[0]!}, ${key[1]!}, ${key[2]!}::uuid, ${sent}, ${answer.toString()}::text::jsonb
