@@ -115,11 +115,11 @@ function renewals() {
 
 async function reportedPayments(sql: Sql) {
   const claims = await sql`
-    select client_email, c.name, amount::float, category, note, extract(epoch from now() - t.created_at) / 3600 as hours
+    select t.id::int as payment_id, client_email, c.name, amount::float, category as method, note, extract(epoch from now() - t.created_at) / 3600 as hours
     from client_debt_transactions t join clients c on c.email = client_email
     where t.coach_email = ${roni} and type = 'payment' and status = 'pending'`
-  return claims.map(({ client_email, name, amount, category, note, hours }) =>
-    bell(client_email, name, Number(hours), { kind: 'payment_claim', amount, method: category, note }),
+  return claims.map(({ client_email, name, hours, ...claim }) =>
+    bell(client_email, name, Number(hours), { kind: 'payment_claim', ...claim }),
   )
 }
 

@@ -53,7 +53,8 @@ language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   insert into coach_notifications (coach_email, client_email, client_name, data, entry)
   select new.coach_email, email, private.shown_name(name, email), jsonb_build_object(
-    'kind', 'payment_claim', 'amount', new.amount, 'method', left(new.category, 100), 'note', left(new.note, 1000)), new.entry
+    'kind', 'payment_claim', 'payment_id', new.id, 'amount', new.amount, 'method', left(new.category, 100),
+    'note', left(new.note, 1000)), new.entry
   from clients where email = new.client_email
   on conflict do nothing;
   return null;
@@ -62,6 +63,15 @@ end $$;
 create or replace trigger trg_tell_of_claim after insert on client_debt_transactions
   for each row when (current_user = 'signed_in' and new.client_email = caller_email() and new.status = 'pending')
   execute function private.tell_of_claim();
+
+do $$ begin
+  if private.first_time('notices name the payment that waits') then
+    update coach_notifications n set data = data || jsonb_build_object('payment_id', t.id)
+    from client_debt_transactions t
+    where status = 'pending' and data ->> 'kind' = 'payment_claim'
+      and (n.client_email, n.created_at) = (t.client_email, t.created_at); -- stored in one transaction
+  end if;
+end $$;
 
 drop policy if exists debt_coach on client_debt_transactions;
 create policy debt_coach on client_debt_transactions for all to signed_in

@@ -131,11 +131,11 @@ test('a trainee can report a payment to their own coach, who is notified of it, 
         })}`,
     )
   expect((await report({ category: 'ביט', entry: randomUUID() })).count).toBe(1)
+  const [payment] = await db.sql`select max(id)::int as id from client_debt_transactions`
   const told = () =>
     db.sql`select coach_email, client_name, data from coach_notifications where client_email = ${trainee}`
-  const data = { kind: 'payment_claim', amount: 100, method: 'ביט', note: null }
+  const data = { kind: 'payment_claim', payment_id: payment!.id, amount: 100, method: 'ביט', note: null }
   expect(await told()).toEqual([{ coach_email: coach, client_name: 'דנה מזרחי', data }])
-  // A page from before the last update sends the notification itself.
   const notice = { coach_email: coach, client_email: trainee, data }
   const byPage = db.as(trainee, (sql) => sql`insert into coach_notifications ${sql(notice)}`)
   await expect(byPage).rejects.toMatchObject({ code: '42501' })

@@ -26,8 +26,7 @@ drop policy if exists notif_coach_upd on coach_notifications;
 create policy notif_coach_upd on coach_notifications for update to signed_in using (
   coach_email = (select as_coach()));
 
--- Refuses notifications of a reported payment: the database creates them (`tell_of_claim`), and pages that were opened
--- before that would add a second one.
+-- Only the database tells of a reported payment (`tell_of_claim`).
 drop policy if exists notif_client_ins on coach_notifications;
 create policy notif_client_ins on coach_notifications for insert to signed_in with check (
   client_email = (select caller_email()) and coach_email = (select my_coach())

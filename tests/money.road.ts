@@ -243,6 +243,13 @@ test('a reported payment is approved once, from its notice, and marking its mont
   await late.getByRole('dialog').getByRole('button', { name: 'דחה' }).click()
   await notice(late, 'התשלום כבר אושר')
   expect((await sums(sql, adi)).owed).toBe(0)
+  // The same sum is reported again: the notice of the approved payment isn't about that one.
+  await sql`insert into client_debt_transactions (client_email, coach_email, type, status, amount, category)
+    values (${adi}, ${roni}, 'payment', 'pending', 480, 'ביט')`
+  await panel.getByRole('button', { name: /^התראות/ }).click()
+  await expect(panel.getByRole('button', { name: /480 ₪ \(ביט\) — ✓ טופל/ })).toBeVisible()
+  await panel.keyboard.press('Escape')
+  await sql`delete from client_debt_transactions where status = 'pending' and client_email = ${adi}`
 
   await unfold(panel, 'לוח תשלומים')
   await line(panel, 'payments').getByRole('button', { name: 'סמן שולם' }).first().click()

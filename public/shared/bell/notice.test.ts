@@ -22,8 +22,9 @@ test.each([
     '🎫 נשאר אימון אחד בכרטיסייה',
   ],
   [{ kind: 'new_lead', note: 'לפני החתונה', phone: '' }, '🎯 דנה לוי — פנייה חדשה', 'לפני החתונה'],
+  [{ kind: 'of tomorrow' }, 'דנה לוי', '🔔 התראה חדשה. רענן את הדף כדי לראות אותה'],
 ])('%o gets the text for its kind', (data, title, line) => {
-  expect(wordsOf(notice(data))).toEqual({ title, lines: [line] })
+  expect(wordsOf(notice(data))).toMatchObject({ title, lines: [line] })
 })
 
 test('a reported payment no longer asks for approval once the coach has decided', () => {

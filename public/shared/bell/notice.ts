@@ -1,4 +1,4 @@
-/** Turns a row of the coach's notifications into a title and text. Rows without a `kind` report a finished workout. */
+/** What each kind of the coach's notifications says, and where it leads. */
 import { html, nothing } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { localPart } from '../../../domain/address.ts'
@@ -20,15 +20,20 @@ export const dataOf = ({ data }: Pick<Notice, 'data'>): Data => (data ?? {}) as 
 const nameOf = ({ client_name, client_email }: Notice): string =>
   client_name || localPart(client_email ?? '') || 'ללא שם'
 
+/** What a press on a notification opens. */
+export type Place = 'activity' | 'churn' | 'debts' | 'leads' | 'package' | 'profile' | 'workouts'
+
 interface Words {
   title: unknown
   lines: readonly unknown[]
+  place?: Place
 }
 
 const kinds: Record<string, (name: string, data: Data, notice: Notice) => Words> = {
   churn_risk: (name, { score, reasons }) => ({
     title: `🚨 ${name} — סיכון נטישה ${count(score)}%`,
     lines: [list(reasons).map(text).filter(Boolean).join(' · ')],
+    place: 'churn',
   }),
 
   payment_claim: (name, { amount, method, note }, { isDecided }) => ({
@@ -37,39 +42,51 @@ const kinds: Record<string, (name: string, data: Data, notice: Notice) => Words>
       `💰 דיווח על תשלום ${inShekels(count(amount))} (${text(method)}) — ${isDecided ? '✓ טופל' : '⏳ לאישור'}`,
       text(note),
     ],
+    place: 'debts',
   }),
 
   new_lead: (name, { phone, note }) => ({
     title: `🎯 ${name} — פנייה חדשה`,
     lines: [text(note), phoneLink(text(phone))],
+    place: 'leads',
   }),
 
-  renewal_due: (name, data) => ({ title: name, lines: [renewal(data)] }),
+  renewal_due: (name, data) => ({
+    title: name,
+    lines: [renewal(data)],
+    place: data.reason === 'low_card' ? 'package' : 'profile',
+  }),
 
   coach_activity_alert: (name, { label, event }, { client_email }) => ({
     title: `🛡 ${name} — ${text(label) || text(event)}`,
     lines: [html`<bdi dir="ltr">${client_email}</bdi>`],
+    place: 'activity',
   }),
-}
 
-const workout = (name: string, data: Data): Words => {
-  const records = list(data.prs).map((record) => text((record as Data | null)?.exercise))
-  const day = text(data.day_name) || 'אימון'
-  return {
-    title: name,
-    lines: [
-      html`🏋️ <bdi>${day}</bdi> · ⏱ ${count(data.duration_min)} דק׳${pace(data)} · <span class="pace">${counted(count(data.exercises_count), 'תרגיל אחד', 'תרגילים')}</span>`,
-      records.length ? `🏆 ${records.join(' · ')}` : '',
-    ],
-  }
+  /** A finished workout has no kind. */
+  '': (name, data) => {
+    const records = list(data.prs).map((record) => text((record as Data | null)?.exercise))
+    const day = text(data.day_name) || 'אימון'
+    return {
+      title: name,
+      lines: [
+        html`🏋️ <bdi>${day}</bdi> · ⏱ ${count(data.duration_min)} דק׳${pace(data)} · <span class="pace">${counted(count(data.exercises_count), 'תרגיל אחד', 'תרגילים')}</span>`,
+        records.length ? `🏆 ${records.join(' · ')}` : '',
+      ],
+      place: 'workouts',
+    }
+  },
 }
 
 export const wordsOf = (notice: Notice): Words => {
   const data = dataOf(notice)
   const kind = text(data.kind)
-  const tell = Object.hasOwn(kinds, kind) ? kinds[kind]! : workout
-  const { title, lines } = tell(nameOf(notice), data, notice)
-  return { title, lines: lines.filter(Boolean) }
+  const name = nameOf(notice)
+  // This page was opened before the kind existed.
+  if (!Object.hasOwn(kinds, kind))
+    return { title: name, lines: ['🔔 התראה חדשה. רענן את הדף כדי לראות אותה'] }
+  const words = kinds[kind]!(name, data, notice)
+  return { ...words, lines: words.lines.filter(Boolean) }
 }
 
 function pace({ est_min, pace_ok, over_min }: Data): unknown {

@@ -3,10 +3,9 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import type { Answer } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'
-import { numberOf } from '../../../../domain/json.ts'
 import { sb } from '../../../backend.ts'
 import { mapAnswer, reading } from '../../../rows/reading.ts'
-import { dataOf, type Notice, wordsOf } from '../../../shared/bell/notice.ts'
+import { dataOf, type Notice, type Place, wordsOf } from '../../../shared/bell/notice.ts'
 import { press } from '../../../ui/button.ts'
 import { dayMonth, time } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -30,19 +29,11 @@ const notices = reading(async ({ coachEmail }: typeof panel): Promise<Answer<Not
   // Asked only now: a payment is stored with its notice, so a new one can't be missing and look decided.
   const { data: waiting } = await sb
     .from('client_debt_transactions')
-    .select('client_email,amount,category')
+    .select('id')
     .eq('coach_email', coachEmail)
     .eq('status', 'pending')
   if (!waiting) return answer
-  const isWaiting = (notice: Notice) => {
-    const { amount, method } = dataOf(notice)
-    return waiting.some(
-      (claim) =>
-        claim.client_email === notice.client_email &&
-        claim.category === method &&
-        Math.abs(claim.amount - numberOf(amount)) < 0.01, // stored in whole agorot
-    )
-  }
+  const isWaiting = (notice: Notice) => waiting.some(({ id }) => id === dataOf(notice).payment_id)
   return mapAnswer(answer, (rows) =>
     rows.map((notice) => (isClaim(notice) ? { ...notice, isDecided: !isWaiting(notice) } : notice)),
   )
@@ -125,9 +116,9 @@ const list = (known: readonly Notice[]): TemplateResult =>
     : empty({ icon: '🔔', text: 'אין התראות עדיין' })
 
 function card(notice: Notice): TemplateResult {
-  const { title, lines } = wordsOf(notice)
+  const { title, lines, place } = wordsOf(notice)
   const isNew = looked.has(notice.id) && !pressed.has(notice.id)
-  const lead = wayOn(notice)
+  const lead = wayOn(notice, place)
   const open = async () => {
     pressed.add(notice.id)
     if (isClaim(notice) && !(await knowsOwnTrainees())) return
@@ -135,7 +126,7 @@ function card(notice: Notice): TemplateResult {
     await lead?.()
   }
   // A lead's notice contains a phone link, so it can't be a button. Its title is one, and covers the whole notice.
-  const holdsLink = dataOf(notice).kind === 'new_lead'
+  const holdsLink = place === 'leads'
   const words = html`
     ${isNew ? html`<span class="dot accent" role="img" aria-label="חדש"></span>` : html`<span class="dot"></span>`}
     <span class="text">
@@ -159,19 +150,17 @@ async function knowsOwnTrainees(): Promise<boolean> {
   return !error
 }
 
-/** Returns the action that opens what the notice is about. Null for a trainee who is no longer on the list. */
-function wayOn(notice: Notice): (() => unknown) | null {
+/** Returns the action that opens a notice's place. Null if that is on the card of a trainee who is no longer on the list. */
+function wayOn(notice: Notice, place: Place | undefined): (() => unknown) | null {
   const email = notice.client_email ?? ''
-  const { kind } = dataOf(notice)
-  if (kind === 'new_lead') return openLeads
-  if (kind === 'coach_activity_alert') return openActivity
-  if (kind === 'churn_risk' && churnAlertOf(email)) return () => openChurnModal(email)
-  if (isClaim(notice)) return () => openClaims(notice)
-  if (!traineeOf(email)) return null
-  if (!kind) return () => openFinishedWorkout(notice)
-  if (kind !== 'renewal_due') return () => selectClient(email)
-  if (dataOf(notice).reason !== 'low_card') return () => selectSection(email, 'profile')
-  return () => (panel.isStudioOwner ? openPunchCard(email) : selectSection(email, 'package'))
+  if (place === 'leads') return openLeads
+  if (place === 'activity') return openActivity
+  if (place === 'debts') return () => openClaims(notice)
+  if (!place || !traineeOf(email)) return null
+  if (place === 'churn') return () => (churnAlertOf(email) ? openChurnModal(email) : selectClient(email))
+  if (place === 'workouts') return () => openFinishedWorkout(notice)
+  return () =>
+    place === 'package' && panel.isStudioOwner ? openPunchCard(email) : selectSection(email, place)
 }
 
 async function openFinishedWorkout(notice: Notice): Promise<void> {
