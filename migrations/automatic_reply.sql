@@ -54,26 +54,25 @@ language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   me     constant text := private.must_be_signed_in();
   prices constant json := amounts() -> 'automaticReply';
-  charge token_usage;
+  charge json;
   ends   timestamptz;
 begin
   if not private.has_wallet(me) then raise exception 'אין ארנק לחשבון הזה'; end if;
   if coalesce(p_hours, 0) < 1 then raise exception 'הזן מספר שעות תקין'; end if;
   if p_hours > (prices ->> 'mostHours')::int then raise exception 'מקסימום 720 שעות (30 יום) בכל רכישה'; end if;
 
-  charge := private.charge_coach(me, p_hours * (prices ->> 'perHour')::int + (prices ->> 'activation')::int,
-                                 'subscription', format('מנוי מאמן אוטומטי — %s שעות', p_hours));
-  if charge.id is null then
-    return private.insufficient((select balance from coach_tokens where coach_email = me));
-  end if;
+  charge := spend_tokens(p_hours * (prices ->> 'perHour')::int + (prices ->> 'activation')::int,
+                         format('מנוי מאמן אוטומטי — %s שעות', p_hours), 'subscription');
+  if not (charge ->> 'ok')::boolean then return charge; end if;
   update coaches
   set autopilot_active = true, autopilot_plan = p_hours || 'h',
       autopilot_until = greatest(autopilot_until, now()) + make_interval(hours => p_hours)
   where email = me
   returning autopilot_until into ends;
-  return json_build_object('ok', true, 'balance', charge.balance_after, 'until', ends);
+  return json_build_object('ok', true, 'balance', charge -> 'balance', 'until', ends);
 end $$;
 grant execute on function buy_autopilot_hours(int) to signed_in;
+drop function if exists private.charge_coach(text, int, text, text), private.insufficient(int);
 
 /* Locks a thread's queue. Everything that changes the waiting questions of a thread takes this lock first. */
 create or replace function private.hold_thread_queue(p_coach text, p_client text) returns void

@@ -19,10 +19,9 @@ create table if not exists token_usage (
   balance_after int,
   created_at    timestamptz not null default now(),
   refunded_at   timestamptz,
-  is_open       boolean not null default false,        -- its result isn't stored yet
-  is_final      boolean not null default false         -- its result is stored
+  is_open       boolean not null default false         -- the result of this build isn't stored yet
 );
-alter table token_usage drop column if exists entry;
+alter table token_usage drop column if exists entry, drop column if exists is_final;
 create index if not exists idx_token_usage_coach on token_usage (coach_email, created_at desc);
 create index if not exists idx_token_usage_open on token_usage (coach_email) where is_open;
 alter table token_usage enable row level security;
@@ -39,10 +38,9 @@ create table if not exists client_token_spends (
   label        text,
   created_at   timestamptz not null default now(),
   refunded_at  timestamptz,
-  is_open      boolean not null default false,
-  is_final     boolean not null default false
+  is_open      boolean not null default false
 );
-alter table client_token_spends drop column if exists entry;
+alter table client_token_spends drop column if exists entry, drop column if exists is_final;
 create index if not exists idx_token_spends_client on client_token_spends (client_email, created_at desc);
 create index if not exists idx_token_spends_open on client_token_spends (client_email) where is_open;
 alter table client_token_spends enable row level security;
@@ -96,29 +94,6 @@ $$ begin new.coach_name := (select nullif(btrim(name), '') from coaches where em
 create or replace trigger trg_sign_token_request before insert on token_requests
   for each row when (current_user = 'signed_in') execute function private.sign_token_request();
 
-/* Takes credits from a coach's wallet and returns the new row of the ledger, or an empty row if the wallet
-   doesn't hold enough. */
-create or replace function private.charge_coach(p_coach text, p_amount int, p_kind text, p_label text)
-returns token_usage
-language plpgsql as $$
-declare
-  charge token_usage;
-begin
-  update coach_tokens set balance = balance - p_amount, updated_at = now()
-  where coach_email = p_coach and balance >= p_amount
-  returning balance into charge.balance_after;
-  if found then
-    insert into token_usage (coach_email, amount, kind, label, balance_after)
-    values (p_coach, p_amount, p_kind, p_label, charge.balance_after)
-    returning * into charge;
-  end if;
-  return charge;
-end $$;
-
-create or replace function private.insufficient(balance int) returns json
-language sql immutable as
-$$ select json_build_object('ok', false, 'reason', 'insufficient', 'balance', coalesce(balance, 0)) $$;
-
 /* Returns whether the caller is a self-serve trainee. */
 create or replace function private.is_freelancer() returns boolean
 language sql stable as
@@ -136,72 +111,80 @@ create or replace function private.is_delivered(p_kind text) returns boolean
 language sql immutable as
 $$ select p_kind in ('subscription', 'admin_set', 'photo_plan') $$;
 
+/* Adds credits to a person's wallet, or takes them. Returns the new balance, or null if the wallet doesn't hold enough. */
+create or replace function private.change_balance(p_email text, p_by int) returns int
+language plpgsql as $$
+declare
+  after int;
+begin
+  if private.has_wallet(p_email) then
+    update coach_tokens set balance = balance + p_by, updated_at = now()
+    where coach_email = p_email and balance + p_by >= 0 returning balance into after;
+  else
+    update clients set tokens_balance = coalesce(tokens_balance, 0) + p_by
+    where email = p_email and coalesce(tokens_balance, 0) + p_by >= 0 returning tokens_balance into after;
+  end if;
+  return after;
+end $$;
+
+/* Changes those of a person's charges for which `p_if` holds, and returns the sum of their credits, or null if there are
+   none. The two ledgers number their rows separately, so the wallet chooses the ledger, never the id. */
+create or replace function private.change_charges(p_email text, p_set text, p_if text) returns int
+language plpgsql as $$
+declare
+  total int;
+begin
+  execute format('with changed as (update %s set %s where %s returning amount) select sum(amount) from changed',
+    case when private.has_wallet(p_email) then 'token_usage' else 'client_token_spends' end, p_set,
+    case when private.has_wallet(p_email) then 'coach_email' else 'client_email' end || ' = $1 and ' || p_if)
+  into total using p_email;
+  return total;
+end $$;
+
 /* Charges a piece of AI work before it starts. Somebody who is both coach and trainee pays as a coach. The charge stays
    open until `close_charge` says that the result is stored. */
 create or replace function spend_tokens(p_amount int, p_label text, p_kind text default 'plan') returns json
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   me        constant text := private.must_be_signed_in();
+  is_coach  constant boolean := private.has_wallet(me);
   opens     constant boolean := not private.is_delivered(p_kind);
   remaining int;
   spend     bigint;
 begin
   if coalesce(p_amount, 0) <= 0 then raise exception 'סכום לא תקין'; end if;
-
-  if private.has_wallet(me) then
-    select id, balance_after into spend, remaining from private.charge_coach(me, p_amount, p_kind, p_label);
-    if spend is null then
-      return private.insufficient((select balance from coach_tokens where coach_email = me));
-    end if;
-    update token_usage set is_open = opens where id = spend;
-    return json_build_object('ok', true, 'balance', remaining, 'actor', 'coach', 'spend_id', spend);
+  if not is_coach and not private.is_freelancer() then raise exception 'אין ארנק לחשבון הזה'; end if;
+  remaining := private.change_balance(me, -p_amount);
+  if remaining is null then
+    return json_build_object('ok', false, 'reason', 'insufficient', 'balance', coalesce(case when is_coach
+      then (select balance from coach_tokens where coach_email = me)
+      else (select tokens_balance from clients where email = me) end, 0));
+  elsif is_coach then
+    insert into token_usage (coach_email, amount, kind, label, balance_after, is_open)
+    values (me, p_amount, p_kind, p_label, remaining, opens) returning id into spend;
+  else
+    insert into client_token_spends (client_email, amount, kind, label, is_open)
+    values (me, p_amount, p_kind, p_label, opens) returning id into spend;
   end if;
-
-  if not private.is_freelancer() then raise exception 'אין ארנק לחשבון הזה'; end if;
-  update clients set tokens_balance = tokens_balance - p_amount where email = me and tokens_balance >= p_amount
-  returning tokens_balance into remaining;
-  if not found then return private.insufficient((select tokens_balance from clients where email = me)); end if;
-  insert into client_token_spends (client_email, amount, kind, label, is_open)
-  values (me, p_amount, p_kind, p_label, opens)
-  returning id into spend;
-  return json_build_object('ok', true, 'balance', remaining, 'actor', 'freelancer', 'spend_id', spend);
+  return json_build_object(
+    'ok', true, 'balance', remaining, 'actor', case when is_coach then 'coach' else 'freelancer' end, 'spend_id', spend);
 end $$;
 
-/* Refunds one of the caller's own charges after a failed build, once, within 15 minutes. The two ledgers number their
-   rows separately, so the wallet is chosen as in spend_tokens, never by the id.
-   `reason` is `stored` if the result was stored although the page got no answer. */
+/* Refunds one of the caller's own charges after a failed build, once, within 15 minutes. `reason` is `stored` if the
+   result was stored although the page got no answer. */
 create or replace function refund_own_tokens(p_spend_id bigint) returns json
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  me        constant text := private.must_be_signed_in();
-  refunded  int;
-  after     int;
-  is_stored boolean;
+  me       constant text := private.must_be_signed_in();
+  this     constant text := format('id = %L and ', p_spend_id);
+  refunded constant int := private.change_charges(me, 'refunded_at = now(), is_open = false',
+    this || 'is_open and created_at > now() - interval ''15 minutes''');
 begin
-  if private.has_wallet(me) then
-    update token_usage set refunded_at = now(), is_open = false
-    where id = p_spend_id and coach_email = me and amount > 0 and refunded_at is null and not is_final
-      and created_at > now() - interval '15 minutes'
-      and not private.is_delivered(kind)
-    returning amount into refunded;
-    update coach_tokens set balance = balance + refunded, updated_at = now()
-    where coach_email = me and refunded is not null
-    returning balance into after;
-    select is_final into is_stored from token_usage where id = p_spend_id and coach_email = me;
-  else
-    update client_token_spends set refunded_at = now(), is_open = false
-    where id = p_spend_id and client_email = me and refunded_at is null and not is_final
-      and created_at > now() - interval '15 minutes'
-    returning amount into refunded;
-    update clients set tokens_balance = coalesce(tokens_balance, 0) + refunded
-    where email = me and refunded is not null
-    returning tokens_balance into after;
-    select is_final into is_stored from client_token_spends where id = p_spend_id and client_email = me;
+  if refunded is not null then
+    return json_build_object('ok', true, 'balance', private.change_balance(me, refunded), 'refunded', refunded);
   end if;
-  if refunded is null then
-    return json_build_object('ok', false, 'reason', case when is_stored then 'stored' else 'not_refundable' end);
-  end if;
-  return json_build_object('ok', true, 'balance', after, 'refunded', refunded);
+  return json_build_object('ok', false, 'reason', case when private.change_charges(me, 'is_open = false',
+    this || 'not is_open and refunded_at is null and not private.is_delivered(kind)') > 0 then 'stored' else 'not_refundable' end);
 end $$;
 
 /* Makes a charge final, because the result of the build was stored, or was seen and given up. A charge that was refunded
@@ -210,22 +193,13 @@ create or replace function close_charge(p_spend_id bigint) returns void
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   me   constant text := private.must_be_signed_in();
+  this constant text := format('id = %L', p_spend_id);
   owed int;
 begin
-  if private.has_wallet(me) then
-    perform from coach_tokens where coach_email = me for update;
-    update token_usage set is_open = false, is_final = true where id = p_spend_id and coach_email = me and not is_final;
-    select amount into owed from token_usage where id = p_spend_id and coach_email = me and refunded_at is not null;
-    update coach_tokens set balance = balance - owed, updated_at = now() where coach_email = me and balance >= owed;
-    if found then update token_usage set refunded_at = null where id = p_spend_id; end if;
-  else
-    perform from clients where email = me for no key update;
-    update client_token_spends set is_open = false, is_final = true
-    where id = p_spend_id and client_email = me and not is_final;
-    select amount into owed from client_token_spends
-    where id = p_spend_id and client_email = me and refunded_at is not null;
-    update clients set tokens_balance = tokens_balance - owed where email = me and tokens_balance >= owed;
-    if found then update client_token_spends set refunded_at = null where id = p_spend_id; end if;
+  perform private.change_charges(me, 'is_open = false', this);
+  owed := private.change_charges(me, 'refunded_at = null', this || ' and refunded_at is not null');
+  if owed > 0 and private.change_balance(me, -owed) is null then
+    perform private.change_charges(me, 'refunded_at = now()', this);
   end if;
 end $$;
 
@@ -248,29 +222,11 @@ create or replace trigger trg_pending_changes_paid after insert on pending_chang
 create or replace function refund_open_charges() returns json
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  me        constant text := private.must_be_signed_in();
-  past      constant timestamptz := now() - interval '30 minutes';
-  refunded  int;
-  remaining int;
+  me       constant text := private.must_be_signed_in();
+  refunded constant int := private.change_charges(me, 'refunded_at = now(), is_open = false',
+    'is_open and created_at < now() - interval ''30 minutes''');
 begin
-  if private.has_wallet(me) then
-    with dropped as (
-      update token_usage set refunded_at = now(), is_open = false
-      where coach_email = me and is_open and created_at < past returning amount)
-    select sum(amount) into refunded from dropped;
-    update coach_tokens set balance = balance + refunded, updated_at = now()
-    where coach_email = me and refunded is not null
-    returning balance into remaining;
-  else
-    with dropped as (
-      update client_token_spends set refunded_at = now(), is_open = false
-      where client_email = me and is_open and created_at < past returning amount)
-    select sum(amount) into refunded from dropped;
-    update clients set tokens_balance = coalesce(tokens_balance, 0) + refunded
-    where email = me and refunded is not null
-    returning tokens_balance into remaining;
-  end if;
-  return json_build_object('refunded', coalesce(refunded, 0), 'balance', remaining);
+  return json_build_object('refunded', coalesce(refunded, 0), 'balance', private.change_balance(me, refunded));
 end $$;
 grant execute on function spend_tokens(int, text, text), refund_own_tokens(bigint), close_charge(bigint),
   refund_open_charges() to signed_in;

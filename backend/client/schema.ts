@@ -237,7 +237,6 @@ export interface Tables {
       created_at: string
       refunded_at: string | null
       is_open: boolean
-      is_final: boolean
     }
     needed: 'client_email' | 'amount'
   }
@@ -1208,7 +1207,6 @@ export interface Tables {
       created_at: string
       refunded_at: string | null
       is_open: boolean
-      is_final: boolean
     }
     needed: 'coach_email' | 'amount' | 'kind'
   }
