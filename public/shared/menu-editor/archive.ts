@@ -53,6 +53,6 @@ async function restoreMenu(menu: EditedMenu, archived: ArchivedMenu): Promise<vo
   if (!restored) return toast('שגיאה בשחזור: התפריט כבר לא בארכיון', 'err')
   const why = await storeInstead(menu, restored)
   if (why === null && menu.isReplaced) toast('התפריט שוחזר, אבל היעדים בכרטיס לא עודכנו', 'err')
-  else if (why === null) toast('התפריט והיעדים שלו שוחזרו ✓')
+  else if (why === null) toast('התפריט שוחזר ✓')
   else if (why) toast(`שגיאה בשחזור: ${why}`, 'err')
 }
