@@ -7,7 +7,7 @@ export const MB = 1024 * KB
 /** In bytes. Enough for text that people write: even a plan with its full history stays far below this. */
 export const LONGEST = 4 * MB
 /** How long to wait for a body, in ms. */
-const LONGEST_WAIT = 30_000
+export const LONGEST_WAIT = 30_000
 /** The same for videos and for photos sent to the AI: a gym's connection is weak. */
 export const SLOWEST_UPLOAD = 20 * 60_000
 
@@ -73,10 +73,12 @@ const cutOff = () => new Refusal(400, 'cut_off', 'The body was cut off')
 export const refusalIfCutOff = (error: unknown): unknown =>
   (error as { code?: string }).code === 'ECONNRESET' ? cutOff() : error
 
-/** Refuses a body that takes too long to arrive, in ms, so that idle senders don't hold connections open. */
-export function withTimeout<T>(reading: Promise<T>, longest = LONGEST_WAIT): Promise<T> {
+export const tooSlow = () => new Refusal(408, 'too_slow', 'The body did not arrive')
+
+/** Refuses a body that takes too long to arrive, so that idle senders don't hold connections open. */
+function withTimeout<T>(reading: Promise<T>): Promise<T> {
   return new Promise((done, failed) => {
-    const alarm = setTimeout(() => failed(new Refusal(408, 'too_slow', 'The body did not arrive')), longest)
+    const alarm = setTimeout(() => failed(tooSlow()), LONGEST_WAIT)
     reading.then(done, failed).finally(() => clearTimeout(alarm))
   })
 }

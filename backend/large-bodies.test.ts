@@ -40,6 +40,20 @@ test('large bodies wait for memory, in total and per person, and small bodies ne
   await rm(dataDir, { recursive: true })
 })
 
+test('a large body that does not arrive in time is refused, and leaves no file', async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), 'bodies-'))
+  const headers = { 'content-length': `${MB}` }
+  const never = { method: 'POST', headers, body: new ReadableStream(), duplex: 'half' } as RequestInit
+  const sending = new MemoryLimit(MB, MB).run(
+    new Request('http://server/', never),
+    { dataDir, person: null, patience: 50 },
+    async () => {},
+  )
+  await expect(sending).rejects.toMatchObject({ status: 408 })
+  expect(await readdir(join(dataDir, 'files'))).toEqual([])
+  await rm(dataDir, { recursive: true })
+})
+
 test('a body with millions of tiny values is refused, one with a long text is not', () => {
   expect(() => refuseManyValues(`[${'[],'.repeat(1_000_000)}[]]`)).toThrow('too many values')
   expect(() => refuseManyValues('['.repeat(1_000_000))).toThrow('too many values')

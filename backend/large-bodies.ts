@@ -7,7 +7,7 @@
  * nobody but themselves.
  */
 import { randomUUID } from 'node:crypto'
-import { KB, LONGEST, lengthOf, MB, refusalIfCutOff, textIn, tooLong, withTimeout } from './body.ts'
+import { KB, LONGEST, LONGEST_WAIT, lengthOf, MB, refusalIfCutOff, textIn, tooLong, tooSlow } from './body.ts'
 import { Limiter, PersonalLimiters } from './limiter.ts'
 import { Refusal } from './refusal.ts'
 import { receive, TooLarge, takeText } from './storage/disk.ts'
@@ -44,14 +44,16 @@ export class MemoryLimit {
 
   /** Reads the body, and does the work with its text once there is room for it. */
   async run<T>(request: Request, sender: Sender, work: (body: string) => Promise<T>): Promise<T> {
-    const { dataDir, person, longest = LONGEST, patience } = sender
+    const { dataDir, person, longest = LONGEST, patience = LONGEST_WAIT } = sender
     const length = lengthOf(request, longest)
     if (length > longest) throw tooLong()
     if (length <= SMALL) return work(await textIn(request, longest))
 
     const runLarge = async () => {
       const id = randomUUID()
-      const size = await withTimeout(receive(dataDir, id, request.body, longest), patience).catch((error) => {
+      const time = AbortSignal.timeout(patience)
+      const size = await receive(dataDir, id, request.body, longest, time).catch((error) => {
+        if (time.aborted) throw tooSlow()
         throw error instanceof TooLarge ? tooLong() : refusalIfCutOff(error)
       })
       return this.all.run(async () => work(await takeText(dataDir, id)), { size: this.shareOf(size) })

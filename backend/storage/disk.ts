@@ -14,12 +14,16 @@ const folder = (dataDir: string) => join(dataDir, 'files')
 const pathOf = (dataDir: string, id: string) => join(folder(dataDir), id)
 const partialPathOf = (dataDir: string, id: string) => `${pathOf(dataDir, id)}.part`
 
-/** Writes an upload to disk and returns its size. Over the limit, stops reading, deletes the file and throws. */
+/**
+ * Writes an upload to disk and returns its size. Over the limit, or when `signal` is aborted, stops reading, deletes the
+ * file and throws.
+ */
 export async function receive(
   dataDir: string,
   id: string,
   body: ReadableStream<Uint8Array> | null,
   limit: number,
+  signal?: AbortSignal,
 ): Promise<number> {
   await mkdir(folder(dataDir), { recursive: true, mode: 0o700 })
   let size = 0
@@ -37,6 +41,7 @@ export async function receive(
       incoming,
       count,
       createWriteStream(partialPathOf(dataDir, id), { flags: 'wx', mode: 0o600 }),
+      { signal },
     )
   } catch (error) {
     await discard(dataDir, id)
