@@ -32,6 +32,18 @@ export function emptySaved<Fields extends object>(form: Fields, sent: Fields, bl
 
 export const isTyped = ({ opened, typed }: Draft<unknown>): boolean => !isSame(opened, typed)
 
+/**
+ * Returns the fields of `after` that differ from `before`. A save that sends only these overwrites nothing that was
+ * stored elsewhere since the form was opened.
+ */
+export const changedFields = <Fields extends object>(
+  before: { readonly [Name in keyof Fields]: unknown },
+  after: Fields,
+): Partial<Fields> =>
+  Object.fromEntries(
+    Object.entries(after).filter(([name, value]) => !isSame(before[name as keyof Fields], value)),
+  ) as Partial<Fields>
+
 function merged<Value>(opened: Value, typed: Value, stored: Value): Value {
   if (isRecord(opened) && isRecord(typed) && isRecord(stored)) {
     const names = new Set([...Object.keys(stored), ...Object.keys(typed)])

@@ -5,21 +5,26 @@ import { reading } from './reading.ts'
 vi.mock('../device/connection.ts', () => ({ whenOnline() {} }))
 vi.mock('../ui/draw.ts', () => ({ changed() {}, redraw() {}, drawnWithPage() {} }))
 
-test('a save sends the edits with the newest values of all other fields, and keeps what is typed meanwhile', async () => {
+test('a save sends only the edits, beside the newest values of all fields, and keeps what is typed meanwhile', async () => {
   const opening = {}
   let row = { name: 'רוני', phone: '1', city: 'חיפה' }
   const stored = reading(async (_opening: object) => ({ data: row, error: null }))
-  const form = editing(stored, (data) => ({ ...data }))
+  const form = editing(stored, (data) => ({ ...data }), {
+    asStored: (typed) => ({ ...typed, name: typed.name.trim() }),
+  })
   expect(form.draft(opening)).toBeNull()
   await stored.load(opening)
   expect(form.draft(opening)!.typed).toEqual(row)
 
-  form.type(opening, { name: 'רונית' })
+  form.type(opening, { name: 'רוני ' })
+  expect(form.isTyped(opening)).toBe(false)
+  form.type(opening, { name: 'רונית ' })
   row = { ...row, phone: '2' } // on another device
-  const isStored = async (sent: typeof row) => {
+  const isStored = async (changes: Partial<typeof row>, follows: typeof row, typed: typeof row) => {
+    expect([follows, typed.phone]).toEqual([row, row.phone])
     form.type(opening, { city: 'עכו' })
-    row = sent
-    return { data: [sent], error: null }
+    row = { ...row, ...changes }
+    return { data: [changes], error: null }
   }
   await form.save(opening, isStored)
   expect(row).toEqual({ name: 'רונית', phone: '2', city: 'חיפה' })

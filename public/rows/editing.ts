@@ -1,23 +1,34 @@
 /**
  * Edits stored data in a form that other devices may change at the same time. The form shows what is stored, except for
- * the fields that the user has changed:
+ * the fields that the user has changed, and saves only those:
  *
  *   const form = editing(details, fieldsOf)         // `details` comes from `reading()`
  *   // the view:   form.draft(opening)!.typed
  *   // an input:   form.type(opening, { address })
- *   // the button: form.save(opening, (typed, follows) => changePerson('coaches', email, typed, follows))
+ *   // the button: form.save(opening, (changes, follows) => changePerson('coaches', email, changes, follows))
  */
-import type { Answer } from '../../backend/client/client.ts'
-import { type Draft, draftOf, follow, isTyped } from '../../domain/draft.ts'
+import type { Answer, Failure } from '../../backend/client/client.ts'
+import { changedFields, type Draft, draftOf, follow } from '../../domain/draft.ts'
 import { changed, redraw } from '../ui/draw.ts'
 import { recordOf } from '../ui/sections.ts'
 import { refusal } from './answers.ts'
-import type { reading } from './reading.ts'
 
-type Source<Of extends object, Data> = Pick<
-  ReturnType<typeof reading<Of, Data>>,
-  'of' | 'load' | 'lastFailure' | 'change'
->
+interface Source<Of extends object, Data> {
+  /** The stored data. Undefined until it has loaded. */
+  of(of: Of): Data | undefined
+  /** Shows what a save has stored. Needed by `save`. */
+  change?(of: Of, next: (data: Data) => Data): void
+  /** Loads the data again before a save, for forms that send more than the changed fields. */
+  load?(of: Of): Promise<unknown>
+  lastFailure?(of: Of): Failure | null
+}
+
+interface Options<Fields> {
+  /** Converts the form's values to those that are stored, for example without blanks around a text. */
+  asStored?(typed: Fields, opened: Fields): Fields
+  /** Replaces `follow` for fields that depend on each other. */
+  merge?(draft: Draft<Fields>, stored: Fields): void
+}
 
 interface Form<Fields, Data> {
   draft: Draft<Fields> | null
@@ -25,11 +36,10 @@ interface Form<Fields, Data> {
   followed?: Data
 }
 
-/** `merge` replaces `follow` for fields that depend on each other. */
-export function editing<Of extends object, Data, Fields>(
+export function editing<Of extends object, Data, Fields extends object>(
   stored: Source<Of, Data>,
   fieldsOf: (data: Data, of: Of) => Fields,
-  merge: (draft: Draft<Fields>, stored: Fields) => void = follow,
+  { asStored = (typed) => typed, merge = follow }: Options<Fields> = {},
 ) {
   const formOf = recordOf((_of: Of): Form<Fields, Data> => ({ draft: null }))
 
@@ -44,19 +54,26 @@ export function editing<Of extends object, Data, Fields>(
     return form.draft
   }
 
+  const changesIn = ({ opened, typed }: Draft<Fields>): Partial<Fields> =>
+    changedFields(asStored(opened, opened), asStored(typed, opened))
+
+  /** The fields that the user has changed, with the values to store. */
+  function changes(of: Of): Partial<Fields> {
+    const now = draft(of)
+    return now ? changesIn(now) : {}
+  }
+
   return {
     draft,
+    changes,
 
     /** Whether the form has unsaved changes. */
-    isTyped(of: Of): boolean {
-      const form = formOf(of)
-      return !!form.draft && isTyped(form.draft)
-    },
+    isTyped: (of: Of): boolean => Object.keys(changes(of)).length > 0,
 
     /** Call from an input's handler. */
     type(of: Of, change: Partial<Fields>): void {
-      const form = formOf(of)
-      if (form.draft) form.draft.typed = { ...form.draft.typed, ...change }
+      const now = draft(of)
+      if (now) now.typed = { ...now.typed, ...change }
       changed()
     },
 
@@ -67,24 +84,25 @@ export function editing<Of extends object, Data, Fields>(
     },
 
     /**
-     * Saves the form with `send`, which returns the stored row. Loads the data again first: `send` gets the newest values
-     * of the fields that the user hasn't changed. What the user types during the save stays, as an unsaved change, and so
-     * do list items that `send` removes.
+     * Saves the form with `send`, which gets the changes and returns the stored row. What the user types during the save
+     * stays, as an unsaved change. For a document that is stored as a whole, `send` also gets all values of the form:
+     * the newest stored ones, except for the fields that the user has changed. List items that `send` removes from them
+     * stay in the form.
      */
-    async save(
+    async save<Row extends Partial<NonNullable<Data>>>(
       of: Of,
-      send: (typed: Fields, follows: Data) => PromiseLike<Answer<NonNullable<Data>[]>>,
-    ): Promise<Answer<NonNullable<Data>[]>> {
-      await stored.load(of)
-      const failure = stored.lastFailure(of)
+      send: (changes: Partial<Fields>, follows: Data, typed: Fields) => PromiseLike<Answer<Row[]>>,
+    ): Promise<Answer<Row[]>> {
+      await stored.load?.(of)
+      const failure = stored.lastFailure?.(of)
       if (failure) return { data: null, error: failure }
       redraw() // the inputs must write to the updated draft from now on
       const now = draft(of)!
       const sent = structuredClone(now.typed)
-      const answer = await send(sent, stored.of(of)!)
+      const answer = await send(changesIn(now), stored.of(of)!, sent)
       if (refusal(answer, '') === null) {
         now.opened = sent
-        stored.change(of, () => answer.data![0]!)
+        stored.change?.(of, (data) => ({ ...data, ...answer.data![0] }) as Data)
       }
       return answer
     },

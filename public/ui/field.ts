@@ -63,6 +63,8 @@ export interface NumberField extends Field<number | null> {
 
 interface SelectField<Value> extends Omit<Field<Value>, 'input' | 'placeholder'> {
   choices: readonly (readonly [value: Value, text: string])[]
+  /** The text for a stored value that isn't among the choices. By default, the value itself. */
+  unknown?: string
 }
 
 type Tick = Pick<Field<boolean>, 'label' | 'value' | 'name' | 'hint' | 'required' | 'disabled' | 'change'>
@@ -116,16 +118,25 @@ export const numberInput = (field: NumberField): TemplateResult => html`
     >${field.unit ? html`<span class="unit">${field.unit}</span>` : nothing}
   </span>`
 
-export const selectInput = <Value>(field: SelectField<Value>): TemplateResult => html`
+export function selectInput<Value>(field: SelectField<Value>): TemplateResult {
+  const choices = withShown(field)
+  return html`
   <select
     class="input" name=${field.name ?? nothing} aria-label=${field.label}
     aria-invalid=${!!field.error} aria-description=${field.error || nothing}
     ?required=${field.required} ?disabled=${field.disabled}
-    @change=${(event: Event) => field.change?.(field.choices[(event.currentTarget as HTMLSelectElement).selectedIndex]![0])}
-  >${field.choices.map(
+    @change=${(event: Event) => field.change?.(choices[(event.currentTarget as HTMLSelectElement).selectedIndex]![0])}
+  >${choices.map(
     ([value, text]) =>
       html`<option value=${String(value ?? '')} .selected=${shown(field.value === undefined ? undefined : value === field.value, false)}>${text}</option>`,
   )}</select>`
+}
+
+/** Adds the field's value to the choices if it isn't one of them. Otherwise the browser would show the first choice. */
+const withShown = <Value>({ choices, value, unknown }: SelectField<Value>): SelectField<Value>['choices'] =>
+  value === undefined || choices.some(([choice]) => choice === value)
+    ? choices
+    : [[value as Value, unknown ?? (String(value ?? '') || '— לא נבחר —')], ...choices]
 
 /** A checkbox: agreed, included, chosen. */
 export const checkField = (field: Tick): TemplateResult => tick('check', field)

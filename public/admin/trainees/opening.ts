@@ -6,9 +6,9 @@ import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { reading, together } from '../../rows/reading.ts'
 import { hasRunningBuilds } from '../../shared/ai/builds.ts'
-import { editForm, followRow, isChanged, newForm, type ProfileForm } from '../../shared/profile/form.ts'
+import { type ProfileForm, profileForms } from '../../shared/profile/form.ts'
 import type { Profile } from '../../shared/profile/values.ts'
-import { recordOf, refreshSections } from '../../ui/sections.ts'
+import { refreshSections } from '../../ui/sections.ts'
 import { type Editor, hasUnsaved, watchUnsaved } from '../../ui/unsaved.ts'
 import { shown } from '../screen.ts'
 
@@ -53,30 +53,27 @@ const read = async (card: Card): Promise<unknown> => (await traineeRow.load(card
 const leftOver = new Map<string, Partial<Profile>>()
 export const keepTyped = (email: string, typed: Partial<Profile>): void => void leftOver.set(email, typed)
 
-const formFor = recordOf((card: Card): ProfileForm => {
-  const form = newForm(traineeRow.of(card)!)
-  form.typed = { ...form.typed, ...leftOver.get(card.email) }
-  leftOver.delete(card.email)
-  return form
-})
+const formFor = profileForms((card: Card) => traineeRow.of(card)!)
 
-/** Returns the form, updated from the trainee's row, which must have loaded. Typed values stay. */
-export function formOf(card: Card): ProfileForm {
+/** Returns the form. The trainee's row must have loaded. */
+export function formOf(card: Card): ProfileForm<Card> {
   const form = formFor(card)
-  followRow(form, traineeRow.of(card)!)
+  const typed = leftOver.get(card.email)
+  leftOver.delete(card.email)
+  if (typed) form.type(typed)
   return form
 }
 
 /** Shows values that another part of the card has stored. Otherwise the form's next save would undo them. */
 export function storedElsewhere(card: Card, change: Partial<Profile>): void {
   traineeRow.change(card, (row) => ({ ...row, ...change }))
-  if (card.isOpen()) editForm(formOf(card), change)
+  if (card.isOpen()) formOf(card).type(change)
 }
 
 export const profileEditor: Editor = {
   isUnsaved() {
     const card = openCard()
-    return !!card && !!traineeRow.of(card) && isChanged(formOf(card))
+    return !!card && !!traineeRow.of(card) && formOf(card).isChanged()
   },
 }
 watchUnsaved(profileEditor)

@@ -15,7 +15,7 @@ import {
   periodFields,
   renewButton,
 } from '../../shared/profile/fields.ts'
-import { isChanged, type ProfileForm } from '../../shared/profile/form.ts'
+import type { ProfileForm } from '../../shared/profile/form.ts'
 import { bodyGist, checkinGist, macrosGist } from '../../shared/profile/gists.ts'
 import { remindButton } from '../../shared/profile/remind.ts'
 import { treatingDeputyField } from '../../shared/profile/treating-deputy.ts'
@@ -43,7 +43,7 @@ export const profileSection: Section<Card> = {
           body: () => [person(card, form), lines(card, form)],
         })}
         ${
-          isChanged(form)
+          form.isChanged()
             ? html`
               <div class="foot">
                 <span class="grow">יש שינויים שלא נשמרו</span><button class="button main">שמור פרטים</button>
@@ -55,18 +55,12 @@ export const profileSection: Section<Card> = {
 }
 
 function person(card: Card, form: ProfileForm): TemplateResult {
-  const row = traineeRow.of(card)!
-  // The form reads a manual plan as null. Its name is only in the row.
-  const isManual = form.loaded.plan_type === null
   return html`
     <fieldset>
       <div class="grid pairs">${identityFields(form, 'אימייל')} ${coachField(form)}</div>
       <hr>
       <div class="grid pairs">
-        ${periodFields(form, {
-          prices: readPrices(coachSide.of(card)?.coach?.plan_prices),
-          manual: isManual ? row.plan_type || '— ידני —' : null,
-        })}
+        ${periodFields(form, { prices: readPrices(coachSide.of(card)?.coach?.plan_prices) })}
       </div>
       <p class="price-note quiet">ריק = המחיר הרגיל של המאמן. סכום כאן גובר.</p>
       ${autoRenewField(form)}
@@ -75,23 +69,18 @@ function person(card: Card, form: ProfileForm): TemplateResult {
 }
 
 function coachField(form: ProfileForm): TemplateResult {
-  const { coach_email } = form.loaded
-  const coaches = coachList()
-  const isListed = !coach_email || coaches.some(({ email }) => email === coach_email)
   return selectField({
     label: 'מאמן אחראי',
     name: 'e-coach',
     choices: [
       [null, '— ללא מאמן —'],
-      // Trainees without a coach belong to the platform's owner. Any other coach missing from the list may have left.
-      ...(isListed
-        ? []
-        : [[coach_email, coach_email === settings.adminEmail ? '🧍 מסלול עצמאי' : coach_email] as const]),
-      ...coaches.map(
+      ...coachList().map(
         (coach) =>
           [coach.email, `${nameOf(coach)}${coach.role === 'pending' ? ' (ממתין לאישור)' : ''}`] as const,
       ),
     ],
+    // Trainees without a coach belong to the platform's owner. Any other coach missing from the list may have left.
+    unknown: form.typed.coach_email === settings.adminEmail ? '🧍 מסלול עצמאי' : undefined,
     ...choice(form, 'coach_email'),
   })
 }

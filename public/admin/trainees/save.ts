@@ -8,7 +8,6 @@ import { checkedChanges, type ProfileForm } from '../../shared/profile/form.ts'
 import { moveTo, newAddress } from '../../shared/profile/new-address.ts'
 import type { Profile } from '../../shared/profile/values.ts'
 import { ask } from '../../ui/ask.ts'
-import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import { waitsForItsButton } from '../../ui/unsaved.ts'
 import { changeTrainee, coaches, coachList, coachMoved, wholePage } from '../people.ts'
@@ -60,13 +59,13 @@ async function mayMove(row: Row, to: string | null): Promise<boolean> {
 async function saveColumns(
   card: Card,
   email: string,
-  { loaded }: ProfileForm,
+  { stored }: ProfileForm,
   columns: Partial<Profile>,
 ): Promise<boolean> {
   if (!Object.keys(columns).length) return true
   const isMoved = 'coach_email' in columns
   // Move the trainee only from the coach who was shown: they may have got another one since.
-  const isStill = (now: Row) => !isMoved || now.coach_email === loaded.coach_email
+  const isStill = (now: Row) => !isMoved || now.coach_email === stored.coach_email
   const answer = await changePerson('clients', email, columns, null, isStill)
   const why = refusal(answer, isMoved ? 'המאמן שלו השתנה בינתיים' : 'המתאמן לא נמצא')
   if (why !== null) {
@@ -108,7 +107,6 @@ async function saveWithAddress(
   if (isSaved) toast('פרטים נשמרו ✓')
   else keepTyped(email, columns)
   traineeRow.change(card, (row) => ({ ...row, email }))
-  form.typed = form.loaded = { ...form.loaded, email } // nothing is left to save here
-  changed()
+  form.reset() // nothing is left to save here
   if (card.isOpen()) await card.open(email)
 }

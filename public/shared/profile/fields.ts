@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { listPricePerMonth, PLAN_MONTHS } from '../../../domain/prices.ts'
 import { checkField, dateField, moneyField, numberField, selectField, textField } from '../../ui/field.ts'
-import { editForm, type ProfileForm, renewFromToday, syncClientEnd } from './form.ts'
+import { type ProfileForm, renewFromToday, syncClientEnd } from './form.ts'
 import type { Profile } from './values.ts'
 import './profile.css'
 
@@ -10,12 +10,12 @@ import './profile.css'
 export const field = <F extends keyof Profile>(form: ProfileForm, name: F) => ({
   value: form.typed[name],
   error: form.mistakes[name],
-  input: (value: Profile[F]) => editForm(form, { [name]: value }),
+  input: (value: Profile[F]) => form.type({ [name]: value }),
 })
 
 export const choice = <F extends keyof Profile>(form: ProfileForm, name: F) => ({
   value: form.typed[name],
-  change: (value: Profile[F]) => editForm(form, { [name]: value }),
+  change: (value: Profile[F]) => form.type({ [name]: value }),
 })
 
 export const identityFields = (form: ProfileForm, email = 'מייל'): TemplateResult => html`
@@ -36,14 +36,16 @@ export const identityFields = (form: ProfileForm, email = 'מייל'): TemplateR
 
 const plans = Object.keys(PLAN_MONTHS).map((plan) => [plan, plan] as const)
 
+const MANUAL = '— ידני —'
+
 interface Period {
   /** The coach's price list: the price of the whole package by plan type. */
   prices: Readonly<Record<string, number>>
-  /** Label of the choice for setting the end date by hand. Null removes that choice. */
-  manual?: string | null
+  /** Whether a manual plan, whose end date is set by hand, can be chosen. */
+  offersManual?: boolean
 }
 
-export function periodFields(form: ProfileForm, { prices, manual = '— ידני —' }: Period): TemplateResult {
+export function periodFields(form: ProfileForm, { prices, offersManual }: Period): TemplateResult {
   const { typed, mistakes } = form
   const listPrice = listPricePerMonth(typed.plan_type, prices)
   return html`
@@ -58,7 +60,8 @@ export function periodFields(form: ProfileForm, { prices, manual = '— ידני
       label: 'סוג מנוי',
       name: 'e-plan',
       value: typed.plan_type,
-      choices: manual === null ? plans : [[null, manual] as const, ...plans],
+      choices: offersManual ? [[null, MANUAL] as const, ...plans] : plans,
+      unknown: typed.plan_type || MANUAL,
       change: (plan) => syncClientEnd(form, { plan_type: plan }),
     })}
     ${dateField({

@@ -1,35 +1,52 @@
-/** The state of a profile form: the row that it was rendered from, and what the user has typed since. */
+/** The state of a profile form: the trainee's stored row, and what the user has typed since it was opened. */
 import { currentDay } from '../../../domain/calendar.ts'
 import { planEnd, planMonths } from '../../../domain/prices.ts'
-import { changed, redraw } from '../../ui/draw.ts'
+import { editing } from '../../rows/editing.ts'
+import { redraw } from '../../ui/draw.ts'
+import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
-import { changes, changesToSave, mistakes, type Profile, profileOf, withUnsavedInput } from './values.ts'
+import { asStored, followRow, mistakes, type Profile, profileOf, withStart } from './values.ts'
 
-export interface ProfileForm {
-  loaded: Profile
-  typed: Profile
+export interface ProfileForm<Card = object> {
+  /** The opening of the trainee's card that the form is on. */
+  readonly card: Card
+  /** The values in the form. Ask for them in event handlers: the row may have changed since the last rendering. */
+  readonly typed: Profile
+  readonly stored: Profile
   /** Error messages by field. */
   mistakes: Partial<Record<keyof Profile, string>>
+  type(change: Partial<Profile>): void
+  /** The columns that the user has changed, with the values to store. */
+  changes(): Partial<Profile>
+  isChanged(): boolean
+  /** Drops the user's changes. */
+  reset(): void
 }
 
-export function newForm(row: Profile): ProfileForm {
-  const loaded = profileOf(row)
-  return { loaded, typed: loaded, mistakes: {} }
-}
-
-/** Updates the form after the trainee's row has changed. Keeps what the user has typed. */
-export function followRow(form: ProfileForm, row: Profile): void {
-  form.typed = withUnsavedInput(form.loaded, form.typed, row)
-  form.loaded = profileOf(row)
-}
-
-export const isChanged = ({ loaded, typed }: ProfileForm): boolean =>
-  Object.keys(changes(loaded, typed)).length > 0
-
-export function editForm(form: ProfileForm, change: Partial<Profile>): void {
-  form.typed = { ...form.typed, ...change }
-  for (const field of Object.keys(change)) delete form.mistakes[field as keyof Profile]
-  changed()
+/** Returns the function that finds a card's form. `rowOf` returns the trainee's row, which must have loaded. */
+export function profileForms<Card extends object>(
+  rowOf: (card: Card) => Profile,
+): (card: Card) => ProfileForm<Card> {
+  const form = editing({ of: rowOf }, profileOf, { asStored, merge: followRow })
+  return recordOf(
+    (card): ProfileForm<Card> => ({
+      card,
+      get typed() {
+        return form.draft(card)!.typed
+      },
+      get stored() {
+        return form.draft(card)!.opened
+      },
+      mistakes: {},
+      type(change) {
+        for (const field of Object.keys(change)) delete this.mistakes[field as keyof Profile]
+        form.type(card, change)
+      },
+      changes: () => form.changes(card),
+      isChanged: () => form.isTyped(card),
+      reset: () => form.reset(card),
+    }),
+  )
 }
 
 /** Computes the end of the period from its start and plan. Keeps it if the plan is manual or there is no start. */
@@ -38,7 +55,7 @@ export function syncClientEnd(
   change: Pick<Partial<Profile>, 'coaching_start' | 'plan_type'>,
 ): void {
   const { coaching_start, plan_type, coaching_end } = { ...form.typed, ...change }
-  editForm(form, { ...change, coaching_end: planEnd(coaching_start, plan_type) ?? coaching_end })
+  form.type({ ...change, coaching_end: planEnd(coaching_start, plan_type) ?? coaching_end })
 }
 
 export function renewFromToday(form: ProfileForm): void {
@@ -52,7 +69,7 @@ export function renewFromToday(form: ProfileForm): void {
 
 /** Returns the columns to save. If one is invalid, shows the error, focuses its field and returns null. */
 export function checkedChanges(form: ProfileForm, element: HTMLFormElement): Partial<Profile> | null {
-  const change = changesToSave(form.loaded, form.typed)
+  const change = withStart(form.changes(), form.typed)
   form.mistakes = mistakes(change)
   redraw()
   const wrong = element.querySelector<HTMLInputElement>('[aria-invalid="true"], input:invalid')

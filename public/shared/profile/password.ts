@@ -5,7 +5,7 @@ import { isTooShort } from '../../../domain/password.ts'
 import { isPhone, phoneDigits } from '../../../domain/phone.ts'
 import { adminCall } from '../../session/session.ts'
 import { toast } from '../../ui/toast.ts'
-import { editForm, type ProfileForm } from './form.ts'
+import type { ProfileForm } from './form.ts'
 
 /** `email` is the address with which the trainee signs in, not an unsaved one from the form. */
 export async function setClientPassword(form: ProfileForm, email: string): Promise<void> {
@@ -23,5 +23,5 @@ export async function setClientPassword(form: ProfileForm, email: string): Promi
   if (error) return toast(`שגיאה בהגדרת סיסמה: ${error}`, 'err')
   toast('✓ סיסמה הוגדרה')
   // The phone field is saved and visible, so a password must not stay in it. Restore the phone number.
-  if (!isPhone(text)) editForm(form, { phone: form.loaded.phone })
+  if (!isPhone(text)) form.type({ phone: form.stored.phone })
 }

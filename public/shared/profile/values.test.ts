@@ -1,5 +1,9 @@
-import { expect, test } from 'vitest'
-import { changes, changesToSave, mistakes, type Profile, profileOf, withUnsavedInput } from './values.ts'
+import { expect, test, vi } from 'vitest'
+import { profileForms, syncClientEnd } from './form.ts'
+import { mistakes, type Profile, withStart } from './values.ts'
+
+vi.mock('../../ui/draw.ts', () => ({ changed() {}, redraw() {} }))
+vi.mock('../../ui/toast.ts', () => ({ toast() {} }))
 
 const row: Profile = {
   name: 'דנה לוי',
@@ -24,10 +28,16 @@ const row: Profile = {
   target_water: 2.5,
   current_weight: 61.5,
 }
-const loaded = profileOf(row)
+
+/** Returns the form for a row that may change while the form is open. */
+function formFor(stored: Profile) {
+  const card = { row: stored }
+  return { card, form: profileForms((of: typeof card) => of.row)(card) }
+}
 
 test.each<[string, Partial<Profile>, Partial<Profile>]>([
-  ['an untouched form saves nothing, not even the first choice shown for an unknown value', {}, {}],
+  ['an untouched form saves nothing', {}, {}],
+  ['a gender is saved for a trainee without one', { gender: 'male' }, { gender: 'male' }],
   ['a price of 0 is saved: it means free coaching', { subscription_price: 0 }, { subscription_price: 0 }],
   [
     'a target or weight of 0 is saved as none',
@@ -49,29 +59,35 @@ test.each<[string, Partial<Profile>, Partial<Profile>]>([
   ['blanks around a name are no change', { name: ' דנה לוי ' }, {}],
   ['a cleared date is none', { goal: 'peak_week', stage_date: '' }, { goal: 'peak_week' }],
 ])('%s', (_rule, typed, written) => {
-  expect(changes(loaded, { ...loaded, ...typed })).toEqual(written)
+  const { form } = formFor(row)
+  form.type(typed)
+  expect(form.changes()).toEqual(written)
 })
 
 test('when the trainee’s row changes, the form shows that and keeps unsaved input', () => {
-  const typed = { ...loaded, name: 'דנה כהן' }
-  const now = withUnsavedInput(loaded, typed, { ...row, coaching_end: '2026-07-14', name: 'דנה ל.' })
-  expect(now).toMatchObject({ name: 'דנה כהן', coaching_end: '2026-07-14' })
+  const { card, form } = formFor(row)
+  form.type({ name: 'דנה כהן' })
+  card.row = { ...row, coaching_end: '2026-07-14', name: 'דנה ל.' }
+  expect(form.typed).toMatchObject({ name: 'דנה כהן', coaching_end: '2026-07-14' })
 })
 
 test('an end computed from the start follows a renewal, and is never saved without its start', () => {
-  const monthly = profileOf({ ...row, plan_type: 'ליווי חודשי', coaching_end: '2026-02-01' })
-  const typed = { ...monthly, plan_type: 'ליווי 3 חודשים', coaching_end: '2026-04-01' }
+  const monthly = { ...row, plan_type: 'ליווי חודשי', coaching_end: '2026-02-01' }
   const renewed = { ...monthly, coaching_start: '2026-02-01', coaching_end: '2026-03-01' }
-  const now = withUnsavedInput(monthly, typed, renewed)
-  expect(now).toMatchObject({ coaching_start: '2026-02-01', coaching_end: '2026-05-01' })
-  expect(changesToSave(renewed, now)).toEqual({
+  const { card, form } = formFor(monthly)
+  syncClientEnd(form, { plan_type: 'ליווי 3 חודשים' })
+  card.row = renewed
+  expect(form.typed).toMatchObject({ coaching_start: '2026-02-01', coaching_end: '2026-05-01' })
+  expect(withStart(form.changes(), form.typed)).toEqual({
     plan_type: 'ליווי 3 חודשים',
     coaching_start: '2026-02-01',
     coaching_end: '2026-05-01',
   })
-  const byHand = { ...typed, coaching_end: '2026-04-09' }
-  expect(withUnsavedInput(monthly, byHand, renewed)).toMatchObject({ coaching_end: '2026-04-09' })
-  expect(changesToSave(monthly, byHand)).not.toHaveProperty('coaching_start')
+  const byHand = formFor(monthly)
+  byHand.form.type({ coaching_end: '2026-04-09' })
+  byHand.card.row = renewed
+  expect(byHand.form.typed).toMatchObject({ coaching_end: '2026-04-09' })
+  expect(withStart(byHand.form.changes(), byHand.form.typed)).toEqual({ coaching_end: '2026-04-09' })
 })
 
 test('a password is refused as a phone number, and a period needs an end date', () => {

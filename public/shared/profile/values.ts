@@ -2,9 +2,9 @@
 import type { Tables } from '../../../backend/client/client.ts'
 import { isAddress, storedAddress } from '../../../domain/address.ts'
 import { withoutDirectionMarks } from '../../../domain/direction-marks.ts'
+import { type Draft, follow } from '../../../domain/draft.ts'
 import { isPhone } from '../../../domain/phone.ts'
-import { PLAN_MONTHS, planEnd } from '../../../domain/prices.ts'
-import { changedFields } from './changed-fields.ts'
+import { planEnd } from '../../../domain/prices.ts'
 
 /** The form's fields, named like their columns. No page shows all of them. */
 const FIELDS = [
@@ -33,21 +33,18 @@ const FIELDS = [
 
 export type Profile = Pick<Tables['clients']['row'], (typeof FIELDS)[number]>
 
-/** Returns the form's values for a stored row. A value that the form doesn't offer becomes the first choice. */
+/** Returns the form's values for a stored row. An empty client type is the one for a period of coaching. */
 export const profileOf = (row: Profile): Profile => ({
   ...(Object.fromEntries(FIELDS.map((field) => [field, row[field]])) as Profile),
-  plan_type: row.plan_type && Object.hasOwn(PLAN_MONTHS, row.plan_type) ? row.plan_type : null,
   client_type: row.client_type || 'coaching',
-  sessions_remaining: row.sessions_remaining ?? 0,
-  gender: row.gender === 'female' ? 'female' : 'male',
 })
 
 /** Converts the form's values for storage. A price of 0 means free coaching; a target or weight of 0 means none. */
-const asStored = (typed: Profile): Profile => ({
+export const asStored = (typed: Profile, { email }: Profile): Profile => ({
   ...typed,
   name: typed.name?.trim() || null,
   phone: withoutDirectionMarks(typed.phone ?? '') || null,
-  email: storedAddress(typed.email),
+  email: storedAddress(typed.email.trim() || email),
   peak_week_start: typed.peak_week_start || null,
   stage_date: typed.stage_date || null,
   sessions_remaining: Math.trunc(typed.sessions_remaining ?? 0),
@@ -59,37 +56,26 @@ const asStored = (typed: Profile): Profile => ({
   current_weight: typed.current_weight || null,
 })
 
-/** Returns the columns to save. Empty if nothing has changed. */
-export function changes(loaded: Profile, typed: Profile): Partial<Profile> {
-  const before = asStored(loaded)
-  const after = asStored({ ...typed, email: typed.email.trim() || loaded.email })
-  return changedFields(FIELDS, before, after)
-}
-
 /** Whether the end of the period is the one computed from its start and plan. */
 const endsByPlan = ({ coaching_start, plan_type, coaching_end }: Profile): boolean =>
   coaching_end === planEnd(coaching_start, plan_type)
 
 /**
- * Returns the columns to save. A computed end is saved together with its start: a renewal may have moved the stored
- * start since, and the period would become shorter than the plan.
+ * Adds the start to a changed end that was computed from it: a renewal may have moved the stored start since, and the
+ * period would become shorter than the plan.
  */
-export function changesToSave(loaded: Profile, typed: Profile): Partial<Profile> {
-  const change = changes(loaded, typed)
-  return 'coaching_end' in change && endsByPlan(typed)
-    ? { ...change, coaching_start: typed.coaching_start }
-    : change
-}
+export const withStart = (change: Partial<Profile>, typed: Profile): Partial<Profile> =>
+  'coaching_end' in change && endsByPlan(typed) ? { ...change, coaching_start: typed.coaching_start } : change
 
 /**
- * Returns the form's values after the trainee's row has changed: unsaved input stays, the rest follows the row. An
- * unsaved end that was computed is computed again, because the start may have moved.
+ * Updates the form after the trainee's row has changed: unsaved input stays, the rest follows the row. An unsaved end
+ * that was computed is computed again, because the start may have moved.
  */
-export function withUnsavedInput(loaded: Profile, typed: Profile, row: Profile): Profile {
-  const kept = Object.keys(changes(loaded, typed)) as (keyof Profile)[]
-  const now = { ...profileOf(row), ...Object.fromEntries(kept.map((field) => [field, typed[field]])) }
-  if (!kept.includes('coaching_end') || !endsByPlan(typed)) return now
-  return { ...now, coaching_end: planEnd(now.coaching_start, now.plan_type) ?? now.coaching_end }
+export function followRow(draft: Draft<Profile>, row: Profile): void {
+  const isComputed = draft.typed.coaching_end !== draft.opened.coaching_end && endsByPlan(draft.typed)
+  follow(draft, row)
+  const { coaching_start, plan_type, coaching_end } = draft.typed
+  if (isComputed) draft.typed.coaching_end = planEnd(coaching_start, plan_type) ?? coaching_end
 }
 
 /** Validates a change. Returns error messages by field. */

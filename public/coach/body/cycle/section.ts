@@ -160,7 +160,7 @@ function compoundRows(
 /** Saves the cycle. With the status "natural" the compounds are hidden, but still saved. */
 async function saveCycleForClient(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
-  const answer = await form.save(card, ({ status, goal, start, details, compounds }) =>
+  const answer = await form.save(card, (_changes, _follows, { status, goal, start, details, compounds }) =>
     sb.rpc('save_cycle', {
       p_client: card.email,
       p_status: status,

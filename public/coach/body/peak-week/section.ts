@@ -144,7 +144,7 @@ function dayView(
 
 async function savePeakWeekPlan(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
-  const answer = await planForm.save(card, (days, follows) => {
+  const answer = await planForm.save(card, (_changes, follows, days) => {
     const dates = datesOf(card)
     const week = {
       coach_email: panel.coachEmail,

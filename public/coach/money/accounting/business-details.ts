@@ -24,9 +24,9 @@ const TYPES = [
 
 interface Details {
   biz_type: string
-  biz_number: string
-  biz_address: string
-  biz_phone: string
+  biz_number: string | null
+  biz_address: string | null
+  biz_phone: string | null
   vat_rate: number | null
   plan_prices: Record<string, number>
 }
@@ -43,9 +43,9 @@ const DEFAULT_VAT = 18
 
 const detailsOf = (row: Pick<Tables['coaches']['row'], keyof Details | 'phone'>): Details => ({
   biz_type: row.biz_type || 'exempt',
-  biz_number: row.biz_number ?? '',
-  biz_address: row.biz_address ?? '',
-  biz_phone: row.biz_phone || row.phone || '',
+  biz_number: row.biz_number,
+  biz_address: row.biz_address,
+  biz_phone: row.biz_phone || row.phone,
   vat_rate: row.vat_rate ?? DEFAULT_VAT,
   plan_prices: readPrices(row.plan_prices),
 })
@@ -56,11 +56,19 @@ const stored = reading(async (_form: Form) => {
   knowBusiness(detailsOf(answer.data))
   return answer
 })
-const details = editing(stored, detailsOf)
+const details = editing(stored, detailsOf, {
+  asStored: (typed) => ({
+    ...typed,
+    biz_number: typed.biz_number?.trim() || null,
+    biz_address: typed.biz_address?.trim() || null,
+    biz_phone: typed.biz_phone?.trim() || null,
+    vat_rate: typed.vat_rate || DEFAULT_VAT,
+  }),
+})
 
 /** Updates the panel, so that trainees' cards and the receipt form use the new details. */
 function knowBusiness({ plan_prices, biz_number }: Details): void {
-  Object.assign(panel, { coachPlanPrices: plan_prices, coachBizNumber: biz_number.trim() })
+  Object.assign(panel, { coachPlanPrices: plan_prices, coachBizNumber: biz_number?.trim() ?? '' })
   changed()
 }
 
@@ -173,22 +181,10 @@ async function saveBusinessDetails(form: Form, element: HTMLFormElement): Promis
     // The form is long: the field with the error is at its top, and the button at its bottom.
     element.querySelector<HTMLInputElement>('[aria-invalid="true"]')?.focus()
   }
-  if (!details.draft(form)!.typed.biz_number.trim()) return fail('מספר עוסק הוא שדה חובה על הקבלה')
-  const text = (value: string) => value.trim() || null
-  const answer = await details.save(form, (typed, follows) =>
-    changePerson(
-      'coaches',
-      panel.coachEmail,
-      {
-        biz_type: typed.biz_type,
-        biz_number: text(typed.biz_number),
-        biz_address: text(typed.biz_address),
-        biz_phone: text(typed.biz_phone),
-        vat_rate: typed.vat_rate || DEFAULT_VAT,
-        plan_prices: typed.plan_prices,
-      },
-      follows,
-    ),
+  if (!details.draft(form)!.typed.biz_number?.trim()) return fail('מספר עוסק הוא שדה חובה על הקבלה')
+  // The business's phone, because the form shows the coach's own until there is one.
+  const answer = await details.save(form, (changes, follows, { biz_phone }) =>
+    changePerson('coaches', panel.coachEmail, { biz_phone, ...changes }, follows),
   )
   const why = refusal(answer)
   if (why !== null) return fail(`שגיאה: ${why}`)

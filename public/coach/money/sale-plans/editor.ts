@@ -33,7 +33,7 @@ import { panel } from '../../state.ts'
 const stored = reading((_opening: object) =>
   sb.from('coaches').select('plans,updated_at').eq('email', panel.coachEmail).one(),
 )
-const form = editing(stored, ({ plans }) => readSalePlans(plans), followPlans)
+const form = editing(stored, ({ plans }) => readSalePlans(plans), { merge: followPlans })
 
 /** The id of the plan that was added last. Its line starts open. */
 const lastOf = recordOf((_opening: object) => ({ added: '' }))
@@ -159,7 +159,7 @@ const line = (
 
 /** Saves the plans. All coaches may do this, even those without editing rights. */
 async function savePlans(opening: object): Promise<void> {
-  const answer = await form.save(opening, (typed, follows) => {
+  const answer = await form.save(opening, (_changes, follows, typed) => {
     typed.extra = typed.extra.filter(isComplete) // the others stay in the form
     return changePerson('coaches', panel.coachEmail, { plans: storedSalePlans(typed) }, follows)
   })

@@ -243,7 +243,7 @@ const colours = (
 async function saveBranding(opening: object): Promise<void> {
   if (!requireEdit()) return
   try {
-    const answer = await form.save(opening, async (brand, follows) => {
+    const answer = await form.save(opening, async (_changes, follows, brand) => {
       for (const kind of ['logo', 'cover', 'icon'] as const) {
         const chosen = brand[kind]
         brand[kind] = await upload(kind, chosen)

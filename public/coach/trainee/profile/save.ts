@@ -2,7 +2,7 @@
 import { whenOnline } from '../../../device/connection.ts'
 import { changePerson } from '../../../rows/latest.ts'
 import { isUnanswered } from '../../../rows/once.ts'
-import { checkedChanges, editForm } from '../../../shared/profile/form.ts'
+import { checkedChanges } from '../../../shared/profile/form.ts'
 import { moveTo, newAddress } from '../../../shared/profile/new-address.ts'
 import type { Profile } from '../../../shared/profile/values.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -29,12 +29,12 @@ export async function saveProfile(form: Form, element: HTMLFormElement): Promise
 
   const { email, ...columns } = change
   if (!(await mayLeaveStudio(form.card.trainee, columns))) return
-  const sessionsShown = form.loaded.sessions_remaining
+  const sessionsShown = form.stored.sessions_remaining
   if (email) return saveWithAddress(form.card, email, columns, sessionsShown)
   if (await saveColumns(form.card.email, columns, sessionsShown)) {
     // Show the stored number: workouts that were used or bought in the meantime are counted in it.
     if ('sessions_remaining' in columns)
-      editForm(form, { sessions_remaining: form.card.trainee.sessions_remaining })
+      form.type({ sessions_remaining: form.card.trainee.sessions_remaining })
     if (scheduleFollows.some((column) => column in columns)) void money.load(form.card)
     toast('פרטים נשמרו ✓')
   }
@@ -92,5 +92,5 @@ async function saveWithAddress(
   if (!isMoved || !card.isOpen()) return
   showTrainee(email)
   // Values that weren't stored stay in the form.
-  if (!isSaved && panel.activeEmail === email) editForm(formOf(openCard()), columns)
+  if (!isSaved && panel.activeEmail === email) formOf(openCard()).type(columns)
 }

@@ -17,7 +17,6 @@ import {
   periodFields,
   renewButton,
 } from '../../../shared/profile/fields.ts'
-import { isChanged } from '../../../shared/profile/form.ts'
 import { bodyGist, checkinGist, macrosGist } from '../../../shared/profile/gists.ts'
 import { setClientPassword } from '../../../shared/profile/password.ts'
 import { remindButton } from '../../../shared/profile/remind.ts'
@@ -52,7 +51,7 @@ function profileCard(card: Card): TemplateResult {
   return fold({
     id: 'profile',
     icon: '👤',
-    title: html`פרופיל ומנוי${isChanged(form) ? html` <span class="chip warn">לא נשמר</span>` : nothing}`,
+    title: html`פרופיל ומנוי${form.isChanged() ? html` <span class="chip warn">לא נשמר</span>` : nothing}`,
     summary: facts(card.trainee),
     body: () => profileForm(form),
   })
@@ -88,7 +87,7 @@ const identity = (form: Form) => html`<div class="grid identity">${identityField
 function subscription(form: Form): TemplateResult {
   const { typed, card } = form
   return html`
-    <div class="grid">${periodFields(form, { prices: panel.coachPlanPrices })}</div>
+    <div class="grid">${periodFields(form, { prices: panel.coachPlanPrices, offersManual: true })}</div>
     <p class="price-note quiet">
       ${
         card.isDeputy
@@ -163,7 +162,7 @@ const peakWeekDates = (form: Form) => html`
 
 /** After the first change, the save button stays visible anywhere in the form. */
 const saveBar = (form: Form) =>
-  isChanged(form)
+  form.isChanged()
     ? html`
       <div class="foot">
         <span class="grow">יש שינויים שלא נשמרו</span><button class="button main">שמור פרטים</button>
