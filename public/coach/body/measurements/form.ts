@@ -1,8 +1,8 @@
 /** The sheet for a measurement, to add a new one or to correct one. */
 import { html, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
+import { changedFields } from '../../../../domain/draft.ts'
 import { storeRow } from '../../../rows/latest.ts'
-import { changedFields } from '../../../shared/profile/changed-fields.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -90,33 +90,31 @@ function view(form: Form): TemplateResult {
     </form>`
 }
 
-/** Saves the measurement. A new one replaces the values already stored for its day. */
+const EMPTY = Object.fromEntries([['notes'], ...MEASUREMENT_COLUMNS].map(([column]) => [column, null]))
+
+/**
+ * Saves what was changed. A new measurement is added to the one already stored for its day, which another device may
+ * have entered.
+ */
 async function saveMeasurement(form: Form): Promise<void> {
   const { card, row, date, notes, girths } = form
   if (!requireChange(card.email)) return
   if (!date) return toast('יש לבחור תאריך', 'err')
-  const hasHips = card.trainee.gender === 'female'
-  const typed = {
-    coach_email: panel.coachEmail,
-    date,
-    notes: notes.trim() || null,
-    ...girths,
-    hips: hasHips ? (girths.hips ?? null) : null,
-  }
+  const typed: Partial<Measurement> = { notes: notes.trim() || null, ...girths }
   const newer = (now: Measurement) => putMeasurement(card, now)
-  const fields = ['date', 'notes', ...MEASUREMENT_COLUMNS.map(([girth]) => girth)] as const
   const answer = row
     ? await storeRow(
         'body_measurements',
         { id: row.id },
-        { coach_email: panel.coachEmail, ...changedFields(fields, row, { ...row, ...typed }) },
+        { coach_email: panel.coachEmail, ...changedFields(row, { ...typed, date }) },
         { follows: row, newer },
       )
-    : await storeRow('body_measurements', { client_email: card.email, date }, typed, {
-        follows: measuredOn(card, date),
-        ifNew: {},
-        newer,
-      })
+    : await storeRow(
+        'body_measurements',
+        { client_email: card.email, date },
+        { coach_email: panel.coachEmail, ...changedFields(EMPTY, typed) },
+        { follows: measuredOn(card, date), ifNew: {}, newer },
+      )
   if (!accepted(answer)) return
   putMeasurement(card, answer.data[0]!)
   void form.sheet?.close()

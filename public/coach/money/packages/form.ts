@@ -1,17 +1,16 @@
 /** The form for a trainee's package. Saves only edited fields, because another device may have changed the others. */
 import { html, type TemplateResult } from 'lit-html'
 import { currentDay, daysBetween } from '../../../../domain/calendar.ts'
+import { changedFields } from '../../../../domain/draft.ts'
 import { counted, number } from '../../../../domain/numbers.ts'
 import { PACKAGE_MONTHS, packageEnd } from '../../../../domain/packages.ts'
 import { sb } from '../../../backend.ts'
+import { editing } from '../../../rows/editing.ts'
 import { storeRow } from '../../../rows/latest.ts'
 import { requestKeyFor } from '../../../rows/once.ts'
-import { changedFields } from '../../../shared/profile/changed-fields.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
-import { changed } from '../../../ui/draw.ts'
 import { dateField, numberField, selectField, textField } from '../../../ui/field.ts'
-import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
@@ -19,64 +18,42 @@ import { accepted, requireEdit } from '../../edit-rights.ts'
 import { type Package, panel } from '../../state.ts'
 import { changeMoney, money } from '../money.ts'
 
-const FIELDS = [
-  'plan_months',
-  'start_date',
-  'end_date',
-  'sessions_total',
-  'amount_total',
-  'amount_paid',
-  'notes',
-] as const
-type Fields = Pick<Package, (typeof FIELDS)[number]>
+type Fields = Pick<
+  Package,
+  'plan_months' | 'start_date' | 'end_date' | 'sessions_total' | 'amount_total' | 'amount_paid' | 'notes'
+>
 
-/** The edited fields. All others show the stored values. */
-const typedOn = recordOf((_card: Card): { fields: Partial<Fields> } => ({ fields: {} }))
-
-function storedFields(bought: Package | null): Fields {
-  const start = bought?.start_date ?? currentDay()
-  return {
-    plan_months: bought?.plan_months ?? 1,
-    start_date: start,
-    end_date: bought?.end_date ?? packageEnd(currentDay(), bought?.plan_months ?? 1),
-    sessions_total: bought?.sessions_total ?? 0,
-    amount_total: bought?.amount_total ?? 0,
-    amount_paid: bought?.amount_paid ?? 0,
-    notes: bought?.notes ?? '',
-  }
-}
-
-const boughtBy = (card: Card): Package | null => money.of(card)?.package ?? null
-
-/**
- * Returns the form's current values. Event handlers must ask for them: what was rendered may be a frame old, and then
- * lack the length that was chosen just before the start date.
- */
-const valuesOf = (card: Card): Fields => ({ ...storedFields(boughtBy(card)), ...typedOn(card).fields })
-
-const changesOf = (card: Card): Partial<Fields> =>
-  changedFields(FIELDS, storedFields(boughtBy(card)), withoutDecimals(valuesOf(card)))
+const fieldsOf = (bought: Package | null): Fields => ({
+  plan_months: bought?.plan_months ?? 1,
+  start_date: bought?.start_date ?? currentDay(),
+  end_date: bought?.end_date ?? packageEnd(currentDay(), bought?.plan_months ?? 1),
+  sessions_total: bought?.sessions_total ?? 0,
+  amount_total: bought?.amount_total ?? 0,
+  amount_paid: bought?.amount_paid ?? 0,
+  notes: bought?.notes ?? '',
+})
 
 /** Drops the decimals of all numbers. */
-const withoutDecimals = (typed: Fields): Fields => ({
+const asStored = (typed: Fields): Fields => ({
   ...typed,
   sessions_total: Math.trunc(typed.sessions_total ?? 0),
   amount_total: Math.trunc(typed.amount_total ?? 0),
   amount_paid: Math.trunc(typed.amount_paid ?? 0),
 })
 
-watchUnsaved({
-  isUnsaved: () => cardIsOpen() && !!money.of(openCard()) && Object.keys(changesOf(openCard())).length > 0,
-})
+const bought = {
+  of: (card: Card) => money.of(card)?.package,
+  change: (card: Card, next: (now: Package | null) => Package | null) =>
+    changeMoney(card, (now) => ({ package: next(now.package) })),
+}
+const form = editing(bought, fieldsOf, { asStored })
+
+watchUnsaved({ isUnsaved: () => cardIsOpen() && form.isTyped(openCard()) })
 
 export function packageForm(card: Card): TemplateResult {
-  const bought = boughtBy(card)
-  const values = valuesOf(card)
-  const type = (change: Partial<Fields>) => {
-    const typed = typedOn(card)
-    typed.fields = { ...typed.fields, ...change }
-    changed()
-  }
+  const stored = bought.of(card) ?? null
+  const values = form.draft(card)!.typed
+  const type = (change: Partial<Fields>) => form.type(card, change)
   const amount = (
     field: 'sessions_total' | 'amount_total' | 'amount_paid',
     label: string,
@@ -99,7 +76,8 @@ export function packageForm(card: Card): TemplateResult {
         ${selectField({
           label: 'מסלול (חודשים)',
           value: values.plan_months,
-          choices: lengths(values.plan_months ?? 1),
+          choices: PACKAGE_MONTHS,
+          unknown: `${values.plan_months} חודשים`,
           change: (plan_months) => type({ plan_months }),
         })}
         ${dateField({
@@ -108,7 +86,7 @@ export function packageForm(card: Card): TemplateResult {
           change: (start) =>
             type({
               start_date: start || null,
-              ...(start ? { end_date: packageEnd(start, valuesOf(card).plan_months ?? 1) } : {}),
+              ...(start ? { end_date: packageEnd(start, form.draft(card)!.typed.plan_months ?? 1) } : {}),
             }),
         })}
         ${dateField({
@@ -117,7 +95,7 @@ export function packageForm(card: Card): TemplateResult {
           hint: lastsFor(values),
           change: (end) => type({ end_date: end || null }),
         })}
-        ${amount('sessions_total', 'מספר פגישות בחבילה', '0 = ללא הגבלה', meetingsWith(values, bought))}
+        ${amount('sessions_total', 'מספר פגישות בחבילה', '0 = ללא הגבלה', meetingsWith(values, stored))}
         ${amount('amount_total', 'מחיר חבילה (₪)')} ${amount('amount_paid', 'שולם עד כה (₪)')}
       </div>
       ${textField({
@@ -126,7 +104,7 @@ export function packageForm(card: Card): TemplateResult {
         value: values.notes,
         input: (notes) => type({ notes }),
       })}
-      <div class="buttons"><button class="button">${bought ? 'עדכן חבילה' : 'צור חבילה'}</button></div>
+      <div class="buttons"><button class="button">${stored ? 'עדכן חבילה' : 'צור חבילה'}</button></div>
     </form>`
 }
 
@@ -152,31 +130,18 @@ function meetingsWith({ sessions_total }: Fields, bought: Package | null): unkno
   return `למתאמן ${left === 1 ? 'תהיה פגישה אחת' : `יהיו ${number(left)} פגישות`}${heldText}`
 }
 
-/** Returns the lengths to choose from: the usual ones, and the stored one if it is different. */
-const lengths = (stored: number): readonly (readonly [number, string])[] =>
-  PACKAGE_MONTHS.some(([months]) => months === stored)
-    ? PACKAGE_MONTHS
-    : [...PACKAGE_MONTHS, [stored, `${stored} חודשים`]]
-
 async function saveClientPackage(card: Card): Promise<void> {
   if (!requireEdit()) return
-  const bought = boughtBy(card)
-  const typed = typedOn(card)
-  const { fields } = typed
-  const row = withoutDecimals(valuesOf(card))
+  const stored = bought.of(card)
+  const row = asStored(form.draft(card)!.typed)
   if (!row.start_date || !row.end_date) return toast('חסרים תאריכים', 'err')
-  const change = changesOf(card)
-  if (bought && !Object.keys(change).length) return toast('✓ חבילה נשמרה!')
-  const answer = await (bought
-    ? storeRow('client_packages', { id: bought.id }, change, { follows: bought })
-    : create(card, row))
+  if (stored && !form.isTyped(card)) return toast('✓ חבילה נשמרה!')
+  const answer = await form.save(card, (changes) =>
+    stored ? storeRow('client_packages', { id: stored.id }, changes, { follows: stored }) : create(card, row),
+  )
   if (!accepted(answer)) return
-  const saved = answer.data[0]!
-  // Keep what was typed since.
-  if (typed.fields === fields) typed.fields = {}
-  changeMoney(card, () => ({ package: saved }))
   // A new package is stored only if there was none. If another device was faster, its package came back.
-  const isAnother = !bought && FIELDS.some((field) => (saved[field] ?? '') !== (row[field] ?? ''))
+  const isAnother = !stored && Object.keys(changedFields(answer.data[0]!, row)).length > 0
   if (isAnother) toast('כבר נוצרה חבילה למתאמן הזה ממכשיר אחר — זו החבילה השמורה', 'err', { seconds: 6 })
   else toast('✓ חבילה נשמרה!')
 }

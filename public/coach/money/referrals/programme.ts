@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
+import { editing } from '../../../rows/editing.ts'
 import { changePerson } from '../../../rows/latest.ts'
 import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
@@ -14,87 +15,76 @@ import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { refusal, requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 
-type Coach = Tables['coaches']['row']
+type Programme = Pick<Tables['coaches']['row'], 'referral_enabled' | 'referral_reward'>
 
-interface Programme {
-  isOn: boolean
-  reward: string
-}
-
-/** Unsaved changes to the settings. They are kept while the coach looks at a trainee's card. */
-const draft = { typed: null as Partial<Programme> | null, mistake: null as string | null }
-watchUnsaved({ isUnsaved: () => !!panel.lobby && draft.typed !== null })
-
-const programme = reading(async (_lobby: object) => {
-  const question = sb.from('coaches').select('referral_enabled,referral_reward').eq('email', panel.coachEmail)
-  const answer = await question.one()
-  return answer.error ? answer : { data: programmeOf(answer.data), error: null }
-})
-
-const programmeOf = (row: Pick<Coach, 'referral_enabled' | 'referral_reward'>): Programme => ({
-  isOn: row.referral_enabled ?? false,
-  reward: row.referral_reward ?? '',
-})
+/** Belongs to the panel, not to one opening of the lobby: unsaved changes stay while the coach looks at a card. */
+const programme = reading((_: typeof panel) =>
+  sb
+    .from('coaches')
+    .select('referral_enabled,referral_reward,updated_at')
+    .eq('email', panel.coachEmail)
+    .one(),
+)
+const settings = editing(
+  programme,
+  ({ referral_enabled, referral_reward }): Programme => ({ referral_enabled, referral_reward }),
+  { asStored: (typed) => ({ ...typed, referral_reward: typed.referral_reward?.trim() || null }) },
+)
+const shown = { mistake: null as string | null }
+watchUnsaved({ isUnsaved: () => !!panel.lobby && settings.isTyped(panel) })
 
 export const referralSettings: Section<object> = {
   id: 'referral-settings',
-  load: programme.load,
-  view: (lobby) =>
+  load: () => programme.load(panel),
+  view: () =>
     panel.canEdit
       ? fold({
           id: 'referral-settings',
           icon: '🎁',
-          title: html`חבר מביא חבר${draft.typed ? html` <span class="chip warn">לא נשמר</span>` : nothing}`,
-          summary: programme.gist(lobby, ({ isOn }) => stateWord(isOn)),
-          body: () => programme.view(lobby, 'ההגדרות לא נטענו', (stored) => form(lobby, stored)),
+          title: html`חבר מביא חבר${settings.isTyped(panel) ? html` <span class="chip warn">לא נשמר</span>` : nothing}`,
+          summary: programme.gist(panel, ({ referral_enabled }) => stateWord(referral_enabled)),
+          body: () => programme.view(panel, 'ההגדרות לא נטענו', form),
         })
       : null,
 }
 
-const stateWord = (isOn: boolean): string => (isOn ? 'פעיל' : 'כבוי')
+const stateWord = (isOn: boolean | null): string => (isOn ? 'פעיל' : 'כבוי')
 
-function form(lobby: object, stored: Programme): TemplateResult {
-  const shown = { ...stored, ...draft.typed }
+function form(): TemplateResult {
+  const { referral_enabled, referral_reward } = settings.draft(panel)!.typed
   const type = (change: Partial<Programme>) => {
-    draft.typed = { ...draft.typed, ...change }
-    draft.mistake = null
-    changed()
+    shown.mistake = null
+    settings.type(panel, change)
   }
   return html`
-    <form class="stack" novalidate @submit=${press(() => saveReferralSettings(lobby, shown))}>
+    <form class="stack" novalidate @submit=${press(saveReferralSettings)}>
       <p class="quiet">מוצג למתאמנים רק כשמופעל</p>
-      ${switchField({ label: stateWord(shown.isOn), value: shown.isOn, change: (isOn) => type({ isOn }) })}
+      ${switchField({ label: stateWord(referral_enabled), value: referral_enabled, change: (referral_enabled) => type({ referral_enabled }) })}
       ${textField({
         label: 'ההטבה לכל חבר שמצטרף',
         placeholder: 'למשל: חודש חינם / ₪100 הנחה בחידוש',
         maxLength: 200,
-        value: shown.reward,
-        error: draft.mistake,
-        input: (reward) => type({ reward }),
+        value: referral_reward,
+        error: shown.mistake,
+        input: (referral_reward) => type({ referral_reward }),
       })}
-      ${draft.typed ? html`<button class="button main">שמור הגדרות</button>` : nothing}
+      ${settings.isTyped(panel) ? html`<button class="button main">שמור הגדרות</button>` : nothing}
     </form>`
 }
 
-async function saveReferralSettings(lobby: object, shown: Programme): Promise<void> {
+async function saveReferralSettings(): Promise<void> {
   if (!requireEdit()) return
-  const { typed } = draft
-  const fail = (mistake: string) => {
-    draft.mistake = mistake
+  const { referral_enabled, referral_reward } = settings.draft(panel)!.typed
+  const fail = (mistake: string | null) => {
+    shown.mistake = mistake
     changed()
   }
-  const reward = shown.reward.trim()
-  if (shown.isOn && !reward) return fail('כשהתוכנית פעילה חובה להגדיר הטבה לחבר')
-  // Send only the edited field, because another device may have changed the other one.
-  const change = {
-    ...(typed?.isOn === undefined ? {} : { referral_enabled: shown.isOn }),
-    ...(typed?.reward === undefined ? {} : { referral_reward: reward || null }),
-  }
-  const answer = await changePerson('coaches', panel.coachEmail, change)
+  if (referral_enabled && !referral_reward?.trim()) return fail('כשהתוכנית פעילה חובה להגדיר הטבה לחבר')
+  const answer = await settings.save(panel, (changes, follows) =>
+    changePerson('coaches', panel.coachEmail, changes, follows),
+  )
   const why = refusal(answer)
   if (why !== null) return fail(`שגיאה: ${why}`)
-  draft.mistake = null
-  if (draft.typed === typed) draft.typed = null // otherwise the coach has typed more since
-  programme.change(lobby, () => programmeOf(answer.data![0]!))
+  fail(null)
   toast('✓ נשמר')
 }

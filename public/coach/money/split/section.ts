@@ -8,7 +8,6 @@ import { number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { lastChoice } from '../../../rows/last-choice.ts'
 import { storeRow } from '../../../rows/latest.ts'
-import { changedFields } from '../../../shared/profile/changed-fields.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { checkField, numberField } from '../../../ui/field.ts'
@@ -67,17 +66,21 @@ const isAsked = ({ active, collector, agreed_at }: Split): boolean =>
 
 const keyOf = ({ email }: Card, { deputy_email }: Split): string => `${email} ${deputy_email}`
 
-/** Returns the share as chosen last, even while it is still being saved. */
-const shownSplit = (card: Card, split: Split): Split =>
-  saving.shown(keyOf(card, split), { card, split }).split
+/** Returns the share with what was chosen last, even while that is still being saved. */
+const shownSplit = (card: Card, split: Split): Split => ({
+  ...split,
+  ...saving.shown(keyOf(card, split), { card, split, change: {} }).change,
+})
 
 function editor(card: Card, stored: Split): TemplateResult {
   const split = shownSplit(card, stored)
   const save = (change: Partial<Split>) => {
     if (!requireEdit()) return changed()
-    const chosen = { card, split: { ...shownSplit(card, stored), ...change } }
+    const key = keyOf(card, stored)
+    const chosen = { card, split: stored, change: {} }
+    chosen.change = { ...saving.shown(key, chosen).change, ...change }
     // Another share may now apply to the next receipt.
-    void saving.choose(keyOf(card, stored), chosen).then(() => money.load(card))
+    void saving.choose(key, chosen).then(() => money.load(card))
   }
   const asked = panel.myDeputies.find(({ deputy_email }) => deputy_email === split.deputy_email)
   return html`
@@ -113,12 +116,16 @@ function editor(card: Card, stored: Split): TemplateResult {
     </fieldset>`
 }
 
+interface Chosen {
+  card: Card
+  split: Split
+  change: Partial<Split>
+}
+
 /** Saves a field as soon as it changes, without the other fields. Saves never overlap, so the last choice wins. */
-const saving = lastChoice(async (_key, { card, split }: { card: Card; split: Split }) => {
+const saving = lastChoice(async (_key, { card, split, change }: Chosen) => {
   const { deputy_email, deputy_pct, collector, active } = split
   const follows = money.of(card)?.splits.find((stored) => stored.deputy_email === deputy_email)
-  const before: Split = follows ?? noShare(deputy_email)
-  const change = changedFields(['deputy_pct', 'collector', 'active'], before, split)
   const answer = await storeRow(
     'coaching_splits',
     { client_email: card.email, deputy_email },

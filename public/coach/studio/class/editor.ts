@@ -6,7 +6,7 @@ import { hasBegun } from '../../../../domain/studio/attendance.ts'
 import { nameAndColor } from '../../../../domain/studio/look.ts'
 import { studioWhen } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
-import { changedFields } from '../../../shared/profile/changed-fields.ts'
+import { editing } from '../../../rows/editing.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -74,18 +74,21 @@ function isTyped(of: Opened): boolean {
   const one = classOf(of)
   if (!one) return false
   return (
-    Object.keys(changesOf(of, one)).length > 0 ||
+    settings.isTyped(of) ||
     one.bookings.some(({ id, workout }) => (of.workouts.get(id)?.trim() ?? workout ?? '') !== (workout ?? ''))
   )
 }
 
-const changesOf = ({ typed }: Opened, one: StudioClass) => {
-  const shown = { ...one, ...typed }
-  return changedFields(['coach_email', 'max_trainees'], one, {
-    ...shown,
-    max_trainees: shown.max_trainees || 1,
-  })
+interface Settings {
+  coach_email: string | null
+  max_trainees: number | null
 }
+
+const settings = editing(
+  { of: (of: Opened) => classOf(of) ?? undefined },
+  ({ coach_email, max_trainees }): Settings => ({ coach_email, max_trainees }),
+  { asStored: (typed) => ({ ...typed, max_trainees: typed.max_trainees || 1 }) },
+)
 
 function editor(of: Opened): unknown {
   const one = classOf(of)
@@ -121,8 +124,8 @@ function editor(of: Opened): unknown {
 
 function coachAndSeats(of: Opened, one: StudioClass): TemplateResult {
   const toggle = () => {
-    of.typed = of.typed ? null : {}
-    changed()
+    of.isSettingsOpen = !of.isSettingsOpen
+    settings.reset(of)
   }
   return fold({
     id: 'class-coach',
@@ -130,38 +133,33 @@ function coachAndSeats(of: Opened, one: StudioClass): TemplateResult {
     title: 'מאמן ותפוסה',
     summary: html`${coachOf(one)} · <b>${one.max_trainees}</b>`,
     level: 3,
-    held: { isOpen: !!of.typed, toggle },
-    body: () =>
-      studioCoaches.view(studio, 'רשימת המאמנים לא נטענה', (coaches) => coachForm(of, one, coaches)),
+    held: { isOpen: of.isSettingsOpen, toggle },
+    body: () => studioCoaches.view(studio, 'רשימת המאמנים לא נטענה', (coaches) => coachForm(of, coaches)),
   })
 }
 
 const TOO_FEW = 'לפחות 1'
 
-function coachForm(
-  of: Opened,
-  one: StudioClass,
-  coaches: readonly { coach_email: string }[],
-): TemplateResult {
-  const { coach_email, max_trainees } = { ...one, ...of.typed }
-  const choices = [[null, '— ללא —'] as const, ...coachChoices(coaches)]
-  // A coach who has left the studio isn't among the choices.
-  const coach = choices.some(([email]) => email === coach_email) ? coach_email : null
-  const type = (values: Opened['typed']) => {
-    of.typed = { ...of.typed, ...values }
-    changed()
-  }
+function coachForm(of: Opened, coaches: readonly { coach_email: string }[]): TemplateResult {
+  const { coach_email, max_trainees } = settings.draft(of)!.typed
+  const type = (change: Partial<Settings>) => settings.type(of, change)
   const save = async () => {
     if ((max_trainees ?? 0) < 0) return
-    const change = changesOf(of, one)
-    if (Object.keys(change).length && !(await changeClass(of, change))) return
-    of.typed = null
+    const change = settings.changes(of) as Partial<StudioClass> // an emptied capacity is stored as 1
+    if (settings.isTyped(of) && !(await changeClass(of, change))) return
+    of.isSettingsOpen = false
     toast('נשמר ✓')
     await of.window?.leave()
   }
   return html`
     <form class="class-settings" novalidate @submit=${press(save)}>
-      ${selectField({ label: 'מאמן', value: coach, choices, change: (coach_email) => type({ coach_email }) })}
+      ${selectField({
+        label: 'מאמן',
+        value: coach_email,
+        choices: [[null, '— ללא —'] as const, ...coachChoices(coaches)],
+        unknown: `${localPart(coach_email ?? '')} (כבר לא בסטודיו)`,
+        change: (coach_email) => type({ coach_email }),
+      })}
       ${numberField({
         label: 'תפוסה',
         value: max_trainees,

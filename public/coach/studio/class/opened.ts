@@ -18,8 +18,8 @@ export interface Opened {
   readonly start: string
   /** Kept for each opening, so that a late answer can't close the window of a class opened later. */
   window?: Dialog
-  /** Unsaved changes to coach and capacity. Null while their section is closed. */
-  typed: { coach_email?: string | null; max_trainees?: number | null } | null
+  /** Whether the section for coach and capacity is open. */
+  isSettingsOpen: boolean
   /** Unsaved texts of workout fields, by booking id. */
   readonly workouts: Map<number, string>
   /** Attendance that is being stored, by booking id. It is shown already. */
@@ -34,7 +34,7 @@ export const newOpened = (of: Week, { id, slot_start }: Slot): Opened => ({
   week: of,
   id,
   start: slot_start,
-  typed: null,
+  isSettingsOpen: false,
   workouts: new Map(),
   marks: new Map(),
   failed: new Set(),

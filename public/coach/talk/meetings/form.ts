@@ -2,11 +2,11 @@
 import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
 import { addDays, currentDay, dayOf } from '../../../../domain/calendar.ts'
+import { changedFields } from '../../../../domain/draft.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { endOf, KIND, type Kind, type Meeting, missingTable } from '../../../shared/meetings/meeting.ts'
-import { changedFields } from '../../../shared/profile/changed-fields.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { time } from '../../../ui/dates.ts'
@@ -207,11 +207,7 @@ async function save(card: Card): Promise<void> {
 
 /** Returns only what the form changed, because another device may have changed the rest of the meeting. */
 const changesOf = (meeting: Meeting, values: Described): Partial<Described> =>
-  changedFields(
-    ['starts_at', 'duration_min', 'kind', 'location', 'topic'],
-    { ...meeting, starts_at: new Date(meeting.starts_at).toISOString() },
-    { ...meeting, ...values },
-  )
+  changedFields({ ...meeting, starts_at: new Date(meeting.starts_at).toISOString() }, values)
 
 export function notice(stored: Described, before: Meeting | null): string {
   if (!before)

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { changes, type Profile } from './fields.ts'
+import { changedFields } from '../../../../domain/draft.ts'
+import { asStored, type Profile } from './fields.ts'
 
 const loaded: Profile = {
   name: 'אורי "הגבוה" כהן',
@@ -22,5 +23,5 @@ test.each<[string, Partial<Profile>, Partial<Profile>]>([
   ['null, not 0, for a cleared weight', { current_weight: null }, { current_weight: null }],
   ['null for a choice that was cleared', { goal: '' }, { goal: null }],
 ])('a saved profile writes %s', (_what, typed, written) =>
-  expect(changes(loaded, { ...loaded, ...typed })).toEqual(written),
+  expect(changedFields(asStored(loaded), asStored({ ...loaded, ...typed }))).toEqual(written),
 )

@@ -1,5 +1,4 @@
 /** The fields of the trainee's own profile: the columns of their row, and the options of each choice. */
-import { changedFields } from '../../../shared/profile/changed-fields.ts'
 import type { Trainee } from '../../state.ts'
 
 type Choices = readonly (readonly [value: string, label: string])[]
@@ -25,20 +24,13 @@ export const profileOf = (row: Profile): Profile =>
   Object.fromEntries(FIELDS.map((field) => [field, row[field]])) as Profile
 
 /** Returns the values as they are stored: texts are trimmed, and cleared fields are null. */
-const asStored = (profile: Profile): Profile =>
+export const asStored = (profile: Profile): Profile =>
   Object.fromEntries(
     Object.entries(profile).map(([field, value]) => [
       field,
       typeof value === 'string' ? value.trim() || null : (value ?? null),
     ]),
   ) as Profile
-
-/**
- * Returns only the fields that the trainee has changed, because the coach may have set new targets since the form
- * opened.
- */
-export const changes = (loaded: Profile, typed: Profile): Partial<Profile> =>
-  changedFields(FIELDS, asStored(loaded), asStored(typed))
 
 export const GENDERS: Choices = [
   ['male', 'גבר'],

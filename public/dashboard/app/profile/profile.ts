@@ -3,22 +3,22 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { isTooShort } from '../../../../domain/password.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
+import { editing } from '../../../rows/editing.ts'
 import { storeRow } from '../../../rows/latest.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
+import { changed } from '../../../ui/draw.ts'
 import { numberField, selectField, textField } from '../../../ui/field.ts'
 import { status } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { isSelfServe } from '../../coach.ts'
-import { app, changeOwnTrainee } from '../../state.ts'
-import { ACT_LEVELS, changes, ENHANCE, GENDERS, goalsFor, type Profile, profileOf } from './fields.ts'
+import { app, changeOwnTrainee, type Trainee } from '../../state.ts'
+import { ACT_LEVELS, asStored, ENHANCE, GENDERS, goalsFor, type Profile, profileOf } from './fields.ts'
 import './profile.css'
 
+/** One opening of the form. */
 interface Form {
-  /** The values when the form was opened or last saved. */
-  loaded: Profile
-  typed: Profile
   password: string
   status: Parameters<typeof status>
   sheet?: Dialog
@@ -26,8 +26,7 @@ interface Form {
 
 export function openProfile(): void {
   if (!app.clientData) return
-  const loaded = profileOf(app.clientData)
-  const form: Form = { loaded, typed: loaded, password: '', status: [''] }
+  const form: Form = { password: '', status: [''] }
   form.sheet = openSheet(
     {
       title: 'הפרטים שלי',
@@ -35,23 +34,31 @@ export function openProfile(): void {
       mayClose: () =>
         !isUnsaved(form) || ask('לצאת בלי לשמור את הפרטים?', { yes: 'יציאה', no: 'הישאר', danger: true }),
     },
-    view(form),
+    () => view(form),
   )
 }
 
-const isUnsaved = ({ loaded, typed, password }: Form): boolean =>
-  !!password.trim() || Object.keys(changes(loaded, typed)).length > 0
+const own = {
+  of: (_: Form) => app.clientData ?? undefined,
+  change: (_: Form, next: (now: Trainee) => Trainee) => changeOwnTrainee(next(app.clientData!)),
+}
+const profile = editing(own, profileOf, { asStored })
+
+const isUnsaved = (form: Form): boolean => !!form.password.trim() || profile.isTyped(form)
 
 function show(form: Form, change: Partial<Form>): void {
   Object.assign(form, change)
-  form.sheet?.draw(view(form))
+  changed()
 }
 
 type Numbers = 'age' | 'height' | 'current_weight' | 'body_fat' | 'target_calories' | 'target_protein'
 
 function view(form: Form): TemplateResult {
-  const { typed, password } = form
-  const type = (change: Partial<Profile>) => show(form, { typed: { ...form.typed, ...change }, status: [''] })
+  const { typed, opened } = profile.draft(form)!
+  const type = (change: Partial<Profile>) => {
+    form.status = ['']
+    profile.type(form, change)
+  }
   const number = (field: Numbers, label: string, whole = true) =>
     numberField({ label, whole, min: 0, value: typed[field], input: (value) => type({ [field]: value }) })
   const choice = (
@@ -75,7 +82,7 @@ function view(form: Form): TemplateResult {
         label: 'סיסמה חדשה (השאר ריק כדי לא לשנות)',
         type: 'password',
         autocomplete: 'new-password',
-        value: password,
+        value: form.password,
         input: (text) => show(form, { password: text, status: [''] }),
       })}</div>
       <h3>גוף</h3>
@@ -83,7 +90,7 @@ function view(form: Form): TemplateResult {
       ${number('age', 'גיל')} ${number('height', 'גובה (ס״מ)')}
       ${number('current_weight', 'משקל (ק״ג)', false)} ${number('body_fat', 'אחוז שומן (אם ידוע)', false)}
       <h3>אימון</h3>
-      ${choice('goal', 'מטרה', goalsFor(form.loaded.goal))}
+      ${choice('goal', 'מטרה', goalsFor(opened.goal))}
       ${choice('enhancement_status', 'מצב אימוני', ENHANCE)}
       <div class="wide">${choice('activity_level', 'רמת פעילות', ACT_LEVELS)}</div>
       <h3>תזונה</h3>
@@ -96,7 +103,6 @@ function view(form: Form): TemplateResult {
 }
 
 async function saveProfile(form: Form): Promise<void> {
-  const { typed } = form
   const password = form.password.trim()
   show(form, { status: ['שומר...', 'busy'] })
   if (password) {
@@ -104,18 +110,15 @@ async function saveProfile(form: Form): Promise<void> {
     if (why) return show(form, { status: [why, 'err'] })
     if (form.password.trim() === password) form.password = '' // the trainee may have typed another one
   }
-  const change = changes(form.loaded, typed)
-  if (Object.keys(change).length) {
-    const answer = await storeRow('clients', { email: app.currentEmail }, change, {
-      follows: app.clientData,
-      newer: changeOwnTrainee,
-    })
+  if (profile.isTyped(form)) {
+    const answer = await profile.save(form, (changes, follows) =>
+      storeRow('clients', { email: app.currentEmail }, changes, { follows, newer: changeOwnTrainee }),
+    )
     const why = refusal(answer, 'הפרטים לא נמצאו')
     const changedPassword = password ? ' · הסיסמה כבר שונתה' : ''
     if (why !== null) return show(form, { status: [`לא נשמר: ${why}${changedPassword}`, 'err'] })
-    changeOwnTrainee(answer.data![0]!)
   }
-  show(form, { loaded: typed, status: ['נשמר ✓', 'ok'] })
+  show(form, { status: ['נשמר ✓', 'ok'] })
   // Stays open if the trainee has typed something since: that isn't saved yet.
   setTimeout(() => isUnsaved(form) || form.sheet?.close(), 700)
 }
