@@ -36,12 +36,9 @@ export const isTyped = ({ opened, typed }: Draft<unknown>): boolean => !isSame(o
  * Returns the fields of `after` that differ from `before`. A save that sends only these overwrites nothing that was
  * stored elsewhere since the form was opened.
  */
-export const changedFields = <Fields extends object>(
-  before: { readonly [Name in keyof Fields]: unknown },
-  after: Fields,
-): Partial<Fields> =>
+export const changedFields = <Fields extends object>(before: object, after: Fields): Partial<Fields> =>
   Object.fromEntries(
-    Object.entries(after).filter(([name, value]) => !isSame(before[name as keyof Fields], value)),
+    Object.entries(after).filter(([name, value]) => !isSame(before[name as keyof object], value)),
   ) as Partial<Fields>
 
 function merged<Value>(opened: Value, typed: Value, stored: Value): Value {

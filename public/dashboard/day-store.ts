@@ -1,15 +1,16 @@
 /**
- * Stores whole daily rows. Each save names the version that it follows, so a save that was delayed on its way can't
- * overwrite a newer one. If the trainee uses two devices, the last press wins.
+ * Stores the changed columns of daily rows, so that two devices keep each other's entries. Each save names the version
+ * that it follows: one that was delayed on its way can't overwrite a newer one.
  */
 import type { Answer, NewRow, Tables } from '../../backend/client/client.ts'
+import { changedFields } from '../../domain/draft.ts'
 import { storeRow, type Written } from '../rows/latest.ts'
 import type { Key } from './day-row.ts'
 
 type Table = 'daily_steps' | 'daily_habits' | 'daily_cardio'
 
 export function dayStore<T extends Table>(table: T) {
-  /** The newest version that this page knows, by person and day. */
+  /** The newest version that this page knows, with the values that it shows, by person and day. */
   const seen = new Map<string, Written | null | undefined>()
   const nameOf = ({ client_email, date }: Key) => `${client_email} ${date}`
 
@@ -22,13 +23,15 @@ export function dayStore<T extends Table>(table: T) {
     pressed?: number,
   ): Promise<Answer<Written[]>> {
     const key = { client_email, date }
-    const state = { ...values, updated_at: new Date().toISOString() } // the database sets its own time
+    const follows = seen.get(nameOf(key))
+    const change = changedFields(follows ?? {}, values)
+    const state = { ...change, updated_at: new Date().toISOString() } // the database sets its own time
     const answer = await storeRow<Table>(table, key, state as Partial<Tables[Table]['row']>, {
-      follows: seen.get(nameOf(key)),
-      ifNew: {},
+      follows,
+      ifNew: values as Partial<Tables[Table]['row']>,
       pressed,
     })
-    if (answer.data?.[0]) noteVersion(key, answer.data[0])
+    if (answer.data?.[0]) noteVersion(key, { ...answer.data[0], ...values })
     return answer
   }
 

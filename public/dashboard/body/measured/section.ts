@@ -8,7 +8,7 @@ import { lineChart } from '../../../ui/chart.ts'
 import { dayMonth } from '../../../ui/dates.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { AppSection } from '../../parts.ts'
-import { app } from '../../state.ts'
+import { app, type Today } from '../../state.ts'
 import { cycle } from '../cycle/cycle.ts'
 import { girthForm } from './girth-form.ts'
 import { everyWeighIn, newestWeight, progress, type WeighIn, weighIn, weighIns } from './weigh-ins.ts'
@@ -21,14 +21,14 @@ export const bodySection: AppSection = {
   waitsForData: true,
 }
 
-function view(): TemplateResult {
+function view(today: Today): TemplateResult {
   const known = weighIns()
   return html`
     <section id="progress-section" class="stack">
       ${known.length ? figures(known) : nothing}
       ${progress.of(app) ? nothing : html`<div class="card">${progress.view(app, 'המדידות לא נטענו', () => nothing)}</div>`}
       ${weightRow()}
-      ${known.length ? [chart(known), girthForm()] : nothing}
+      ${known.length ? [chart(known), girthForm(today)] : nothing}
     </section>`
 }
 

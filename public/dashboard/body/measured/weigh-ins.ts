@@ -64,35 +64,39 @@ export const loadWeighIns = (): Promise<unknown> => progress.load(app)
 /** Also empty while the weigh-ins haven't loaded. */
 export const weighIns = (): readonly WeighIn[] => progress.of(app) ?? []
 
+export const weighInOn = (day: string): WeighIn | undefined => weighIns().find(({ date }) => date === day)
+
 /** Null when no weigh-in of today is known. */
-export const todayWeight = (): number | null =>
-  weighIns().find(({ date }) => date === currentDay())?.weight || null
+export const todayWeight = (): number | null => weighInOn(currentDay())?.weight || null
 
 /** The weight of the newest weigh-in, or the one in the trainee's row when there is none. */
 export const newestWeight = (): number | null =>
   latestWeighed(weighIns())?.weight ?? (app.clientData?.current_weight || null)
 
-/** Saves one column of today. Returns why it wasn't stored, or null when it was. */
-export async function saveWeighIn(
-  change: { weight: number } | { measurements: Girths },
-): Promise<string | null> {
-  return refusal(await store(change), 'לא נשמר')
+/** Changes some of a day's circumferences. An emptied one is removed. */
+export function saveGirths(
+  changes: Partial<Record<string, number | null>>,
+  date: string,
+): Promise<Answer<WeighIn[]>> {
+  const taken = Object.entries({ ...weighInOn(date)?.measurements, ...changes }).filter(
+    ([, value]) => value && value > 0,
+  )
+  return store({ measurements: Object.fromEntries(taken) as Girths }, date)
 }
 
 /** Saves today's weight. The database updates the weight in the trainee's row as well. */
 export async function weighIn(kilograms: number): Promise<string | null> {
   const weight = Math.round(kilograms * 100) / 100 // rounded like the stored value
-  const problem = await saveWeighIn({ weight })
+  const problem = refusal(await store({ weight }, currentDay()), 'לא נשמר')
   if (problem !== null) return problem
   changeOwnTrainee({ current_weight: weight })
   return null
 }
 
-async function store(change: Partial<WeighIn>): Promise<Answer<WeighIn[]>> {
-  const date = currentDay()
+async function store(change: Partial<WeighIn>, date: string): Promise<Answer<WeighIn[]>> {
   const key = { client_email: app.currentEmail, date }
   const answer = (await storeRow('progress_entries', key, change, {
-    follows: weighIns().find((weighedIn) => weighedIn.date === date),
+    follows: weighInOn(date),
     ifNew: { coach_email: app.clientData?.coach_email ?? '' },
     newer: (now) => putWeighIn(now as WeighIn),
   })) as Answer<WeighIn[]>
