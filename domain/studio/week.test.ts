@@ -62,10 +62,14 @@ describe.each(['Asia/Jerusalem', 'America/New_York', 'Pacific/Auckland'])('in a 
     coach_email,
     max_trainees: 8,
   })
-  const template = [row(1, 0, '06:00'), row(2, 5, '18:30', 'omer@example.test'), row(3, 6, '')]
+  const template = {
+    rows: [row(1, 0, '06:00', 'left@example.test'), row(2, 5, '18:30', 'omer@example.test'), row(3, 6, '')],
+    types: [type],
+    coaches: ['lee@example.test', 'omer@example.test'],
+  }
 
   test('the template creates the same classes in every time zone, and each only once', () => {
-    const made = there(() => missingClasses('2026-03-22', template, [type], []))
+    const made = there(() => missingClasses('2026-03-22', template, []))
     expect(made.map(({ slot_start }) => slot_start)).toEqual([
       '2026-03-22T04:00:00.000Z',
       '2026-03-27T15:30:00.000Z', // daylight saving began that night
@@ -81,13 +85,15 @@ describe.each(['Asia/Jerusalem', 'America/New_York', 'Pacific/Auckland'])('in a 
       title: 'יוגה',
     })
     expect(made[1]!.coach_email).toBe('omer@example.test')
-    expect(there(() => missingClasses('2026-03-22', template, [type], made))).toEqual([])
+    const [withoutCoach] = there(() => missingClasses('2026-03-22', { ...template, coaches: [] }, []))
+    expect(withoutCoach!.coach_email).toBeNull()
+    expect(there(() => missingClasses('2026-03-22', template, made))).toEqual([])
     // A class moved to another time of the same day still counts as that day's. One without a template row doesn't.
     const others = [
       { recurring_id: 1, slot_start: '2026-03-22T20:00:00Z' },
       { recurring_id: null, slot_start: '2026-03-27T15:30:00Z' },
     ]
-    const left = there(() => missingClasses('2026-03-22', template, [type], others))
+    const left = there(() => missingClasses('2026-03-22', template, others))
     expect(left.map(recurringSlotKey)).toEqual(['2|2026-03-27', '3|2026-03-28'])
   })
 

@@ -88,7 +88,7 @@ interface Dated {
 export const recurringSlotKey = ({ recurring_id, slot_start }: Dated): string =>
   `${recurring_id}|${studioDay(slot_start)}`
 
-interface Template {
+interface TemplateRow {
   id: number
   class_type_id: number | null
   /** 0 is Sunday. */
@@ -106,25 +106,34 @@ interface ClassType {
   default_coach_email: string | null
 }
 
+/** What the classes of a week are created from. */
+export interface Template {
+  rows: readonly TemplateRow[]
+  types: readonly ClassType[]
+  /** The emails of those who teach in the studio now. Rows and types may still name a coach who has left. */
+  coaches: readonly string[]
+}
+
 /**
  * Returns the template's classes that are missing from a week, ready to be stored. `present` must include past, hidden
  * and deleted classes, so that they aren't created again.
  */
 export function missingClasses(
   sunday: string,
-  template: readonly Template[],
-  types: readonly ClassType[],
+  { rows, types, coaches }: Template,
   present: readonly Dated[],
 ) {
   const keys = new Set(present.filter(({ recurring_id }) => recurring_id).map(recurringSlotKey))
-  return template
+  return rows
     .map((row) => {
       const type = types.find(({ id }) => id === row.class_type_id)
       const start = studioMoment(addDays(sunday, row.weekday), row.start_time || '08:00')
       return {
         recurring_id: row.id,
         class_type_id: row.class_type_id,
-        coach_email: row.coach_email || type?.default_coach_email || null,
+        coach_email:
+          [row.coach_email, type?.default_coach_email].find((coach) => coach && coaches.includes(coach)) ??
+          null,
         max_trainees: row.max_trainees,
         slot_start: start.toISOString(),
         slot_end: endOf(start, row.duration_min),

@@ -23,6 +23,14 @@ export const studioCoaches = reading((_of: typeof studio) =>
   sb.from('studio_coaches').select().eq('studio_owner_email', panel.coachEmail).order('created_at'),
 )
 
+/** Names a coach. Classes and the weekly template may still name one who has left the studio. */
+export function coachText(email: string): string {
+  const coaches = studioCoaches.of(studio)
+  const hasLeft =
+    coaches && email !== panel.coachEmail && !coaches.some(({ coach_email }) => coach_email === email)
+  return `${localPart(email)}${hasLeft ? ' (כבר לא בסטודיו)' : ''}`
+}
+
 /** Returns the choices for a coach field: the owner, then the studio's coaches. */
 export const coachChoices = (
   coaches: readonly { coach_email: string }[],

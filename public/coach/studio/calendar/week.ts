@@ -4,7 +4,14 @@
  */
 import type { Answer } from '../../../../backend/client/client.ts'
 import { addDays } from '../../../../domain/calendar.ts'
-import { daysOfWeek, missingClasses, spanOf, studioDay, weekStartOf } from '../../../../domain/studio/week.ts'
+import {
+  daysOfWeek,
+  missingClasses,
+  spanOf,
+  studioDay,
+  type Template,
+  weekStartOf,
+} from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
 import { isThereAlready } from '../../../rows/answers.ts'
 import { isTemporary } from '../../../rows/once.ts'
@@ -18,9 +25,9 @@ import {
   type ClassType,
   type Slot,
   type StudioClass,
-  type Template,
   withPeople,
 } from '../classes.ts'
+import { studio, studioCoaches } from '../studio.ts'
 
 export interface Week {
   /** The Sunday on which the week starts, "YYYY-MM-DD". */
@@ -114,22 +121,22 @@ async function askWeek(of: Week): Promise<Answer<Read> | Incomplete<Read>> {
   const next = addDays(sunday, 7)
   const known = week.of(of)
   const { part, gathered } = parts()
-  const [slots, typesRead, templateRead, nextSlots] = await Promise.all([
+  const [slots, typesRead, templateRead, coachesRead, nextSlots] = await Promise.all([
     slotsOf(sunday),
     askTypes(),
     askTemplate(),
+    studioCoaches.answer(studio),
     isThisWeek ? slotsOf(next) : { data: [], error: null },
   ])
   if (slots.error) return slots
   const types = part('סוגי השיעורים', typesRead, known?.types)
-  const template = part('התבנית השבועית', templateRead)
+  const rows = part('התבנית השבועית', templateRead)
+  const coaches = part('המאמנים', coachesRead)?.map(({ coach_email }) => coach_email)
+  const template = types && rows && coaches && { types, rows, coaches: [panel.coachEmail, ...coaches] }
   const later = part('השבוע הבא', nextSlots)
   const lacking = (sunday: string, slots: readonly Slot[] | null) =>
-    types && template && slots ? missingClasses(sunday, template, types, slots).length : 0
-  const filled =
-    types && template
-      ? part('השיעורים החדשים מהתבנית', await fill(sunday, template, types, slots.data))
-      : null
+    template && slots ? missingClasses(sunday, template, slots).length : 0
+  const filled = template ? part('השיעורים החדשים מהתבנית', await fill(sunday, template, slots.data)) : null
 
   const isOn = ({ status }: Slot) => status !== 'cancelled'
   const shown = (filled ?? slots.data).filter(isOn)
@@ -188,14 +195,9 @@ function slotsOf(sunday: string): PromiseLike<Answer<Slot[]>> {
  * another device has just created some of them, the next try inserts the rest. Classes refused for another reason stay
  * missing, and the calendar says so.
  */
-async function fill(
-  sunday: string,
-  template: readonly Template[],
-  types: readonly ClassType[],
-  slots: Slot[],
-): Promise<Answer<Slot[]>> {
+async function fill(sunday: string, template: Template, slots: Slot[]): Promise<Answer<Slot[]>> {
   for (let tries = 1; ; tries++) {
-    const missing = missingClasses(sunday, template, types, slots)
+    const missing = missingClasses(sunday, template, slots)
     if (!missing.length) return { data: slots, error: null }
     const rows = missing.map((row) => ({ ...row, owner_email: panel.coachEmail }))
     const { error } = await sb.from('studio_slots').insert(rows)

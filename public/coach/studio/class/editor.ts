@@ -19,7 +19,7 @@ import { toast } from '../../../ui/toast.ts'
 import { openWeek, putClass, type Week, week } from '../calendar/week.ts'
 import { type Booking, coachOf, colorMark, type StudioClass } from '../classes.ts'
 import { howToJoin, studioPersonName } from '../people.ts'
-import { coachChoices, studio, studioCoaches } from '../studio.ts'
+import { coachChoices, coachText, studio, studioCoaches } from '../studio.ts'
 import { attendeeRow } from './attendee.ts'
 import './class.css'
 import {
@@ -157,7 +157,7 @@ function coachForm(of: Opened, coaches: readonly { coach_email: string }[]): Tem
         label: 'מאמן',
         value: coach_email,
         choices: [[null, '— ללא —'] as const, ...coachChoices(coaches)],
-        unknown: `${localPart(coach_email ?? '')} (כבר לא בסטודיו)`,
+        unknown: coachText(coach_email ?? ''),
         change: (coach_email) => type({ coach_email }),
       })}
       ${numberField({

@@ -1,6 +1,5 @@
 /** Edits the weekly template: the classes that are created in each week when the owner opens it in the calendar. */
 import { html, type TemplateResult } from 'lit-html'
-import { localPart } from '../../../../domain/address.ts'
 import { emptySaved } from '../../../../domain/draft.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
@@ -18,7 +17,7 @@ import { toast } from '../../../ui/toast.ts'
 import { panel } from '../../state.ts'
 import { openWeek } from '../calendar/week.ts'
 import { type ClassType, colorMark, type Template, typeOf } from '../classes.ts'
-import { coachChoices, studio, studioCoaches } from '../studio.ts'
+import { coachChoices, coachText, studio, studioCoaches } from '../studio.ts'
 import { NO_STUDIO_ACCESS, seatsField, startField, timetable, tooFew, typeChoices } from './form.ts'
 import './template.css'
 import { counted } from '../../../../domain/numbers.ts'
@@ -67,7 +66,7 @@ function line(of: Opening, row: Template, types: readonly ClassType[]): Template
   const at = `יום ${weekdays[row.weekday]} ${row.start_time}`
   return listRow({
     title: html`${colorMark(type?.color ?? '#888')}${name} · ${at}`,
-    note: `👤 ${row.coach_email ? localPart(row.coach_email) : 'ברירת מחדל'} · ${counted(row.max_trainees, 'מקום אחד', 'מקומות')}`,
+    note: `👤 ${row.coach_email ? coachText(row.coach_email) : 'ברירת מחדל'} · ${counted(row.max_trainees, 'מקום אחד', 'מקומות')}`,
     actions: html`<button class="button bare icon" aria-label=${`הסר: ${name}, ${at}`} @click=${press(() => deleteRecurring(of, row))}>${closeIcon}</button>`,
   })
 }
