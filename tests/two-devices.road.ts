@@ -1,0 +1,203 @@
+/**
+ * Each form that stores more than one field is saved on a page that has been open since the morning. Nothing that another
+ * device has entered since is lost.
+ */
+import type { Page } from '@playwright/test'
+import type { Sql } from 'postgres'
+import { currentDay } from '../domain/calendar.ts'
+import { expect, notice, openTrainee, test, unfold } from './road.ts'
+
+interface Form {
+  /** The table, and the rows in it that belong to the form. */
+  table: string
+  rows: string
+  /** The values that another device stores while the form is open. */
+  elsewhere: Record<string, unknown>
+  open(page: Page): Promise<unknown>
+  change(page: Page): Promise<unknown>
+  /** The name of the button that saves, and the notice that follows. */
+  save?: string
+  saved?: string
+  /** The columns that this page stores. */
+  entered: Record<string, unknown>
+}
+
+async function saveEach(page: Page, sql: Sql, forms: readonly Form[]): Promise<void> {
+  for (const { table, rows, elsewhere, open, change, save, saved, entered } of forms)
+    await test.step(`${table}: ${Object.keys(entered)}`, async () => {
+      await open(page)
+      await sql`update ${sql(table)} set ${sql(elsewhere)} where ${sql.unsafe(rows)}`
+      await change(page)
+      if (save) await page.getByRole('button', { name: save }).last().click()
+      if (saved) await notice(page, saved)
+      const stored = () => sql`select * from ${sql(table)} where ${sql.unsafe(rows)}`
+      await expect.poll(async () => (await stored())[0]).toMatchObject({ ...elsewhere, ...entered })
+    })
+}
+
+const roni = `email = 'roni@example.test'`
+const uri = `email = 'uri@example.test'`
+const urisDay = `client_email = 'uri@example.test' and date = current_date`
+
+test('a coach’s forms', async ({ panel, sql }) => {
+  await sql`insert into body_measurements (client_email, coach_email, date)
+    values ('uri@example.test', 'roni@example.test', ${currentDay()}) on conflict do nothing`
+  const close = () =>
+    panel.getByRole('dialog').last().getByRole('button', { name: 'סגור', exact: true }).click()
+  await saveEach(panel, sql, [
+    {
+      table: 'coaches',
+      rows: roni,
+      elsewhere: { referral_reward: 'חודש חינם' },
+      open: (page) => unfold(page, 'חבר מביא חבר'),
+      change: (page) => page.locator('#referral-settings').getByRole('switch').click(),
+      save: 'שמור הגדרות',
+      saved: '✓ נשמר',
+      entered: { referral_enabled: true },
+    },
+    {
+      table: 'coaches',
+      rows: roni,
+      elsewhere: { biz_address: 'הרצל 1, חיפה' },
+      async open(page) {
+        await page.getByRole('button', { name: 'ניהול חשבונות' }).click()
+        await page.getByRole('dialog').getByText('פרטי העסק').click()
+      },
+      change: (page) => page.getByLabel('מספר עוסק').fill('516789012'),
+      save: 'שמור פרטי עסק',
+      saved: '✓ נשמר — יופיע',
+      entered: { biz_number: '516789012' },
+    },
+    {
+      table: 'coaches',
+      rows: roni,
+      elsewhere: { tagline: 'חזק' },
+      async open(page) {
+        await close()
+        await page.getByRole('navigation').getByRole('button', { name: 'ניהול' }).click()
+        await page.getByRole('menuitem', { name: 'מיתוג' }).click()
+        await unfold(page, 'שם וסלוגן')
+      },
+      change: (page) => page.getByLabel('שם האפליקציה').fill('רוני פיט'),
+      save: 'שמור מיתוג',
+      saved: 'מיתוג נשמר',
+      entered: { app_name: 'רוני פיט' },
+    },
+    {
+      table: 'coaches',
+      rows: roni,
+      elsewhere: { phone: '050-1112223' },
+      open: (page) => unfold(page, 'פרטים אישיים'),
+      change: (page) => page.getByLabel('שם מלא / שם עסק').fill('רוני'),
+      save: 'שמור פרטים אישיים',
+      saved: '✓ פרטים נשמרו',
+      entered: { name: 'רוני' },
+    },
+    {
+      table: 'clients',
+      rows: uri,
+      elsewhere: { target_protein: 141 },
+      async open(page) {
+        await close()
+        await openTrainee(page, 'אורי כהן')
+        await unfold(page, 'פרופיל ומנוי')
+      },
+      change: (page) => page.getByLabel('מחיר לחודש (₪)').fill('0'),
+      save: 'שמור פרטים',
+      saved: 'פרטים נשמרו ✓',
+      entered: { subscription_price: '0.00' },
+    },
+    {
+      table: 'client_packages',
+      rows: `id = (select max(id) from client_packages where client_${uri})`,
+      elsewhere: { amount_paid: 301 },
+      async open(page) {
+        await unfold(page, 'חבילת מנוי')
+        await unfold(page, 'ערוך חבילה')
+      },
+      change: (page) => page.locator('#package').getByLabel('הערות').fill('שילם מראש'),
+      save: 'עדכן חבילה',
+      saved: 'חבילה נשמרה',
+      entered: { notes: 'שילם מראש' },
+    },
+    {
+      table: 'body_measurements',
+      rows: urisDay,
+      elsewhere: { waist: '80', notes: 'אחרי אימון' },
+      async open(page) {
+        await unfold(page, 'מדידות היקפים')
+        await page.getByRole('button', { name: '+ הוסף מדידה' }).click()
+      },
+      change: (page) => page.getByRole('dialog').getByLabel('חזה').fill('101'),
+      save: 'שמור מדידה',
+      saved: 'מדידה נשמרה',
+      entered: { chest: '101' },
+    },
+  ])
+})
+
+test('a trainee’s forms', async ({ pageOf, sql }) => {
+  await sql`insert into progress_entries (client_email, coach_email, date, measurements)
+    values ('uri@example.test', 'roni@example.test', ${currentDay()}, '{"hips": 90}')
+    on conflict (client_email, date) do update set measurements = excluded.measurements`
+  await sql`insert into daily_habits (client_email, date) values ('uri@example.test', ${currentDay()})
+    on conflict (client_email, date) do update set sleep = false, water = false, mood = null`
+  const page = await pageOf('trainee')
+  await page.goto('/dashboard/')
+  await saveEach(page, sql, [
+    {
+      table: 'clients',
+      rows: uri,
+      elsewhere: { target_calories: 2150 },
+      open: () => page.getByRole('button', { name: '👤 הפרטים שלי' }).click(),
+      change: () => page.getByLabel('גובה').fill('183'),
+      save: 'שמור',
+      entered: { height: 183 },
+    },
+    {
+      table: 'progress_entries',
+      rows: urisDay,
+      elsewhere: { measurements: { waist: 80, shoulders: 120 } },
+      async open() {
+        await page.getByRole('button', { name: 'מדידות' }).click()
+        await unfold(page, 'מדידת היקפים')
+      },
+      change: () => page.getByLabel('יד ימין — רפוי').fill('33,5'),
+      save: 'שמור מדידות',
+      saved: 'מדידות נשמרו ✓',
+      entered: { measurements: { waist: 80, shoulders: 120, right_arm_relax: 33.5 } },
+    },
+    {
+      table: 'daily_habits',
+      rows: urisDay,
+      elsewhere: { sleep: true },
+      open: () => expect(page.getByRole('button', { name: 'מים' })).toBeEnabled(),
+      change: () => page.getByRole('button', { name: 'מים' }).click(),
+      entered: { water: true },
+    },
+  ])
+})
+
+test('a class: its coach has left the studio, and can be taken off it', async ({ panelOf, sql }) => {
+  const [{ id }] =
+    (await sql`update studio_slots set coach_email = 'left@example.test', slot_start = now() + interval '1 hour'
+    where recurring_id is null returning id::int`) as unknown as [{ id: number }]
+  const page = await panelOf('studio-owner')
+  await saveEach(page, sql, [
+    {
+      table: 'studio_slots',
+      rows: `id = ${id}`,
+      elsewhere: { max_trainees: 11 },
+      async open() {
+        await page.getByRole('button', { name: 'מצב סטודיו' }).click()
+        await page.locator('#studio .week-grid .slot', { hasText: 'הבא' }).click()
+        await page.getByRole('button', { name: 'מאמן ותפוסה' }).click()
+        await expect(page.getByLabel('מאמן', { exact: true })).toContainText('left (כבר לא בסטודיו)')
+      },
+      change: () => page.getByLabel('מאמן', { exact: true }).selectOption('— ללא —'),
+      save: '💾 שמור',
+      saved: 'נשמר ✓',
+      entered: { coach_email: null },
+    },
+  ])
+})
