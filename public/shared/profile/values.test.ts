@@ -5,7 +5,7 @@ import { mistakes, type Profile, withStart } from './values.ts'
 vi.mock('../../ui/draw.ts', () => ({ changed() {}, redraw() {} }))
 vi.mock('../../ui/toast.ts', () => ({ toast() {} }))
 
-const row: Profile = {
+const row = {
   name: 'דנה לוי',
   phone: '050-1234567',
   email: 'dana@example.test',
@@ -27,7 +27,7 @@ const row: Profile = {
   target_fat: null,
   target_water: 2.5,
   current_weight: 61.5,
-}
+} as Profile
 
 /** Returns the form for a row that may change while the form is open. */
 function formFor(stored: Profile) {

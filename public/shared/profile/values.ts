@@ -6,38 +6,11 @@ import { type Draft, follow } from '../../../domain/draft.ts'
 import { isPhone } from '../../../domain/phone.ts'
 import { planEnd } from '../../../domain/prices.ts'
 
-/** The form's fields, named like their columns. No page shows all of them. */
-const FIELDS = [
-  'name',
-  'phone',
-  'email',
-  'coach_email',
-  'coaching_start',
-  'plan_type',
-  'coaching_end',
-  'subscription_price',
-  'auto_renew',
-  'client_type',
-  'sessions_remaining',
-  'gender',
-  'goal',
-  'peak_week_start',
-  'stage_date',
-  'target_calories',
-  'target_protein',
-  'target_carbs',
-  'target_fat',
-  'target_water',
-  'current_weight',
-] as const
-
-export type Profile = Pick<Tables['clients']['row'], (typeof FIELDS)[number]>
+/** The form's values are the trainee's row. No page shows all of them. */
+export type Profile = Tables['clients']['row']
 
 /** Returns the form's values for a stored row. An empty client type is the one for a period of coaching. */
-export const profileOf = (row: Profile): Profile => ({
-  ...(Object.fromEntries(FIELDS.map((field) => [field, row[field]])) as Profile),
-  client_type: row.client_type || 'coaching',
-})
+export const profileOf = (row: Profile): Profile => ({ ...row, client_type: row.client_type || 'coaching' })
 
 /** Converts the form's values for storage. A price of 0 means free coaching; a target or weight of 0 means none. */
 export const asStored = (typed: Profile, { email }: Profile): Profile => ({

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { changedFields } from '../../../../domain/draft.ts'
-import { asStored, type Profile } from './fields.ts'
+import type { Trainee } from '../../state.ts'
+import { asStored } from './fields.ts'
 
-const loaded: Profile = {
+const loaded = {
   name: 'אורי "הגבוה" כהן',
   phone: null,
   gender: null,
@@ -15,9 +16,9 @@ const loaded: Profile = {
   enhancement_status: null,
   target_calories: 2400,
   target_protein: 160,
-}
+} as Trainee
 
-test.each<[string, Partial<Profile>, Partial<Profile>]>([
+test.each<[string, Partial<Trainee>, Partial<Trainee>]>([
   ['nothing', { phone: ' ' }, {}],
   ['a text without surrounding spaces', { name: ' אורי ' }, { name: 'אורי' }],
   ['null, not 0, for a cleared weight', { current_weight: null }, { current_weight: null }],

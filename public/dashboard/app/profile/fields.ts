@@ -1,36 +1,16 @@
-/** The fields of the trainee's own profile: the columns of their row, and the options of each choice. */
+/** The choices in the trainee's own profile, and how its values are stored. */
 import type { Trainee } from '../../state.ts'
 
 type Choices = readonly (readonly [value: string, label: string])[]
 
-const FIELDS = [
-  'name',
-  'phone',
-  'gender',
-  'age',
-  'height',
-  'current_weight',
-  'body_fat',
-  'goal',
-  'activity_level',
-  'enhancement_status',
-  'target_calories',
-  'target_protein',
-] as const
-
-export type Profile = Pick<Trainee, (typeof FIELDS)[number]>
-
-export const profileOf = (row: Profile): Profile =>
-  Object.fromEntries(FIELDS.map((field) => [field, row[field]])) as Profile
-
 /** Returns the values as they are stored: texts are trimmed, and cleared fields are null. */
-export const asStored = (profile: Profile): Profile =>
+export const asStored = (typed: Trainee): Trainee =>
   Object.fromEntries(
-    Object.entries(profile).map(([field, value]) => [
+    Object.entries(typed).map(([field, value]) => [
       field,
-      typeof value === 'string' ? value.trim() || null : (value ?? null),
+      typeof value === 'string' ? value.trim() || null : value,
     ]),
-  ) as Profile
+  ) as Trainee
 
 export const GENDERS: Choices = [
   ['male', 'גבר'],

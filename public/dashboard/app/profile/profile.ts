@@ -14,7 +14,7 @@ import { status } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { isSelfServe } from '../../coach.ts'
 import { app, changeOwnTrainee, type Trainee } from '../../state.ts'
-import { ACT_LEVELS, asStored, ENHANCE, GENDERS, goalsFor, type Profile, profileOf } from './fields.ts'
+import { ACT_LEVELS, asStored, ENHANCE, GENDERS, goalsFor } from './fields.ts'
 import './profile.css'
 
 /** One opening of the form. */
@@ -42,7 +42,7 @@ const own = {
   of: (_: Form) => app.clientData ?? undefined,
   change: (_: Form, next: (now: Trainee) => Trainee) => changeOwnTrainee(next(app.clientData!)),
 }
-const profile = editing(own, profileOf, { asStored })
+const profile = editing(own, (row) => row, { asStored })
 
 const isUnsaved = (form: Form): boolean => !!form.password.trim() || profile.isTyped(form)
 
@@ -51,21 +51,20 @@ function show(form: Form, change: Partial<Form>): void {
   changed()
 }
 
-type Numbers = 'age' | 'height' | 'current_weight' | 'body_fat' | 'target_calories' | 'target_protein'
+/** The trainee's columns that hold such a value. */
+type Holding<Value> = {
+  [Column in keyof Trainee]: Trainee[Column] extends Value | null ? Column : never
+}[keyof Trainee]
 
 function view(form: Form): TemplateResult {
   const { typed, opened } = profile.draft(form)!
-  const type = (change: Partial<Profile>) => {
+  const type = (change: Partial<Trainee>) => {
     form.status = ['']
     profile.type(form, change)
   }
-  const number = (field: Numbers, label: string, whole = true) =>
+  const number = (field: Holding<number>, label: string, whole = true) =>
     numberField({ label, whole, min: 0, value: typed[field], input: (value) => type({ [field]: value }) })
-  const choice = (
-    field: 'gender' | 'goal' | 'activity_level' | 'enhancement_status',
-    label: string,
-    choices: ReturnType<typeof goalsFor>,
-  ) =>
+  const choice = (field: Holding<string>, label: string, choices: ReturnType<typeof goalsFor>) =>
     selectField<string>({
       label,
       value: typed[field] ?? '',
