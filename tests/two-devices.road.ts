@@ -192,7 +192,7 @@ test('a class: its coach has left the studio, and can be taken off it', async ({
         await page.getByRole('button', { name: 'מצב סטודיו' }).click()
         await page.locator('#studio .week-grid .slot', { hasText: 'הבא' }).click()
         await page.getByRole('button', { name: 'מאמן ותפוסה' }).click()
-        await expect(page.getByLabel('מאמן', { exact: true })).toContainText('left (כבר לא בסטודיו)')
+        await expect(page.getByLabel('מאמן', { exact: true })).toContainText('לשעבר: left')
       },
       change: () => page.getByLabel('מאמן', { exact: true }).selectOption('— ללא —'),
       save: '💾 שמור',

@@ -28,7 +28,7 @@ export function coachText(email: string): string {
   const coaches = studioCoaches.of(studio)
   const hasLeft =
     coaches && email !== panel.coachEmail && !coaches.some(({ coach_email }) => coach_email === email)
-  return `${localPart(email)}${hasLeft ? ' (כבר לא בסטודיו)' : ''}`
+  return `${hasLeft ? 'לשעבר: ' : ''}${localPart(email)}`
 }
 
 /** Returns the choices for a coach field: the owner, then the studio's coaches. */

@@ -6,6 +6,7 @@ import { PLAN_MONTHS } from '../../../../domain/prices.ts'
 import { sb } from '../../../backend.ts'
 import { isThereAlready } from '../../../rows/answers.ts'
 import { sendOnce } from '../../../rows/once.ts'
+import { GENDERS } from '../../../shared/profile/fields.ts'
 import {
   asStored,
   failureInHebrew,
@@ -92,10 +93,7 @@ const view = (): TemplateResult => html`
     ${choice({
       label: 'מין',
       chosen: form.gender,
-      choices: [
-        ['male', '♂ גבר'],
-        ['female', '♀ אישה'],
-      ],
+      choices: GENDERS,
       choose: (gender) => fill({ gender }),
     })}
     ${textField({

@@ -172,9 +172,15 @@ function badges({ trainee, alert, debt, unread }: Row): unknown[] {
       ? html`<span class=${`num tone ${debtStatusColor(debt)}`} title="חוב פתוח">₪${sumText(debt)}</span>`
       : nothing,
     score(healthOf(trainee)),
-    html`<span class="gender" role="img" aria-label=${gender === 'female' ? 'אישה' : 'גבר'}>${gender === 'female' ? '♀' : '♂'}</span>`,
+    genderMark(gender),
   ]
 }
+
+/** Empty for an unknown gender, so that all scores form a column. */
+const genderMark = (gender: string | null): TemplateResult =>
+  gender === 'female' || gender === 'male'
+    ? html`<span class="gender" role="img" aria-label=${gender === 'female' ? 'אישה' : 'גבר'}>${gender === 'female' ? '♀' : '♂'}</span>`
+    : html`<span class="gender"></span>`
 
 function score(health: Health | null): TemplateResult {
   if (!health) return html`<span class="score" title="ציון בריאות: לא ידוע">—</span>`

@@ -5,6 +5,7 @@ import { meetingsLeft, owed, packageStatusColor, packageStatusLabel } from '../.
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
 import { lastChoice, SELECT_DELAY } from '../../../rows/last-choice.ts'
+import { genderName } from '../../../shared/profile/fields.ts'
 import { avatar } from '../../../ui/avatar.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -57,7 +58,7 @@ function view(contact: Contact, close: () => unknown): View {
       <dt>טלפון</dt><dd>${phoneLinks(phone, number, chat)}</dd>
       <dt>מסלול</dt><dd>${trainee.plan_type || '—'}</dd>
       <dt>ליווי עד</dt><dd>${trainee.coaching_end ? date(trainee.coaching_end) : '—'}</dd>
-      <dt>מין</dt><dd>${gender === 'female' ? '♀ אישה' : '♂ גבר'}</dd>
+      <dt>מין</dt><dd>${genderName(gender) ?? '—'}</dd>
       ${gender === 'female' ? html`<dt>מחזור</dt><dd>${cyclePhase(trainee)}</dd>` : nothing}
     </dl>
     ${selectField({

@@ -10,6 +10,8 @@ import {
   bodyFields,
   choice,
   field,
+  GENDERS,
+  genderName,
   goalField,
   goalName,
   identityFields,
@@ -40,11 +42,6 @@ export const profileSection: Section<Card> = {
   id: 'profile',
   view: profileCard,
 }
-
-const genders = [
-  ['male', '♂ גבר'],
-  ['female', '♀ אישה'],
-] as const
 
 function profileCard(card: Card): TemplateResult {
   const form = formOf(card)
@@ -127,12 +124,11 @@ function lines(form: Form, isLocked: boolean): TemplateResult {
       level: 3,
       body: () => html`<fieldset ?disabled=${isLocked}>${fields()}</fieldset>`,
     })
-  const gender = genders.find(([value]) => value === typed.gender)?.[1]
   return html`
     <div class="lines-below">
       ${line('checkin', '⚖️', 'יום עדכון שבועי', checkinGist(card.trainee.checkin_day), () => checkinDay(card))}
       ${hasDeputies(card) ? line('deputy', '🤝', 'סגן מטפל', deputyName(card), () => treatingDeputy(card)) : nothing}
-      ${line('goal', '🔥', 'מצב נוכחי / מטרה', inPieces([goalName(typed.goal), gender]), () => state(form))}
+      ${line('goal', '🔥', 'מצב נוכחי / מטרה', inPieces([goalName(typed.goal), genderName(typed.gender)]), () => state(form))}
       ${line('targets', '🎯', 'יעדי מאקרו יומיים', macrosGist(form), () => macroFields(form))}
       ${line('body', '💧', 'שתייה ומשקל', bodyGist(form), () => bodyFields(form))}
       ${!isLocked && maySetPasswords() ? line('password', '🔑', 'הגדר סיסמה', nothing, () => passwordButton(form)) : nothing}
@@ -141,7 +137,7 @@ function lines(form: Form, isLocked: boolean): TemplateResult {
 
 const state = (form: Form) => html`
   <div class="grid">
-    ${selectField({ label: 'מין', name: 'e-gender', choices: genders, ...choice(form, 'gender') })}
+    ${selectField({ label: 'מין', name: 'e-gender', choices: GENDERS, ...choice(form, 'gender') })}
     ${goalField(form)}
     ${form.card.trainee.gender === 'female' ? cyclePhase(form.card.trainee) : nothing}
   </div>
