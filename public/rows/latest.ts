@@ -47,6 +47,8 @@ export async function storeRow<T extends Stamped>(
   change: Partial<Row<T>>,
   { follows, ifNew, isStill = () => true, pressed = Date.now(), newer }: SaveOptions<T>,
 ): Promise<Answer<Row<T>[]>> {
+  // A form has nothing left to change when another device has just stored the same values.
+  if (follows && !Object.keys(change).length) return { data: [follows as Row<T>], error: null }
   // Typed as `clients` for simplicity: the only column named here is `updated_at`, which all these tables have.
   const rows = sb.from(table as 'clients')
   const withKey = <Q extends { eq(column: 'email', value: string): Q }>(query: Q): Q =>
