@@ -30,8 +30,8 @@ async function saveEach(page: Page, sql: Sql, forms: readonly Form[]): Promise<v
       await change(page)
       if (save) await page.getByRole('button', { name: save }).last().click()
       if (saved) await notice(page, saved)
-      const stored = () => sql`select * from ${sql(table)} where ${sql.unsafe(rows)}`
-      await expect.poll(async () => (await stored())[0]).toMatchObject({ ...elsewhere, ...entered })
+      const stored = () => sql`select to_jsonb(t) as row from ${sql(table)} t where ${sql.unsafe(rows)}`
+      await expect.poll(async () => (await stored())[0]!.row).toMatchObject({ ...elsewhere, ...entered })
     })
 }
 
@@ -40,6 +40,7 @@ const uri = `email = 'uri@example.test'`
 const urisDay = `client_email = 'uri@example.test' and date = current_date`
 
 test('a coach’s forms', async ({ panel, sql }) => {
+  await sql`update coaches set referral_enabled = false where ${sql.unsafe(roni)}`
   await sql`insert into body_measurements (client_email, coach_email, date)
     values ('uri@example.test', 'roni@example.test', ${currentDay()}) on conflict do nothing`
   const close = () =>
@@ -105,7 +106,7 @@ test('a coach’s forms', async ({ panel, sql }) => {
       change: (page) => page.getByLabel('מחיר לחודש (₪)').fill('0'),
       save: 'שמור פרטים',
       saved: 'פרטים נשמרו ✓',
-      entered: { subscription_price: '0.00' },
+      entered: { subscription_price: 0 },
     },
     {
       table: 'client_packages',
@@ -123,7 +124,7 @@ test('a coach’s forms', async ({ panel, sql }) => {
     {
       table: 'body_measurements',
       rows: urisDay,
-      elsewhere: { waist: '80', notes: 'אחרי אימון' },
+      elsewhere: { waist: 80, notes: 'אחרי אימון' },
       async open(page) {
         await unfold(page, 'מדידות היקפים')
         await page.getByRole('button', { name: '+ הוסף מדידה' }).click()
@@ -131,7 +132,7 @@ test('a coach’s forms', async ({ panel, sql }) => {
       change: (page) => page.getByRole('dialog').getByLabel('חזה').fill('101'),
       save: 'שמור מדידה',
       saved: 'מדידה נשמרה',
-      entered: { chest: '101' },
+      entered: { chest: 101 },
     },
   ])
 })
