@@ -46,12 +46,12 @@ function view({ set, exerciseIndex, number, label, turn }: Row): TemplateResult 
             ? html`<button class="button" aria-label=${`סט ${label} על זמן, ${set.work_seconds} שניות`} @click=${press(() => startWorkTimer(exerciseIndex, number))}>▶ ${set.work_seconds}שנ׳</button>`
             : nothing
         }
-        ${before(set)}
+        <small class="quiet">${set.done_as ? html`<bdi title=${set.done_as}>${set.done_as}</bdi>` : before(set)}</small>
       </div>
       ${numberInput({
         label: `ק"ג, סט ${label}`,
         value: readNumber(set.weight),
-        placeholder: hint(set.is_progression ? set.suggested_kg : set.prev_weight || set.suggested_kg),
+        placeholder: hint(set.suggested_kg),
         input: (kilos) => write(exerciseIndex, number, 'weight', kilos),
       })}
       ${numberInput({
@@ -64,25 +64,32 @@ function view({ set, exerciseIndex, number, label, turn }: Row): TemplateResult 
       <button class="tick-off" aria-pressed=${set.completed} aria-label=${`סט ${label} בוצע`} @click=${press(() => toggleSet(exerciseIndex, number))}>
         ${set.completed ? '✓' : '○'}
       </button>
-      <small class="tone accent">${set.is_progression ? html`↑ <bdi dir="ltr">${suggestedRange(set)}</bdi> ק"ג` : nothing}</small>
+      <small class="tone accent">${weightGoal(set)}</small>
       <small class="quiet">${goal ? html`יעד: <bdi dir="ltr">${goal}</bdi>` : nothing}</small>
     </li>`
 }
 
 /** Last time's weight and repetitions. The trainee may have typed only the weight. */
 function before({ prev_weight, prev_reps }: SessionSet): unknown {
-  if (prev_reps)
-    return html`<small class="quiet">קודם: <bdi dir="ltr">${prev_weight}×${prev_reps}</bdi></small>`
-  return prev_weight ? html`<small class="quiet">קודם: ${prev_weight} ק"ג</small>` : nothing
+  if (prev_reps) return html`קודם: <bdi dir="ltr">${prev_weight}×${prev_reps}</bdi>`
+  return prev_weight ? `קודם: ${prev_weight} ק"ג` : nothing
+}
+
+/** The next step up, or the coach's weight where it differs from last time's. */
+function weightGoal({
+  is_progression,
+  suggested_kg: low,
+  suggested_high: high,
+  coach_kg,
+}: SessionSet): unknown {
+  if (!is_progression) return coach_kg ? `יעד: ${coach_kg} ק"ג` : nothing
+  return html`↑ <bdi dir="ltr">${high > low ? `${low}–${high}` : low}</bdi> ק"ג`
 }
 
 function write(exerciseIndex: number, number: number, field: 'weight' | 'reps', typed: number | null): void {
   changeSet(exerciseIndex, number, { [field]: typed === null ? '' : String(Math.max(0, typed)) })
   persistWorkoutDebounced()
 }
-
-const suggestedRange = ({ suggested_kg: low, suggested_high: high }: SessionSet): string =>
-  high > 0 && high !== low ? `${low}–${high}` : String(low)
 
 /** Returns the target repetitions, such as "8–12" or "10". Timed sets have none. */
 const goalOf = ({ set_type, reps_min, reps_max }: SessionSet): string =>
