@@ -122,7 +122,10 @@ export function personalRecords(
   })
 }
 
-/** Returns the set with the highest estimate for exactly this exercise name; on a tie, the first. */
+/**
+ * Returns the set with the highest estimate for exactly this exercise name; on a tie, the heaviest. The database chooses
+ * the `best_sets` in the same way: change both together.
+ */
 export function getBestSetForExercise(
   exercises: readonly LoggedExercise[],
   name: string,
@@ -132,7 +135,8 @@ export function getBestSetForExercise(
     if (exercise.name !== name) continue
     for (const set of exercise.sets) {
       const orm = oneRepMax(set.weight, set.reps)
-      if (orm > (best?.orm ?? 0)) best = { set, orm }
+      const isHeavier = orm === best?.orm && kilosOf(set.weight) > kilosOf(best.set.weight)
+      if (orm > (best?.orm ?? 0) || isHeavier) best = { set, orm }
     }
   }
   return best

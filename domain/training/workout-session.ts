@@ -33,6 +33,7 @@ export interface SessionExercise {
   description: string
   video_url: string
   demo_ex_id: number | null
+  cues: string | null
   technique: string | null
   /** Seconds between sets. */
   restTime: number
@@ -84,6 +85,7 @@ export function startSession(
       description: exercise.description,
       video_url: exercise.video_url,
       demo_ex_id: exercise.demo_ex_id,
+      cues: exercise.cues,
       technique: exercise.technique ?? null,
       restTime: exercise.rest_time || REST_TIME,
       linked_next: exercise.linked_next,
@@ -110,6 +112,7 @@ export function swapExercise(
     name: chosen.name,
     video_url: '',
     demo_ex_id: chosen.id,
+    cues: null,
     lacksHistory: true,
     sets: old.sets.map((set) => ({
       ...set,
