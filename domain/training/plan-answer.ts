@@ -32,6 +32,7 @@ export function readPlanAnswer(answer: readonly unknown[], library: Library): An
     if (!match) unknown.push(exercise.name)
     const shown = {
       ...exercise,
+      cues: match ? null : exercise.cues,
       video_url: match?.video || (videos.has(exercise.video_url) ? exercise.video_url : ''),
       demo_ex_id: match?.id ?? null,
     }

@@ -24,7 +24,7 @@ const log = (
 ) => ({
   day_name,
   log_date: date,
-  started_at: `${date}T17:00:00+00:00`,
+  created_at: `${date}T17:00:00+00:00`,
   exercises: (Array.isArray(exercises) ? exercises : Object.entries(exercises)).map(([name, text]) => ({
     name,
     sets: sets(text),
@@ -55,12 +55,7 @@ test.each([
   ['f', 'f75×5', 75, '75×5 ↑76–76.5'],
   ['w', 'w100×5', 0, '100×5 →100'],
   // Each set builds on the one with its number among the sets of its type, and a new one on the last of them.
-  [
-    'uwwff',
-    'w80×8 w90×6 f100×5',
-    50,
-    '0×0 →50, 80×8 (50) →80, 90×6 (50) →90, 100×5 ↑101–102, 100×5 ↑101–102',
-  ],
+  ['uwwff', 'w80×8 w90×6 f100×5', 50, '0×0 →50, 80×8 →80, 90×6 →90, 100×5 ↑101–102, 100×5 ↑101–102'],
   ['uw', 'u20×12 u30×12 w80×8', 0, '20×12 →20, 80×8 →80'],
   ['ww', 'w0×8 w×', 50, '0×8 →50, 0×8 →50'],
   // Heavier weights of the coach count at once, lighter ones if the plan is newer than the last workout.
@@ -78,7 +73,7 @@ test.each([
 test('a lighter weight of the coach counts once the plan was saved after the last workout', () => {
   const logs = [log('רגליים', { סקוואט: 'w80×8 f80×8' }, '2026-03-01')]
   const after = (planSavedAt: string) => suggested(squat('wf', { logs, planSavedAt }, 60))
-  expect(after('2026-02-01T10:00:00+00:00')).toBe('80×8 (60) →80, 80×8 ↑81–81.5')
+  expect(after('2026-02-01T10:00:00+00:00')).toBe('80×8 →80, 80×8 ↑81–81.5')
   expect(after('2026-03-02T10:00:00+00:00')).toBe('80×8 (60) →60, 80×8 (60) →60')
 })
 

@@ -15,7 +15,7 @@ export interface PastWorkout {
 
 /** The history and settings from which suggestions are calculated. */
 export interface TrainedBefore {
-  logs: readonly (PastWorkout & { log_date: string; started_at?: string | null })[]
+  logs: readonly (PastWorkout & { log_date: string; created_at: string; started_at?: string | null })[]
   /** The goal of the trainee's cycle. */
   goal?: string | null
   deload?: Deload | null
@@ -42,7 +42,7 @@ export interface Suggestion {
   /** What the trainee lifted before. During a deload, the weight is already reduced. */
   prev_weight: number
   prev_reps: number
-  /** The coach's weight, if it differs from what the trainee lifted before. */
+  /** The coach's weight, if the coach now wants another one than the trainee lifted before. */
   coach_kg: number
   /** True when the app suggests more than the trainee lifted before. */
   is_progression: boolean
@@ -64,7 +64,8 @@ export function suggestionsFor(dayName: string, { logs, goal, deload, planSavedA
   // A deload follows the workouts before it, or each week would lower the next one's weights. Those of other days count
   // too, because without any the trainee would get the full weights.
   const beforeDeload = [...ofDay, ...workouts].filter(({ log_date }) => deload && log_date < deload.start)
-  const isPlanNew = Date.parse(planSavedAt) > Date.parse(ofDay[0]?.started_at ?? '')
+  const lastTime = ofDay[0]?.started_at ?? ofDay[0]?.created_at ?? ''
+  const isPlanNew = Date.parse(planSavedAt) > Date.parse(lastTime)
 
   /** `repeated`: how many exercises before this one have the same name. */
   return <Planned extends PlannedSet>(
@@ -91,15 +92,14 @@ interface Lifted {
 const NOTHING: Lifted = { kilos: 0, reps: 0 }
 
 function suggestion(set: PlannedSet, last: Lifted, isPlanNew: boolean): Suggestion {
-  const { recommended_kg: coach } = set
-  const differs = coach > 0 && last.kilos > 0 && coach !== last.kilos
-  // With time, trainees outgrow the plan. So a lower weight only counts if the coach has saved the plan since.
-  const isAsked = differs && (coach > last.kilos || isPlanNew)
-  const is_progression = last.kilos > 0 && set.set_type === 'failure' && !isAsked
+  const coach = set.recommended_kg
+  // Trainees outgrow their plan. So a lighter weight only counts if the coach has saved the plan since.
+  const isAsked = !!last.kilos && (coach > last.kilos || (isPlanNew && !!coach && coach < last.kilos))
+  const is_progression = !!last.kilos && !isAsked && set.set_type === 'failure'
   return {
     prev_weight: last.kilos,
     prev_reps: last.reps,
-    coach_kg: differs && !is_progression ? coach : 0,
+    coach_kg: isAsked ? coach : 0,
     is_progression,
     suggested_kg: is_progression ? shareOf(last.kilos, 101) : isAsked ? coach : last.kilos || coach,
     suggested_high: is_progression ? shareOf(last.kilos, 102) : 0,
@@ -171,7 +171,7 @@ export interface OverloadTip {
 export function computeOverloadTip(sets: readonly (PlannedSet & Suggestion)[]): OverloadTip | null {
   const heaviest = Math.max(0, ...sets.map(({ prev_weight }) => prev_weight))
   const top = sets.find(({ prev_weight }) => prev_weight === heaviest)
-  if (!top || (top.coach_kg && top.coach_kg === top.suggested_kg)) return null
+  if (!top || top.coach_kg) return null
   const target = top.reps_max || top.reps_min
   const least = top.reps_min || target
   const done = top.prev_reps

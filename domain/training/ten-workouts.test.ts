@@ -126,7 +126,7 @@ test.each([undefined, 'mass'])(
 
       const { log } = finishedWorkout(session, start)
       expect(log.exercises.map(({ name }) => name)).toEqual(swap ? [SQUAT, EXTENSION] : [SQUAT])
-      logs.unshift(log)
+      logs.unshift({ ...log, created_at: log.started_at })
       for (const { name, sets } of log.exercises)
         for (const { set_type, weight, reps } of sets)
           if (reps !== '1')
