@@ -38,13 +38,13 @@ const day = (...exercises: [name: string, types: string, kg?: number][]) => ({
 })
 const squat = (types: string, before: TrainedBefore, kg = 0) =>
   startSession(day(['סקוואט', types, kg]), before).exercises[0]!
-/** The last values of each set, then the weight to lift: "100×5 ↑101–102", or "80×8 →95" for the coach's weight. */
+/** The last values of each set, then the weight to lift: "100×5 ↑101–102", or "80×8 →80". */
 const suggested = ({ sets }: SessionExercise) =>
   sets
     .map((set) => {
       const last = `${set.prev_weight}×${set.prev_reps}`
       if (set.is_progression) return `${last} ↑${set.suggested_kg}–${set.suggested_high}`
-      return `${last} ${set.coach_kg ? `(${set.coach_kg}) ` : ''}→${set.suggested_kg}`
+      return `${last} →${set.suggested_kg}`
     })
     .join(', ')
 
@@ -59,7 +59,7 @@ test.each([
   ['uw', 'u20×12 u30×12 w80×8', 0, '20×12 →20, 80×8 →80'],
   ['ww', 'w0×8 w×', 50, '0×8 →50, 0×8 →50'],
   // Heavier weights of the coach count at once, lighter ones if the plan is newer than the last workout.
-  ['wf', 'w80×8 f80×8', 95, '80×8 (95) →95, 80×8 (95) →95'],
+  ['wf', 'w80×8 f80×8', 95, '80×8 →95, 80×8 →95'],
   // One heavy repetition is a test, and no set of eight.
   ['ww', 'w80×8 w110×1', 0, '80×8 →80, 80×8 →80'],
 ])(
@@ -74,7 +74,7 @@ test('a lighter weight of the coach counts once the plan was saved after the las
   const logs = [log('רגליים', { סקוואט: 'w80×8 f80×8' }, '2026-03-01')]
   const after = (planSavedAt: string) => suggested(squat('wf', { logs, planSavedAt }, 60))
   expect(after('2026-02-01T10:00:00+00:00')).toBe('80×8 →80, 80×8 ↑81–81.5')
-  expect(after('2026-03-02T10:00:00+00:00')).toBe('80×8 (60) →60, 80×8 (60) →60')
+  expect(after('2026-03-02T10:00:00+00:00')).toBe('80×8 →60, 80×8 →60')
 })
 
 test('with the goal "mass", weight and repetitions are those of the heaviest workout', () => {
@@ -104,7 +104,7 @@ test.each([
   [21, '15.5', '59.5', 6],
   [28, '16.5', '62.5', 6],
 ])(
-  '%i days into a deload, each set gets its share of its own weight, in %i sets',
+  '%i days into a deload, a warm-up of 16.5 kg gets %s kg and a set of 62.5 kg gets %s kg, in %i sets',
   (days, warmUp, work, count) => {
     const today = new Date(Date.UTC(2026, 2, 20 + days)).toISOString().slice(0, 10)
     const deload = deloadState({ start_date: '2026-03-20' }, today)
@@ -118,12 +118,12 @@ test.each([
     const [lighter, ...others] = exercises
     expect(lighter!.sets).toHaveLength(count)
     expect(new Set(suggested(lighter!).split(', '))).toEqual(
-      new Set([`${warmUp}×15 →${warmUp}`, `${work}×12 →${work}`]),
+      new Set([`16.5×15 →${warmUp}`, `62.5×12 →${work}`]),
     )
     expect(exercises.map(({ overloadTip }) => overloadTip)).toEqual([null, null, null, null])
     // One is new since the deload began, one is known from another day, and of one only the coach's weight is known.
     const share = (kilos: number) => Math.round((kilos * deload!.pct) / 50) / 2
-    expect(others.map(suggested)).toEqual(['10×8 →10', `${share(20)}×8 →${share(20)}`, `0×0 →${share(50)}`])
+    expect(others.map(suggested)).toEqual(['10×8 →10', `20×8 →${share(20)}`, `0×0 →${share(50)}`])
   },
 )
 

@@ -39,12 +39,10 @@ export interface Suggestion {
   suggested_kg: number
   /** The upper end of a suggested range. */
   suggested_high: number
-  /** What the trainee lifted before. During a deload, the weight is already reduced. */
+  /** What the trainee lifted before. */
   prev_weight: number
   prev_reps: number
-  /** The coach's weight, if the coach now wants another one than the trainee lifted before. */
-  coach_kg: number
-  /** True when the app suggests more than the trainee lifted before. */
+  /** True when the app itself suggests more than the trainee lifted before. */
   is_progression: boolean
 }
 
@@ -53,7 +51,6 @@ export const NO_SUGGESTION: Suggestion = {
   suggested_high: 0,
   prev_weight: 0,
   prev_reps: 0,
-  coach_kg: 0,
   is_progression: false,
 }
 
@@ -77,9 +74,9 @@ export function suggestionsFor(dayName: string, { logs, goal, deload, planSavedA
       past.map(({ exercises }) => exercises.filter((other) => other.name === name)[repeated]?.sets ?? [])
     const recent = setsIn(ofDay)
     const last = earlierSets(sets, goal === 'mass' && !deload ? heaviestFirst(recent) : recent)
-    if (!deload) return sets.map((set, index) => ({ ...set, ...suggestion(set, last[index]!, isPlanNew) }))
+    if (!deload) return sets.map((set, index) => ({ ...set, ...suggestion(set, last[index], isPlanNew) }))
     const full = earlierSets(sets, setsIn(beforeDeload))
-    return sets.map((set, index) => ({ ...set, ...lighter(set, full[index]!, last[index]!, deload.pct) }))
+    return sets.map((set, index) => ({ ...set, ...lighter(set, full[index], last[index], deload.pct) }))
   }
 }
 
@@ -91,29 +88,28 @@ interface Lifted {
 
 const NOTHING: Lifted = { kilos: 0, reps: 0 }
 
-function suggestion(set: PlannedSet, last: Lifted, isPlanNew: boolean): Suggestion {
+function suggestion(set: PlannedSet, last = NOTHING, isPlanNew: boolean): Suggestion {
   const coach = set.recommended_kg
   // Trainees outgrow their plan. So a lighter weight only counts if the coach has saved the plan since.
-  const isAsked = !!last.kilos && (coach > last.kilos || (isPlanNew && !!coach && coach < last.kilos))
-  const is_progression = !!last.kilos && !isAsked && set.set_type === 'failure'
+  const isAsked = coach > last.kilos || (isPlanNew && coach > 0 && coach < last.kilos)
+  const is_progression = last.kilos > 0 && !isAsked && set.set_type === 'failure'
   return {
     prev_weight: last.kilos,
     prev_reps: last.reps,
-    coach_kg: isAsked ? coach : 0,
     is_progression,
-    suggested_kg: is_progression ? shareOf(last.kilos, 101) : isAsked ? coach : last.kilos || coach,
+    suggested_kg: is_progression ? shareOf(last.kilos, 101) : isAsked ? coach : last.kilos,
     suggested_high: is_progression ? shareOf(last.kilos, 102) : 0,
   }
 }
 
 /** `full`: the set before the deload. `last`: the newest one, which counts for exercises that are new since then. */
-function lighter(set: PlannedSet, full: Lifted, last: Lifted, percent: number): Suggestion {
-  const prev_weight = shareOf(full.kilos, percent) || last.kilos
+function lighter(set: PlannedSet, full: Lifted | undefined, last = NOTHING, percent: number): Suggestion {
+  const { kilos, reps } = full ?? last
   return {
     ...NO_SUGGESTION,
-    prev_weight,
-    prev_reps: full.reps || last.reps,
-    suggested_kg: prev_weight || shareOf(set.recommended_kg, percent),
+    prev_weight: kilos,
+    prev_reps: reps,
+    suggested_kg: (full ? shareOf(kilos, percent) : kilos) || shareOf(set.recommended_kg, percent),
   }
 }
 
@@ -122,7 +118,10 @@ function lighter(set: PlannedSet, full: Lifted, last: Lifted, percent: number): 
  * second working set. `workouts` has the exercise's sets in each workout, and the first workout with a suitable set
  * counts, because trainees leave sets out or only tick them off.
  */
-function earlierSets(planned: readonly PlannedSet[], workouts: readonly (readonly LoggedSet[])[]): Lifted[] {
+function earlierSets(
+  planned: readonly PlannedSet[],
+  workouts: readonly (readonly LoggedSet[])[],
+): (Lifted | undefined)[] {
   return planned.map((set, index) => {
     const isSameType = (other: { set_type: string }) => setTypeOf(other) === set.set_type
     const number = planned.slice(0, index).filter(isSameType).length
@@ -132,7 +131,7 @@ function earlierSets(planned: readonly PlannedSet[], workouts: readonly (readonl
       const found = [same[number], ...same.toReversed()].find((done) => done && isGuide(done, set))
       if (found) return found
     }
-    return NOTHING
+    return undefined
   })
 }
 
@@ -158,6 +157,10 @@ function heaviestFirst(workouts: readonly (readonly LoggedSet[])[]) {
  */
 const shareOf = (kilos: number, percent: number): number => Math.round((kilos * percent) / 50) / 2
 
+/** Returns the weight that the coach or a deload wants in place of the last one. 0 if that one still applies. */
+export const otherWeight = ({ prev_weight, suggested_kg, is_progression }: Suggestion): number =>
+  prev_weight && !is_progression && suggested_kg !== prev_weight ? suggested_kg : 0
+
 export interface OverloadTip {
   icon: string
   tone: 'good' | 'warn' | 'cold'
@@ -171,7 +174,7 @@ export interface OverloadTip {
 export function computeOverloadTip(sets: readonly (PlannedSet & Suggestion)[]): OverloadTip | null {
   const heaviest = Math.max(0, ...sets.map(({ prev_weight }) => prev_weight))
   const top = sets.find(({ prev_weight }) => prev_weight === heaviest)
-  if (!top || top.coach_kg) return null
+  if (!top || otherWeight(top)) return null
   const target = top.reps_max || top.reps_min
   const least = top.reps_min || target
   const done = top.prev_reps

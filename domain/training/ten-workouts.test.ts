@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { addDays } from '../calendar.ts'
 import { deloadState } from './cycle-weeks.ts'
+import { otherWeight } from './progression.ts'
 import { finishedWorkout } from './workout-log.ts'
 import { type SessionSet, startSession, swapExercise, type WorkoutSession } from './workout-session.ts'
 
@@ -36,10 +37,10 @@ const lift = (session: WorkoutSession, done: string, first = 0): WorkoutSession 
   })),
 })
 
-/** "80" for a weight, "↑81–81.5" for a step up, and "80→95" when the coach wants another weight than the last one. */
-const shown = ({ suggested_kg, suggested_high, prev_weight, coach_kg, is_progression }: SessionSet) => {
-  if (is_progression) return `↑${suggested_kg}–${suggested_high}`
-  return coach_kg ? `${prev_weight}→${coach_kg}` : String(suggested_kg)
+/** "80" for a weight, "↑81–81.5" for a step up, and "80→95" for another weight than the last one. */
+function shown(set: SessionSet): string {
+  if (set.is_progression) return `↑${set.suggested_kg}–${set.suggested_high}`
+  return `${otherWeight(set) ? `${set.prev_weight}→` : ''}${set.suggested_kg}`
 }
 
 /** `day`: days since the first workout. `swap`: the number of sets before the exercise is replaced. */
@@ -82,12 +83,12 @@ const workouts: {
     suggests: '27.5 85→95 85→95 ↑81–81.5',
     done: '30×15 95×6 95×6 80×8',
   },
-  { what: 'in the recovery week', day: 63, coach: 95, suggests: '23 72', done: '22.5×15 72×8' },
+  { what: 'in the recovery week', day: 63, coach: 95, suggests: '30→23 95→72', done: '22.5×15 72×8' },
   {
     what: 'in the week after it',
     day: 70,
     coach: 95,
-    suggests: '25.5 81 81 68',
+    suggests: '30→25.5 95→81 95→81 80→68',
     done: '25×15 80×8 80×8 67.5×8',
   },
 ]

@@ -1,6 +1,7 @@
 /** Renders one set of the open workout: the weight, the repetitions, and the button that ticks it off. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
+import { otherWeight } from '../../../../domain/training/progression.ts'
 import type { SessionSet } from '../../../../domain/training/workout-session.ts'
 import { press } from '../../../ui/button.ts'
 import { numberInput } from '../../../ui/field.ts'
@@ -75,14 +76,11 @@ function before({ prev_weight, prev_reps }: SessionSet): unknown {
   return prev_weight ? `קודם: ${prev_weight} ק"ג` : nothing
 }
 
-/** The next step up, or the coach's weight where it differs from last time's. */
-function weightGoal({
-  is_progression,
-  suggested_kg: low,
-  suggested_high: high,
-  coach_kg,
-}: SessionSet): unknown {
-  if (!is_progression) return coach_kg ? `יעד: ${coach_kg} ק"ג` : nothing
+/** The next step up, or the weight that the coach or a deload wants in place of last time's. */
+function weightGoal(set: SessionSet): unknown {
+  const { is_progression, suggested_kg: low, suggested_high: high } = set
+  const other = otherWeight(set)
+  if (!is_progression) return other ? `יעד: ${other} ק"ג` : nothing
   return html`↑ <bdi dir="ltr">${high > low ? `${low}–${high}` : low}</bdi> ק"ג`
 }
 
