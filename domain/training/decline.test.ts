@@ -1,10 +1,16 @@
 import { expect, test } from 'vitest'
+import { addDays } from '../calendar.ts'
 import { detectDeload } from './decline.ts'
 
 test('a lighter week is suggested when the volume of a day fell twice in a row, by at least eight percent in total', () => {
   const exercises = [{ name: 'סקוואט', sets: [{ weight: '10', reps: '5' }] }]
   const day = (day_name: string, ...volumes: number[]) =>
-    volumes.map((total_volume) => ({ log_date: '2026-03-01', day_name, total_volume, exercises }))
+    volumes.map((total_volume, index) => ({
+      log_date: addDays('2026-03-01', -7 * index),
+      day_name,
+      total_volume,
+      exercises,
+    }))
   const cases: [logs: ReturnType<typeof day>, found: { day: string; drop: number } | null][] = [
     [day('א', 9000, 9500, 10_000), { day: 'א', drop: 10 }],
     [day('א', 9300, 9500, 10_000), null],
@@ -20,6 +26,9 @@ test('a lighter week is suggested when the volume of a day fell twice in a row, 
       logs,
       found && { ...found, date: '2026-03-01' },
     ])
+  // A workout that was sent in parts is one workout.
+  const [half, ...before] = day('א', 5000, 9500, 9000)
+  expect(detectDeload([half!, half!, ...before], '2026-03-21')).toBeNull()
   // Three weeks without the day are rest enough.
   expect(detectDeload(day('א', 9000, 9500, 10_000), '2026-03-22')).toBeNull()
 })

@@ -32,15 +32,16 @@ export function detectDeload(
   }[],
   today = currentDay(),
 ): Decline | null {
-  const days = new Map<string | null, { date: string; volumes: number[] }>()
+  // One workout may have been sent in parts.
+  const days = new Map<string | null, Map<string, number>>()
   for (const log of logs) {
-    const day = days.get(log.day_name) ?? { date: log.log_date, volumes: [] }
-    day.volumes.push(volumeOf(log))
-    days.set(log.day_name, day)
+    const dates = days.get(log.day_name) ?? new Map<string, number>()
+    days.set(log.day_name, dates.set(log.log_date, (dates.get(log.log_date) ?? 0) + volumeOf(log)))
   }
   let worst: Decline | null = null
-  for (const [day, { date, volumes }] of days) {
-    const [newest = 0, middle = 0, oldest = 0] = volumes
+  for (const [day, dates] of days) {
+    const [date = ''] = dates.keys()
+    const [newest = 0, middle = 0, oldest = 0] = dates.values()
     if (!newest || newest >= middle || middle >= oldest || isRested(date, today)) continue
     const drop = Math.round(((oldest - newest) / oldest) * 100)
     if (drop >= LEAST_DROP && drop > (worst?.drop ?? 0)) worst = { day: day ?? '', date, drop }
