@@ -20,10 +20,16 @@ import { logs, plan, workoutLogs } from '../../read.ts'
 import { app } from '../../state.ts'
 import { keep, keptOf } from './kept.ts'
 
+export interface SetVideo {
+  file: File
+  /** The exercise's name when the set was filmed. It may have been replaced since. */
+  exercise: string
+}
+
 export interface Workout {
   session: WorkoutSession
   /** At most one video for each exercise, by the exercise's index. The device doesn't keep them. */
-  videos: ReadonlyMap<number, File>
+  videos: ReadonlyMap<number, SetVideo>
   /** `sent`: its log is stored, and the device no longer keeps it. Its videos may still be uploading. */
   step: 'open' | 'saving' | 'sent'
   /** It is finished, and will be sent automatically when there is a connection. */
