@@ -125,22 +125,22 @@ export function swapExercise(
 }
 
 /** Changes a set. Once it is empty, it belongs to the exercise that now stands there. */
-export const changedSet = (
+export function changedSet(
   session: WorkoutSession,
   index: number,
   number: number,
   change: Partial<SessionSet>,
-): WorkoutSession => ({
-  ...session,
-  exercises: session.exercises.map((exercise, i) => ({
-    ...exercise,
-    sets: exercise.sets.map((set, j) => {
-      if (i !== index || j !== number) return set
-      const { done_as, ...next } = { ...set, ...change }
-      return isFilled(next) ? { ...next, done_as } : next
-    }),
-  })),
-})
+): WorkoutSession {
+  const changed = (old: SessionSet): SessionSet => {
+    const { done_as, ...set } = { ...old, ...change }
+    return done_as && isFilled(set) ? { ...set, done_as } : set
+  }
+  const exercises = session.exercises.with(index, {
+    ...session.exercises[index]!,
+    sets: session.exercises[index]!.sets.map((set, i) => (i === number ? changed(set) : set)),
+  })
+  return { ...session, exercises }
+}
 
 /** Calculates missing suggestions. Keeps everything typed or ticked, and the sets as they are. */
 export function suggestAgain(session: WorkoutSession, before: TrainedBefore): WorkoutSession {
