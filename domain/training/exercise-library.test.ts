@@ -115,7 +115,8 @@ test('a similar name may lend its video, but not its cues, and what was removed 
   expect(saved({ name: 'משהו אחר', demo_ex_id: 2, cues: '1. משכו' }, library).cues).toBe('1. משכו')
 
   const removed = { ...newExercise(), name: 'מתח', demo_ex_id: NO_DEMO }
-  expect(saved(removed, library)).toMatchObject({ demo_ex_id: NO_DEMO, video_url: '', cues: null })
+  expect(saved(removed, library)).toMatchObject({ demo_ex_id: NO_DEMO, video_url: '', cues: '1. משכו' })
+  expect(saved({ ...removed, name: 'מתח רחב' }, library).cues).toBeNull()
   expect(resolveExerciseMedia(removed, library)).toBeNull()
   expect(renamedExercise(removed, 'סקוואט', library).demo_ex_id).toBeNull()
 })

@@ -59,11 +59,14 @@ export const needsVideo = (exercise: Demo, library: Library): boolean =>
  * a similar name may lend its video, but its cues would be wrong.
  */
 export function cuesOf(exercise: Demo & Pick<Exercise, 'cues'>, library: Library): string | null {
+  const { name, cues, demo_ex_id } = exercise
+  const match = findLibraryMatch(name, library)
+  // What the coach has removed was wrong, unless it has exactly the exercise's name.
+  if (demo_ex_id === NO_DEMO) return (nameKey(match?.name) === nameKey(name) && match?.cues) || cues
   const record = libraryRecordOf(exercise, library)
-  if (record && isSameExercise(exercise.name, record.name)) return record.cues || exercise.cues || null
+  if (record && isSameExercise(name, record.name)) return record.cues || cues || null
   // Cues that came with a video of the coach's choice stay. Older plans also have those of similar names.
-  const isGuess = !!record && record === findLibraryMatch(exercise.name, library)
-  return isGuess && exercise.cues === record.cues ? null : exercise.cues || null
+  return record && record === match && cues === record.cues ? null : cues || null
 }
 
 /** Adds video and cues to each exercise before a save, so that the trainee's app doesn't need the library. */
