@@ -35,6 +35,8 @@ function view({ set, exerciseIndex, number, label, turn }: Row): TemplateResult 
   // Stored types may be any text.
   const [type, tone] = Object.hasOwn(TYPES, set.set_type) ? TYPES[set.set_type]! : []
   const goal = goalOf(set)
+  // Last time's repetitions were done with less weight than the coach wants now.
+  const isHeavier = otherWeight(set) > set.prev_weight
   // In a completed set, last time's numbers would look like the new ones.
   const hint = (value: unknown) => (set.completed ? '—' : String(value || ''))
   const state = `${set.completed ? 'done' : ''} ${set.is_progression ? 'more' : ''} ${set.work_seconds ? 'timed' : ''}`
@@ -59,7 +61,9 @@ function view({ set, exerciseIndex, number, label, turn }: Row): TemplateResult 
         label: `חזרות, סט ${label}`,
         whole: true,
         value: readNumber(set.reps, true),
-        placeholder: hint(set.prev_reps || (goal && set.reps_max)),
+        placeholder: hint(
+          goal && isHeavier ? set.reps_min || set.reps_max : set.prev_reps || (goal && set.reps_max),
+        ),
         input: (reps) => write(exerciseIndex, number, 'reps', reps),
       })}
       <button class="tick-off" aria-pressed=${set.completed} aria-label=${`סט ${label} בוצע`} @click=${press(() => toggleSet(exerciseIndex, number))}>
