@@ -51,7 +51,9 @@ export async function startServer(
     onnotice: () => {},
   })
   const backend: Backend = { settings, sql }
-  await sql`update private.settings set admin_email = ${settings.adminEmail} where admin_email <> ${settings.adminEmail}`
+  const { adminEmail, brandCoach } = settings
+  await sql`update private.settings set admin_email = ${adminEmail}, brand_coach = ${brandCoach}
+    where (admin_email, brand_coach) <> (${adminEmail}, ${brandCoach})`
 
   const site = new Hono().get('/health', async (c) => {
     await sql`select 1`

@@ -12,14 +12,14 @@ const EXAMPLE = '@example.test'
 
 /** Returns a warning for the operator if the example's people are still in the database. */
 export async function closeExample(sql: Sql, settings: Settings): Promise<string[]> {
-  await sql`select identity.end_keys(email, 'all') from identity.accounts where email like ${`%${EXAMPLE}`}`
+  await sql`select identity.end_keys(email) from identity.accounts where email like ${`%${EXAMPLE}`}`
   // The owner may have changed their example account to a real address.
   for (const { email, password } of exampleAccountsIn(settings).filter(
     ({ email }) => !email.endsWith(EXAMPLE),
   )) {
     const [account] = await sql`select password_hash from identity.accounts where email = ${email}`
     const isPrinted = account?.password_hash && (await isPassword(password, account.password_hash))
-    if (isPrinted) await sql`select identity.end_keys(${email}, 'all')`
+    if (isPrinted) await sql`select identity.end_keys(${email})`
   }
   const [row] =
     await sql`select exists (select from coaches where email like ${`%${EXAMPLE}`}) as "isExample"`

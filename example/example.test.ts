@@ -105,7 +105,7 @@ test('when a trial copy is started for real use, its example accounts can’t si
   await db.sql`update identity.accounts set email = ${owner.email} where email = ${accounts[0]!.email}`
   writeFileSync(join(dataDir, 'accounts.json'), JSON.stringify([owner, ...accounts.slice(1)]))
   const real = { email: 'coach@coaching.example', password: 'a real one' }
-  await createAccount(db.sql, real.email, real.password)
+  await createAccount(db.sql, real.email, real.password, real.email)
   expect([await enter(owner), await enter(accounts[1]!), await enter(real)]).toEqual([true, true, true])
 
   expect(await closeExample(db.sql, settings)).toEqual([expect.stringContaining("example's people")])
@@ -114,7 +114,7 @@ test('when a trial copy is started for real use, its example accounts can’t si
   expect(
     await db.sql`select email from identity.sessions join identity.accounts a on a.id = account_id`,
   ).toEqual([{ email: real.email }])
-  await setPassword(db.sql, owner.email, 'a new one')
+  await setPassword(db.sql, owner.email, 'a new one', owner.email)
   await closeExample(db.sql, settings)
   expect([await enter({ ...owner, password: 'a new one' }), await enter(real)]).toEqual([true, true])
 })

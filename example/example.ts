@@ -96,9 +96,7 @@ export async function fillExample(sql: Sql, settings: Settings): Promise<Example
   await sql.begin(async (tx) => {
     await tx`update private.settings set admin_email = ${settings.adminEmail}`
     await tellChapters(tx, settings)
-    await Promise.all(accounts.map(({ email, password }) => createAccount(tx, email, password)))
-    // As if each person had set the password: it stays valid, whatever rows others write about them.
-    await tx`update identity.accounts set proved_email = email`
+    await Promise.all(accounts.map(({ email, password }) => createAccount(tx, email, password, email)))
   })
   mkdirSync(settings.dataDir, { recursive: true })
   writeFileSync(accountsFile(settings), `${JSON.stringify(accounts, null, 2)}\n`, {

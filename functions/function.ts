@@ -54,7 +54,8 @@ export type ServerFunction = Traits &
          * caller.
          */
         admits: 'signed-in'
-        answer(call: Call & { caller: string }): Result | Promise<Result>
+        /** `lender` lent the key with which the caller signed in. Null: it is the caller's own. */
+        answer(call: Call & { caller: string; lender: string | null }): Result | Promise<Result>
       }
     | {
         /** The timetable, which sends the server key. The answer is a plain summary of what was done. */

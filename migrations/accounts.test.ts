@@ -16,15 +16,15 @@ const rightsOf = async (caller: string) => {
 
 test('coaches manage their trainees’ accounts, and studios those of members who have no coach', async () => {
   expect(await rightsOf(owner)).toBe('all all all all all all all')
-  expect(await rightsOf(coach)).toBe('none none all none none open password')
+  expect(await rightsOf(coach)).toBe('none none all none none first password')
   expect(await rightsOf(otherCoach)).toBe('none none none none all none none')
   for (const who of [trainee, deputy, studioCoach, 'stranger@example.test']) {
     expect(await rightsOf(who)).toBe('none none none none none none none')
   }
   await db.sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`
-  expect(await rightsOf(coach)).toBe('none none none none none open password')
+  expect(await rightsOf(coach)).toBe('none none none none none first password')
   await db.sql`update clients set coach_email = null where email = ${trainee}`
-  expect(await rightsOf(coach)).toBe('none none all none none open password')
+  expect(await rightsOf(coach)).toBe('none none all none none first password')
   await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
 })
 
@@ -47,7 +47,10 @@ test('a studio sets the password of a coach who can only read and works for nobo
       'the coach trains with somebody else',
       () =>
         db.sql`insert into clients ${db.sql({ email: studioCoach, coach_email: otherCoach, coaching_start: '2026-01-01', coaching_end: '2099-01-01', last_seen: '2026-01-01' })}`,
-      () => db.sql`delete from clients where email = ${studioCoach}`,
+      async () => {
+        await db.sql`delete from clients where email = ${studioCoach}`
+        await db.sql`delete from private.former_coaches`
+      },
     ],
   ]
   for (const [why, begin, end] of states) {
@@ -63,25 +66,27 @@ test('a trainee’s account stays with their coach until they agree to be somebo
     otherCoach,
     (sql) => sql`insert into coach_deputies ${sql({ senior_email: otherCoach, deputy_email: trainee })}`,
   )
-  expect(await rightsOf(coach)).toBe('none none all none none open password')
+  expect(await rightsOf(coach)).toBe('none none all none none first password')
   await db.sql`update coach_deputies set agreed_at = now()`
-  expect(await rightsOf(coach)).toBe('none none none none none open password')
+  expect(await rightsOf(coach)).toBe('none none none none none first password')
   await db.sql`delete from coach_deputies where deputy_email = ${trainee}`
 })
 
-test('a trainee who had another coach is managed from their first visit on, and deletes their own account', async () => {
+test('a trainee who had another coach gets passwords from the new one once they agree, and moves and deletes their own account', async () => {
   await db.as(coach, (sql) => sql`delete from clients where email = ${trainee}`)
   await db.as(
     otherCoach,
     (sql) => sql`insert into clients (email, coach_email, coaching_start, coaching_end)
       values (${trainee}, ${otherCoach}, '2026-01-01', '2099-01-01')`,
   )
-  expect(await rightsOf(otherCoach)).toBe('none none waits none all none none')
+  expect(await rightsOf(otherCoach)).toBe('none none asked none all none none')
   const visit = (me: string) =>
     db.as(me, (sql) => sql`update clients set last_seen = now() where email = ${trainee}`)
   await expect(visit(otherCoach)).rejects.toMatchObject({ code: '42501' })
   await visit(trainee)
-  expect(await rightsOf(otherCoach)).toBe('none none keys none all none none')
+  expect(await rightsOf(otherCoach)).toBe('none none asked none all none none')
+  await db.as(trainee, (sql) => sql`select answer_coach(${otherCoach}, true)`)
+  expect(await rightsOf(otherCoach)).toBe('none none password none all none none')
 })
 
 test('a coach whom the owner removed reaches nobody, and nobody else can get their address', async () => {

@@ -80,15 +80,11 @@ begin
   end loop;
 end $$;
 
-/* Gives a person a new address in all tables. People who change their own address keep their keys. If somebody else
-   changes it, the mail of the old address may be another person's, so the keys that it proved work for only half a day.
-   This lets the person finish a workout. */
+/* Gives a person a new address in all tables, and moves their sign-in account. */
 create or replace function private.move_address(p_old text, p_new text, p_by_himself boolean) returns void
 language plpgsql as $$
 declare
   t record;
-  -- What others give to a coach's address waits for its mail, so even a password set by the owner counts as moved.
-  unproved constant text := case when p_by_himself and private.has_panel(p_old) then '' end;
 begin
   perform private.begin_move(p_old, p_new);
   perform private.move_files(p_old, p_new);
@@ -106,20 +102,8 @@ begin
     perform private.drop_leftovers(t.place, p_old, p_new);
     execute format('update %s set %s where %s', t.place, t.moved, t.names_person) using p_old, p_new;
   end loop;
-  -- Sign-in links that were sent to the old address don't move with the account.
-  update identity.accounts set email = p_new, proved_email = coalesce(proved_email, unproved),
-    ends_at = private.end_of_moved(proved_email, p_new, p_by_himself, ends_at)
-  where email = p_old;
-  update identity.sessions s set proved_email = coalesce(s.proved_email, unproved),
-    ends_at = private.end_of_moved(s.proved_email, p_new, p_by_himself, s.ends_at)
-  from identity.accounts a where a.id = s.account_id and a.email = p_new;
+  perform identity.move(p_old, p_new, p_by_himself);
 end $$;
-
-/* Returns when a key stops working under the new address. Null: never. */
-create or replace function private.end_of_moved(p_proved text, p_new text, p_by_himself boolean, p_ends timestamptz) returns timestamptz
-language sql stable as $$
-  select case when p_proved <> p_new then case when p_by_himself then p_ends else coalesce(p_ends, now() + interval '12 hours') end end
-$$;
 
 /* Throws if the new address already belongs to somebody, because the person would take their place. Also throws for the
    platform's owner: that address is a setting of the installation, and the owner would lose the platform. */
@@ -166,10 +150,10 @@ begin
     if not manages_accounts(caller_email()) then raise exception 'אין הרשאה לשנות את המייל של מתאמן זה'; end if;
   end if;
   if not exists (select from clients where email = p_old) then
-    if account_right(caller_email(), p_new) in ('all', 'keys') then return; end if;
+    if account_right(caller_email(), p_new) = 'all' then return; end if;
     raise exception 'המתאמן לא נמצא';
   end if;
-  if not (by_server or account_right(caller_email(), p_old) in ('all', 'keys')) then
+  if not (by_server or account_right(caller_email(), p_old) = 'all') then
     raise exception 'אין הרשאה לשנות את המייל של מתאמן זה';
   end if;
   perform private.check_new_address(p_old, p_new);

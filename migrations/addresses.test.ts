@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
+import { addAnyRow, type Column, columnsOf } from '../tests/any-table.ts'
 import { type TestDatabase, testDatabase } from '../tests/database.ts'
 import {
   addPeople,
@@ -24,25 +25,6 @@ const renameClient = (me: string, from: string | null, to: string | null) =>
 const renameCoach = (from: string, to: string) =>
   db.as('server', (sql) => sql`select rename_coach_email(${from}, ${to})`)
 
-interface Column {
-  place: string
-  name: string
-  type: string
-  required: boolean
-  /** The first allowed value, if a check constraint lists them. */
-  sample: string | null
-}
-
-const ownColumns = () => db.sql<Column[]>`
-  select attrelid::regclass::text as place, attname as name, typname as type,
-         attnotnull and not atthasdef and attidentity = '' as required,
-         (select substring(pg_get_constraintdef(oid) from '''([^'']+)''::text') from pg_constraint
-          where conrelid = attrelid and conkey = array[attnum] and contype = 'c' limit 1) as sample
-  from pg_attribute join pg_class on pg_class.oid = attrelid join pg_type on pg_type.oid = atttypid
-  where relkind = 'r' and relnamespace::regnamespace::text in ('public', 'private', 'storage', 'identity')
-    and attnum > 0 and not attisdropped
-  order by 1, attnum`
-
 const movedColumns = async () => {
   const rows =
     await db.sql`select place || '.' || name as name from private.address_columns where not is_link`
@@ -52,7 +34,7 @@ const movedColumns = async () => {
 describe('a new address', () => {
   test('covers every column that names a person', async () => {
     const moved = await movedColumns()
-    const suspects = (await ownColumns())
+    const suspects = (await columnsOf(db.sql))
       .filter(
         ({ name, type }) => type === 'text' && /mail|_by$|author|_ref$|sender|user|owner|who/.test(name),
       )
@@ -61,9 +43,7 @@ describe('a new address', () => {
       'feed_posts.author_name',
       'group_messages.sender_name',
       'identity.accounts.email',
-      'identity.accounts.proved_email', // updated separately
       'identity.links.email', // a link signs in to the address that it was sent to
-      'identity.sessions.proved_email', // updated separately
       'identity.tries.email', // counts for an address, whoever has it
       'intake_forms.payment_ref',
       'private.settings.admin_email',
@@ -73,26 +53,13 @@ describe('a new address', () => {
   })
 
   test('replaces the old one in every column of every table', async () => {
-    const columns = await ownColumns()
+    const columns = await columnsOf(db.sql)
     const moved = await movedColumns()
     const isMoved = ({ place, name }: Column) => moved.has(`${place}.${name}`)
     const old = 'old@example.test'
-    let count = 0
-    const fill = (column: Column) => {
-      if (isMoved(column)) return `somebody-${++count}@example.test`
-      if (column.type === 'uuid') return crypto.randomUUID()
-      return column.sample ?? { date: '2026-01-01', timestamptz: '2026-01-01' }[column.type] ?? 1
-    }
-    // One row for each column that can name the person. Its required columns are filled, but foreign keys lead nowhere.
     await db.sql.begin(async (sql) => {
-      await sql`set local session_replication_role = replica`
-      for (const named of columns.filter(isMoved)) {
-        const needed = columns.filter(({ place, required }) => place === named.place && required)
-        const row = Object.fromEntries(needed.map((column) => [column.name, fill(column)]))
-        row[named.name] = old
-        await sql`insert into ${sql.unsafe(named.place)} (${sql(Object.keys(row))}) select ${sql(Object.keys(row))}
-          from json_populate_record(null::${sql.unsafe(named.place)}, ${JSON.stringify(row)}::text::json)`
-      }
+      for (const { place, name } of columns.filter(isMoved))
+        await addAnyRow(sql, columns, place, { [name]: old })
     })
 
     await renameCoach(old, renamed)
@@ -110,7 +77,7 @@ describe('a trainee', () => {
   test('keeps photos, chat, files and sign-in, and replaces leftovers at the new address', async () => {
     const me = 'dana+gym@example.test' // in client-files she shares a folder with danagym@example.test
     await renameClient(coach, trainee, me)
-    await db.sql`insert into identity.accounts (email, password_hash) values (${me}, 'hash')`
+    await db.sql`insert into identity.accounts (email, password_hash, lender) values (${me}, 'hash', ${coach})`
     const file = (bucket: string, path: string, owner_email: string) =>
       db.sql`insert into storage.files ${db.sql({ bucket, path, owner_email, size: 1 })}`
     await file('body-photos', `${me}/1_0.jpg`, coach)

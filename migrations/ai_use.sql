@@ -11,7 +11,11 @@ language plpgsql security definer set search_path = public, pg_temp set timezone
 declare
   most constant int := 300;
 begin
-  if not is_member(p_email) then return 'stranger'; end if;
+  if not is_member(p_email)
+     -- A removed coach who is listed as their own trainee.
+     or exists (select from clients where email = p_email and coach_email = p_email) and not private.is_coach(p_email) then
+    return 'stranger';
+  end if;
   if exists (select from clients c
              where email = p_email and coaching_end <= (now() at time zone 'UTC')::date and not private.renews(c)
                and client_type is distinct from 'studio') -- studio trainees pay for workouts, not for a period

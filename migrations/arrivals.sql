@@ -1,21 +1,6 @@
--- What happens when an address becomes a trainee's or a coach's. The address may have belonged to a trainee before, and other
--- people may hold keys to its account (identity.sql). The triggers below decide which old records the new coach can see, and
--- end those keys. Rows written by the server or an operator end no keys.
-
-/* Ends the keys that others may hold of a trainee who gets another coach. Returns true if the keys still work, because the
-   trainee has a panel and may be using them at work. They then end when the trainee next opens the trainee's app, and until
-   then the row has to be marked `is_asked` (private.begin_training). */
-create or replace function private.end_keys_of_trainee(p_trainee text, p_last text, p_next text) returns boolean
-language plpgsql as $$
-begin
-  if current_setting('role') <> 'signed_in' then return false; end if;
-  if private.has_panel(p_trainee) then
-    return p_next is distinct from p_trainee and identity.has_unproved_keys(p_trainee);
-  end if;
-  -- When the same coach adds the trainee again, the password that the coach set keeps working.
-  perform identity.end_keys(p_trainee, case when p_last = p_next then 'moved' else 'unproved' end);
-  return false;
-end $$;
+-- What happens when somebody's address is written into a coach's list. The address may have a past here: another coach, or
+-- a coach panel of its own. Then the coach only asks, and gets nothing until that person has said yes in the app. Everybody
+-- else is a trainee at once.
 
 grant execute on function storage.folder_of(text), storage.address_number(text) to signed_in, server; -- for the indexes
 create index if not exists idx_clients_folder on clients (storage.folder_of(email));
@@ -33,12 +18,30 @@ begin
     select from coaches where storage.folder_of(email) = storage.folder_of(p_email) and email <> p_email and email is distinct from p_old);
 end $$;
 
+/* Returns whether only its owner and the platform's owner may give this address a role here. That is so for the coach who gets
+   the public site's leads, until they sign up. Otherwise a senior coach could make the address their deputy's, set its
+   password, and read the leads. */
+create or replace function private.is_reserved(p_email text, p_by text) returns boolean
+language sql stable as $$
+  select p_by is distinct from p_email and not private.is_owner(p_by)
+    and exists (select from private.settings where brand_coach = p_email) and not exists (select from coaches where email = p_email)
+$$;
+
+create or replace function private.must_be_free(p_email text) returns void
+language plpgsql as $$
+begin
+  if current_setting('role') = 'signed_in' and private.is_reserved(p_email, caller_email()) then
+    raise exception 'הכתובת הזו שמורה למאמן של האתר. רק הוא או מנהל המערכת יכולים לצרף אותה';
+  end if;
+end $$;
+
 /* Stores addresses in the form that sign-in uses, and refuses one whose file folder is taken. */
 create or replace function private.clean_address() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   new.email := private.plain_address(new.email);
   if not private.is_address(new.email) then raise exception 'כתובת מייל לא תקינה'; end if;
+  perform private.must_be_free(new.email);
   if tg_op = 'INSERT' and private.is_folder_taken(new.email) then
     -- Applicants don't block an address, because anybody can apply with any address.
     delete from clients c where storage.folder_of(email) = storage.folder_of(new.email) and private.is_open_request(c);
@@ -52,56 +55,110 @@ create or replace trigger trg_clean_address before insert or update of email on 
 create or replace trigger trg_clean_address before insert or update of email on coaches
   for each row execute function private.clean_address();
 
-/* Prepares an address's old records when a coach adds it as a trainee. Health declarations, photos and the cycle from an
-   earlier coach open again only to that coach. For another one, declarations and photos are hidden and the cycle is ended.
-   What the trainee logged stays. */
+/* Returns whether somebody has to be asked before they become this coach's trainee. */
+create or replace function private.has_past(p_email text, p_coach text) returns boolean
+language plpgsql stable as $$
+begin
+  return private.has_panel(p_email) or identity.has_moved(p_email)
+    or exists (select from private.former_coaches where client_email = p_email and coach_email <> p_coach);
+end $$;
+
+/* Prepares an address's old records for a coach with whom the person now trains. The running cycle of an earlier coach
+   moves to the history, because it lists drugs: only the trainee and that coach read it there. The peak week passes on.
+   Returns since when declarations and photos are open to the coach (`agreed_at`): from now on, or, if the trainee was with
+   this coach before, from when the last other coach left. */
+create or replace function private.begin_with(p_client text, p_coach text) returns timestamptz
+language plpgsql as $$
+declare
+  since constant timestamptz := (
+    select case when bool_or(coach_email = p_coach)
+      then coalesce(max(left_at) filter (where coach_email <> p_coach), '2000-01-01') end
+    from private.former_coaches where client_email = p_client);
+begin
+  with ended as (delete from cycles where client_email = p_client and coach_email is distinct from p_coach returning *)
+  insert into cycle_history (client_email, coach_email, status, goal, details, start_date, compounds)
+  select client_email, coach_email, status, goal, details, start_date, compounds from ended;
+  update peak_week_plans set coach_email = p_coach where client_email = p_client;
+  delete from private.former_coaches where client_email = p_client and coach_email = p_coach;
+  return coalesce(since, now());
+end $$;
+
+/* Decides whether a new row makes somebody a trainee or only asks them. The platform's owner asks nobody. */
 create or replace function private.receive_trainee() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
-declare
-  last_coach text;
 begin
   if private.is_open_request(new) then return new; end if; -- anybody can apply with any address, so it must change nothing
-  select coach_email into last_coach from private.former_coaches where client_email = new.email
-  order by left_at = '-infinity', coach_email = '-', left_at desc limit 1; -- '-': was nobody's trainee
   delete from clients c where email = new.email and (private.is_open_request(c)
-    -- Coaches can always enter themselves, even if another coach has added them without their consent.
-    or new.coach_email = new.email and is_asked and last_seen is null and client_type is distinct from 'freelancer');
+    or new.coach_email = new.email and is_asked and agreed_at is null); -- coaches can always enter themselves
   if exists (select from clients where email = new.email) then return new; end if; -- already a trainee: the insert will fail
-
-  if last_coach is distinct from new.coach_email and last_coach is not null then
-    new.has_past := new.coach_email is distinct from new.email; -- coaches who enter themselves keep their own
-    -- The peak week passes on to the new coach. The cycle doesn't, because it lists drugs: any coach can add an address,
-    -- and its owner hasn't agreed to this one. It moves to the history, which only the trainee and the earlier coach read.
-    update peak_week_plans set coach_email = null where client_email = new.email; -- only the trainee's present coach reads it
-    with ended as (delete from cycles where client_email = new.email returning *)
-    insert into cycle_history (client_email, coach_email, status, goal, details, start_date, compounds)
-    select client_email, coach_email, status, goal, details, start_date, compounds from ended;
-  end if;
-  delete from private.former_coaches where client_email = new.email and coach_email = new.coach_email;
 
   -- A senior may have made the address a deputy before anybody signed in under it. Its owner has to be asked first.
   if current_setting('role') = 'signed_in' and not exists (select from identity.accounts where email = new.email) then
     update coach_deputies set agreed_at = null where deputy_email = new.email and senior_email <> new.coach_email;
-    if found then
-      delete from coaches where email = new.email and role = 'regular'
-        and not exists (select from studio_coaches where coach_email = new.email);
-    end if;
+    if found then perform private.forget_unused_coach(new.email); end if;
   end if;
-  perform private.end_keys_of_trainee(new.email, last_coach, new.coach_email);
-  new.is_asked := new.last_seen is null and new.coach_email is distinct from new.email and private.has_panel(new.email);
+  new.is_asked := current_setting('role') = 'signed_in' and not is_admin() and new.coach_email is distinct from new.email
+    and private.has_past(new.email, new.coach_email);
+  new.agreed_at := case when not new.is_asked then private.begin_with(new.email, new.coach_email) end;
   return new;
 end $$;
 
 create or replace trigger trg_receive_trainee before insert on clients
   for each row execute function private.receive_trainee();
 
-/* Returns since when each trainee of the caller has been with a new coach, as {address: time}. Contains only those who
-   haven't opened the app since, the caller among them. */
+/*
+ * Answers the coach who asks to train the caller. `p_coach` is the coach whom the caller saw on the screen. Returns
+ *   none      this coach doesn't ask any more
+ *   unproved  the caller has a coach panel or a new address, so they first have to sign in by a mailed link
+ *   agreed
+ *   declined  the coach's row is gone
+ *   kept      the caller declined, but was this coach's trainee before. The row stays, because sessions that they paid for
+ *             may depend on it, and still gives the coach nothing
+ */
+create or replace function answer_coach(p_coach text, p_agrees boolean) returns text
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  me constant text := private.must_be_signed_in();
+begin
+  perform from clients where email = me and coach_email = p_coach and is_asked for update;
+  if not found then return 'none'; end if;
+  if not coalesce(p_agrees, false) then
+    delete from clients where email = me and agreed_at is null;
+    return case when found then 'declined' else 'kept' end;
+  end if;
+  if (private.has_panel(me) or identity.has_moved(me)) and not identity.has_own_key() then return 'unproved'; end if;
+  update clients set is_asked = false, agreed_at = coalesce(agreed_at, private.begin_with(me, p_coach)) where email = me;
+  return 'agreed';
+end $$;
+
+/* Returns the coach who asks to train the caller. `ends_key`: the caller's password comes from somebody else, and no
+   longer opens the account once they have agreed. */
+create or replace function coach_who_asks() returns table (email text, name text, phone text, ends_key boolean)
+language sql stable security definer set search_path = public, pg_temp as $$
+  select c.coach_email, coalesce(nullif(coaches.name, ''), c.coach_email), coaches.phone,
+         coalesce(identity.lender() not in ('platform', c.coach_email), false)
+  from clients c left join coaches on coaches.email = c.coach_email
+  where c.email = caller_email() and c.is_asked
+$$;
+grant execute on function answer_coach(text, boolean), coach_who_asks() to signed_in;
+
+/* Returns since when declarations and photos are open to the caller, as {address: time}, for those trainees who had another
+   coach before. With a borrowed key, the caller's own from before are closed too. */
 create or replace function hidden_before() returns jsonb
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp as $$
+declare
+  me     constant text := caller_email();
+  lender constant text := identity.lender();
 begin
-  return (select jsonb_object_agg(email, created_at) from clients
-          where has_past and (email = caller_email() or coach_email = as_coach() or email in (select deputy_trainees())));
+  return (
+    select jsonb_object_agg(email, since) from (
+      select email, agreed_at as since from clients
+      where email in (select my_trainees() union all select deputy_trainees()) and email <> me
+        and exists (select from private.former_coaches where client_email = email)
+      union all
+      select me, greatest((select agreed_at from clients where email = me),
+        (select max(left_at) from private.former_coaches where client_email = me and coach_email <> lender))
+      where lender is not null) closed);
 end $$;
 grant execute on function hidden_before() to signed_in;
 
@@ -115,41 +172,48 @@ drop policy if exists past_is_hidden on storage.files;
 create policy past_is_hidden on storage.files as restrictive for select to signed_in using (
   bucket <> 'body-photos' or coalesce(created_at >= ((select hidden_before()) ->> split_part(path, '/', 1))::timestamptz, true));
 
-/* Deletes the declarations and photos from the time with an earlier coach when the trainee first opens the app. */
-create or replace function private.leave_past() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as $$
+/* Returns the caller's earlier coaches if they signed in with a borrowed key: whoever lent it may know the password, and
+   must not read what the caller shared with others. */
+create or replace function closed_coaches() returns setof text
+language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 5 as $$
+declare
+  lender constant text := identity.lender();
 begin
-  delete from signed_documents where client_email = new.email and signed_at < new.created_at;
-  delete from body_photos where client_email = new.email and uploaded_at < new.created_at;
-  delete from storage.files
-  where bucket = 'body-photos' and starts_with(path, new.email || '/') and created_at < new.created_at;
-  new.has_past := false;
-  return new;
+  return query select coach_email from private.former_coaches where client_email = caller_email() and coach_email <> lender;
+end $$;
+grant execute on function closed_coaches() to signed_in;
+
+/* Hides rows of these coaches in every table that names a trainee and a coach or studio. The server calls this after the last
+   file, so that later files' tables are covered too. */
+create or replace procedure private.close_earlier_coaches()
+language plpgsql as $$
+declare
+  t record;
+begin
+  for t in
+    select attrelid::regclass as place, string_agg(format('coalesce(%I not in (select closed_coaches()), true)', attname), ' and ' order by attname) as closed
+    from pg_attribute join pg_class on pg_class.oid = attrelid and relkind = 'r'
+    where relnamespace = 'public'::regnamespace and attname in ('coach_email', 'senior_email', 'owner_email')
+      and exists (select from pg_attribute trainee where trainee.attrelid = pg_class.oid and attname = 'client_email')
+    group by attrelid
+  loop
+    execute format('drop policy if exists earlier_coaches on %s', t.place);
+    execute format('create policy earlier_coaches on %s as restrictive for select to signed_in
+      using (client_email is distinct from (select caller_email()) or %s)', t.place, t.closed);
+  end loop;
 end $$;
 
--- Its name puts it behind the triggers that may refuse the visit.
-create or replace trigger trg_leave_past before update of last_seen on clients
-  for each row when (old.has_past and new.last_seen is not null) execute function private.leave_past();
-
-/* Returns when the trainee in this row left their coach. A coach whose trainee never opened the app counts as the earliest:
-   the declarations and photos belong to the time with the coach before. */
-create or replace function private.left_at(c clients) returns timestamptz
-language sql stable as $$ select case when c.has_past then '-infinity' else now() end $$;
-
 /* Remembers whose trainee a removed person was. What they logged and signed stays under their address, so nobody else may
-   change to it. */
+   change to it. Nothing is remembered of a coach who only asked. */
 create or replace function private.remember_coach() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  if not private.is_open_request(old) then
-    insert into private.former_coaches
-    values (old.email, coalesce(nullif(old.coach_email, ''), old.studio_owner_email, '-'), private.left_at(old)) -- '-': nobody's
-    on conflict (client_email, coach_email) do update set left_at = excluded.left_at;
-  end if;
-  if old.has_past then -- the coach's own photos, or the earlier coach would get them
-    delete from body_photos where client_email = old.email and uploaded_at >= old.created_at;
-    delete from storage.files
-    where bucket = 'body-photos' and starts_with(path, old.email || '/') and created_at >= old.created_at;
+  if old.agreed_at is not null then
+    insert into private.former_coaches (client_email, coach_email)
+    select old.email, coach
+    from coalesce(nullif(old.coach_email, ''), old.studio_owner_email, '-') coach -- '-': nobody's
+    where coach <> '-' or not exists (select from private.former_coaches where client_email = old.email)
+    on conflict (client_email, coach_email) do update set left_at = now();
   end if;
   return null;
 end $$;
@@ -157,23 +221,24 @@ end $$;
 create or replace trigger trg_remember_coach after delete on clients
   for each row execute function private.remember_coach();
 
-/* Runs when the owner gives a trainee to another coach, or to none. The earlier coach is remembered as if they had removed
-   the trainee, and their coming meetings are cancelled. The trainee's photos and declarations stay. A trainee with a coach is
-   no longer a self-serve trainee or applicant. */
+/* Runs when the owner gives a trainee to another coach, or to none. The trainee isn't asked. The earlier coach is remembered
+   as if they had removed the trainee, and their coming meetings are cancelled. The trainee's photos and declarations stay. A
+   trainee with a coach is no longer a self-serve trainee or applicant. */
 create or replace function private.change_coach() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  if old.coach_email <> '' and not private.is_open_request(old) then
-    insert into private.former_coaches values (old.email, old.coach_email, private.left_at(old))
-    on conflict (client_email, coach_email) do update set left_at = excluded.left_at;
+  if old.coach_email <> '' and old.agreed_at is not null then
+    insert into private.former_coaches (client_email, coach_email) values (old.email, old.coach_email)
+    on conflict (client_email, coach_email) do update set left_at = now();
   end if;
-  delete from private.former_coaches where client_email = old.email and coach_email = new.coach_email;
   perform private.cancel_meetings_ahead(old.email);
   if new.coach_email <> '' then
-    new.is_asked := private.end_keys_of_trainee(old.email, old.coach_email, new.coach_email) or new.is_asked;
+    delete from private.former_coaches where client_email = old.email and coach_email = new.coach_email;
     -- Each trainee has only one of these, and the earlier coach could still delete what bears the coach's address.
     update cycles set coach_email = new.coach_email where client_email = old.email;
     update peak_week_plans set coach_email = new.coach_email where client_email = old.email;
+    new.is_asked := false;
+    new.agreed_at := coalesce(old.agreed_at, now());
   end if;
   if new.coach_email <> '' and not private.is_owner(new.coach_email) then
     new.freelancer_status := null;
@@ -190,62 +255,28 @@ create or replace trigger trg_change_coach before update of coach_email on clien
   for each row when (current_user = 'signed_in' and old.coach_email is distinct from new.coach_email)
   execute function private.change_coach();
 
-/* Makes a person with a panel their coach's trainee when they open the trainee's app. Only a device that signed in by a
-   mailed link counts: a senior may have set their password as their deputy. */
-create or replace function private.begin_training() returns trigger
+/* Asks people who get a coach panel whether they want the coach who had added them before, unless they have already opened
+   the trainee's app. */
+create or replace function private.ask_new_coach() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  if identity.is_caller_proved() then
-    new.is_asked := false;
-    perform identity.end_keys(new.email);
-  else
-    new.last_seen := old.last_seen;
-  end if;
-  return new;
-end $$;
-
-create or replace trigger trg_begin_training before update of last_seen on clients
-  for each row when (old.is_asked and new.last_seen is not null and current_setting('role') = 'signed_in')
-  execute function private.begin_training();
-
-/* Ends the unproved keys of a new coach, because coaches reach other people's data. The platform owner keeps theirs: nobody
-   else could set them. Another coach may have added the address before. If the new coach has never opened the trainee's
-   app, they count as asked only, as if they had been added now. */
-create or replace function private.receive_coach() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as $$
-begin
-  if not private.is_owner(new.email) then perform identity.end_keys(new.email); end if;
   update clients c set is_asked = true
   where email = new.email and last_seen is null and coach_email is distinct from email and not private.is_open_request(c);
   return null;
 end $$;
 
-create or replace trigger trg_receive_coach after insert on coaches
-  for each row when (current_setting('role') = 'signed_in') execute function private.receive_coach();
+create or replace trigger trg_ask_new_coach after insert on coaches
+  for each row when (current_setting('role') = 'signed_in') execute function private.ask_new_coach();
 
-/* Ends keys when a coach gets a role with trainees of their own. Somebody who could only read may still have a password from
-   a senior or a studio, even one that they have left. */
-create or replace function private.end_keys_of_promoted() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as $$
-begin
-  perform identity.end_keys(new.email, case old.role when 'pending' then 'moved' else 'unproved' end);
-  return null;
-end $$;
+-- People who change their own address stay signed in, and could have taken another person's. So whatever others give to the
+-- new address waits until somebody has signed in by a link mailed there.
 
-create or replace trigger trg_end_keys_of_promoted after update of role on coaches
-  for each row when (current_setting('role') = 'signed_in'
-    and new.role in ('senior', 'studio_owner', 'admin') and coalesce(old.role, 'regular') in ('pending', 'regular'))
-  execute function private.end_keys_of_promoted();
-
--- A coach who changes their own address stays signed in, and could have taken another person's. So whatever others give to
--- the new address waits until the coach has signed in by a link mailed there.
-
-/* Refuses to give anything to an address that its coach has moved to and not proved yet. */
+/* Refuses to give anything to an address that its account has moved to and not proved yet. */
 create or replace function private.must_be_proved(p_email text) returns void
 language plpgsql stable as $$
 begin
-  if p_email <> caller_email() and identity.has_moved_keys(p_email) then
-    raise exception 'הכתובת % חדשה. המאמן צריך להיכנס פעם אחת דרך קישור למייל, ואז אפשר לנסות שוב', p_email;
+  if p_email <> caller_email() and identity.has_moved(p_email) then
+    raise exception 'הכתובת % חדשה. צריך להיכנס אליה פעם אחת דרך קישור למייל, ואז אפשר לנסות שוב', p_email;
   end if;
 end $$;
 
@@ -253,13 +284,7 @@ end $$;
 create or replace function private.check_receiving_coach() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  if tg_op = 'INSERT' or new.coach_email is distinct from old.coach_email then
-    perform private.must_be_proved(new.coach_email);
-    -- A studio or senior may have set the password of a coach who had no trainees until now.
-    if exists (select from coaches where email = new.coach_email and email <> caller_email() and role = 'regular') then
-      perform identity.end_keys(new.coach_email);
-    end if;
-  end if;
+  if tg_op = 'INSERT' or new.coach_email is distinct from old.coach_email then perform private.must_be_proved(new.coach_email); end if;
   if tg_op = 'INSERT' or new.studio_owner_email is distinct from old.studio_owner_email then
     perform private.must_be_proved(new.studio_owner_email);
   end if;
@@ -280,22 +305,56 @@ create or replace trigger trg_check_returning_deputy before update of active on 
   for each row when (current_setting('role') = 'signed_in' and new.active and not old.active)
   execute function private.check_receiving_deputy();
 
-/* The owner gives a senior coach more rights. Whoever had none before loses the moved keys instead (above). */
+/* The owner gives a coach more rights. If the account was moved to its address, a senior coach has to prove it first. For
+   anybody else, the owner means the person who reads the mail there, so the keys from before the move end. */
 create or replace function private.check_promoted_coach() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as
-$$ begin perform private.must_be_proved(new.email); return new; end $$;
-
-create or replace trigger trg_check_promoted_coach before update of role, is_presenter on coaches
-  for each row when (current_setting('role') = 'signed_in'
-    and (new.role in ('studio_owner', 'admin') and old.role in ('senior', 'studio_owner', 'admin') and new.role <> old.role
-      or new.is_presenter and not old.is_presenter))
-  execute function private.check_promoted_coach();
-
-/* Ends the other keys of an account when its address's owner signs in by a mailed link. A password that the trainee's present
-   coach set keeps working. */
-create or replace function private.receive_owner(p_email text) returns void
-language plpgsql as $$
+language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  perform identity.end_keys(p_email, case when exists (select from clients c where email = p_email and private.trains(c))
-    and not private.has_panel(p_email) then 'moved' else 'unproved' end);
+  if tg_op = 'UPDATE' and old.role in ('senior', 'studio_owner', 'admin') then
+    if new.role in ('studio_owner', 'admin') and new.role <> old.role or new.is_presenter and not old.is_presenter then
+      perform private.must_be_proved(new.email);
+    end if;
+  elsif identity.has_moved(new.email) then
+    perform identity.end_keys(new.email);
+  end if;
+  return new;
 end $$;
+
+create or replace trigger trg_check_promoted_coach before insert or update of role, is_presenter on coaches
+  for each row when (current_setting('role') = 'signed_in' and is_admin()) execute function private.check_promoted_coach();
+
+-- From version 1.0.0, where a key stored only which address's mail had proved it. Keys without proof were set by the present
+-- coach, or else by the last one, a senior coach, a studio or the platform's owner. The first of them whose key still opens
+-- the account counts as the lender, so nobody is signed out.
+do $$ begin
+  if exists (select from information_schema.columns where table_schema = 'identity' and column_name = 'proved_email') then
+    delete from private.former_coaches f where coach_email = '-' and exists (
+      select from private.former_coaches where client_email = f.client_email and coach_email <> '-');
+    update identity.accounts a set has_moved = true
+    where proved_email <> email or exists (
+      select from identity.sessions s where account_id = a.id and s.proved_email <> a.email and coalesce(s.ends_at > now(), true));
+    update identity.accounts set password_hash = null where ends_at is not null; -- somebody else corrected the address
+    create temporary table lenders on commit drop as
+    select a.id, coalesce((
+      select who from (
+        select 1 as place, coalesce(nullif(coach_email, ''), studio_owner_email) as who from clients where email = a.email and agreed_at is not null
+        union all (select 2, coach_email from private.former_coaches where client_email = a.email order by left_at desc limit 1)
+        union all select 3, senior_email from coach_deputies where deputy_email = a.email
+        union all select 4, studio_owner_email from studio_coaches where coach_email = a.email) likely
+      where who <> a.email and identity.opens(who, a.email) order by place limit 1), 'platform') as lender
+    from identity.accounts a
+    where coalesce(proved_email, '') = '' and password_hash is not null
+      or exists (select from identity.sessions s where account_id = a.id and coalesce(s.proved_email, '') = '');
+    update identity.accounts a set lender = l.lender from lenders l
+    where l.id = a.id and coalesce(proved_email, '') = '' and password_hash is not null;
+    update identity.sessions s set lender = l.lender from lenders l where l.id = account_id and coalesce(s.proved_email, '') = '';
+    alter table identity.accounts drop column proved_email, drop column ends_at;
+    alter table identity.sessions drop column proved_email;
+  end if;
+end $$;
+
+drop function if exists identity.is_caller_proved(), identity.has_moved_keys(text), identity.has_unproved_keys(text),
+  private.end_keys_of_trainee(text, text, text), private.left_at(clients), private.receive_owner(text),
+  private.end_of_moved(text, text, boolean, timestamptz), private.is_coachs_address(text, text);
+drop function if exists private.leave_past(), private.begin_training(), private.receive_coach(), private.end_keys_of_promoted()
+  cascade; -- with their triggers

@@ -1,4 +1,5 @@
-/** Tests what a new row finds at its address: another folder, an earlier coach's records, keys held by other people. */
+/** Tests what a new row finds at its address: another folder, an earlier coach's records, a panel. */
+import type { TransactionSql } from 'postgres'
 import { beforeEach, describe, expect, test } from 'vitest'
 import { type TestDatabase, testDatabase } from '../tests/database.ts'
 import {
@@ -24,18 +25,12 @@ const add = (me: string, email: string) =>
   db.as(me, (sql) => sql`insert into clients ${sql({ email, coach_email: me, ...period })} returning email`)
 const removeTrainee = () => db.as(coach, (sql) => sql`delete from clients where email = ${trainee}`)
 
-/** Adds an account with a password that somebody else set, and a device that signed in with it. */
-async function account(email: string, proved: string | null = null) {
-  const [{ id } = { id: '' }] = await db.sql<{ id: string }[]>`
-    insert into identity.accounts (email, password_hash, proved_email) values (${email}, 'hash', ${proved}) returning id`
-  await db.sql`insert into identity.sessions (secret_hash, account_id, proved_email)
-    values (sha256(${`${email} phone`}), ${id}, ${proved})`
-}
-const keysOf = async (email: string) => {
-  const [keys] = await db.sql`
-    select password_hash is not null as password, (select count(*)::int from identity.sessions where account_id = a.id) as devices
-    from identity.accounts a where email = ${email}`
-  return keys
+/** Answers the coach who asks, on a device with a key of one's own. */
+const answer = async (me: string, agrees: boolean) => {
+  const key = await deviceOf(db, me)
+  const said = (sql: TransactionSql) =>
+    sql`select answer_coach(coach_email, ${agrees}) as said from clients where email = ${me}`
+  return (await db.as(me, said, key))[0]!.said as string
 }
 
 describe('addresses', () => {
@@ -99,7 +94,6 @@ describe('a trainee whom their coach removed', () => {
     await db.sql`insert into cycles ${db.sql({ ...row, status: 'enhanced' })}`
     await db.sql`insert into peak_week_plans ${db.sql(row)}`
     await db.sql`insert into coach_meetings ${db.sql({ ...row, starts_at: '2026-03-01' })}`
-    await account(trainee)
     await removeTrainee()
   })
 
@@ -125,7 +119,6 @@ describe('a trainee whom their coach removed', () => {
   test('opens again completely to the same coach', async () => {
     await add(coach, trainee)
     expect(await seenBy(coach)).toEqual([...logs, ...guarded, ...coachs, 'peak_week_plans', 'cycles'])
-    expect(await keysOf(trainee)).toEqual({ password: true, devices: 1 })
   })
 
   test('opens again completely to the same coach even after a time without a coach', async () => {
@@ -136,8 +129,10 @@ describe('a trainee whom their coach removed', () => {
     expect(await seenBy(coach)).toEqual(expect.arrayContaining(guarded))
   })
 
-  test('brings another coach what they logged and their peak week, but no cycle, documents, photos or texts of the first coach', async () => {
+  test('brings another coach nothing until they agree, and then what they logged and their peak week', async () => {
     await add(otherCoach, trainee)
+    expect(await seenBy(otherCoach)).toEqual([])
+    expect(await answer(trainee, true)).toBe('agreed')
     await db.sql`insert into coach_deputies ${db.sql({ senior_email: otherCoach, deputy_email: deputy })}`
     await db.as(
       otherCoach,
@@ -151,31 +146,27 @@ describe('a trainee whom their coach removed', () => {
       ...coachs.filter((table) => table !== 'client_ai_reports'), // only the trainee's present coach reads these
       'cycle_history',
     ])
-    expect(await keysOf(trainee)).toEqual({ password: false, devices: 0 })
-    expect(await seenBy(owner)).toEqual(expect.arrayContaining(guarded))
-    await db.as(trainee, (sql) => sql`select update_own_last_seen()`)
-    for (const table of guarded) expect(await seenBy(owner)).not.toContain(table)
+    // Nothing is deleted: the trainee goes on seeing their own.
+    for (const who of [trainee, owner]) expect(await seenBy(who)).toEqual(expect.arrayContaining(guarded))
 
     // What the second coach was given doesn't open to the first one either.
     await db.sql`insert into signed_documents (client_email, coach_email) values (${trainee}, ${otherCoach})`
     await db.as(otherCoach, (sql) => sql`delete from clients where email = ${trainee}`)
     await add(coach, trainee)
-    expect(await seenBy(coach)).not.toContain('signed_documents')
+    expect(await seenBy(coach)).not.toContain('workout_logs')
+    expect(await answer(trainee, true)).toBe('agreed')
+    expect(await seenBy(coach)).toContain('workout_logs')
+    for (const table of guarded) expect(await seenBy(coach)).not.toContain(table)
   })
 
-  test('keeps documents and photos for the first coach while another one adds and removes them without their consent', async () => {
-    const photo = { client_email: trainee, coach_email: otherCoach, photo_paths: [] }
-    for (const _again of [1, 2]) {
+  test('opens completely to the first coach again after another one has only asked', async () => {
+    for (const isAnswered of [false, true]) {
       await add(otherCoach, trainee)
-      for (const table of guarded) expect(await seenBy(otherCoach)).not.toContain(table)
-      await db.as(otherCoach, (sql) => sql`insert into body_photos ${sql(photo)}`)
-      expect(await seenBy(otherCoach)).toContain('body_photos')
-      await db.as(otherCoach, (sql) => sql`delete from clients where email = ${trainee}`)
+      if (isAnswered) expect(await answer(trainee, false)).toBe('declined')
+      else await db.as(otherCoach, (sql) => sql`delete from clients where email = ${trainee}`)
     }
     await add(coach, trainee)
-    await db.as(trainee, (sql) => sql`select update_own_last_seen()`)
-    expect(await seenBy(coach)).toEqual(expect.arrayContaining(guarded))
-    expect(await db.sql`select coach_email from body_photos`).toEqual([{ coach_email: coach }])
+    expect(await seenBy(coach)).toEqual([...logs, ...guarded, ...coachs, 'peak_week_plans', 'cycles'])
   })
 
   test('keeps their own documents and photos if they become a coach and enter themselves', async () => {
@@ -189,13 +180,6 @@ describe('a trainee whom their coach removed', () => {
     await expect(
       db.as(otherCoach, (sql) => sql`select rename_client_email(${otherTrainee}, ${trainee})`),
     ).rejects.toThrow('הכתובת החדשה כבר קיימת במערכת')
-  })
-
-  test('keeps their keys and shows nothing when somebody adds them, if they are a coach', async () => {
-    await db.sql`insert into coaches (email, role) values (${trainee}, 'senior')`
-    await add(otherCoach, trainee)
-    expect(await seenBy(otherCoach)).toEqual([])
-    expect(await keysOf(trainee)).toEqual({ password: true, devices: 1 })
   })
 })
 
@@ -212,7 +196,7 @@ test('a new trainee isn’t a deputy just because somebody named them one before
   ])
 })
 
-test('a coach whom another coach had added before is nobody’s trainee until they open the trainee’s app', async () => {
+test('people who get a coach panel are asked about a coach whose app they never opened, and a no keeps what they paid for', async () => {
   const [email, visited] = ['later@example.test', 'visited@example.test']
   for (const who of [email, visited]) await add(coach, who)
   await db.as(visited, (sql) => sql`select update_own_last_seen()`)
@@ -226,36 +210,32 @@ test('a coach whom another coach had added before is nobody’s trainee until th
   }
   const seen = () => db.as(coach, (sql) => sql`select client_email from workout_logs`)
   expect(await seen()).toEqual([{ client_email: visited }])
-  const phone = await deviceOf(db, email, email)
-  await db.as(email, (sql) => sql`select update_own_last_seen()`, phone)
+  expect(await answer(email, false)).toBe('kept')
+  expect(await answer(email, true)).toBe('agreed')
   expect(await seen()).toHaveLength(2)
 })
 
-test('a coach can enter themselves as a trainee even if another coach added them first, unless they had agreed', async () => {
+test('a coach can enter themselves as a trainee even if another coach has asked them, unless they agreed', async () => {
   await add(coach, otherCoach)
   expect(await add(otherCoach, otherCoach)).toHaveLength(1)
   await expect(add(coach, otherCoach)).rejects.toMatchObject({ code: '23505' })
 
   await add(otherCoach, coach)
-  const phone = await deviceOf(db, coach, coach)
-  await db.as(coach, (sql) => sql`select update_own_last_seen()`, phone)
+  expect(await answer(coach, true)).toBe('agreed')
   await expect(add(coach, coach)).rejects.toMatchObject({ code: '23505' })
 })
 
-test('when somebody becomes a coach, only the keys that their mail proved still work', async () => {
-  const [taken, proved, moved] = ['taken@example.test', 'proved@example.test', 'moved@example.test']
-  await account(taken)
-  await account(proved, proved)
-  await account(moved, 'before@example.test')
-  for (const email of [taken, proved, moved]) {
-    await db.as(owner, (sql) => sql`insert into coaches (email, role) values (${email}, 'senior')`)
-  }
-  const none = { password: false, devices: 0 }
-  expect([await keysOf(taken), await keysOf(proved), await keysOf(moved)]).toEqual([
-    none,
-    { password: true, devices: 1 },
-    none,
-  ])
+test('only a key of their own lets people with a panel agree, and nobody answers a coach whom they didn’t see', async () => {
+  await deviceOf(db, deputy) // or the panel would count as opened by mistake
+  await add(otherCoach, deputy)
+  const agree = (who: string, lender: string | null) =>
+    deviceOf(db, deputy, lender).then((key) =>
+      db.as(deputy, async (sql) => (await sql`select answer_coach(${who}, true) as said`)[0]!.said, key),
+    )
+  expect(await agree(otherCoach, 'platform')).toBe('unproved')
+  expect(await agree(coach, null)).toBe('none')
+  expect(await agree(otherCoach, null)).toBe('agreed')
+  expect(await agree(otherCoach, null)).toBe('none')
 })
 
 test('a trainee whom the owner gives to another coach keeps their data, and the former coach is remembered', async () => {

@@ -57,6 +57,7 @@ create or replace function private.ask_deputy() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   new.deputy_email := private.plain_address(new.deputy_email);
+  perform private.must_be_free(new.deputy_email);
   if current_setting('role') = 'signed_in' and (
     exists (select from identity.accounts where email = new.deputy_email)
     or exists (select from coaches where email = new.deputy_email and role is distinct from 'regular')
@@ -72,6 +73,33 @@ end $$;
 
 create or replace trigger trg_ask_deputy before insert on coach_deputies
   for each row execute function private.ask_deputy();
+
+/* Deletes the coach row and the account of somebody who never signed in, and works for nobody any more. A senior coach may
+   have typed the wrong address, and these rows would keep its owner out. */
+create or replace function private.forget_unused_coach(p_email text) returns void
+language plpgsql as $$
+begin
+  if exists (select from identity.accounts where email = p_email and last_sign_in_at is not null)
+     or exists (select from studio_coaches where coach_email = p_email)
+     or exists (select from coach_deputies where deputy_email = p_email and agreed_at is not null) then
+    return;
+  end if;
+  delete from coaches where email = p_email and role = 'regular';
+  delete from identity.accounts where email = p_email
+    and not exists (select from coaches where email = p_email) and not exists (select from clients where email = p_email);
+end $$;
+
+/* Ends what a removed deputy was shown. If the senior coach asks them again, they start without trainees. */
+create or replace function private.forget_deputy() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  delete from client_deputies where (senior_email, deputy_email) = (old.senior_email, old.deputy_email);
+  perform private.forget_unused_coach(old.deputy_email);
+  return null;
+end $$;
+
+create or replace trigger trg_forget_deputy after delete on coach_deputies
+  for each row execute function private.forget_deputy();
 
 /* Ends a removed coach's work as a deputy, and the work of their own deputies. */
 create or replace function private.end_deputies() returns trigger
@@ -278,10 +306,8 @@ declare
 begin
   if not exists (select from seniors_who_ask() where p_senior is null or email = p_senior) then return 'none'; end if;
   if has_panel and p_senior is null then return 'asked'; end if;
-  if not identity.is_caller_proved() then return 'unproved'; end if;
-  if has_panel then
-    perform identity.end_keys(me);
-  else
+  if not identity.has_own_key() then return 'unproved'; end if;
+  if not has_panel then
     insert into coaches (email, name, role)
     values (me, coalesce((select nullif(name, '') from clients where email = me), split_part(me, '@', 1)), 'regular');
   end if;

@@ -177,7 +177,6 @@ describe('somebody who has a coach, a panel or an account', () => {
     )
   const answer = (me: string, question: string, session?: string) =>
     db.as(me, async (sql) => (await sql.unsafe(`select ${question} as answer`))[0]?.answer, session)
-  const device = (email: string, proved: string | null) => deviceOf(db, email, proved)
   const state = async (email: string) => ({
     asked: (await db.as(email, (sql) => sql`select * from seniors_who_ask()`)).map(({ email }) => email),
     isDeputy: (await db.as(email, (sql) => sql`select from my_seniors()`)).length > 0,
@@ -193,9 +192,8 @@ describe('somebody who has a coach, a panel or an account', () => {
     const waiting = { asked: [otherCoach], isDeputy: false, seesRow: false, hasPanel: false }
     expect(await state(trainee)).toEqual(waiting)
 
-    // The trainee's coach knows their password. So only a device that signed in by mail can agree, even if the trainee
-    // has used such a device before.
-    const [byPassword, byMail] = [await device(trainee, null), await device(trainee, trainee)]
+    // The trainee's coach knows their password. So only a device with a key of the trainee's own can agree.
+    const [byPassword, byMail] = [await deviceOf(db, trainee, coach), await deviceOf(db, trainee)]
     expect(await answer(trainee, 'agree_as_deputy()', byPassword)).toBe('unproved')
     expect(await state(trainee)).toEqual(waiting)
     expect(await answer(trainee, 'agree_as_deputy()', byMail)).toBe('agreed')
@@ -206,7 +204,7 @@ describe('somebody who has a coach, a panel or an account', () => {
   test('is asked in the panel if they have one, and answers each senior coach separately', async () => {
     await db.sql`delete from coach_deputies where deputy_email = ${otherCoach}`
     await appoint(coach, otherCoach)
-    const [byPassword, byMail] = [await device(otherCoach, null), await device(otherCoach, otherCoach)]
+    const [byPassword, byMail] = [await deviceOf(db, otherCoach, 'platform'), await deviceOf(db, otherCoach)]
     expect(await answer(otherCoach, 'agree_as_deputy()', byMail)).toBe('asked')
     expect(await answer(otherCoach, `agree_as_deputy('${coach}')`, byPassword)).toBe('unproved')
     expect(await state(otherCoach)).toMatchObject({ asked: [coach], isDeputy: false })
@@ -249,6 +247,54 @@ describe('somebody who has a coach, a panel or an account', () => {
     await expect(change({ agreed_at: new Date() })).rejects.toMatchObject({ code: '42501' })
     await expect(change({ deputy_email: otherTrainee })).rejects.toMatchObject({ code: '42501' })
   })
+})
+
+test('a removed deputy who is asked again starts without trainees, and one who never signed in leaves their address free', async () => {
+  const dismiss = (email: string) =>
+    db.as(coach, (sql) => sql`delete from coach_deputies where deputy_email = ${email}`)
+  const appoint = (email: string) =>
+    db.as(
+      coach,
+      (sql) => sql`insert into coach_deputies ${sql({ senior_email: coach, deputy_email: email })}`,
+    )
+  await deviceOf(db, deputy)
+  await dismiss(deputy)
+  await appoint(deputy)
+  await db.sql`update coach_deputies set agreed_at = now() where deputy_email = ${deputy}`
+  expect(await db.as(deputy, (sql) => sql`select * from deputy_trainees()`)).toEqual([])
+  const shown = { client_email: trainee, deputy_email: deputy, senior_email: coach }
+  await db.as(coach, (sql) => sql`insert into client_deputies ${sql(shown)}`)
+
+  const mistyped = 'mistyped@example.test'
+  const isKnown = async () =>
+    (await db.as('server', (sql) => sql`select is_known_address(${mistyped}) as known`))[0]!.known
+  await appoint(mistyped)
+  await db.as(coach, (sql) => sql`select activate_deputy_coach(${mistyped})`)
+  await db.sql`insert into identity.accounts (email, password_hash, lender) values (${mistyped}, 'x', ${coach})`
+  expect(await isKnown()).toBe(true)
+  await dismiss(mistyped)
+  expect(await isKnown()).toBe(false)
+  expect(await db.sql`select from identity.accounts where email = ${mistyped}`).toHaveLength(0)
+})
+
+test('the address of the public site’s coach is kept for them until they sign up', async () => {
+  const site = 'site@example.test'
+  await db.sql`update private.settings set brand_coach = ${site}`
+  const appoint = (me: string) =>
+    db.as(me, (sql) => sql`insert into coach_deputies ${sql({ senior_email: me, deputy_email: site })}`)
+  await expect(appoint(coach)).rejects.toThrow('שמורה למאמן של האתר')
+  const train = db.as(
+    coach,
+    (sql) =>
+      sql`insert into clients (email, coach_email, coaching_start, coaching_end) values (${site}, ${coach}, '2026-01-01', '2027-01-01')`,
+  )
+  await expect(train).rejects.toThrow('שמורה למאמן של האתר')
+  const hire = (by: string) =>
+    db.as('server', async (sql) => (await sql`select add_studio_coach(${by}, ${site}, 'x') as done`)[0]!.done)
+  expect(await hire(coach)).toBe(false)
+  await db.as(site, (sql) => sql`insert into coaches (email, role) values (${site}, 'pending')`)
+  await appoint(coach) // now they are asked
+  expect(await db.as(site, (sql) => sql`select email from seniors_who_ask()`)).toEqual([{ email: coach }])
 })
 
 test('a deputy’s self-test shows what is missing', async () => {

@@ -49,6 +49,8 @@ create table if not exists private.settings (
   only_row    boolean primary key default true check (only_row),
   admin_email text not null default ''
 );
+-- The address of the coach who gets the public site's leads.
+alter table private.settings add column if not exists brand_coach text not null default '';
 insert into private.settings default values on conflict do nothing;
 
 -- Migration files are applied repeatedly. What may happen only once, such as filling a table or moving rows, checks for

@@ -48,7 +48,7 @@ declare
     when new.email <> old.email then 'email'
     -- This also holds for a coach's own row as a trainee: they could walk into another coach's team.
     when new.coach_email <> old.coach_email then 'coach_email'
-    -- By their first visit, trainees agree to whoever wrote their row.
+    -- Somebody who has never opened the app is asked again if they become a coach.
     when new.last_seen is distinct from old.last_seen and new.email is distinct from caller_email() then 'last_seen'
   end;
 begin

@@ -1,10 +1,9 @@
 -- Signing in: who is signed in on which device, links that sign in once, and limits against guessing. Secrets are stored
 -- only as hashes, so that a copy of the database opens no account.
 --
--- An address belongs to whoever reads its mail. But an account can exist before its owner comes: a coach sets a password
--- for a trainee, or somebody moves to an address that was free. So every key (a password or a signed-in device) stores
--- whether it is proved. It is if it came from a link mailed to the address, or was set by somebody who had signed in that
--- way. What others give to an address opens only to proved keys. When that happens, the other keys end: see arrivals.sql.
+-- An address belongs to whoever reads its mail. But others may open its account first: a coach sets a password for a
+-- trainee, or somebody moves to an address that was free. So every key (a password or a signed-in device) stores who lent
+-- it, and identity.opens decides at each use whether it still opens the account.
 
 create schema if not exists identity;
 
@@ -15,82 +14,122 @@ create table if not exists identity.accounts (
   password_hash   text,
   created_at      timestamptz not null default now(),
   last_sign_in_at timestamptz,
-  -- The address whose mail proved the password. Null: somebody else set it, such as the trainee's coach. If it isn't the
-  -- account's address, the account has moved since; '' then means that no mail had proved the password before. A coach's
-  -- account keeps this mark without a password too, until its owner signs in by a mailed link.
-  proved_email    text,
-  -- When the password stops working. Set if somebody else moved the account to its address, because the mail of the old
-  -- one may be another person's.
-  ends_at         timestamptz,
   ai_day          date,
-  ai_requests     int not null default 0 -- on ai_day
+  ai_requests     int not null default 0               -- on ai_day
 );
+-- Who set the password for the account's owner: an address, or 'platform' for the platform's owner. Null: the owner of the
+-- account set it, on a device that signed in by a mailed link or by such a password.
+alter table identity.accounts add column if not exists lender text;
+-- Whether the account was moved to its address, and nobody has signed in by a link mailed there since.
+alter table identity.accounts add column if not exists has_moved boolean not null default false;
 
 -- One row per signed-in device. Its secret doesn't change while the device is signed in. So tabs that renew at the same
 -- moment, or a phone that never got the answer, can't lock anybody out.
 create table if not exists identity.sessions (
-  secret_hash  bytea primary key,
-  account_id   uuid not null references identity.accounts on delete cascade,
-  created_at   timestamptz not null default now(),
-  renewed_at   timestamptz not null default now(),
-  proved_email text,
-  ends_at      timestamptz,
+  secret_hash bytea primary key,
   -- The name of the session in tokens. A token is valid while its device is signed in under the address in the token.
-  id           uuid not null unique default gen_random_uuid()
+  id          uuid not null unique default gen_random_uuid(),
+  account_id  uuid not null references identity.accounts on delete cascade,
+  ends_at     timestamptz,                             -- set when somebody else corrects the account's address
+  created_at  timestamptz not null default now(),
+  renewed_at  timestamptz not null default now()
 );
 create index if not exists idx_sessions_account on identity.sessions (account_id);
-
-/* Returns whether the caller signed in on this device through the mail of their address. */
-create or replace function identity.is_caller_proved() returns boolean
-language sql stable as $$
-  select exists (select from identity.sessions
-                 where id = nullif(current_setting('request.session', true), '')::uuid and proved_email = caller_email())
-$$;
-
-/* Returns whether the account still opens to keys from an earlier address. If so, nobody has signed in through the new
-   address's mail. */
-create or replace function identity.has_moved_keys(p_email text) returns boolean
-language sql stable as $$
-  select exists (
-    select from identity.accounts a
-    where email = p_email and (
-      password_hash is not null and proved_email <> email and coalesce(ends_at > now(), true)
-      or exists (select from identity.sessions s
-                 where account_id = a.id and s.proved_email <> a.email and coalesce(s.ends_at > now(), true))))
-$$;
-
-/* Returns whether the account opens to keys that the address's mail hasn't proved. */
-create or replace function identity.has_unproved_keys(p_email text) returns boolean
-language sql stable as $$
-  select exists (
-    select from identity.accounts a
-    where email = p_email and (
-      password_hash is not null and proved_email is distinct from email
-      or exists (select from identity.sessions s where account_id = a.id and s.proved_email is distinct from a.email)))
-$$;
+alter table identity.sessions add column if not exists lender text; -- as in accounts; null also after a mailed link
 
 /*
- * Ends an account's keys that other people may hold. Its owner can sign in by a mailed link. `p_which`:
- *   unproved  all keys that the address's mail hasn't proved
- *   moved     only those from an earlier address. A password that somebody set for the owner stays
- *   all       every key
+ * Returns whether a key opens an account now. A borrowed key opens it until it holds something of anybody but the lender:
+ * another coach, work for others, trainees of its own. A coach who only asks to train somebody counts only once that
+ * person has agreed. Keys lent by the platform's owner always open.
+ *
+ * This runs at each request with a borrowed key. It is a single statement, because calls of small SQL functions would make
+ * it ten times as slow.
  */
-create or replace function identity.end_keys(p_email text, p_which text default 'unproved') returns void
+create or replace function identity.opens(p_lender text, p_email text) returns boolean
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+begin
+  return p_lender is null or p_lender = 'platform' or not (
+    -- The present coach or studio, or else the last one.
+    p_lender <> coalesce(
+      (select coalesce(nullif(coach_email, ''), studio_owner_email) from clients
+       where email = p_email and agreed_at is not null),
+      (select coach_email from private.former_coaches where client_email = p_email and coach_email <> '-'
+       order by left_at desc limit 1),
+      p_lender)
+    or exists (select from coach_deputies where deputy_email = p_email and senior_email <> p_lender and agreed_at is not null)
+    or exists (select from studio_coaches where coach_email = p_email and studio_owner_email <> p_lender)
+    or exists (select from pending_changes where deputy_email = p_email and senior_email <> p_lender)
+    or exists (select from coaching_splits where deputy_email = p_email and senior_email <> p_lender)
+    or exists (select from receipts where split_deputy_email = p_email and coach_email <> p_lender)
+    or exists (select from coach_meetings m where coach_email = p_email and not exists (
+         select from clients where email = m.client_email and coach_email = p_lender))
+    or exists (select from clients where coach_email = p_email or studio_owner_email = p_email)
+    or exists (select from private.seniors where email = p_email)
+    or exists (select from coaches where email = p_email and is_presenter)
+    or exists (select from private.settings where lower(admin_email) = p_email));
+end $$;
+
+/* Returns who counts as the lender of a password that `p_by` sets for an account. */
+create or replace function identity.lender_of(p_by text, p_email text) returns text
+language sql stable as $$ select case when p_by <> p_email then case when private.is_owner(p_by) then 'platform' else p_by end end $$;
+
+/* Returns who lent the key with which the caller signed in on this device, or null if it is their own. */
+create or replace function identity.lender() returns text
+language sql stable parallel safe as
+$$ select lender from identity.sessions where id = nullif(current_setting('request.session', true), '')::uuid $$;
+
+/* Returns whether the caller signed in with a key of their own, which proves that they read the address's mail. */
+create or replace function identity.has_own_key() returns boolean
+language sql stable as $$
+  select exists (select from identity.sessions s join identity.accounts a on a.id = account_id
+                 where s.id = nullif(current_setting('request.session', true), '')::uuid and s.lender is null and not has_moved)
+$$;
+
+/* Returns whether an account was moved to this address, and nobody has signed in by a link mailed there since. */
+create or replace function identity.has_moved(p_email text) returns boolean
+language sql stable as $$ select exists (select from identity.accounts where email = p_email and has_moved) $$;
+
+drop function if exists identity.end_keys(text, text);
+
+/* Ends all keys of an account. Its owner can sign in by a mailed link. */
+create or replace function identity.end_keys(p_email text) returns void
+language sql as $$
+  delete from identity.sessions where account_id = (select id from identity.accounts where email = p_email);
+  update identity.accounts set password_hash = null, lender = null, has_moved = false where email = p_email;
+$$;
+
+/* Ends the keys that others hold when the owner of the address signs in by a mailed link. Keys from their present coach
+   and from the platform's owner stay, unless the account was moved here: then everybody who had it before is signed out. */
+create or replace function identity.receive_owner(p_email text) returns void
+language plpgsql as $$
+declare
+  coach constant text := (select coalesce(nullif(coach_email, ''), studio_owner_email) from public.clients
+                          where email = p_email and agreed_at is not null);
+begin
+  if identity.has_moved(p_email) then
+    perform identity.end_keys(p_email);
+    return;
+  end if;
+  delete from identity.sessions s using identity.accounts a
+  where a.id = s.account_id and a.email = p_email and s.lender not in ('platform', coalesce(coach, ''));
+  update identity.accounts set password_hash = null, lender = null
+  where email = p_email and lender not in ('platform', coalesce(coach, ''));
+end $$;
+
+/* Moves an account to a new address. Whoever changes their own address keeps their keys. If somebody else corrects it, the
+   mail of the old address may be another person's. So the password that was set by that mail ends at once, and devices
+   after half a day, which lets the person finish a workout. Links that were mailed to the old address don't move. */
+create or replace function identity.move(p_old text, p_new text, p_by_themselves boolean) returns void
 language plpgsql as $$
 begin
-  with devices as (
-    delete from identity.sessions s using identity.accounts a
-    where a.id = s.account_id and a.email = p_email and case p_which
-      when 'all' then true when 'moved' then s.proved_email <> p_email else s.proved_email is distinct from p_email end
-    returning 1
-  ), passwords as (
-    update identity.accounts set password_hash = null, proved_email = null, ends_at = null
-    where email = p_email and coalesce(password_hash, proved_email) is not null and case p_which
-      when 'all' then true when 'moved' then proved_email <> p_email else proved_email is distinct from p_email end
-    returning 1
-  )
-  -- The owner's own phone registers again when they next open the app.
-  delete from public.push_tokens where user_email = p_email and exists (select from devices union all select from passwords);
+  update identity.accounts set email = p_new, has_moved = true,
+    password_hash = case when p_by_themselves or lender is not null then password_hash end
+  where email = p_old;
+  update identity.sessions s set ends_at = least(ends_at, now() + interval '12 hours')
+  from identity.accounts a
+  where a.id = s.account_id and a.email = p_new and s.lender is null and not p_by_themselves;
+  update identity.accounts set lender = p_new where lender = p_old;
+  update identity.sessions set lender = p_new where lender = p_old;
 end $$;
 
 /* Ends a request whose token is no longer valid. The server recognizes the error by its code. */

@@ -106,6 +106,7 @@ test('people can’t call jobs and removals, and the server can call only what i
     'coached_among',
     'count_ai_request',
     'delete_client_data',
+    'devices_of',
     'due_punches',
     'is_admin',
     'is_known_address',
@@ -173,6 +174,7 @@ async function proceduresOf(role: string): Promise<string[]> {
 
 test('version 1.0.0 is updated by itself: every row stays, and its structure becomes that of a new database', async () => {
   const { sql, url, close } = await databaseOf100()
+  await sql`delete from push_tokens` // of somebody who isn't signed in, which the upgrade ends
   const tables = await sql`
     select schemaname || '.' || tablename as name from pg_tables
     where schemaname in ('public', 'identity', 'storage') or tablename = 'former_coaches'`

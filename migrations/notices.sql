@@ -89,8 +89,36 @@ create table if not exists push_tokens (
   onesignal_player_id text,
   updated_at          timestamptz default now()
 );
+-- The session in which the device was registered. The registration ends with it.
+do $$ begin
+  if not exists (select from information_schema.columns where table_name = 'push_tokens' and column_name = 'session_id') then
+    alter table push_tokens add column session_id uuid references identity.sessions (id) on update cascade on delete cascade;
+    -- Which device registered isn't known, but it was most likely the last one used.
+    update push_tokens t set session_id = (
+      select s.id from identity.sessions s join identity.accounts a on a.id = account_id
+      where a.email = user_email order by renewed_at desc limit 1);
+    delete from push_tokens where session_id is null;
+  end if;
+end $$;
+create index if not exists idx_push_tokens_session on push_tokens (session_id);
 alter table push_tokens enable row level security;
-call private.people_write('push_tokens');
+call private.people_write('push_tokens', but => 'session_id');
+
+create or replace function private.sign_registration() returns trigger
+language plpgsql as $$
+begin new.session_id := nullif(current_setting('request.session', true), '')::uuid; return new; end $$;
+
+create or replace trigger trg_sign_registration before insert or update on push_tokens
+  for each row when (current_user = 'signed_in') execute function private.sign_registration();
+
+/* Returns the devices on which these people get notices: a session that no longer opens the account gets none. */
+create or replace function devices_of(p_people text[]) returns setof text
+language sql stable security definer set search_path = public, pg_temp as $$
+  select onesignal_player_id from push_tokens t left join identity.sessions s on s.id = session_id
+  where user_email = any (p_people) and onesignal_player_id <> '' and coalesce(s.ends_at > now(), true)
+    and identity.opens(s.lender, user_email)
+$$;
+grant execute on function devices_of(text[]) to server;
 
 drop policy if exists pt_sel on push_tokens;
 create policy pt_sel on push_tokens for select to signed_in using (user_email = (select caller_email()));

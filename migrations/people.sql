@@ -82,13 +82,8 @@ create table if not exists clients (
   coaching_start       date not null,
   coaching_end         date not null,
   coached_since        date,                               -- the first coaching_start: renewals don't move it
-  -- Set when a coach adds somebody who has a coach panel, and when such a trainee gets another coach while other people
-  -- may know their password. They count as a trainee only after they have opened the trainee's app: otherwise any coach
-  -- could read what they log.
+  -- Whether the coach only asks to train this person. Nothing opens to the coach until the person agrees (arrivals.sql).
   is_asked             boolean not null default false,
-  -- Set when a coach adds somebody who trained with another coach. Until the trainee opens the app, declarations and
-  -- photos from before `created_at` are hidden. Then they are deleted (arrivals.sql).
-  has_past             boolean not null default false,
 
   gender               text,                               -- male, female
   goal                 text,                               -- mass, cut, recomp, peak_week, powerlifting
@@ -153,10 +148,26 @@ create index if not exists idx_clients_studio on clients (studio_owner_email) wh
 create index if not exists idx_clients_acq_source on clients (acq_source);
 create index if not exists idx_clients_type on clients (client_type) where client_type is not null;
 create unique index if not exists uq_clients_referral_code on clients (referral_code) where referral_code is not null;
-create index if not exists idx_clients_past on clients (email) where has_past;
 alter table clients enable row level security;
+
+-- Since when declarations and photos are open to the coach. Null: the person has never trained with this coach.
+alter table clients add column if not exists agreed_at timestamptz default '2000-01-01';
+alter table clients alter column agreed_at drop default;
+-- From version 1.0.0. Trainees who had changed coach and not opened the app since are asked now. They may have worked with the
+-- new coach, so they count as having agreed before: their rows stay if they say no.
+do $$ begin
+  if exists (select from information_schema.columns where table_name = 'clients' and column_name = 'has_past') then
+    drop trigger if exists trg_leave_past on clients;
+    update clients c set agreed_at = null
+    where is_asked and last_seen is null -- a coach was asked, or somebody only applied for the self-serve track
+      or freelancer_status is not null and freelancer_since is null and client_type is distinct from 'freelancer';
+    update clients set agreed_at = created_at, is_asked = true where has_past;
+    alter table clients drop column has_past;
+  end if;
+end $$;
+
 call private.people_write('clients', but => '
-  is_asked, has_past, waiver_signed_at, waiver_version, last_auto_renew_at,
+  is_asked, agreed_at, waiver_signed_at, waiver_version, last_auto_renew_at,
   renewal_nudge_end, renewal_nudge_card, period_end_push, charge_push_at, checkin_push_at',
   names => 'email, coach_email, studio_owner_email'); -- guards.sql protects these
 
@@ -418,9 +429,8 @@ drop policy if exists sc_del on studio_coaches;
 create policy sc_del on studio_coaches for delete to signed_in using (
   studio_owner_email = (select caller_email()) or (select is_admin()));
 
-/* Records the trainee's visit. Their app calls this at every start. Returns false on a coach's first visit as a trainee:
-   they must sign in by a mailed link to begin (arrivals.sql). */
+/* Records the trainee's visit. Their app calls this at every start. Returns false while a coach only asks to train them. */
 create or replace function update_own_last_seen() returns boolean
 language sql security definer set search_path = public, pg_temp as
-$$ update clients set last_seen = now() where email = caller_email() returning not is_asked $$;
+$$ update clients set last_seen = case when is_asked then last_seen else now() end where email = caller_email() returning not is_asked $$;
 grant execute on function update_own_last_seen() to signed_in, server;

@@ -28,8 +28,7 @@ create or replace trigger trg_sign_punch before insert on studio_punch_log
 
 drop policy if exists spl_ins on studio_punch_log;
 create policy spl_ins on studio_punch_log for insert to signed_in with check (
-  client_email = (select caller_email()) and owner_email = (select my_studio())
-  or owner_email = (select as_coach()) and client_email in (select my_studio_members())
+  owner_email = (select as_coach()) and client_email in (select my_studio_members())
   or (select is_admin()));
 
 /* Adds sessions to a member's card by hand, or removes some. Returns how many the card holds now. */

@@ -33,9 +33,11 @@ test('a booking costs one session, even if two runs charge it, and none while th
   )
 })
 
-test('a punch card entry written by hand carries its writer’s own address', async () => {
+test('a punch card entry written by hand carries its writer’s own address, and members write none', async () => {
   await db.sql`update clients set studio_owner_email = ${coach} where email = ${trainee}`
-  const row = { owner_email: coach, client_email: trainee, delta: 5, by_email: coach }
-  const written = db.as(trainee, (sql) => sql`insert into studio_punch_log ${sql(row)} returning by_email`)
-  expect(await written).toEqual([{ by_email: trainee }])
+  const row = { owner_email: coach, client_email: trainee, delta: 5, by_email: trainee }
+  const write = (me: string) =>
+    db.as(me, (sql) => sql`insert into studio_punch_log ${sql(row)} returning by_email`)
+  expect(await write(coach)).toEqual([{ by_email: coach }])
+  await expect(write(trainee)).rejects.toMatchObject({ code: '42501' })
 })

@@ -83,13 +83,12 @@ begin
      or not p_renew and not private.is_open_request(trainee) then
     return null;
   end if;
-  if trainee.client_type is distinct from 'freelancer' then
-    trainee.is_asked := private.end_keys_of_trainee(p_client, null, null) or trainee.is_asked;
-  end if;
+  perform private.must_be_proved(p_client);
   plan := coalesce(trainee.freelancer_plan, 'm3');
   loaded := coalesce(p_tokens, (select tokens from freelancer_plan_spec(plan)), 0);
   update clients
-  set client_type = 'freelancer', freelancer_status = 'active', is_asked = trainee.is_asked,
+  set client_type = 'freelancer', freelancer_status = 'active',
+      agreed_at = coalesce(agreed_at, private.begin_with(email, coach_email)),
       freelancer_since = coalesce(freelancer_since, current_date),
       tokens_balance = coalesce(tokens_balance, 0) + loaded,
       coaching_start = current_date,

@@ -92,7 +92,7 @@ language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   me constant text := private.must_be_signed_in();
 begin
-  if not identity.is_caller_proved() then return 'unproved'; end if;
+  if not identity.has_own_key() then return 'unproved'; end if;
   update coaching_splits set agreed_at = now()
   where id = p_split and deputy_email = me and deputy_pct = p_pct and collector = 'deputy' and active;
   return case when found then 'agreed' else 'changed' end;
@@ -281,7 +281,7 @@ language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   me constant text := private.must_be_signed_in();
 begin
-  if not identity.is_caller_proved() then return 'unproved'; end if;
+  if not identity.has_own_key() then return 'unproved'; end if;
   update split_settlements set agreed_at = now() where id = p_id and deputy_email = me and agreed_at is null;
   return 'agreed';
 end $$;

@@ -104,8 +104,8 @@ describe('senior and deputy', () => {
         async (sql) => (await sql`select agree_to_payment(id) as answer from split_settlements`)[0]!.answer,
         device,
       )
-    expect([await confirm(await deviceOf(db, deputy, null)), await net()]).toEqual(['unproved', 0])
-    expect([await confirm(await deviceOf(db, deputy, deputy)), await net()]).toEqual(['agreed', -200])
+    expect([await confirm(await deviceOf(db, deputy, 'platform')), await net()]).toEqual(['unproved', 0])
+    expect([await confirm(await deviceOf(db, deputy)), await net()]).toEqual(['agreed', -200])
     expect(await unconfirmed()).toBe(0)
     expect((await Promise.all([settle(-200), settle(-200)])).sort()).toEqual(['changed', 'ok'])
     expect(await settle(0)).toBe('changed')
@@ -177,8 +177,8 @@ describe('senior and deputy', () => {
     }
     await store({ deputy_pct: 0.01, collector: 'deputy' })
     expect(await owed()).toBe(0)
-    expect(await agree(0.01, await deviceOf(db, deputy, null))).toBe('unproved')
-    const device = await deviceOf(db, deputy, deputy)
+    expect(await agree(0.01, await deviceOf(db, deputy, 'platform'))).toBe('unproved')
+    const device = await deviceOf(db, deputy)
     await store({ deputy_pct: 30 })
     expect([await agree(0.01, device), await owed()]).toEqual(['changed', 0])
     expect([await agree(30, device), await owed()]).toEqual(['agreed', 700])

@@ -71,7 +71,7 @@ whoMay(db, {
     row: { owner_email: coach, client_email: trainee, delta: 1 },
     change: { delta: 5 },
     read: 'trainee coach owner',
-    insert: 'trainee coach owner',
+    insert: 'coach owner',
     update: 'nobody',
     delete: 'nobody',
   },

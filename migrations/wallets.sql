@@ -290,6 +290,7 @@ declare
 begin
   perform private.must_be_owner('רק בעל הפלטפורמה טוען טוקנים');
   if coalesce(p_tokens, 0) <= 0 then raise exception 'כמות לא תקינה'; end if;
+  perform private.must_be_proved(p_client);
   update clients set tokens_balance = coalesce(tokens_balance, 0) + p_tokens where email = p_client
   returning tokens_balance into after;
   if not found then raise exception 'המתאמן לא נמצא'; end if;

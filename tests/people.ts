@@ -49,14 +49,14 @@ export async function addPeople({ sql }: Pick<TestDatabase, 'sql'>) {
 }
 
 /**
- * Signs a person in on a new device and returns its session id. `proved_email` is the address whose mailed link it came
- * in by; null for a password that somebody else has set.
+ * Signs a person in on a new device and returns its session id. `lender` is who set the password, if it wasn't the
+ * person.
  */
-export async function deviceOf(db: TestDatabase, email: string, proved_email: string | null) {
-  await db.sql`insert into identity.accounts (email) values (${email}) on conflict do nothing`
+export async function deviceOf(db: TestDatabase, email: string, lender: string | null = null) {
+  await db.sql`insert into identity.accounts (email, last_sign_in_at) values (${email}, now()) on conflict do nothing`
   const [session] = await db.sql`
-    insert into identity.sessions (secret_hash, account_id, proved_email)
-    select gen_random_uuid()::text::bytea, id, ${proved_email} from identity.accounts where email = ${email}
+    insert into identity.sessions (secret_hash, account_id, lender)
+    select gen_random_uuid()::text::bytea, id, ${lender} from identity.accounts where email = ${email}
     returning id`
   return session!.id as string
 }

@@ -100,8 +100,8 @@ export async function signedIn(
     removeItem: (name: string) => void kept.delete(name),
   }
   const { email } = account(role)
-  const [row] = await backend.sql`select id, proved_email from identity.accounts where email = ${email}`
-  const session = await openSession(backend, backend.sql, row!.id, email, { proved_email: row!.proved_email })
+  const [row] = await backend.sql`select id, lender from identity.accounts where email = ${email}`
+  const session = await openSession(backend, backend.sql, row!.id, email, row!.lender)
   const { auth } = connect({ url, key: '', store, fetch: async () => Response.json(session) })
   await auth.signIn(email, '')
   return Object.fromEntries(kept)

@@ -74,7 +74,7 @@ test('a trainee whom another coach appoints stays in the app, and gets into the 
 }) => {
   const account = town.account('trainee')
   // The trainee's coach has set the password.
-  await sql`update identity.accounts set proved_email = null where email = ${account.email}`
+  await sql`update identity.accounts set lender = 'roni@example.test' where email = ${account.email}`
   const { email, password } = town.account('studio-owner')
   const senior = connect({ url: town.url, key: town.settings.publishableKey })
   await senior.auth.signIn(email, password)

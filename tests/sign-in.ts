@@ -10,5 +10,5 @@ export async function signInAs(backend: Backend, email: string): Promise<string>
   if (open) return issueToken(settings.tokenSecret, email, open.id)
   await sql`insert into identity.accounts (email) values (${email}) on conflict do nothing`
   const [account] = await sql`select id from identity.accounts where email = ${email}`
-  return (await openSession(backend, sql, account!.id, email, { proved_email: null })).access_token
+  return (await openSession(backend, sql, account!.id, email, null)).access_token
 }

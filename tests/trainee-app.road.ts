@@ -206,7 +206,7 @@ test('a trainee who waits for a coach is let in on returning to the app', async 
   await expect(home(page)).toBeVisible()
 })
 
-test('a coach who trains can write to a new coach at once, on devices that signed in by a mailed link', async ({
+test('a coach whom another coach asks agrees only after signing in by a mailed link, or declines', async ({
   pageOf,
   sql,
 }) => {
@@ -214,19 +214,16 @@ test('a coach who trains can write to a new coach at once, on devices that signe
   const page = await pageOf('coach-trainee')
   await page.goto('/dashboard/')
   await expect(home(page)).toBeVisible()
-  await sql`update clients set coach_email = 'galit@example.test', is_asked = true where email = ${sagi}`
-  const restart = page.waitForEvent('load')
-  await comeBack(page)
-  await restart
-  const isAsked = async () => (await sql`select is_asked from clients where email = ${sagi}`)[0]!.is_asked
-  await expect.poll(isAsked).toBe(false)
-  await expect(home(page)).toBeVisible()
-
-  await sql`update identity.sessions set proved_email = null
+  await sql`update clients set coach_email = 'galit@example.test', is_asked = true, agreed_at = null where email = ${sagi}`
+  await sql`update identity.sessions set lender = 'platform'
     where account_id = (select id from identity.accounts where email = ${sagi})`
-  await sql`update clients set is_asked = true where email = ${sagi}`
   await comeBack(page)
+  await page.getByRole('button', { name: 'כן', exact: true }).click()
   await expect(page.getByRole('button', { name: 'שלח קישור כניסה' })).toBeVisible()
+  await page.reload()
+  await page.getByRole('button', { name: 'לא', exact: true }).click()
+  await expect(page.getByText('ממתין לאישור מאמן')).toBeVisible()
+  expect(await sql`select from clients where email = ${sagi}`).toHaveLength(0)
 })
 
 test('a coach without a trainee row is told to wait for a coach, and has a link to their panel', async ({

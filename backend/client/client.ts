@@ -146,13 +146,18 @@ export function connect({
       setPassword: (password: string) => connection.ask<null>('/auth/v1/password', { body: { password } }),
       /** For server functions: returns the owner of a token. Fails if the account no longer exists. */
       userOf: (token: string) =>
-        ask<{ email: string }>('/auth/v1/user', { headers: { authorization: `Bearer ${token}` } }),
+        ask<{ email: string; lender: string | null }>('/auth/v1/user', {
+          headers: { authorization: `Bearer ${token}` },
+        }),
 
       /** Manages other people's accounts. Needs the server key. */
       admin: {
         find: (email: string) => account<{ email: string; is_used: boolean } | null>('find', { email }),
-        create: (email: string, password: string) => account('create', { email, password }),
-        setPassword: (email: string, password: string) => account('set-password', { email, password }),
+        /** `set_by` is the address of whoever sets the password for the account's owner. */
+        create: (email: string, password: string, set_by: string) =>
+          account('create', { email, password, set_by }),
+        setPassword: (email: string, password: string, set_by: string) =>
+          account('set-password', { email, password, set_by }),
         setEmail: (email: string, newEmail: string) => account('set-email', { email, new_email: newEmail }),
       },
     },

@@ -254,7 +254,6 @@ export interface Tables {
       coaching_end: string
       coached_since: string | null
       is_asked: boolean
-      has_past: boolean
       gender: string | null
       goal: string | null
       age: number | null
@@ -303,6 +302,7 @@ export interface Tables {
       tokens_balance: number | null
       waiver_signed_at: string | null
       waiver_version: string | null
+      agreed_at: string | null
     }
     needed: 'email' | 'coaching_start' | 'coaching_end'
   }
@@ -853,6 +853,7 @@ export interface Tables {
       user_email: string
       onesignal_player_id: string | null
       updated_at: string | null
+      session_id: string | null
     }
     needed: 'user_email'
   }
@@ -1390,6 +1391,10 @@ export interface Procedures {
     args: object
     result: unknown
   }
+  answer_coach: {
+    args: { p_coach: string | null; p_agrees: boolean | null }
+    result: string | null
+  }
   approve_freelancer: {
     args: { p_client: string | null; p_tokens?: number | null; p_renew?: boolean | null }
     result: unknown
@@ -1491,9 +1496,17 @@ export interface Procedures {
     args: { p_post: number | null; p_remove: boolean | null }
     result: number | null
   }
+  closed_coaches: {
+    args: object
+    result: string[]
+  }
   coach_of: {
     args: { p_trainee: string | null }
     result: string | null
+  }
+  coach_who_asks: {
+    args: object
+    result: { email: string | null; name: string | null; phone: string | null; ends_key: boolean | null }[]
   }
   coached_among: {
     args: { p_trainees: string[] | null }
@@ -1545,6 +1558,10 @@ export interface Procedures {
   }
   deputy_trainees: {
     args: object
+    result: string[]
+  }
+  devices_of: {
+    args: { p_people: string[] | null }
     result: string[]
   }
   due_punches: {

@@ -21,7 +21,7 @@ const asked: string[] = []
 beforeAll(async () => {
   db = await testDatabase()
   server = await testServer(db.url)
-  await createAccount(db.sql, dana, password)
+  await createAccount(db.sql, dana, password, dana)
 })
 afterAll(async () => {
   await server?.stop()
@@ -150,7 +150,7 @@ test('while a person has to sign in again, requests wait, and are never sent as 
   await new Promise((done) => setTimeout(done, 300)) // people take longer than any request to find their password
   asked.length = 0
   const next = 'after-her@example.test'
-  await createAccount(db.sql, next, password)
+  await createAccount(db.sql, next, password, next)
   await tab.auth.signIn(next, password)
   expect(asked).toEqual(['/auth/v1/sign-in'])
   await tab.auth.signIn(dana, password)
@@ -183,7 +183,7 @@ test('after a change of address, requests are sent again with a new token, and e
 
 test('a request is never sent again as the next person who signs in', async () => {
   const next = 'next@example.test'
-  await createAccount(db.sql, next, password)
+  await createAccount(db.sql, next, password, next)
   const sb = connect({
     url: server.url,
     key: server.settings.publishableKey,

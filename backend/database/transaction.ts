@@ -22,12 +22,14 @@ const SET_CALLER = `select set_config('role', $1, true), set_config('request.ema
   set_config('statement_timeout', $3, true)`
 
 /**
- * Also checks the session, because since the token was issued the device may have been signed out, or the account's
- * address changed. Procedures use `request.session` to check whether the device signed in through the person's mail.
+ * Also checks the session, because since the token was issued the device may have been signed out, the account's address
+ * changed, or a borrowed key stopped opening the account (`identity.opens`). Procedures use `request.session` to find out
+ * who lent the key.
  */
 const SET_CALLER_BY_TOKEN = `select set_config('role', $1, true), set_config('request.email', coalesce((
   select a.email from identity.sessions s join identity.accounts a on a.id = s.account_id
-  where s.id = $3 and a.email = $2 and (s.ends_at is null or s.ends_at > now())), identity.refuse_token()), true),
+  where s.id = $3 and a.email = $2 and (s.ends_at is null or s.ends_at > now())
+    and (s.lender is null or identity.opens(s.lender, a.email))), identity.refuse_token()), true),
   set_config('request.session', $3::uuid::text, true)`
 
 /** Runs `work` in one transaction with the caller's rights. */

@@ -5,7 +5,7 @@ import { isKey } from '../identity/compare-secrets.ts'
 import type { Settings } from '../settings.ts'
 import { json } from './answers.ts'
 
-type Admission = { caller: string | null } | Response
+type Admission = { caller: string | null; lender?: string | null } | Response
 
 export async function admit(
   wanted: ServerFunction,
@@ -44,5 +44,5 @@ async function signedIn(
   if (!token) return json({ error: missing }, 401)
   const { data: user, error } = await sb.auth.userOf(token)
   if (error && error.status >= 500) return json({ error: error.message }, error.status) // the token may be valid
-  return user?.email ? { caller: user.email } : json({ error: refused }, 401)
+  return user?.email ? { caller: user.email, lender: user.lender } : json({ error: refused }, 401)
 }

@@ -32,7 +32,7 @@ export function runnerOf(backend: Backend): Runner {
         patience: isMember ? SLOWEST_UPLOAD : undefined,
       }
       const limit = caller ? photosLimit : visitorsLimit
-      return await limit.run(request, sender, (body) => answer(serverFunction, request, caller, body))
+      return await limit.run(request, sender, (body) => answer(serverFunction, request, admission, body))
     } catch (error) {
       const answer = failureOf(error, serverFunction.admits === 'scheduler')
       if (answer.status === 500) log(request, error)
@@ -43,13 +43,14 @@ export function runnerOf(backend: Backend): Runner {
   async function answer(
     serverFunction: ServerFunction,
     request: Request,
-    caller: string | null,
+    { caller, lender }: { caller: string | null; lender?: string | null },
     body: string,
   ): Promise<Response> {
     const sent = sentIn(body, caller ? undefined : MOST_VALUES_OF_VISITORS)
     const { adminEmail, siteUrl, brandCoach, intake, shop } = backend.settings
     const call = {
       caller,
+      lender,
       sb,
       outside,
       settings: { adminEmail, siteUrl, brandCoach, intake, shop },

@@ -17,24 +17,27 @@ export async function findAccount(sql: ISql, email: string): Promise<Account | n
   return account ?? null
 }
 
-export async function createAccount(sql: ISql, email: string, password: string) {
+/** Creates an account with a password that somebody else (`setBy`) lends to its owner. */
+export async function createAccount(sql: ISql, email: string, password: string, setBy: string) {
   const hash = await hashOf(password)
-  await sql`insert into identity.accounts (email, password_hash) values (${checkedAddress(email)}, ${hash})`.catch(
+  await sql`
+    insert into identity.accounts (email, password_hash, lender)
+    values (${checkedAddress(email)}, ${hash}, identity.lender_of(${setBy}, ${checkedAddress(email)}))`.catch(
     refuseTaken,
   )
 }
 
 /**
- * Sets another person's password. Ends all sessions of the account and the sign-in links mailed to it. If a coach has moved
- * to an address without using a link mailed there, the new password still counts as moved: coaches can set their own here.
+ * Sets a password for an account, in the name of `setBy`. Ends all its sessions and the sign-in links mailed to it. So
+ * nobody is left who had the account before it moved to its address, unless coaches set their own password here.
  */
-export async function setPassword(sql: ISql, email: string, password: string) {
+export async function setPassword(sql: ISql, email: string, password: string, setBy: string) {
   const hash = await hashOf(password)
   requireFound(
     await sql`
     with account as (
-      update identity.accounts set password_hash = ${hash}, ends_at = null,
-        proved_email = case when proved_email <> email and private.has_panel(email) then proved_email end
+      update identity.accounts set password_hash = ${hash}, lender = identity.lender_of(${setBy}, email),
+        has_moved = has_moved and email = ${setBy}
       where email = ${checkedAddress(email)} returning id, email),
     ended as (delete from identity.sessions using account where account_id = account.id),
     spent as (delete from identity.links l using account where l.email = account.email)
@@ -44,33 +47,33 @@ export async function setPassword(sql: ISql, email: string, password: string) {
 
 /**
  * Sets the caller's own password. Ends their other sessions and mailed links. The current session continues, but needs
- * a new token. The password counts as proved by the person's mail if the session does.
+ * a new token. On a device with a borrowed key, the new password is borrowed too, because the lender may hold the device.
+ * Refused on a device that is about to be signed out because the account's address was corrected.
  */
 export async function setOwnPassword(sql: ISql, session: string, password: unknown) {
   const hash = await hashOf(password)
-  requireFound(
-    await sql`
+  const { count } = await sql`
     with own as (
-      update identity.sessions set id = gen_random_uuid() where id = ${session}
-      returning secret_hash, account_id, proved_email, ends_at),
+      update identity.sessions set id = gen_random_uuid() where id = ${session} and ends_at is null
+      returning secret_hash, account_id, lender),
     account as (
       update identity.accounts a
-      set password_hash = ${hash}, proved_email = own.proved_email, ends_at = own.ends_at
+      set password_hash = ${hash}, lender = own.lender
       from own where a.id = own.account_id returning a.email),
     spent as (delete from identity.links l using account where l.email = account.email),
     ended as (
       delete from identity.sessions s using own
       where s.account_id = own.account_id and s.secret_hash <> own.secret_hash)
-    select from own`,
-  )
+    select from own`
+  if (!count)
+    throw new Refusal(403, 'corrected_address', 'הכתובת שלך תוקנה. כדי לקבוע סיסמה, היכנס בקישור למייל')
 }
 
-/** Changes an account's address. Its sessions continue, but need new tokens: the old ones contain the old address. */
+/** Corrects the address of an account without rows. Its sessions need new tokens: the old ones contain the old address. */
 export async function setEmail(sql: ISql, email: string, newEmail: string) {
-  requireFound(
-    await sql`update identity.accounts set email = ${checkedAddress(newEmail)} where email = ${checkedAddress(email)}`.catch(
-      refuseTaken,
-    ),
+  if (!(await findAccount(sql, email))) requireFound({ count: 0 })
+  await sql`select identity.move(${checkedAddress(email)}, ${checkedAddress(newEmail)}, false)`.catch(
+    refuseTaken,
   )
 }
 

@@ -171,7 +171,7 @@ describe('by link', () => {
   test('a new password invalidates links mailed before', async () => {
     const { admin } = server.as('server').auth
     for (const change of [
-      () => admin.setPassword(dana, 'another one'),
+      () => admin.setPassword(dana, 'another one', owner),
       () => server.as(dana).auth.setPassword('one more'),
     ]) {
       const link = await mailedLink(dana)
@@ -225,7 +225,7 @@ describe('staying signed in', () => {
   type Admin = typeof admin
   test.each<[string, (admin: Admin) => Promise<unknown>, renewed: number]>([
     ['the address changes', (admin) => admin.setEmail(dana, 'dana.cohen@example.test'), 200],
-    ['somebody else sets a new password', (admin) => admin.setPassword(dana, 'another one'), 401],
+    ['somebody else sets a new password', (admin) => admin.setPassword(dana, 'another one', owner), 401],
     ['the account is deleted', () => db.sql`delete from identity.accounts where email = ${dana}`, 401],
     ['the device signs out', () => post('sign-out', { renewal_token: signedIn }), 401],
   ])('a token ends at once when %s', async (_case, end, renewed) => {
@@ -262,13 +262,15 @@ test('only the account owner and the server key can set a password, of at least 
 
   const { admin } = server.as('server').auth
   expect(await admin.find('new@example.test')).toEqual({ data: null, error: null })
-  expect((await admin.create('New@example.test', '123456')).error).toBeNull()
-  expect((await admin.create('new@example.test', '123456')).error?.status).toBe(409)
+  expect((await admin.create('New@example.test', '123456', owner)).error).toBeNull()
+  expect((await admin.create('new@example.test', '123456', owner)).error?.status).toBe(409)
   expect((await admin.setEmail('new@example.test', dana)).error?.status).toBe(409)
-  expect((await admin.setPassword('nobody@example.test', '123456')).error?.status).toBe(404)
+  expect((await admin.setPassword('nobody@example.test', '123456', owner)).error?.status).toBe(404)
   expect((await device().auth.signIn('new@example.test', '123456')).error).toBeNull()
   for (const who of ['guest', dana, owner]) {
-    expect((await server.as(who).auth.admin.setPassword(dana, 'stolen')).error?.code, who).toBe('42501')
+    expect((await server.as(who).auth.admin.setPassword(dana, 'stolen', owner)).error?.code, who).toBe(
+      '42501',
+    )
   }
 })
 

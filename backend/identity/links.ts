@@ -78,7 +78,7 @@ async function mailLink(backend: Backend, email: string, page: URL) {
 
 /**
  * Signs in by a link, which uses it up. Creates the account if there is none, and ends the access that other people had
- * to it before its owner came (`private.receive_owner`).
+ * to it before its owner came (`identity.receive_owner`).
  */
 export function signInByLink(backend: Backend, secret: unknown): Promise<DeviceSession> {
   return backend.sql.begin(async (sql) => {
@@ -88,9 +88,9 @@ export function signInByLink(backend: Backend, secret: unknown): Promise<DeviceS
       returning email`
     if (!link) throw new Refusal(400, 'spent_link', 'הקישור כבר נוצל או שפג תוקפו')
     await sql`insert into identity.accounts (email) values (${link.email}) on conflict do nothing`
-    await sql`select private.receive_owner(${link.email})`
+    await sql`select identity.receive_owner(${link.email})`
     const [account] = await sql`select id from identity.accounts where email = ${link.email}`
-    return openSession(backend, sql, account!.id, link.email, { proved_email: link.email })
+    return openSession(backend, sql, account!.id, link.email, null)
   }) as Promise<DeviceSession>
 }
 

@@ -5,16 +5,7 @@
  */
 import { afterAll, beforeEach, describe, expect, test } from 'vitest'
 import { smallWorld } from '../../tests/database.ts'
-import {
-  addPeople,
-  coach,
-  deputy,
-  otherCoach,
-  otherTrainee,
-  owner,
-  studioCoach,
-  trainee,
-} from '../../tests/people.ts'
+import { addPeople, coach, deputy, otherCoach, owner, studioCoach, trainee } from '../../tests/people.ts'
 import { testServer } from '../../tests/server.ts'
 import { standIns } from '../outside/stand-ins.ts'
 
@@ -102,142 +93,60 @@ describe('a stranger', () => {
     expect((await coaching.rename(her)).status).toBe(403)
   })
 
-  test.each<[string, () => Promise<unknown>]>([
-    ['a coach adds the address as a trainee', () => add(coach, her)],
-    [
-      'the platform owner approves it for the self-serve track',
-      async () => {
-        await db.as('guest', (sql) => sql`select request_freelancer('x', ${her}, null, null, 'v1')`)
-        await db.as(owner, (sql) => sql`select approve_freelancer(${her})`)
-      },
-    ],
-    [
-      'the platform owner makes it a coach',
-      () => db.as(owner, (sql) => sql`insert into coaches ${sql({ email: her, role: 'senior' })}`),
-    ],
-  ])('who had taken an address anyway is signed out when %s', async (_what, comes) => {
+  test('who had moved to an address is signed out when its owner signs in by a mailed link, and gets no notices', async () => {
     const stranger = await byMail('stranger@example.test')
-    await stranger.ask('/auth/v1/password', { password: PASSWORD })
-    await db.sql`update identity.accounts set email = ${her} where email = ${stranger.email}`
-    expect(await stranger.isSignedIn()).toBe(true)
-    await comes()
-    expect([await stranger.isSignedIn(), await byPassword(her)]).toEqual([false, null])
-  })
-
-  test('is signed out when the owner of the address signs in by a mailed link', async () => {
-    const stranger = await byMail('stranger@example.test')
-    await db.sql`update identity.accounts set email = ${her} where email = ${stranger.email}`
-    await db.sql`insert into push_tokens (user_email, onesignal_player_id) values (${her}, 'phone')`
+    await db.sql`select identity.move('stranger@example.test', ${her}, true)`
+    const row = { user_email: her, onesignal_player_id: 'phone' }
+    expect((await stranger.ask('/rest/v1/push_tokens/insert', { rows: [row] })).status).toBeLessThan(300)
+    const devices = () => db.as('server', (sql) => sql`select devices_of(${[her]}) as id`)
+    expect(await devices()).toEqual([{ id: 'phone' }])
     const she = await byMail(her)
     expect([await stranger.isSignedIn(), await she.isSignedIn()]).toEqual([false, true])
-    expect(await db.sql`select from push_tokens`).toHaveLength(0) // or the stranger would get her notifications
+    expect(await devices()).toEqual([])
   })
 })
 
 describe('a password that somebody else has set', () => {
-  test('works for a trainee until the trainee gets another coach', async () => {
+  test('serves somebody who reads no mail, also when they change coach', async () => {
     expect(await setPassword(coach, trainee)).toBe(200)
     const phone = (await byPassword(trainee))!
-    await byMail(trainee)
-    expect([await phone.isSignedIn(), !!(await byPassword(trainee))]).toEqual([true, true])
-    // The same coach removes the trainee and adds them again.
+    await db.sql`insert into messages ${db.sql({ coach_email: coach, client_email: trainee, sender_email: trainee, content: 'סוד' })}`
     await db.as(coach, (sql) => sql`delete from clients where email = ${trainee}`)
-    await add(coach, trainee)
-    expect([await phone.isSignedIn(), !!(await byPassword(trainee))]).toEqual([true, true])
-
-    await db.as(owner, (sql) => sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`)
-    expect([await phone.isSignedIn(), await byPassword(trainee)]).toEqual([false, null])
-  })
-
-  test('works in a deputy’s panel until the deputy starts training with another coach', async () => {
-    await db.sql`delete from identity.accounts`
-    expect(await setPassword(coach, deputy)).toBe(200)
-    const desk = (await byPassword(deputy))!
-    await add(otherCoach, deputy)
-    expect(await desk.isSignedIn()).toBe(true)
-    // Otherwise the senior coach, who set the password, could read what the other coach gives the deputy.
-    expect((await desk.rpc('update_own_last_seen')).body).toBe(false)
-    expect((await desk.rpc('is_trainee')).body).toBe(false)
-
-    const phone = await byMail(deputy)
-    expect((await phone.rpc('update_own_last_seen')).body).toBe(true)
-    expect((await phone.rpc('is_trainee')).body).toBe(true)
-    expect([await desk.isSignedIn(), await byPassword(deputy)]).toEqual([false, null])
-  })
-
-  test('works in a studio coach’s panel until they train with another coach than the studio’s owner', async () => {
-    await db.sql`delete from identity.accounts`
-    await add(coach, studioCoach)
-    const phone = await byMail(studioCoach)
-    await phone.rpc('update_own_last_seen')
-    const setByStudio = { action: 'set_password', email: studioCoach, password: PASSWORD }
-    expect((await server.post(coach, '/functions/v1/studio-coach', setByStudio)).status).toBe(200)
-    const desk = (await byPassword(studioCoach))!
-    const isTrainee = async (device: Device) => (await device.rpc('is_trainee')).body
-    expect(await isTrainee(desk)).toBe(true)
-
-    await db.as(
-      owner,
-      (sql) => sql`update clients set coach_email = ${otherCoach} where email = ${studioCoach}`,
-    )
-    expect([await desk.isSignedIn(), await isTrainee(desk)]).toEqual([true, false])
-    expect((await desk.rpc('update_own_last_seen')).body).toBe(false)
-
-    const mine = await byMail(studioCoach)
-    expect((await mine.rpc('update_own_last_seen')).body).toBe(true)
-    expect([await isTrainee(mine), await desk.isSignedIn(), await byPassword(studioCoach)]).toEqual([
-      true,
-      false,
-      null,
+    await add(otherCoach, trainee)
+    expect([await setPassword(otherCoach, trainee), await phone.isSignedIn()]).toEqual([403, true])
+    expect((await phone.rpc('coach_who_asks')).body).toEqual([
+      { email: otherCoach, name: 'מיכל אברהם', phone: null, ends_key: true },
     ])
+    expect((await phone.rpc('answer_coach', { p_coach: otherCoach, p_agrees: true })).body).toBe('agreed')
+    expect(await phone.isSignedIn()).toBe(false)
+    const again = await post('/auth/v1/sign-in', { email: trainee, password: PASSWORD })
+    expect(again).toMatchObject({ status: 403, body: { code: 'borrowed_password' } })
 
-    // Nobody else has a key now, so the next coach doesn't have to wait for a visit.
-    await db.as(owner, (sql) => sql`update clients set coach_email = ${coach} where email = ${studioCoach}`)
-    expect([await mine.isSignedIn(), await isTrainee(mine)]).toEqual([true, true])
+    expect(await setPassword(otherCoach, trainee)).toBe(200)
+    const next = (await byPassword(trainee))!
+    expect((await next.ask('/rest/v1/messages/select', {})).body).toEqual([])
+    // The new coach, who knows the password, can neither move nor delete what belongs to the time before.
+    const works = [
+      { action: 'delete_account', email: trainee },
+      { action: 'rename_email', old_email: trainee, new_email: her },
+    ]
+    for (const work of works) {
+      expect((await next.admin(work)).status).toBe(403)
+      expect((await server.post(otherCoach, '/functions/v1/admin', work)).status).toBe(403)
+    }
+    const own = await byMail(trainee)
+    expect((await own.ask('/rest/v1/messages/select', {})).body).toHaveLength(1)
+    expect(await next.isSignedIn()).toBe(true)
+    expect((await own.admin(works[0]!)).status).toBe(200)
   })
 
-  test('opens nothing of the self-serve track for which the owner approves a deputy', async () => {
-    await db.as(
-      coach,
-      (sql) => sql`insert into coach_deputies ${sql({ senior_email: coach, deputy_email: her })}`,
-    )
-    expect(await setPassword(coach, her)).toBe(200)
-    const desk = (await byPassword(her))!
-    await db.as('guest', (sql) => sql`select request_freelancer('x', ${her}, null, null, 'v1')`)
-    await db.as(owner, (sql) => sql`select approve_freelancer(${her})`)
-    const isTrainee = async (device: Device) => (await device.rpc('is_trainee')).body
-    const save = async (device: Device) =>
-      (await device.rpc('save_own_plan', { p_kind: 'training', p_plan: [] })).status
-    expect([await desk.isSignedIn(), await isTrainee(desk), await save(desk)]).toEqual([true, false, 400])
-
-    const phone = await byMail(her)
-    await phone.rpc('update_own_last_seen')
-    expect([await isTrainee(phone), await save(phone), await byPassword(her)]).toEqual([true, 200, null])
-  })
-
-  test.each(['still the deputy', 'the deputy no longer'])(
-    'ends when somebody who is %s becomes a senior coach',
-    async (which) => {
-      await db.sql`delete from identity.accounts`
-      await setPassword(coach, deputy)
-      const desk = (await byPassword(deputy))!
-      if (which !== 'still the deputy')
-        await db.as(coach, (sql) => sql`delete from coach_deputies where deputy_email = ${deputy}`)
-      await db.as(owner, (sql) => sql`select set_coach_role(${deputy}, 'senior', 'regular')`)
-      expect([await desk.isSignedIn(), await byPassword(deputy)]).toEqual([false, null])
-    },
-  )
-
-  test('ends when the platform owner gives the studio’s coach a trainee', async () => {
-    await db.sql`insert into identity.accounts (email) values (${studioCoach})`
-    const work = { action: 'set_password', email: studioCoach, password: PASSWORD }
-    const set = () => server.post(coach, '/functions/v1/studio-coach', work)
-    expect((await set()).status).toBe(200)
-    await db.as(
-      owner,
-      (sql) => sql`update clients set coach_email = ${studioCoach} where email = ${otherTrainee}`,
-    )
-    expect([await byPassword(studioCoach), (await set()).status]).toEqual([null, 403])
+  test('stays borrowed when the person changes it on a device that signed in with it', async () => {
+    await setPassword(coach, trainee)
+    const phone = (await byPassword(trainee))!
+    expect((await phone.ask('/auth/v1/password', { password: 'another one' })).status).toBe(200)
+    expect(await db.sql`select lender from identity.accounts where email = ${trainee}`).toEqual([
+      { lender: coach },
+    ])
   })
 
   test('can not be set for a former deputy of another senior coach', async () => {
@@ -254,7 +163,7 @@ describe('a password that somebody else has set', () => {
 describe('a senior coach who renames themselves to another coach’s address', () => {
   const give = (to: string) =>
     db.as(owner, (sql) => sql`update clients set coach_email = ${to} where email = ${trainee}`)
-  const wait = { message: expect.stringContaining('צריך להיכנס פעם אחת דרך קישור למייל') }
+  const wait = { message: expect.stringContaining('פעם אחת דרך קישור למייל') }
 
   test.each<[string, () => Promise<unknown>]>([
     [
@@ -361,7 +270,7 @@ describe('people at work', () => {
 })
 
 describe('old and foreign roles open nothing', () => {
-  test('a removed coach listed as their own trainee has no group or league, and can not extend their coaching', async () => {
+  test('a removed coach listed as their own trainee has no group, league or AI, and can not extend their coaching', async () => {
     await add(coach, coach)
     await db.sql`delete from coaches where email = ${coach}`
     const ask = (question: string) =>
@@ -379,9 +288,11 @@ describe('old and foreign roles open nothing', () => {
     )
     await expect(extend).rejects.toMatchObject({ code: '42501' })
     expect((await server.post(coach, '/functions/v1/leaderboard', {})).status).toBe(403)
+    const counted = await db.as('server', (sql) => sql`select count_ai_request(${coach}) as refusal`)
+    expect(counted).toEqual([{ refusal: 'stranger' }])
   })
 
-  test('a coach whom another coach adds as a trainee becomes one only by opening the trainee’s app', async () => {
+  test('a coach whom another coach adds as a trainee becomes one only by agreeing', async () => {
     await add(otherCoach, coach)
     await db.sql`insert into workout_logs (client_email, log_date) values (${coach}, '2026-03-01')`
     const logs = () => db.as(otherCoach, (sql) => sql`select from workout_logs where client_email = ${coach}`)
@@ -391,7 +302,10 @@ describe('old and foreign roles open nothing', () => {
     expect((await league()).coach).toBe(coach)
     expect(await db.as(coach, (sql) => sql`select my_coach()`)).toEqual([{ my_coach: null }])
 
-    await (await byMail(coach)).rpc('update_own_last_seen')
+    const device = await byMail(coach)
+    await device.rpc('update_own_last_seen')
+    expect(await logs()).toHaveLength(0)
+    await device.rpc('answer_coach', { p_coach: otherCoach, p_agrees: true })
     expect(await logs()).toHaveLength(1)
     expect((await league()).coach).toBe(otherCoach)
     await db.sql`truncate workout_logs`

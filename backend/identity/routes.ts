@@ -7,7 +7,7 @@
  *   POST /auth/v1/renew      { renewal_token } → the session with a new token
  *   POST /auth/v1/sign-out   { renewal_token, everywhere }
  *   POST /auth/v1/password   { password }: sets the caller's own password
- *   GET  /auth/v1/user       → { email } of the caller
+ *   GET  /auth/v1/user       → { email, lender } of the caller: their address, and who lent the key they signed in with
  *   POST /auth/v1/accounts/<find, create, set-password, set-email>   with the server key
  */
 import { type Context, Hono } from 'hono'
@@ -67,21 +67,22 @@ export function identityRoutes(backend: Backend): Hono {
     return c.json(null)
   })
   app.get('/auth/v1/user', async (c) => {
-    const { email } = await signedIn(c.req.raw)
-    return c.json({ email })
+    const { email, session } = await signedIn(c.req.raw)
+    const [key] = await sql`select lender from identity.sessions where id = ${session}`
+    return c.json({ email, lender: key?.lender ?? null })
   })
 
   app.post('/auth/v1/accounts/:action', async (c) => {
     const { role } = await callerOf(backend, c.req.raw)
     if (role !== 'server') throw new Refusal(403, '42501', 'permission denied for accounts')
-    const { email, password, new_email } = (await smallBody(c.req.raw)) as Record<string, string>
+    const { email, password, new_email, set_by } = (await smallBody(c.req.raw)) as Record<string, string>
     switch (c.req.param('action')) {
       case 'find':
         return c.json(await findAccount(sql, email!))
       case 'create':
-        return c.json((await createAccount(sql, email!, password!)) ?? null)
+        return c.json((await createAccount(sql, email!, password!, set_by!)) ?? null)
       case 'set-password':
-        return c.json((await setPassword(sql, email!, password!)) ?? null)
+        return c.json((await setPassword(sql, email!, password!, set_by!)) ?? null)
       case 'set-email':
         return c.json((await setEmail(sql, email!, new_email!)) ?? null)
       default:

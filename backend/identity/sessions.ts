@@ -15,13 +15,8 @@ export interface DeviceSession {
   email: string
 }
 
-/** What a session or password proves about the person who uses it, and until when it is valid. */
-interface Proof {
-  /** The address whose owner signed in through a mailed link. Null if somebody else set the password. */
-  proved_email: string | null
-  ends_at?: Date | null
-}
-
+const BORROWED =
+  'הסיסמה הזו ניתנה לך לפני שהחשבון עבר לעבוד עם מישהו אחר, והיא כבר לא פותחת אותו. היכנס בקישור למייל, או בקש סיסמה חדשה מהמאמן שלך'
 const MOST_TRIES = 10
 /** A device that is not used for this long has to sign in again. */
 const UNUSED = '90 days'
@@ -42,14 +37,16 @@ export async function signIn(
     throw new Refusal(429, 'crowded', 'הרבה אנשים נכנסים כרגע. נסה שוב בעוד רגע או בקש קישור למייל')
   }
   await countTry(sql, guesser)
-  const [account] = await sql<(Proof & { id: string; password_hash: string | null })[]>`
-    select id, password_hash, proved_email, ends_at from identity.accounts
-    where email = ${email} and (ends_at is null or ends_at > now())`
+  const [account] = await sql<
+    { id: string; password_hash: string | null; lender: string | null; opens: boolean }[]
+  >`
+    select id, password_hash, lender, identity.opens(lender, email) as opens from identity.accounts where email = ${email}`
   if (!(await isPassword(String(password), account?.password_hash, { isKnown: device !== null }))) {
     throw new Refusal(400, 'wrong_password', 'אימייל או סיסמה שגויים')
   }
   await sql`delete from identity.tries where email = ${guesser}`
-  return openSession(backend, sql, account!.id, email, account!)
+  if (!account!.opens) throw new Refusal(403, 'borrowed_password', BORROWED)
+  return openSession(backend, sql, account!.id, email, account!.lender)
 }
 
 /**
@@ -71,13 +68,14 @@ export async function openSession(
   sql: ISql,
   accountId: string,
   email: string,
-  { proved_email, ends_at = null }: Proof,
+  /** Who lent the key (`identity.sessions`). Null: it is the person's own. */
+  lender: string | null,
 ): Promise<DeviceSession> {
   const secret = newSecret()
   await sql`delete from identity.sessions where account_id = ${accountId} and renewed_at < now() - ${UNUSED}::interval`
   const [session] = await sql`
-    insert into identity.sessions (secret_hash, account_id, proved_email, ends_at)
-    values (${hashOf(secret)}, ${accountId}, ${proved_email}, ${ends_at}) returning id`
+    insert into identity.sessions (secret_hash, account_id, lender)
+    values (${hashOf(secret)}, ${accountId}, ${lender}) returning id`
   await sql`update identity.accounts set last_sign_in_at = now() where id = ${accountId}`
   return deviceSession(settings.tokenSecret, email, session!.id, secret)
 }
@@ -86,7 +84,7 @@ export async function renewSession({ sql, settings }: Backend, secret: unknown):
   const [session] = await sql<{ id: string; email: string }[]>`
     update identity.sessions s set renewed_at = now() from identity.accounts a
     where s.secret_hash = ${hashOf(secret)} and s.renewed_at > now() - ${UNUSED}::interval and a.id = s.account_id
-      and (s.ends_at is null or s.ends_at > now())
+      and (s.ends_at is null or s.ends_at > now()) and identity.opens(s.lender, a.email)
     returning s.id, a.email`
   if (!session) throw new AuthError('PGRST301', 'The session has ended')
   return deviceSession(settings.tokenSecret, session.email, session.id, String(secret))

@@ -43,7 +43,7 @@ afterAll(async () => {
 })
 
 const addAccount = (email: string) =>
-  db.sql`insert into identity.accounts (email, password_hash) values (${email}, ${hash})`
+  db.sql`insert into identity.accounts (email, password_hash, lender) values (${email}, ${hash}, 'platform')`
 
 const admin = (who: string, body: unknown) => server.post(who, '/functions/v1/admin', body)
 const setPassword = (who: string, email: string, password = NEW) =>
@@ -163,7 +163,7 @@ test('a row that a senior coach wrote gives them no access to anybody’s accoun
   for (const victim of victims) {
     await claimAsTrainee(otherCoach, victim)
     await claimAsDeputy(otherCoach, victim)
-    expect(await setPassword(otherCoach, victim)).toEqual(NOT_YOURS)
+    expect((await setPassword(otherCoach, victim)).status).toBe(403)
     expect(await rename(otherCoach, victim, 'mine@example.test')).toEqual(NOT_YOURS)
     expect(await remove(otherCoach, victim)).toEqual(NOT_YOURS)
     const names = { p_old: victim, p_new: 'mine@example.test' }

@@ -10,6 +10,8 @@ import { dataOf, FunctionError, type ServerFunction, text } from '../function.ts
 interface Work {
   sb: Client
   caller: string
+  /** Who lent the key with which the caller signed in. Null: it is their own. */
+  lender: string | null
   adminEmail: string
   /** The coach who gets the public site's leads, whether or not the address has an account yet. */
   brandCoach: string
@@ -17,13 +19,15 @@ interface Work {
 
 const NOT_YOURS = 'המתאמן אינו שייך אליך'
 const NOT_YET = 'אפשר לשנות כתובת רק אחרי אישור החשבון'
-const HAS_PAST = 'המתאמן היה אצל מאמן אחר. בפעם הראשונה הוא נכנס בקישור למייל, ואז אפשר לקבוע לו סיסמה'
+const NOT_AGREED = 'המתאמן עוד לא אישר שתהיה המאמן שלו. הוא מאשר באפליקציה שלו, ואז אפשר לקבוע לו סיסמה'
+const HAS_PAST = 'בחשבון יש גם מה ששמור מתקופה אצל מאמן אחר. רק המתאמן עצמו או מנהל המערכת יכולים לעשות את זה'
+const BORROWED = 'נכנסת בסיסמה שמישהו אחר קבע לך. כדי לעשות את זה, היכנס בקישור למייל או פנה לתמיכה'
 
 export default {
   admits: 'signed-in',
-  async answer({ caller, body, sb, settings }) {
+  async answer({ caller, lender, body, sb, settings }) {
     const { adminEmail, brandCoach } = settings
-    const work = { sb, caller, adminEmail, brandCoach }
+    const work = { sb, caller, lender, adminEmail, brandCoach }
     switch (body.action) {
       case 'set_password':
         return setPassword(work, address(body.email), body.password)
@@ -45,16 +49,18 @@ async function setPassword({ sb, caller }: Work, email: string, password: unknow
     throw new FunctionError(400, 'bad input')
   }
   const right = await rightTo(sb, caller, email)
-  if (right === 'waits') throw new FunctionError(403, HAS_PAST)
+  if (right === 'asked') throw new FunctionError(403, NOT_AGREED)
   const account = right === 'none' ? null : await dataOf(sb.auth.admin.find(email))
   // A deputy who has signed in keeps their own password. Until then the account is this coach's work: nobody else may
   // create one for their deputy. So after a lost answer, the coach can set the password again.
-  if (right === 'none' || (right === 'open' && account?.is_used)) throw new FunctionError(403, NOT_YOURS)
-  await dataOf(account ? sb.auth.admin.setPassword(email, password) : sb.auth.admin.create(email, password))
+  if (right === 'none' || (right === 'first' && account?.is_used)) throw new FunctionError(403, NOT_YOURS)
+  const { setPassword, create } = sb.auth.admin
+  await dataOf((account ? setPassword : create)(email, password, caller))
   return { ok: true }
 }
 
-async function renameEmail({ sb, caller, adminEmail, brandCoach }: Work, oldEmail: string, newEmail: string) {
+async function renameEmail(work: Work, oldEmail: string, newEmail: string) {
+  const { sb, caller, adminEmail, brandCoach } = work
   if (!oldEmail || !newEmail) throw new FunctionError(400, 'bad input')
   const isOwnAddress = oldEmail === caller
   if (!isOwnAddress) await mustManage(sb, caller)
@@ -62,7 +68,7 @@ async function renameEmail({ sb, caller, adminEmail, brandCoach }: Work, oldEmai
 
   // Otherwise somebody not yet let in could claim an address before its owner does, or learn whether it is registered.
   if (isOwnAddress && !(await isLetIn(sb, caller))) throw new FunctionError(403, NOT_YET)
-  if (!isOwnAddress && !(await isOwnTrainee(sb, caller, oldEmail))) throw new FunctionError(403, NOT_YOURS)
+  await mustControl(work, oldEmail)
   if (oldEmail === adminEmail) throw new FunctionError(400, 'כתובת מנהל המערכת נקבעת בהגדרות השרת')
   const isLeadsAddress = newEmail === brandCoach && caller !== adminEmail
   if (isLeadsAddress || (await isKnown(sb, newEmail)))
@@ -77,15 +83,11 @@ async function renameEmail({ sb, caller, adminEmail, brandCoach }: Work, oldEmai
   return { ok: true }
 }
 
-async function deleteAccount({ sb, caller }: Work, email: string) {
+async function deleteAccount(work: Work, email: string) {
+  const { sb, caller } = work
   if (!email) throw new FunctionError(400, 'bad input')
-  if (email !== caller) {
-    await mustManage(sb, caller)
-    const right = await rightTo(sb, caller, email)
-    if (right === 'keys')
-      throw new FunctionError(403, 'בחשבון יש גם מה שנשמר אצל מאמן קודם — רק המתאמן עצמו יכול למחוק אותו')
-    if (right !== 'all') throw new FunctionError(403, NOT_YOURS)
-  }
+  if (email !== caller) await mustManage(sb, caller)
+  await mustControl(work, email)
   if (await isCoach(sb, email)) throw new FunctionError(400, 'coach accounts must be removed by an admin')
 
   return { ok: true, deleted: await dataOf(sb.rpc('delete_client_data', { p_email: email })) }
@@ -99,8 +101,18 @@ async function mustManage(sb: Client, caller: string): Promise<void> {
 const rightTo = (sb: Client, caller: string, email: string) =>
   dataOf(sb.rpc('account_right', { p_caller: caller, p_email: email }))
 
-const isOwnTrainee = async (sb: Client, caller: string, email: string) =>
-  ['all', 'keys'].includes(String(await rightTo(sb, caller, email)))
+/**
+ * Refuses to move or delete an account, unless it is the caller's own, or a trainee's who never had another coach. If the
+ * caller signed in to their own account with a borrowed key, they may do only what its lender may.
+ */
+async function mustControl({ sb, caller, lender, adminEmail }: Work, email: string): Promise<void> {
+  const isOwn = email === caller
+  if (isOwn && !lender) return
+  const who = !isOwn ? caller : lender === 'platform' ? adminEmail : lender!
+  const right = await rightTo(sb, who, email)
+  if (right === 'all') return
+  throw new FunctionError(403, isOwn ? BORROWED : right === 'password' ? HAS_PAST : NOT_YOURS)
+}
 
 /** Moving to a known address would mean taking over that person's identity. */
 const isKnown = (sb: Client, email: string) => dataOf(sb.rpc('is_known_address', { p_email: email }))

@@ -23,8 +23,7 @@ export async function pushNotice(
   to: string[],
   { title, englishTitle = title, body, page }: Notice,
 ): Promise<number> {
-  const devices = await read(sb.from('push_tokens').select('onesignal_player_id').in('user_email', to))
-  const ids = devices.flatMap(({ onesignal_player_id: id }) => id || [])
+  const ids = await read(sb.rpc('devices_of', { p_people: to }))
   if (!ids.length) return 0
   const { taken, gone } = await outside.push({
     include_subscription_ids: ids,

@@ -44,7 +44,7 @@ async function create({ sb, caller, email, password }: Work, name: string) {
   if (email === caller) throw new FunctionError(400, 'אתה כבר בעל הסטודיו')
   const isNew = await dataOf(sb.rpc('add_studio_coach', { p_studio: caller, p_email: email, p_name: name }))
   if (!isNew) throw new FunctionError(400, 'המייל הזה כבר רשום במערכת.')
-  await dataOf(sb.auth.admin.setPassword(email, password))
+  await dataOf(sb.auth.admin.setPassword(email, password, caller))
   return { ok: true }
 }
 
@@ -53,9 +53,9 @@ async function setPassword({ sb, caller, email, password }: Work) {
   mustBeLong(password)
   await mustWorkHere({ sb, caller, email })
   const right = await dataOf(sb.rpc('account_right', { p_caller: caller, p_email: email }))
-  if (!['all', 'keys', 'password'].includes(String(right))) throw new FunctionError(403, 'forbidden')
+  if (!['all', 'password'].includes(String(right))) throw new FunctionError(403, 'forbidden')
   if (!(await dataOf(sb.auth.admin.find(email)))) throw new FunctionError(404, 'המאמן לא נמצא')
-  await dataOf(sb.auth.admin.setPassword(email, password))
+  await dataOf(sb.auth.admin.setPassword(email, password, caller))
   return { ok: true }
 }
 

@@ -24,7 +24,6 @@ import { reasonsSection } from './panel/card/head.ts'
 import type { QuickButton } from './panel/card/quick-nav.ts'
 import { chatSection } from './talk/chat/section.ts'
 import { meetingsSection } from './talk/meetings/section.ts'
-import { alsoCoachSection } from './trainee/also-coach/section.ts'
 import { freezeSection } from './trainee/freeze/section.ts'
 import { notesSection } from './trainee/notes/section.ts'
 import { profileSection } from './trainee/profile/section.ts'
@@ -35,7 +34,6 @@ import { openQuickGen } from './training/second-coach/second-coach.ts'
 /** Shown in the card's header: a `chip` for what needs the coach's attention, plain text for the rest. */
 export const marks: readonly Section<Card>[] = [
   reasonsSection,
-  alsoCoachSection,
   declarationSection,
   lastReportSection,
   habitsSection,

@@ -8,8 +8,8 @@ export const ownRow = prefetch((email) => sb.from('clients').select().eq('email'
 // These results appear above the home screen's buttons. Loaded early, they don't push the buttons down.
 
 export const ownDeclaration = prefetch((email) => {
-  const query = sb.from('signed_documents').select('id').eq('client_email', email)
-  return query.eq('doc_type', 'health_declaration').limit(1)
+  const query = sb.from('signed_documents').select('signed_at').eq('client_email', email)
+  return query.eq('doc_type', 'health_declaration').order('signed_at', 'desc').limit(1)
 })
 
 export const checkinOf = (email: string, monday: string) =>

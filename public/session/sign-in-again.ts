@@ -33,7 +33,7 @@ export function signInAgain(email: string, leave: () => unknown): void {
       'צריך להיכנס שוב',
       html`
         <form class="stack" novalidate @submit=${press(enter)}>
-          <p class="quiet">יצאת מהחשבון דרך מכשיר אחר, או שהסיסמה הוחלפה. מה שכתבת כאן מחכה לך.</p>
+          <p class="quiet">יצאת מהחשבון דרך מכשיר אחר, הסיסמה הוחלפה, או שעברת למאמן חדש. מה שכתבת כאן מחכה לך.</p>
           ${textField({ label: 'כתובת אימייל', type: 'email', value: email, autocomplete: 'username', disabled: true })}
           ${textField({
             label: 'סיסמה',

@@ -6,9 +6,10 @@ import { accounts, loadClientDecorations } from '../../accounts.ts'
 import { panel, type Trainee } from '../../state.ts'
 import { churn, churnAlertOf } from '../churn/alerts.ts'
 
-/** Returns null until all data has loaded: with half of it, a trainee at risk could look fine. */
+/** Returns null until the person has agreed and all data has loaded: with half of it, a trainee at risk could look fine. */
 export function healthOf(trainee: Trainee): Health | null {
   const known = accounts.of(panel)
+  if (trainee.is_asked) return null
   if (!(known && churn.of(panel)) && !isFrozen(trainee.frozen_until)) return null
   return computeHealth(trainee, {
     risk: churnAlertOf(trainee.email)?.risk_score,

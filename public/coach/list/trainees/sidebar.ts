@@ -163,6 +163,8 @@ function content(row: Row): TemplateResult {
 /** Only badges that need attention have a colour. The score comes last, so that all scores form a column. */
 function badges({ trainee, alert, debt, unread }: Row): unknown[] {
   const { email, gender } = trainee
+  if (trainee.is_asked)
+    return [html`<span class="tone warn" title="עוד לא אישר שתהיה המאמן שלו">⏳ עוד לא אישר</span>`]
   return [
     alert
       ? html`<button class="num tone bad" title="סיכון נטישה — לחץ לפרטים" @click=${() => openChurnModal(email)}>🚨 ${alert.risk_score ?? 0}%</button>`

@@ -4,6 +4,7 @@ import { inTwoSteps } from '../../../ui/in-two-steps.ts'
 import { areSettled, heldBack, inColumns, settled, shownSections, viewsOf } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { marks, quickButtons, sections } from '../../sections.ts'
+import { askedNotice } from '../../trainee/asked/asked.ts'
 import './card.css'
 import { cardHead } from './head.ts'
 import { quickNav } from './quick-nav.ts'
@@ -13,6 +14,8 @@ import { notListedWarning } from './still-listed.ts'
 const SHOWN_FIRST = 2
 
 export function cardView(card: Card): TemplateResult {
+  if (card.trainee.is_asked)
+    return html`${cardHead(card, nothing)}${notListedWarning(card)}${askedNotice(card)}`
   const head = shownSections(marks, card)
   const groups = sections.map((group) => shownSections(group, card))
   const below = () => html`

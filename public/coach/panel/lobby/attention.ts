@@ -79,7 +79,14 @@ function coachings(packages: readonly Package[]): Attention[] {
     // A "freelancer" is a trainee on the self-serve track, without a coach.
     const isDueToRenew =
       !isSharedBySenior && client_type !== 'freelancer' && !(auto_renew && planMonths(plan_type))
-    if (left === null || left > SOON || !isDueToRenew || isFrozen(frozen_until) || listed.has(email))
+    if (
+      trainee.is_asked ||
+      left === null ||
+      left > SOON ||
+      !isDueToRenew ||
+      isFrozen(frozen_until) ||
+      listed.has(email)
+    )
       return []
     return left < 0
       ? [{ email, tone: 'bad', line: `הליווי הסתיים — ${date(coaching_end)}` }]

@@ -34,7 +34,7 @@ export async function pushToAll(
   if ((await loadAllTrainees()).error) return false
   const send = () =>
     sendPush(
-      everybody().map(({ email }) => email),
+      everybody().flatMap(({ email, is_asked }) => (is_asked ? [] : email)),
       title,
       text,
     )

@@ -43,7 +43,14 @@ export async function openDeputyClients({ deputy_email }: Deputy, done: () => un
       layout: 'side',
     },
     () => [
-      teamView(() => ownTrainees.view(panel, 'רשימת המתאמנים לא נטענה', (mine) => view(picker, mine))),
+      teamView(() =>
+        ownTrainees.view(panel, 'רשימת המתאמנים לא נטענה', (mine) =>
+          view(
+            picker,
+            mine.filter(({ is_asked }) => !is_asked),
+          ),
+        ),
+      ),
       html`
         <footer class="buttons">
           <button class="button" @click=${() => sheet.close()}>← חזור לסגנים</button>

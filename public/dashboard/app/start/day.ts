@@ -81,7 +81,7 @@ const loadWayToPanel = (): Promise<unknown> => Promise.all([ownCoachRow.load(app
 
 /**
  * Reloads the trainee's own row. The app starts again if they have another coach now, because it shows the coach's name,
- * contact details and colours everywhere. It also does if they may first have to sign in by a mailed link (`is_asked`).
+ * contact details and colours everywhere. It also does if a new coach asks them (`is_asked`).
  */
 async function loadOwnRow(): Promise<void> {
   const row = await ownTrainee.load(app)

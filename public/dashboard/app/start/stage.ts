@@ -7,14 +7,15 @@ import { where } from '../../go.ts'
 import { offers } from '../../places.ts'
 import { withLoaded } from '../../soon.ts'
 import { app, ownName, type Today, type Trainee } from '../../state.ts'
+import { coachQuestion } from '../../team/coach/question.ts'
 import { cover } from '../brand/cover.ts'
 import { detail } from '../home/detail.ts'
 import { launcher } from '../home/launcher.ts'
 import { topBar } from '../home/top-bar.ts'
-import { addressNotProved, type LoadError, loadError, noCoachYet, selfServeRequest } from './stopped.ts'
+import { type LoadError, loadError, noCoachYet, selfServeRequest } from './stopped.ts'
 
 export const stage = {
-  now: 'starting' as 'starting' | 'app' | 'waiting' | 'asked' | 'unproved' | 'failed',
+  now: 'starting' as 'starting' | 'app' | 'waiting' | 'applied' | 'asked' | 'failed',
   error: null as LoadError | null,
   /** The row of somebody who has only applied for the self-serve track. */
   request: null as Trainee | null,
@@ -29,8 +30,8 @@ export const page = () => html`
 function screen(): unknown {
   if (stage.now === 'failed') return loadError(stage.error!)
   if (stage.now === 'waiting') return noCoachYet()
-  if (stage.now === 'asked') return selfServeRequest(stage.request!, showRequest)
-  if (stage.now === 'unproved') return addressNotProved()
+  if (stage.now === 'applied') return selfServeRequest(stage.request!, showRequest)
+  if (stage.now === 'asked') return coachQuestion()
   return where.screen === 'home' ? launcher(stage.today) : detail(stage.today)
 }
 

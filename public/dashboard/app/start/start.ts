@@ -18,6 +18,7 @@ import { notificationTargets } from '../../places.ts'
 import { readPlans } from '../../read.ts'
 import { loadAllSections, loadSection } from '../../soon.ts'
 import { app, asTrainee, ownTrainee, type Trainee } from '../../state.ts'
+import { loadQuestion } from '../../team/coach/question.ts'
 import { loadInvitation } from '../../team/deputy/invitation.ts'
 import { sendWaiting } from '../../training/workout/waiting.ts'
 import { rememberHeight } from '../home/launcher.ts'
@@ -63,21 +64,18 @@ function show(): void {
 }
 
 /**
- * Loads the trainee's row. While it can't be loaded, doesn't exist, or only applies for the self-serve track, the page
- * says so. It tries again when the connection is back, when the trainee returns to the page, and every half minute,
+ * Loads the trainee's row. While it can't be loaded, doesn't exist, only applies for the self-serve track, or names a coach
+ * who only asks, the page says so. It tries again when the connection is back, when the trainee returns to the page, and every half minute,
  * because a coach or the owner may have let them in.
  */
 async function findTrainee(): Promise<Trainee> {
   for (;;) {
     const { data, error } = await asTrainee((email) => loadRow(() => ownRow(email), sb.auth.renew))
     stage.request = data && isOpenRequest(data, settings.adminEmail) ? data : null
-    // A coach whom another coach added as a trainee becomes one by this call, but only on a device that signed in by an
-    // emailed link.
-    const isLetIn =
-      data && !stage.request && (!data.is_asked || (await sb.rpc('update_own_last_seen')).data !== false)
-    if (isLetIn) return data
+    if (data && !stage.request && !data.is_asked) return data
+    if (data?.is_asked) await loadQuestion()
     stage.error = error && { failure: error, token: await describeToken() }
-    stage.now = error ? 'failed' : stage.request ? 'asked' : data ? 'unproved' : 'waiting'
+    stage.now = error ? 'failed' : stage.request ? 'applied' : data ? 'asked' : 'waiting'
     show()
     await (error && isTemporary(error) ? backOnline() : nextCheck())
   }

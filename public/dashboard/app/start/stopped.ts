@@ -4,7 +4,6 @@ import type { Failure } from '../../../../backend/client/client.ts'
 import { chatLink } from '../../../../domain/phone.ts'
 import { gate } from '../../../brand/gate.ts'
 import { errorLine, isTokenError } from '../../../rows/load-row.ts'
-import { sendProof } from '../../../session/proof.ts'
 import { restartSignIn } from '../../../session/sign-out.ts'
 import { settings } from '../../../settings.ts'
 import { awaitsApproval } from '../../../shared/approval/approval.ts'
@@ -74,21 +73,6 @@ export const selfServeRequest = (request: Trainee, showNew: (request: Trainee) =
         'הבקשה פגה',
         html`<p class="quiet">הבקשה למסלול העצמאי לא אושרה בתוך שלושה ימי עסקים. אפשר לבקש שוב.</p>${tracks(request, showNew)}`,
       )
-
-/**
- * For a coach who has become another coach's trainee. They must first open the app by an emailed link, which proves that
- * the mailbox is theirs. A password doesn't: if they are a deputy, their senior may know it, and could read what the
- * new coach writes.
- */
-export const addressNotProved = (): TemplateResult =>
-  stopped(
-    '📬',
-    'עוד צעד אחד לאזור האישי',
-    html`
-    <p>יש לך מאמן חדש. כדי שרק אתה תראה מה הוא כותב לך, היכנס לאזור האישי פעם אחת דרך קישור למייל <bdi dir="ltr">${app.currentEmail}</bdi>.</p>
-    <button class="button main tall" @click=${press(() => sendProof(app.currentEmail))}>שלח קישור כניסה</button>
-    <a class="button bare" href="/coach/">לפאנל המאמן</a>`,
-  )
 
 const stopped = (emblem: string, title: string, content: unknown) =>
   html`<div id="stopped" role="alert">${gate(title, html`<div class="stack">${content}</div>`, { emblem })}</div>`

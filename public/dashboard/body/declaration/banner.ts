@@ -4,9 +4,8 @@ import { press } from '../../../ui/button.ts'
 import { homeLine } from '../../home-line.ts'
 import type { AppSection } from '../../parts.ts'
 import { loadAndOpen } from '../../soon.ts'
-import { app } from '../../state.ts'
 import './banner.css'
-import { declaration, declarationIsMissing } from './signed.ts'
+import { declarationIsMissing, isUnsigned } from './signed.ts'
 
 export const declarationBanner: AppSection = {
   id: 'health-decl-banner',
@@ -17,7 +16,7 @@ export const declarationBanner: AppSection = {
 export const declarationLine: AppSection = {
   id: 'hl-declaration',
   view: () =>
-    declaration.of(app)?.length === 0
+    isUnsigned()
       ? homeLine({
           id: 'hl-declaration',
           icon: '📝',

@@ -119,7 +119,7 @@ async function submitHealthDeclaration(paper: Paper, dialog: Dialog): Promise<vo
     sb
       .from('signed_documents')
       .insert({ ...signed, entry })
-      .returning('id'),
+      .returning('signed_at'),
   )
   paper.isSaving = false
   changed()

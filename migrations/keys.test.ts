@@ -1,0 +1,247 @@
+/**
+ * Draws the table of keys and relations. After each history, it asks which keys open her account, and which coaches read what
+ * she logs: nobody but those whom she chose, the platform's owner, and whoever lent her a password while nobody else shares
+ * anything with her.
+ */
+import { beforeEach, describe, expect, test } from 'vitest'
+import { migrate } from '../backend/database/migrate.ts'
+import { addAnyRow, columnsOf } from '../tests/any-table.ts'
+import { databaseOf100, smallWorld } from '../tests/database.ts'
+import {
+  addPeople,
+  coach,
+  deputy,
+  deviceOf,
+  otherCoach,
+  owner,
+  studioCoach,
+  trainee,
+} from '../tests/people.ts'
+
+const db = await smallWorld()
+let her: string
+let number = 0
+beforeEach(() => {
+  her = `her-${++number}@example.test`
+})
+
+const period = { coaching_start: '2026-01-01', coaching_end: '2099-12-31' }
+const add = (me: string) =>
+  db.as(me, (sql) => sql`insert into clients ${sql({ email: her, coach_email: me, ...period })}`)
+const remove = (me: string) => db.as(me, (sql) => sql`delete from clients where email = ${her}`)
+const answer = (me: string, agrees: boolean, key?: string) =>
+  db.as(
+    me,
+    async (sql) => (await sql`select answer_coach(coach_email, ${agrees}) as said from clients`)[0]?.said,
+    key,
+  )
+const appoint = (me: string) =>
+  db.as(me, (sql) => sql`insert into coach_deputies ${sql({ senior_email: me, deputy_email: her })}`)
+const asOwner = (question: string) => db.as(owner, (sql) => sql.unsafe(question))
+
+/** What can happen to her. Each step is done by the person who would do it, with their rights. */
+const steps: Record<string, (keys: Keys) => Promise<unknown>> = {
+  'Ron adds her': () => add(coach),
+  'Ron removes her': () => remove(coach),
+  'Michal adds her': () => add(otherCoach),
+  'Michal removes her': () => remove(otherCoach),
+  'she says yes': async ({ own }) => expect(await answer(her, true, own)).toBe('agreed'),
+  'she says no': async ({ own }) => expect(await answer(her, false, own)).toBe('declined'),
+  'the owner gives her to Michal': () =>
+    asOwner(`update clients set coach_email = '${otherCoach}' where email = '${her}'`),
+  'Ron asks her to be his deputy': () => appoint(coach),
+  'Michal asks her to be her deputy': () => appoint(otherCoach),
+  'she agrees to work': ({ own }) => db.as(her, (sql) => sql`select agree_as_deputy()`, own),
+  'Ron lets her go': () => db.as(coach, (sql) => sql`delete from coach_deputies where deputy_email = ${her}`),
+  'she signs up as a coach': () =>
+    db.as(her, (sql) => sql`insert into coaches (email, role) values (${her}, 'pending')`),
+  'the owner promotes her': () =>
+    asOwner(`select set_coach_role('${her}', 'senior', (select role from coaches where email = '${her}'))`),
+  'the owner makes her a coach': () =>
+    asOwner(`insert into coaches (email, role) values ('${her}', 'senior')`),
+  'the owner demotes her': () => asOwner(`select set_coach_role('${her}', 'regular', 'senior')`),
+  'the owner gives her a trainee': () =>
+    asOwner(`update clients set coach_email = '${her}' where email = '${trainee}'`),
+  'she asks for the self-serve track': () =>
+    db.as('guest', (sql) => sql`select request_freelancer('x', ${her}, null, null, 'v1')`),
+  'the owner approves it': () => asOwner(`select approve_freelancer('${her}')`),
+  'she comes by a mailed link': () => db.sql`select identity.receive_owner(${her})`,
+  'she changes her address': () => move(true),
+  'Ron corrects her address': () => move(false),
+  'half a day passes': () => db.sql`update identity.sessions set ends_at = ends_at - interval '12 hours'`,
+  'Ron’s studio hires her': () =>
+    db.sql`insert into studio_coaches ${db.sql({ studio_owner_email: coach, coach_email: her })}`,
+}
+
+/** As `rename_client_email` does; here also for people without rows. */
+async function move(byHerself: boolean) {
+  const email = `new-${her}`
+  await db.sql`select private.move_address(${her}, ${email}, ${byHerself})`
+  her = email
+}
+
+type Keys = Record<'own' | 'Ron' | 'Michal' | 'owner', string>
+
+async function keysOf(email: string): Promise<Keys> {
+  const of = (lender: string | null) => deviceOf(db, email, lender)
+  return {
+    own: await of(null),
+    Ron: await of(coach),
+    Michal: await of(otherCoach),
+    owner: await of('platform'),
+  }
+}
+
+async function opening(keys: Keys): Promise<string> {
+  const open: string[] = []
+  for (const [name, key] of Object.entries(keys)) {
+    const isOpen = await db.as(her, async () => true, key).catch((error) => error.code !== 'TOKEN')
+    if (isOpen) open.push(name)
+  }
+  return open.join(' ')
+}
+
+async function readers(): Promise<string> {
+  await db.sql`insert into workout_logs (client_email, log_date) values (${her}, '2026-03-01') on conflict do nothing`
+  const reads = async (who: string) =>
+    (await db.as(who, (sql) => sql`select from workout_logs where client_email = ${her}`)).length > 0
+  return [(await reads(coach)) && 'Ron', (await reads(otherCoach)) && 'Michal'].filter(Boolean).join(' ')
+}
+
+describe('which keys open her account, and who reads what she logs', () => {
+  test.each<[history: string, keys: string, readers: string]>([
+    ['', 'own Ron Michal owner', ''],
+    ['Ron adds her', 'own Ron owner', 'Ron'],
+    ['Ron adds her, Ron removes her', 'own Ron owner', ''],
+    ['Ron adds her, Ron removes her, Ron adds her', 'own Ron owner', 'Ron'],
+    ['Ron adds her, Ron removes her, Michal adds her', 'own Ron owner', ''],
+    ['Ron adds her, Ron removes her, Michal adds her, she says no', 'own Ron owner', ''],
+    ['Ron adds her, Ron removes her, Michal adds her, she says yes', 'own Michal owner', 'Michal'],
+    [
+      'Ron adds her, Ron removes her, Michal adds her, she says yes, Michal removes her, Ron adds her',
+      'own Michal owner',
+      '',
+    ],
+    ['Ron adds her, the owner gives her to Michal', 'own Michal owner', 'Michal'],
+    ['Ron asks her to be his deputy', 'own Ron Michal owner', ''],
+    ['Ron asks her to be his deputy, she agrees to work', 'own Ron owner', ''],
+    ['Ron asks her to be his deputy, she agrees to work, Ron adds her', 'own Ron owner', ''],
+    ['Ron asks her to be his deputy, she agrees to work, Michal adds her', 'own Ron owner', ''],
+    [
+      'Ron asks her to be his deputy, she agrees to work, Michal adds her, she says yes',
+      'own owner',
+      'Michal',
+    ],
+    ['Ron asks her to be his deputy, Michal asks her to be her deputy, she agrees to work', 'own owner', ''],
+    ['Ron adds her, Michal asks her to be her deputy', 'own Ron owner', 'Ron'],
+    ['Ron adds her, Michal asks her to be her deputy, she agrees to work', 'own owner', ''],
+    ['Ron’s studio hires her', 'own Ron owner', ''],
+    ['Ron’s studio hires her, Michal asks her to be her deputy, she agrees to work', 'own owner', ''],
+    ['she signs up as a coach, Ron adds her', 'own Ron Michal owner', ''],
+    ['Ron adds her, she signs up as a coach', 'own Ron owner', ''],
+    ['Ron adds her, she signs up as a coach, the owner promotes her', 'own owner', ''],
+    ['she signs up as a coach, the owner promotes her, the owner demotes her', 'own owner', ''],
+    ['she signs up as a coach, the owner gives her a trainee', 'own owner', ''],
+    ['Ron adds her, she comes by a mailed link', 'own Ron owner', 'Ron'],
+    ['Ron adds her, Ron removes her, she comes by a mailed link', 'own owner', ''],
+    ['she changes her address, Ron adds her', 'own Ron Michal owner', ''],
+    ['she changes her address, she comes by a mailed link', '', ''],
+    ['Ron adds her, she changes her address', 'own Ron owner', 'Ron'],
+    ['she changes her address, the owner makes her a coach', '', ''],
+    ['Ron adds her, Ron corrects her address', 'own Ron owner', 'Ron'],
+    ['Ron adds her, Ron corrects her address, half a day passes', 'Ron owner', 'Ron'],
+    ['she asks for the self-serve track', 'own Ron Michal owner', ''],
+    ['she asks for the self-serve track, the owner approves it', 'own owner', ''],
+  ])('%s: %s', async (history, open, reading) => {
+    const keys = await keysOf(her)
+    for (const step of history.split(', ').filter(Boolean)) await steps[step]!(keys)
+    expect([await opening(keys), await readers()]).toEqual([open, reading])
+  })
+})
+
+test('a borrowed key reads nothing that she shared with an earlier coach, in any table; her own key does', async () => {
+  const keys = await keysOf(her)
+  const history = ['Ron adds her', 'Ron removes her', 'Michal adds her', 'she says yes']
+  for (const step of history) await steps[step]!(keys)
+  const columns = await columnsOf(db.sql)
+  const names = (place: string) => columns.filter((column) => column.place === place).map(({ name }) => name)
+  const coaches = ['coach_email', 'owner_email', 'senior_email']
+  const shared = [...new Set(columns.map(({ place }) => place))].filter(
+    (place) =>
+      !place.includes('.') &&
+      names(place).includes('client_email') &&
+      coaches.some((name) => names(place).includes(name)),
+  )
+  await db.sql.begin(async (sql) => {
+    for (const place of shared) {
+      const ron = coaches.filter((name) => names(place).includes(name)).map((name) => [name, coach])
+      await sql`delete from ${sql.unsafe(place)} where client_email = ${her}`
+      await addAnyRow(sql, columns, place, { client_email: her, ...Object.fromEntries(ron) })
+    }
+    await sql`insert into storage.files (bucket, path, size, created_at)
+      values ('body-photos', ${`${her}/1_0.jpg`}, 1, now() - interval '1 day')`
+  })
+  const readable = (key: string) =>
+    db.as(
+      her,
+      async (sql) => {
+        const found: string[] = []
+        for (const place of [...shared, 'storage.files'])
+          if ((await sql`select from ${sql.unsafe(place)}`).length) found.push(place)
+        return found
+      },
+      key,
+    )
+  expect(await readable(keys.own)).toEqual(
+    expect.arrayContaining([
+      'messages',
+      'checkins',
+      'receipts',
+      'signed_documents',
+      'body_photos',
+      'storage.files',
+    ]),
+  )
+  for (const key of [keys.Michal, keys.owner]) expect(await readable(key)).toEqual([])
+})
+
+test('after an upgrade from version 1.0.0, everybody is still signed in, and each key knows who lent it', async () => {
+  const old = await databaseOf100()
+  await addPeople(old)
+  const world = { ...period, coach_email: coach }
+  const gone = 'gone@example.test'
+  const moved = 'moved@example.test'
+  await old.sql`insert into clients ${old.sql({ ...world, email: gone })}`
+  await old.sql`delete from clients where email = ${gone}`
+  await old.sql`insert into clients ${old.sql({ ...world, email: 'next@example.test' })}`
+  await old.sql`update clients set has_past = true where email = 'next@example.test'`
+  const own = null
+  const cases: [email: string, proved: string | null, lender: string | null][] = [
+    [trainee, trainee, own],
+    [trainee, null, coach],
+    [gone, null, coach],
+    ['next@example.test', null, coach],
+    [deputy, null, coach],
+    [studioCoach, null, coach],
+    [otherCoach, null, 'platform'],
+    [moved, 'before@example.test', own],
+    ['nobody@example.test', null, 'platform'],
+  ]
+  for (const [email, proved] of cases) {
+    await old.sql`insert into identity.accounts (email, password_hash, proved_email) values (${email}, 'x', ${proved})
+      on conflict do nothing`
+    await old.sql`insert into identity.sessions (secret_hash, account_id, proved_email)
+      select sha256(${`${email} ${proved}`}), id, ${proved} from identity.accounts where email = ${email}`
+  }
+  await migrate(old.sql)
+  const keys = await old.sql`
+    select email, has_moved, s.lender, identity.opens(s.lender, email) as opens
+    from identity.sessions s join identity.accounts a on a.id = account_id where email = any (${cases.map(([email]) => email)})`
+  expect(keys.map(({ email, lender, opens, has_moved }) => [email, lender, opens, has_moved]).sort()).toEqual(
+    cases.map(([email, , lender]) => [email, lender, true, email === moved]).sort(),
+  )
+  const [next] =
+    await old.sql`select is_asked, agreed_at is not null as agreed from clients where email = 'next@example.test'`
+  expect(next).toEqual({ is_asked: true, agreed: true })
+  await old.close()
+}, 60_000)
