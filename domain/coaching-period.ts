@@ -1,5 +1,6 @@
 /** The coaching period: a trainee is coached until an end date, and can renew. */
-import { currentDay, daysBetween } from './calendar.ts'
+import { addDays, currentDay, daysBetween } from './calendar.ts'
+import { planEnd } from './prices.ts'
 
 /** What a trainee pays for. Only studio owners choose it; all other coaches' trainees have a period. */
 export const CLIENT_TYPES = [
@@ -19,3 +20,30 @@ export const hasPeriod = ({ client_type }: Pick<Coached, 'client_type'>): boolea
 /** Returns the days until the last day of coaching: 0 on that day, negative afterwards, null without a period. */
 export const daysToEnd = (trainee: Coached, today = currentDay()): number | null =>
   hasPeriod(trainee) ? daysBetween(today, trainee.coaching_end) : null
+
+interface Period {
+  coaching_start: string
+  plan_type: string | null
+}
+
+/** A start that moves by fewer days corrects the same period. The payment schedule counts in the same way. */
+const CORRECTION = 14
+
+/**
+ * Returns the end of a period for a new start or plan, or null for a manual plan. Days that were added to the same period
+ * stay in it. A new one for a frozen trainee includes the days of the freeze that are left, which its end takes off again.
+ */
+export function newPeriodEnd(
+  stored: Period & { coaching_end: string; frozen_until: string | null },
+  { coaching_start, plan_type }: Period,
+  today = currentDay(),
+): string | null {
+  const end = planEnd(coaching_start, plan_type)
+  if (!end) return null
+  const isSame = Math.abs(daysBetween(stored.coaching_start, coaching_start)) < CORRECTION
+  const storedEnd = planEnd(stored.coaching_start, stored.plan_type)
+  const added = isSame
+    ? daysBetween(storedEnd ?? stored.coaching_end, stored.coaching_end)
+    : daysBetween(today, stored.frozen_until ?? today)
+  return addDays(end, Math.max(0, added))
+}

@@ -3,6 +3,7 @@
  * card and app compute balances here. The coach's list gets the same numbers from the database (`client_debts`).
  */
 import { atNoon } from './calendar.ts'
+import { number } from './numbers.ts'
 
 export const DEBT_CHARGE_CATEGORIES = ['מנוי', 'אימון', 'ציוד', 'תפריט', 'תוסף', 'אחר'] as const
 export const DEBT_PAYMENT_METHODS = ['מזומן', 'אשראי', 'ביט', 'העברה בנקאית', 'פייבוקס', 'אחר'] as const
@@ -63,7 +64,12 @@ export function debtStatusColor(balance?: number | null): 'good' | 'accent' | 'b
 }
 
 const labels = { good: '🟢 אין חוב', accent: '🟠 חוב קטן', bad: '🔴 חוב משמעותי' }
-export const debtStatusLabel = (balance?: number | null): string => labels[debtStatusColor(balance)]
 
-/** Returns the debt to show, or 0 for a trainee who has paid in advance. Only the opened account shows that credit. */
+/** Names the credit of a trainee who has paid in advance: the next charges use it up, and nobody is asked for them. */
+export function debtStatusLabel(balance?: number | null): string {
+  const credit = Math.round(-(balance ?? 0))
+  return labels[debtStatusColor(balance)] + (credit > 0 ? ` · זכות ${number(credit)} ₪` : '')
+}
+
+/** Returns the debt to show, or 0 for a trainee who has paid in advance. */
 export const openDebt = (balance: number): number => Math.max(0, balance)

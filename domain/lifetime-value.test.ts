@@ -7,6 +7,7 @@ const trainee = (email: string, start: string | null, end: string | null, sessio
   coached_since: start,
   coaching_start: start && '2026-12-01', // renewed since then
   coaching_end: end,
+  client_type: 'coaching',
   created_at: '2026-12-02T08:00:00Z',
   sessions_remaining: sessions,
 })
@@ -17,7 +18,7 @@ test('the report sums revenue and months, and groups trainees by the month they 
     trainee('a', '2026-10-20', '2027-01-20'),
     trainee('b', '2026-10-01', '2026-11-15'),
     trainee('c', '2026-10-01', '2026-11-15', 3), // still active: the coaching has ended, but the punch card has sessions left
-    trainee('d', null, null),
+    { ...trainee('d', null, '2027-01-20'), client_type: 'studio' }, // only a punch card: the dates mean nothing
   ]
   const revenues = [
     { client_email: 'a', amount: 600 },

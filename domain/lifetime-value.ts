@@ -1,8 +1,10 @@
 /** Report on a coach's revenue from each trainee over time, and on how many of each month's newcomers remain. */
 import { atNoon, currentDay } from './calendar.ts'
+import { hasPeriod } from './coaching-period.ts'
 
 interface Trainee {
   email: string
+  client_type: string | null
   name: string | null
   /** First day of the first coaching period. Renewals change `coaching_start`, but never this date. */
   coached_since: string | null
@@ -63,7 +65,7 @@ export function lifetimeValue(
       name,
       revenue: brought.get(email) ?? 0,
       months: servedMonths(trainee, now),
-      isActive: (coaching_end ?? '').slice(0, 10) >= today || (sessions_remaining ?? 0) > 0,
+      isActive: (hasPeriod(trainee) && (coaching_end ?? '') >= today) || (sessions_remaining ?? 0) > 0,
       cohort: (firstDay(trainee) || created_at || '').slice(0, 7),
     }
   })

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { balanceOf, debtStatusLabel, getDebtInfo } from './debts.ts'
 import { meetingsLeft, owed, packageEnd, packageStatusLabel } from './packages.ts'
 import { vatOf } from './receipts.ts'
-import { possibleDuplicates, scheduleSums, sortedMonths } from './schedule.ts'
+import { earlierMonths, possibleDuplicates, scheduleSums, sortedMonths } from './schedule.ts'
 
 const movement = (type: string, amount: number, more: object = {}) => ({
   id: 1,
@@ -26,7 +26,7 @@ describe('a balance', () => {
         ['payment', 350],
       ],
       -250,
-      '🟢 אין חוב',
+      '🟢 אין חוב · זכות 250 ₪',
     ],
     [
       [
@@ -94,6 +94,7 @@ const month = (id: number, amount = 480, more: object = {}) => ({
   receipt_id: id * 10,
   other_payments: [2],
   other_receipts: [32],
+  paid_with: [7],
   ...more,
 })
 const receipt = (id: number, receipt_date: string, more: object = {}) => ({
@@ -118,6 +119,7 @@ test.each([
   ],
   ['a payment that belongs to a receipt', [movement('payment', 480, { receipt_id: 30 })], [], 0],
   ['a payment that the coach has marked as other money', [movement('payment', 480, { id: 2 })], [], 0],
+  ['a payment that has already paid a month', [movement('payment', 480, { id: 7 })], [], 0],
   ['a receipt that the coach has marked as other money', [], [receipt(32, '2026-03-05')], 0],
   ['a receipt written by hand', [], [receipt(31, '2026-03-05')], 1],
   ['the month’s own receipt', [], [receipt(30, '2026-03-05')], 0],
@@ -139,6 +141,8 @@ test('a schedule lists earlier periods first, and is rounded only after adding u
   const months = [month(5, 333.33, { seq: 1 }), month(2, 333.33), month(6, 333.33, { seq: 2, paid: false })]
   expect(sortedMonths(months).map(({ id }) => id)).toEqual([2, 5, 6])
   expect(scheduleSums(months)).toEqual({ count: 3, paidCount: 2, total: 1000, paid: 667 })
+  const open = month(3, 333.33, { seq: 2, paid: false })
+  expect(earlierMonths([...months, open])).toEqual([open])
 })
 
 test.each([

@@ -10,13 +10,20 @@ test.each([
 test("a coach's code begins with CO", () => expect(coachCode()).toMatch(/^CO[\dA-Z]{5}$/))
 
 const now = new Date('2026-12-25T13:00')
-const left = { coaching_end: '2026-12-11', frozen_until: null, sessions_remaining: 0, winback_sent_at: null }
+const left = {
+  client_type: 'coaching',
+  coaching_end: '2026-12-11',
+  frozen_until: null,
+  sessions_remaining: 0,
+  winback_sent_at: null,
+}
 test.each([
   [{}, true], // 14 days and one hour, counted from noon
   [{ coaching_end: '2026-12-12' }, false],
   [{ coaching_end: '2026-08-27' }, true],
   [{ coaching_end: '2026-08-26' }, false],
   [{ coaching_end: null }, false],
+  [{ client_type: 'studio' }, false],
   [{ frozen_until: '2026-12-25' }, false],
   [{ frozen_until: '2026-12-24' }, true],
   [{ sessions_remaining: 1 }, false],

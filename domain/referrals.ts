@@ -1,6 +1,7 @@
 /** Referral codes, and which former trainees the coach's panel lists as worth inviting back. */
 import { localPart } from './address.ts'
 import { atNoon, currentDay, isFrozen } from './calendar.ts'
+import { hasPeriod } from './coaching-period.ts'
 
 const SIGNS = '0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ'
 
@@ -16,6 +17,7 @@ export function traineeCode(email: string): string {
 }
 
 interface FormerTrainee {
+  client_type: string | null
   coaching_end: string | null
   frozen_until: string | null
   sessions_remaining: number | null
@@ -31,8 +33,8 @@ export const daysSinceEnd = (end: string, now = new Date()): number =>
 /** Returns whether to list a former trainee: 14 to 120 days after the coaching ended, until an offer was sent. */
 export function isWorthWinningBack(trainee: FormerTrainee, now = new Date()): boolean {
   const { coaching_end, frozen_until, sessions_remaining, winback_sent_at } = trainee
-  if (!coaching_end || winback_sent_at || sessions_remaining || isFrozen(frozen_until, currentDay(now)))
-    return false
+  if (!coaching_end || !hasPeriod(trainee) || winback_sent_at || sessions_remaining) return false
+  if (isFrozen(frozen_until, currentDay(now))) return false
   const days = daysSinceEnd(coaching_end, now)
   return days >= 14 && days <= 120
 }

@@ -2,6 +2,7 @@
 
 interface Month {
   id: number
+  seq: number
   period_start: string
   period_end: string
   amount: number
@@ -10,14 +11,25 @@ interface Month {
   /** Ids of payments and receipts that the coach has marked as other money, not this month's. */
   other_payments: readonly number[]
   other_receipts: readonly number[]
+  /** Ids of payments that were recorded before the month was marked, and paid it. */
+  paid_with: readonly number[]
 }
 
 /** Sorts months by start date, so that remaining months of earlier periods come before the current period. */
-export const sortedMonths = <M extends Month & { seq: number }>(months: readonly M[]): M[] =>
+export const sortedMonths = <M extends Month>(months: readonly M[]): M[] =>
   months.toSorted(
     (one, other) =>
       one.period_start.localeCompare(other.period_start) || one.seq - other.seq || one.id - other.id,
   )
+
+/** Returns the open months from before the current period, which begins with its latest first month. */
+export function earlierMonths<M extends Month>(months: readonly M[]): M[] {
+  const begins = months.reduce(
+    (day, { seq, period_start }) => (seq === 1 && period_start > day ? period_start : day),
+    '',
+  )
+  return months.filter(({ paid, period_start }) => !paid && period_start < begins)
+}
 
 /** Counts and sums the months. Adds in agorot to avoid rounding errors, and returns whole shekels for the cards. */
 export function scheduleSums(months: readonly Month[]) {
@@ -59,7 +71,11 @@ export function possibleDuplicates<P extends Payment, R extends Receipt>(
   ledger: readonly P[],
   receipts: readonly R[],
 ): Map<number, Twice<P, R>> {
-  const ofMonths = new Set(months.map(({ receipt_id }) => receipt_id))
+  const payingMonths = new Set(months.flatMap(({ paid_with }) => paid_with))
+  const ofMonths = new Set([
+    ...months.map(({ receipt_id }) => receipt_id),
+    ...ledger.filter(({ id }) => payingMonths.has(id)).map(({ receipt_id }) => receipt_id),
+  ])
   const found = new Map<number, Twice<P, R>>()
   for (const month of months) {
     const { id, amount, paid, period_start, period_end } = month
@@ -73,6 +89,7 @@ export function possibleDuplicates<P extends Payment, R extends Receipt>(
           row.amount === amount &&
           isIn(row.txn_date) &&
           row.receipt_id === null &&
+          !payingMonths.has(row.id) &&
           !month.other_payments.includes(row.id),
       ),
       receipts: receipts.filter(

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { calendarDay as day } from '../example/days.ts'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, trainee } from '../tests/people.ts'
 
@@ -40,4 +41,13 @@ test('a deputy can’t freeze a trainee, and a trainee can only end their own fr
   expect(await set(deputy, '2026-03-15')).toHaveLength(0)
   await expect(set(trainee, '2026-03-15')).rejects.toThrow('אין הרשאה לשנות את השדה')
   expect(await set(trainee, null)).toEqual([{ frozen_until: null, coaching_end: '2026-03-31' }])
+
+  await db.sql`update clients set frozen_until = ${day(10)}, coaching_end = ${day(50)} where email = ${trainee}`
+  const end = (coaching_end: string) =>
+    db.as(
+      trainee,
+      (sql) => sql`update clients set ${sql({ frozen_until: null, coaching_end })} where email = ${trainee}`,
+    )
+  await expect(end(day(50))).rejects.toThrow('אין הרשאה לשנות את השדה') // keeps the unused days
+  await end(day(40))
 })

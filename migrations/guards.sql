@@ -10,6 +10,7 @@ language plpgsql set search_path = public, pg_temp as $$
 declare
   before   jsonb := to_jsonb(old);
   unfreeze boolean := old.frozen_until is not null and new.frozen_until is null;
+  unused   int := greatest(0, old.frozen_until - (now() at time zone 'Asia/Jerusalem')::date);
   field    text;
 begin
   if old.email is distinct from caller_email() or old.coach_email = as_coach() or is_admin() then
@@ -22,9 +23,8 @@ begin
       'enhancement_status', 'target_calories', 'target_protein', 'target_carbs', 'target_fat', 'target_water',
       'injuries', 'period_active', 'period_updated_at', 'last_seen'])
     and not (key = 'referral_code' and coalesce(old.referral_code, '') = '')
-    -- Trainees who end their own freeze give back the days they didn't use: the period may get shorter, never longer.
-    and not (unfreeze and key in ('frozen_until', 'freeze_blocked_until'))
-    and not (unfreeze and key = 'coaching_end' and new.coaching_end <= old.coaching_end)
+    -- Trainees who end their own freeze give back the days they didn't use.
+    and not (unfreeze and new.coaching_end <= old.coaching_end - unused and key in ('frozen_until', 'freeze_blocked_until', 'coaching_end'))
   limit 1;
   if found then
     raise exception using errcode = '42501', message = 'אין הרשאה לשנות את השדה ' || field;

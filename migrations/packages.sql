@@ -26,15 +26,25 @@ call private.people_write('client_packages');
 create or replace trigger trg_written_state before update on client_packages
   for each row execute function private.written_now();
 
-/* Sets a package's status from its dates and payments. The nightly renewals update the rows whose status changes only
-   because time passes. */
+/* Returns whether a trainee pays for a period of coaching. Members who only hold a studio's punch card pay for workouts:
+   the plan and the dates in their row mean nothing. `hasPeriod` in domain/coaching-period.ts is the same. */
+create or replace function private.has_period(c clients) returns boolean
+language sql immutable as $$ select c.client_type is distinct from 'studio' $$;
+
+/* Sets a package's status from its dates and payments. Renewals and freezes move the end of the coaching, but not the
+   package's, so the later one counts. The triggers below and the nightly renewals update the rows whose status changes for
+   other reasons than a change of the package. */
 create or replace function fn_package_status() returns trigger
-language plpgsql set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
+language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
+declare
+  ends constant date := case when new.end_date is not null then greatest(new.end_date, (
+    select coaching_end from clients c where (email, coach_email) = (new.client_email, new.coach_email) and private.has_period(c))) end;
 begin
   new.status := case
-    when new.end_date < current_date then 'expired'
-    when new.amount_total > 0 and coalesce(new.amount_paid, 0) <= 0 then 'pending'
-    when new.end_date < current_date + 7 then 'expiring'
+    when ends < current_date then 'expired'
+    -- The coach may mark the months in the payment schedule instead.
+    when new.amount_total > 0 and coalesce(new.amount_paid, 0) <= 0 and not private.has_paid_months(new) then 'pending'
+    when ends < current_date + 7 then 'expiring'
     else 'active'
   end;
   return new;
@@ -42,6 +52,17 @@ end $$;
 
 create or replace trigger trg_package_status before insert or update on client_packages
   for each row execute function fn_package_status();
+
+create or replace function private.follow_period() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  update client_packages set status = status where (client_email, coach_email) = (new.email, new.coach_email);
+  return null;
+end $$;
+
+create or replace trigger trg_follow_period after update of coaching_end, client_type on clients
+  for each row when ((old.coaching_end, old.client_type) is distinct from (new.coaching_end, new.client_type))
+  execute function private.follow_period();
 
 drop policy if exists pkg_own_sel on client_packages;
 create policy pkg_own_sel on client_packages for select to signed_in using (

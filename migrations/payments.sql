@@ -1,5 +1,8 @@
--- The months of a trainee's current period, and which of them are paid. Pages can only read them: the schedule follows
--- the trainee's plan, and marking a month as paid issues its receipt.
+-- The months of a trainee's coaching, and which of them are paid. Pages can only read them: the schedule follows the
+-- trainee's plan, and marking a month as paid records its money.
+--
+-- A month adds to the trainee's debt only when something charges it in their account: the automatic renewal charges the
+-- whole period, the coach may charge by hand, and for all other months the charge is written together with the payment.
 
 create table if not exists client_payments (
   id             bigint generated always as identity primary key,
@@ -15,13 +18,22 @@ create table if not exists client_payments (
   paid_by        text,
   receipt_id     bigint,
   created_at     timestamptz not null default now(),
-  -- Payments and receipts of the same amount that, as the coach has said, aren't for this month.
+  -- Payments and receipts that, as the coach has said, aren't for this month.
   other_payments bigint[] not null default '{}',
   other_receipts bigint[] not null default '{}',
+  terms          text,                                  -- the plan and the trainee's own price that the amount follows
+  paid_with      bigint[] not null default '{}',        -- payments that were in the account before the month was marked
+  charge_id      bigint,                                -- of a paid month: what charges it in the trainee's account
+  wrote_charge   boolean not null default false,        -- whether that charge was written when the month was marked
   unique (client_email, coach_email, period_start)
 );
+alter table client_payments add column if not exists terms text;
+alter table client_payments add column if not exists paid_with bigint[] not null default '{}';
+alter table client_payments add column if not exists charge_id bigint;
+alter table client_payments add column if not exists wrote_charge boolean not null default false;
 create index if not exists idx_payments_client on client_payments (client_email, seq);
 create index if not exists idx_payments_coach on client_payments (coach_email);
+create index if not exists idx_payments_charge on client_payments (charge_id) where charge_id is not null;
 alter table client_payments enable row level security;
 
 drop policy if exists pay_sel on client_payments;
@@ -49,80 +61,213 @@ language sql stable as $$
     where email = trainee.coach_email and plan_prices ->> trainee.plan_type ~ '^\d{1,7}(\.\d+)?$'))
 $$;
 
-/* Updates the schedule to match the trainee's plan and price. Runs whenever the trainee's card is opened. Paid months
-   don't change, and open months keep their ids, so that two open cards can both mark them. Returns the number of months,
-   or 0 if there is nothing to schedule or the caller has no right to it. */
-create or replace function build_payment_schedule(p_client text) returns int
-language plpgsql security definer set search_path = public, pg_temp as $$
-declare
-  trainee clients;
-  months  int;
-  monthly numeric;
-begin
-  select * into trainee from clients
-  where email = p_client and (coach_email = as_coach() or is_deputy_client(email) or is_admin());
-  months := plan_months(trainee.plan_type);
-  monthly := private.monthly_price(trainee);
-  if trainee.coach_email is null or months is null or monthly is null then return 0; end if;
+/* Returns the day on which a month's period began. */
+create or replace function private.period_of(m client_payments) returns date
+language sql immutable as $$ select (m.period_start - make_interval(months => m.seq - 1))::date $$;
 
-  -- Every month is counted from the start: after 31 January comes 28 February, and then 31 March again.
-  with month as (
-    select seq, (trainee.coaching_start + make_interval(months => seq - 1))::date as period_start,
-           (trainee.coaching_start + make_interval(months => seq))::date as period_end
-    from generate_series(1, months) as seq
-  ), of_another_schedule as (
-    delete from client_payments
-    where client_email = trainee.email and coach_email = trainee.coach_email and not paid
-      and period_start not in (select period_start from month)
-  )
-  insert into client_payments as stored
-    (client_email, coach_email, seq, total, period_start, period_end, amount)
-  select trainee.email, trainee.coach_email, seq, months, period_start, period_end, monthly from month
-  on conflict (client_email, coach_email, period_start) do update
-  set seq = excluded.seq, total = excluded.total, period_end = excluded.period_end,
-      amount = case when stored.paid then stored.amount else excluded.amount end;
+/* Returns the charge in the trainee's account that stands for a month, or null: a renewal's or a hand-written one for the
+   whole period, or a hand-written one for this month. */
+create or replace function private.charge_of(m client_payments) returns bigint
+language sql stable as $$
+  select id from client_debt_transactions d
+  where (client_email, coach_email, type, status, category) = (m.client_email, m.coach_email, 'charge', 'approved', 'מנוי')
+    and (created_by = 'חידוש אוטומטי' and abs(txn_date - private.period_of(m)) < 14
+      or m.total > 1 and abs(amount - m.amount * m.total) < 1 and txn_date between private.period_of(m) - 14 and m.period_end
+        and not exists (select from client_payments o where charge_id = d.id and abs(private.period_of(o) - private.period_of(m)) > 14)
+      or amount = m.amount and txn_date >= m.period_start - 14 and txn_date < m.period_end
+        and not exists (select from client_payments where charge_id = d.id))
+  order by created_by = 'חידוש אוטומטי' desc, id limit 1
+$$;
+
+/* Updates the schedule to match the trainee's plan and price, and returns the number of months. Paid months don't change,
+   and open months keep their ids, so that two open cards can both mark them. A start that moves by less than two weeks is
+   a correction: the same months go on. Otherwise, a new period begins. Months that had begun stay until they are marked or
+   dropped, unless their charge is already in the trainee's account. */
+create or replace function private.update_schedule(trainee clients) returns int
+language plpgsql set timezone = 'Asia/Jerusalem' as $$
+declare
+  months    constant int := plan_months(trainee.plan_type);
+  monthly   constant numeric := private.monthly_price(trainee);
+  now_terms constant text := concat_ws(' · ', trainee.plan_type, trainee.subscription_price);
+  starts    date;
+  month     bigint;
+  current   bigint[] := '{}';
+begin
+  if trainee.coach_email is null or months is null or monthly is null or not private.has_period(trainee) then
+    return 0;
+  end if;
+  for place in 1..months loop
+    -- Every month is counted from the start: after 31 January comes 28 February, and then 31 March again.
+    starts := trainee.coaching_start + make_interval(months => place - 1);
+    select id into month from client_payments p
+    where (client_email, coach_email) = (trainee.email, trainee.coach_email)
+      and (period_start = starts or seq = place and abs(private.period_of(p) - trainee.coaching_start) < 14)
+    order by period_start = starts desc limit 1;
+    if month is null then
+      insert into client_payments (client_email, coach_email, seq, total, period_start, period_end, amount, terms)
+      values (trainee.email, trainee.coach_email, place, months, starts, trainee.coaching_start + make_interval(months => place),
+              monthly, now_terms)
+      on conflict do nothing returning id into month; -- another card may be open
+    else
+      update client_payments set
+        seq = place, total = months, period_start = starts, period_end = trainee.coaching_start + make_interval(months => place),
+        -- A new price list counts from the next period.
+        amount = case when paid or trainee.coaching_start <= current_date and coalesce(terms = now_terms, true)
+                   then amount else monthly end,
+        terms = now_terms
+      where id = month;
+    end if;
+    current := current || month;
+  end loop;
+  delete from client_payments p
+  where (client_email, coach_email) = (trainee.email, trainee.coach_email) and not paid and id <> all (current)
+    and (period_start > current_date or private.charge_of(p) is not null);
   return months;
 end $$;
+
+/* Returns whether all months that have begun are paid. */
+create or replace function private.has_paid_months(p client_packages) returns boolean
+language sql stable set timezone = 'Asia/Jerusalem' as $$
+  select coalesce(bool_and(paid), false) from client_payments
+  where (client_email, coach_email) = (p.client_email, p.coach_email) and period_start <= current_date
+$$;
+
+create or replace function private.follow_months() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  update client_packages set status = status where (client_email, coach_email) = (new.client_email, new.coach_email);
+  return null;
+end $$;
+
+create or replace trigger trg_follow_months after update of paid on client_payments
+  for each row when (old.paid <> new.paid) execute function private.follow_months();
+
+/* Does this whenever a trainee's card is opened. Returns 0 if there is nothing to schedule or the caller has no right to
+   it. */
+create or replace function build_payment_schedule(p_client text) returns int
+language sql security definer set search_path = public, pg_temp as $$
+  select coalesce((
+    select private.update_schedule(c) from clients c
+    where email = p_client and (coach_email = as_coach() or is_deputy_client(email) or is_admin())), 0)
+$$;
 grant execute on function build_payment_schedule(text) to signed_in;
 
-/* Marks a month as paid and issues its receipt. Returns the receipt's number, or not-found, already-paid or forbidden. A
-   deputy may do this too. The receipt is then the senior coach's, who must be the trainee's present coach. */
-create or replace function mark_payment_paid(p_id bigint, p_method text default null) returns text
+/* Keeps the old prices of running periods, before the coach's new price list takes their place. */
+create or replace function private.keep_sold_prices() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  perform private.update_schedule(c) from clients c where coach_email = new.email;
+  return new;
+end $$;
+
+create or replace trigger trg_keep_sold_prices before update of plan_prices on coaches
+  for each row when (old.plan_prices is distinct from new.plan_prices) execute function private.keep_sold_prices();
+
+/* Returns how much of a payment no month has used up. A month that several payments paid together used up all of them. */
+create or replace function private.left_of(d client_debt_transactions) returns numeric
+language sql stable as $$
+  select d.amount - coalesce(sum(case when cardinality(paid_with) > 1 then d.amount else m.amount end), 0)
+  from client_payments m
+  where paid and (client_email, coach_email) = (d.client_email, d.coach_email)
+    and (d.id = any (paid_with) or receipt_id = d.receipt_id)
+$$;
+
+/* Returns the recorded payments that a month's money may be among: those since one month before it begins, or before today
+   for a month to come, and what is left of payments for other months of the same period. */
+create or replace function private.money_before(m client_payments)
+returns table (id bigint, txn_date date, category text, amount numeric, is_enough boolean)
+language sql stable as $$
+  select d.id, txn_date, category, amount, private.left_of(d) > m.amount - 1 -- prices are rounded to agorot
+  from client_debt_transactions d
+  where (client_email, coach_email, type, status) = (m.client_email, m.coach_email, 'payment', 'approved')
+    and category is distinct from 'איפוס יתרה' and d.id <> all (m.other_payments) and m.amount > 0
+    and not exists (select from receipts r where r.id = d.receipt_id and cancelled_at is not null)
+    and (txn_date >= least(m.period_start, current_date) - interval '1 month' or exists (
+      select from client_payments p where d.id = any (paid_with) and abs(private.period_of(p) - private.period_of(m)) < 14))
+    and private.left_of(d) > 0
+$$;
+
+/* Returns whether the caller may mark this month: its coach, a deputy while the trainee is still with that coach, and the
+   owner. */
+create or replace function private.may_mark(m client_payments) returns boolean
+language sql stable as $$
+  select m.coach_email is not distinct from as_coach() or is_admin()
+    or is_deputy_client(m.client_email) and exists (select from clients where email = m.client_email and coach_email = m.coach_email)
+$$;
+
+/* Returns recorded payments that may already be this month's money, for the coach to choose from before marking it. Those
+   that are too small count only if they are enough together. */
+create or replace function money_for_month(p_id bigint)
+returns table (id bigint, txn_date date, category text, amount numeric, is_enough boolean)
+language sql stable security definer set search_path = public, pg_temp as $$
+  select found.* from client_payments m, private.money_before(m) found
+  where m.id = p_id and not paid and private.may_mark(m)
+    and (is_enough or (select sum(private.left_of(d)) > m.amount - 1 from client_debt_transactions d
+                       where d.id in (select b.id from private.money_before(m) b where not b.is_enough)))
+  order by txn_date desc, id desc
+$$;
+
+/*
+ * Marks a month as paid. Returns the number of its receipt, not-found, already-paid or forbidden. A deputy may do this too.
+ * The receipt is then the senior coach's, who must be the trainee's present coach. `p_paid_with` names recorded payments
+ * that already are this month's money: then neither a payment nor a receipt is written, and the answer is `recorded`.
+ */
+create or replace function mark_payment_paid(p_id bigint, p_method text default null, p_paid_with bigint[] default null)
+returns text
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
-  months constant text[] := '{ינואר,פברואר,מרץ,אפריל,מאי,יוני,יולי,אוגוסט,ספטמבר,אוקטובר,נובמבר,דצמבר}';
+  months  constant text[] := '{ינואר,פברואר,מרץ,אפריל,מאי,יוני,יולי,אוגוסט,ספטמבר,אוקטובר,נובמבר,דצמבר}';
   payment client_payments;
   trainee clients;
-  month   int;
+  name    text;
   r       receipts;
+  others  bigint[];
+  recorded numeric; -- may lack some agorot: 2,000 shekels are three times 666.67
 begin
   if caller_email() is null then return 'forbidden'; end if;
   select * into payment from client_payments where id = p_id for update;
   select * into trainee from clients where email = payment.client_email;
   if trainee.email is null then return 'not-found'; end if;
   if payment.paid then return 'already-paid'; end if;
-  if not (payment.coach_email is not distinct from as_coach() or is_admin()
-          or payment.coach_email = trainee.coach_email and is_deputy_client(trainee.email)) then
-    return 'forbidden';
+  if not private.may_mark(payment) then return 'forbidden'; end if;
+  name := format('חודש %s %s · תשלום %s מתוך %s', extract(month from payment.period_start),
+                 months[extract(month from payment.period_start)], payment.seq, payment.total);
+
+  if cardinality(p_paid_with) > 0 then
+    select sum(private.left_of(d)) into recorded from client_debt_transactions d
+    where id = any (p_paid_with) and id in (select b.id from private.money_before(payment) b);
+    if coalesce(recorded, 0) <= payment.amount - 1 then
+      raise exception 'התשלום השתנה בינתיים. רענן את הדף ונסה שוב.';
+    end if;
+  else
+    others := array(select id from private.money_before(payment));
+    r.coach_email := payment.coach_email;
+    r.client_email := trainee.email;
+    r.client_name := coalesce(nullif(trainee.name, ''), split_part(trainee.email, '@', 1));
+    r.amount := payment.amount;
+    r.description := format('ליווי עבור %s · %s', r.client_name, name);
+    r.payment_method := coalesce(nullif(p_method, ''), 'תשלום חודשי');
+    r.receipt_date := current_date;
+    r := private.write_receipt(r, caller_email());
   end if;
 
-  month := extract(month from payment.period_start);
-  r.coach_email := payment.coach_email;
-  r.client_email := trainee.email;
-  r.client_name := coalesce(nullif(trainee.name, ''), split_part(trainee.email, '@', 1));
-  r.amount := payment.amount;
-  r.description := format('ליווי עבור %s · חודש %s %s · תשלום %s מתוך %s',
-                          r.client_name, month, months[month], payment.seq, payment.total);
-  r.payment_method := coalesce(nullif(p_method, ''), 'תשלום חודשי');
-  r.receipt_date := current_date;
-  r := private.write_receipt(r, caller_email());
-
-  update client_payments set paid = true, paid_at = current_date, paid_by = caller_email(), receipt_id = r.id
+  payment.charge_id := private.charge_of(payment);
+  payment.wrote_charge := payment.charge_id is null and payment.amount > 0;
+  if payment.wrote_charge then
+    insert into client_debt_transactions (client_email, coach_email, type, category, amount, description, txn_date, created_by)
+    values (payment.client_email, payment.coach_email, 'charge', 'מנוי', least(payment.amount, recorded), name, current_date, caller_email())
+    returning id into payment.charge_id;
+  end if;
+  update client_payments set
+    paid = true, paid_at = current_date, paid_by = caller_email(), receipt_id = r.id,
+    paid_with = coalesce(p_paid_with, '{}'), other_payments = other_payments || others,
+    charge_id = payment.charge_id, wrote_charge = payment.wrote_charge
   where id = p_id;
-  return r.receipt_number;
+  return coalesce(r.receipt_number, 'recorded');
 end $$;
 
-/* Marks a month as unpaid again and cancels its receipt. Returns ok, not-found or forbidden. Deputies may not do this. */
+/* Marks a month as unpaid again, cancels its receipt, and deletes the charge that was written with the mark. Returns ok,
+   not-found or forbidden. Deputies may not do this. */
 create or replace function unmark_payment_paid(p_id bigint) returns text
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
@@ -133,9 +278,25 @@ begin
   if payment.id is null then return 'not-found'; end if;
   if payment.coach_email is distinct from as_coach() and not is_admin() then return 'forbidden'; end if;
   perform private.cancel_receipt(payment.receipt_id, 'בוטל סימון התשלום');
-  update client_payments set paid = false, paid_at = null, paid_by = null, receipt_id = null where id = p_id;
+  if payment.wrote_charge then delete from client_debt_transactions where id = payment.charge_id; end if;
+  update client_payments set
+    paid = false, paid_at = null, paid_by = null, receipt_id = null, paid_with = '{}', charge_id = null, wrote_charge = false
+  where id = p_id;
   return 'ok';
 end $$;
+
+/* Drops the open months of earlier periods, for a coach who doesn't collect them here. Returns how many there were. */
+create or replace function drop_earlier_months(p_client text) returns int
+language sql security definer set search_path = public, pg_temp as $$
+  with dropped as (
+    delete from client_payments m
+    where client_email = p_client and (coach_email = as_coach() or is_admin()) and not paid and period_start < (
+      select max(period_start) from client_payments
+      where (client_email, coach_email, seq) = (m.client_email, m.coach_email, 1))
+    returning 1
+  )
+  select count(*)::int from dropped
+$$;
 
 /* Records that a payment or receipt isn't this month's money counted twice, as the coach has said. Returns false if the
    month isn't the caller's. */
@@ -150,5 +311,5 @@ begin
   where id = p_month and (coach_email = as_coach() or is_admin());
   return found;
 end $$;
-grant execute on function mark_payment_paid(bigint, text), unmark_payment_paid(bigint),
-  tell_apart(bigint, bigint, bigint) to signed_in;
+grant execute on function money_for_month(bigint), mark_payment_paid(bigint, text, bigint[]), unmark_payment_paid(bigint),
+  drop_earlier_months(text), tell_apart(bigint, bigint, bigint) to signed_in;

@@ -78,7 +78,7 @@ describe('a trainee can change in their own row', () => {
   })
 
   test('the end of their freeze, and a period that may get shorter but never longer', async () => {
-    await db.sql`update clients set frozen_until = '2099-06-30' where email = ${trainee}`
+    await db.sql`update clients set frozen_until = current_date + 10 where email = ${trainee}`
     const unfreeze = { frozen_until: null, freeze_blocked_until: '2099-07-30' }
     const later = change('clients', trainee, trainee, { ...unfreeze, coaching_end: '2100-01-01' })
     await expect(later).rejects.toMatchObject(refused('coaching_end'))

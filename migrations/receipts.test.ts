@@ -154,7 +154,7 @@ describe('a month marked paid', () => {
       payment_method: 'תשלום חודשי',
       coach_logo_url: null,
     })
-    expect(await account()).toEqual([
+    expect(await account()).toMatchObject([
       {
         type: 'payment',
         status: 'approved',
@@ -164,6 +164,7 @@ describe('a month marked paid', () => {
         txn_date: receipt!.receipt_date,
         created_by: deputy,
       },
+      { type: 'charge', category: 'מנוי', amount: 300, created_by: deputy },
     ])
     const [payment] = await db.sql`select *, paid_at::text from client_payments where paid`
     expect(payment).toMatchObject({
@@ -178,7 +179,7 @@ describe('a month marked paid', () => {
     const [first] = await months()
     const answers = await Promise.all([mark(coach, first!), mark(deputy, first!), mark(owner, first!)])
     expect(answers.filter((answer) => answer === 'already-paid')).toHaveLength(2)
-    expect(await account()).toHaveLength(1)
+    expect((await account()).map(({ type }) => type)).toEqual(['payment', 'charge'])
   })
 
   test('is refused to others, and to a deputy once the trainee has another coach', async () => {
@@ -215,11 +216,12 @@ describe('a month marked paid', () => {
       created_by: 'רון לוי',
     })
     expect(await mark(coach, first!)).toBe(`R-${year}-0002`)
-    expect(await balance()).toBe(-300)
+    expect(await balance()).toBe(0)
 
     // After the receipt was cancelled in the list of receipts, unmarking the month finds nothing to cancel.
     expect(await ask(coach, 'cancel_receipt(2)')).toBe('ok')
     expect(await ask(coach, 'cancel_receipt(2)')).toBe('already-cancelled')
+    expect(await balance()).toBe(300)
     expect(await unmark(coach, first!)).toBe('ok')
     expect(await unmark(coach, first!)).toBe('ok')
     expect(await balance()).toBe(0)

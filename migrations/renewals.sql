@@ -4,7 +4,8 @@
    whom the trainee can pay. */
 create or replace function private.renews(c clients) returns boolean
 language sql stable as $$
-  select c.auto_renew and not c.is_asked and plan_months(c.plan_type) is not null and private.is_coach(c.coach_email)
+  select c.auto_renew and not c.is_asked and private.has_period(c) and plan_months(c.plan_type) is not null
+    and private.is_coach(c.coach_email)
     and coalesce(c.frozen_until < (now() at time zone 'Asia/Jerusalem')::date, true)
 $$;
 

@@ -19,6 +19,7 @@ beforeEach(async () => {
     auto_renew: false,
     last_auto_renew_at: null,
     frozen_until: null,
+    client_type: 'coaching',
   })
   await db.sql`update coaches set plan_prices = ${db.sql.json({ 'ליווי 3 חודשים': 1000, 'ליווי חודשי': '400', 'ליווי שנתי': 'לפי בקשה' })}`
 })
@@ -66,7 +67,13 @@ describe('the payment schedule', () => {
 
     await change({ coaching_start: '2026-06-01', plan_type: 'ליווי חודשי' })
     expect(await build()).toBe(1)
-    expect((await schedule()).map((month) => month.starts)).toEqual(['2026-01-31', '2026-06-01'])
+    // The open months of the earlier period stay: somebody still has to pay for them.
+    expect((await schedule()).map((month) => month.starts)).toEqual([
+      '2026-01-31',
+      '2026-02-28',
+      '2026-03-31',
+      '2026-06-01',
+    ])
   })
 
   test('is built for the coach, their deputy and the owner', async () => {
@@ -131,6 +138,7 @@ describe('the nightly renewal', () => {
     ['whose freeze ended yesterday', { frozen_until: day(-1) }, 1, 1],
     ['who was renewed today', { last_auto_renew_at: day(0) }, 0, 0],
     ['on a manual plan', { plan_type: '' }, 0, 0],
+    ['who only holds a punch card', { client_type: 'studio' }, 0, 0],
     ['without a coach', { coach_email: null }, 0, 0],
     ['whose coach was removed', { coach_email: 'removed@example.test' }, 0, 0],
     ['who trains for free', { subscription_price: 0 }, 1, 0],
@@ -151,13 +159,23 @@ describe('the nightly renewal', () => {
     await change({ auto_renew: false, coaching_end: '2099-12-31' }, otherTrainee)
   })
 
-  test('updates the status of packages', async () => {
+  test('updates the status of packages, which follows the coaching if that ends later', async () => {
+    const status = async () => (await db.sql`select status from client_packages`)[0]!.status
     await db.sql`insert into client_packages (client_email, coach_email, end_date) values (${trainee}, ${coach}, '2099-01-01')`
     await db.sql`alter table client_packages disable trigger trg_package_status`
     await db.sql`update client_packages set end_date = '2026-01-01'` // as if time had passed
     await db.sql`alter table client_packages enable trigger trg_package_status`
     await renew()
-    expect(await db.sql`select status from client_packages`).toEqual([{ status: 'expired' }])
+    expect(await status()).toBe('expired')
+    await change({ coaching_end: day(30) }) // renewed by hand, or frozen
+    expect(await status()).toBe('active')
+
+    await db.sql`update client_packages set amount_total = 400`
+    expect(await status()).toBe('pending')
+    const month = { client_email: trainee, coach_email: coach, period_start: day(0), period_end: day(30) }
+    await db.sql`insert into client_payments ${db.sql({ ...month, seq: 1, total: 1, amount: 400 })}`
+    await db.sql`update client_payments set paid = true`
+    expect(await status()).toBe('active')
   })
 
   test('can be started only by the scheduler', async () => {

@@ -112,13 +112,14 @@ begin
     if trainee.studio_owner_email is null then raise exception 'המתאמן כבר לא רשום בסטודיו'; end if;
   end if;
 
-  starts := greatest(trainee.coaching_end, current_date);
+  starts := case when private.has_period(trainee) then greatest(trainee.coaching_end, current_date) else current_date end;
   return query update clients set
     sessions_remaining = coalesce(sessions_remaining, 0) + case p_order.kind when 'sessions' then coalesce(p_order.sessions, 0) else 0 end,
     -- A day that the month doesn't have runs over into the next: 31 January plus one month is 3 March.
     coaching_end = case p_order.kind when 'period'
       then (date_trunc('month', starts) + make_interval(months => coalesce(p_order.months, 0)))::date + extract(day from starts)::int - 1
       else coaching_end end,
+    coaching_start = case when p_order.kind = 'period' and not private.has_period(trainee) then starts else coaching_start end,
     client_type = case
       when p_order.kind = 'sessions' and client_type = 'coaching' or p_order.kind = 'period' and client_type = 'studio' then 'both'
       when client_type is null then case p_order.kind when 'sessions' then 'studio' else 'coaching' end

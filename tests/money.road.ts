@@ -14,8 +14,8 @@ const newMonth = (sql: Sql) => sql`with trainee as (
     update clients set plan_type = 'ליווי חודשי', subscription_price = 480, coaching_start = ${currentDay()}
     where email = ${adi} returning email, coach_email),
   gone as (delete from client_debt_transactions where client_email = ${adi})
-  insert into client_debt_transactions (client_email, coach_email, type, amount)
-  select email, coach_email, 'charge', 480 from trainee`
+  insert into client_debt_transactions (client_email, coach_email, type, category, amount)
+  select email, coach_email, 'charge', 'מנוי', 480 from trainee`
 
 const line = (page: Page, id: string) => page.locator(`#${id}`)
 const balance = (page: Page) => line(page, 'debts').locator('.key-figures').first()
@@ -205,7 +205,7 @@ test('a receipt for a payment that is already recorded takes nothing more off th
   expect((await sums(sql, adi)).owed).toBe(350)
 })
 
-test('a reported payment is approved once, from its notice, and marking its month as paid too warns of a duplicate', async ({
+test('a reported payment is approved once, from its notice, and its month takes it over instead of counting it twice', async ({
   panelOf,
   pageOf,
   sql,
@@ -253,11 +253,11 @@ test('a reported payment is approved once, from its notice, and marking its mont
 
   await unfold(panel, 'לוח תשלומים')
   await line(panel, 'payments').getByRole('button', { name: 'סמן שולם' }).first().click()
-  const twice = line(panel, 'payments').getByRole('listitem').filter({ hasText: '480 ₪ רשומים פעמיים?' })
-  await expect(twice).toContainText('ביט')
-  await twice.getByRole('button', { name: '✕ מחק' }).click()
-  await panel.getByRole('dialog').getByRole('button', { name: 'מחק' }).click()
-  await expect(twice).toBeHidden()
+  await panel
+    .getByRole('dialog')
+    .getByRole('button', { name: /כן, התשלום מ-.* 480 ₪ · ביט/ })
+    .click()
+  await notice(panel, 'סומן ✓ · התשלום כבר היה רשום')
   expect((await sums(sql, adi)).owed).toBe(0)
 })
 

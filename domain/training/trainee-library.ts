@@ -66,10 +66,7 @@ export interface SwapChoice {
 
 const MOST = 50
 
-/**
- * Returns exercises to swap for: those with the most words of the search, or else those that share the most muscles. Of
- * equal ones, the library's order decides.
- */
+/** Returns exercises to swap for: those matching the search, or else those that share the most muscles. */
 export function swapChoices(name: string, search: string, library: TraineeLibrary): SwapChoice[] {
   const old = findExercise(name, library)
   const others = library.all
@@ -80,11 +77,13 @@ export function swapChoices(name: string, search: string, library: TraineeLibrar
     }))
 
   const text = nameKey(search)
-  const wanted = [text, ...text.split(/[\s\-/]+/).filter((word) => word.length > 1)]
+  if (text) {
+    const wanted = [text, ...text.split(/[\s\-/]+/).filter((word) => word.length > 1)]
+    const fits = (other: string) => wanted.some((word) => other.includes(word))
+    return others.filter(({ exercise }) => fits(nameKey(exercise.name))).slice(0, MOST)
+  }
   const score = ({ exercise, shared }: SwapChoice) =>
-    text
-      ? wanted.filter((word) => nameKey(exercise.name).includes(word)).length
-      : 10 * shared + (old?.mainGroup && exercise.mainGroup === old.mainGroup ? 1 : 0)
+    10 * shared + (old?.mainGroup && exercise.mainGroup === old.mainGroup ? 1 : 0)
   return others
     .filter((choice) => score(choice) > 0)
     .sort((a, b) => score(b) - score(a))

@@ -5,6 +5,7 @@
  */
 import type { Answer, Client, Condition, Tables } from '../../backend/client/client.ts'
 import { addDays, daysBetween, isFrozen } from '../../domain/calendar.ts'
+import { hasPeriod } from '../../domain/coaching-period.ts'
 import { balanceOf } from '../../domain/debts.ts'
 import { type IsraelDay, israelToday } from '../../domain/israel-day.ts'
 import { sumText } from '../../domain/sums.ts'
@@ -80,7 +81,7 @@ async function tellEndingSoon(run: Run): Promise<number> {
       .order('email'),
   )
   const open = ending.filter(
-    (trainee) => hasPeriod(run, trainee) && trainee.renewal_nudge_end !== trainee.coaching_end,
+    (trainee) => canRenewPeriod(run, trainee) && trainee.renewal_nudge_end !== trainee.coaching_end,
   )
   return tellEach(run, open, async (trainee) => {
     const end = trainee.coaching_end!
@@ -106,9 +107,12 @@ async function tellLowCard(run: Run): Promise<number> {
       .order('email'),
   )
   // Nobody sells packages in a studio whose owner was removed.
+  const used = await usedCards(run, low)
   const open = low.filter(
     (trainee) =>
-      canRenew(run, trainee) && (!trainee.studio_owner_email || run.coaches.has(trainee.studio_owner_email)),
+      canRenew(run, trainee) &&
+      (!trainee.studio_owner_email || run.coaches.has(trainee.studio_owner_email)) &&
+      (trainee.sessions_remaining || used.has(trainee.email)),
   )
   return tellEach(run, open, async (trainee) => {
     const remaining = trainee.sessions_remaining!
@@ -124,6 +128,22 @@ async function tellLowCard(run: Run): Promise<number> {
       await ringBell(run, trainee, { reason: 'low_card', sessions_remaining: remaining })
     })
   })
+}
+
+/** Returns whose card has ever held a workout. An empty card of a new member isn't used up. */
+async function usedCards({ call: { sb } }: Run, trainees: readonly Trainee[]): Promise<Set<string>> {
+  const emails = trainees.map(({ email }) => email)
+  const given = sb
+    .from('studio_package_orders')
+    .select('client_email')
+    .eq('kind', 'sessions')
+    .eq('applied', true)
+  const changed = sb.from('studio_punch_log').select('client_email')
+  const rows = await Promise.all([
+    read(given.in('client_email', emails)),
+    read(changed.in('client_email', emails)),
+  ])
+  return new Set(rows.flat().map(({ client_email }) => client_email))
 }
 
 /** Clears the mark of refilled punch cards, so that the trainee is told again when the card runs low. */
@@ -187,7 +207,7 @@ async function tellEnded(run: Run): Promise<number> {
   )
   // Includes trainees with automatic renewal: a renewed period ends later, so it isn't in this list.
   const open = ended.filter(
-    (trainee) => hasPeriod(run, trainee) && trainee.period_end_push !== trainee.coaching_end,
+    (trainee) => canRenewPeriod(run, trainee) && trainee.period_end_push !== trainee.coaching_end,
   )
   const title = '⏳ תקופת הליווי הסתיימה'
   const body = 'כדי להמשיך בליווי, הסדר את התשלום לחודש הנוכחי מול המאמן.'
@@ -215,9 +235,7 @@ async function readCoached(
 const canRenew = ({ coaches, today }: Run, { coach_email, frozen_until }: Trainee): boolean =>
   coaches.has(coach_email ?? '') && !isFrozen(frozen_until, today.ymd)
 
-/** Trainees who only have a studio's punch card have no period to renew. */
-const hasPeriod = (run: Run, trainee: Trainee): boolean =>
-  ['coaching', 'both', ''].includes(trainee.client_type ?? '') && canRenew(run, trainee)
+const canRenewPeriod = (run: Run, trainee: Trainee): boolean => hasPeriod(trainee) && canRenew(run, trainee)
 
 /** Returns what the trainee owes this coach. Negative if they have paid ahead. */
 async function debtOf(sb: Client, email: string, coach: string): Promise<number> {

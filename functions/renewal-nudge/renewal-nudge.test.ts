@@ -49,6 +49,7 @@ test('tells trainees once that their period or card is running out or over, howe
     studio: { coaching_end: end, client_type: 'studio', sessions_remaining: 2 },
     'no-count': { client_type: 'studio', sessions_remaining: null },
     'empty-card': { client_type: 'both', sessions_remaining: 0 },
+    'new-member': { client_type: 'studio', sessions_remaining: 0 },
     'filled-up': { client_type: 'studio', sessions_remaining: 10, renewal_nudge_card: true },
     yesterday: { coaching_end: addDays(ymd, -1), auto_renew: true, plan_type: 'ליווי חודשי' },
     'three-days-ago': { coaching_end: addDays(ymd, -3) },
@@ -61,6 +62,7 @@ test('tells trainees once that their period or card is running out or over, howe
     'card-coach-removed': { client_type: 'studio', sessions_remaining: 1, coach_email: address('removed') },
   }
   for (const [name, more] of Object.entries(cases)) await add(name, more)
+  await db.sql`insert into studio_punch_log (owner_email, client_email, delta) values (${coach}, ${address('empty-card')}, -1)`
   await db.sql`update clients set is_asked = true where email = ${address('not-agreed')}`
 
   const dry = JSON.parse((await run('?dry=1')).slice(4))

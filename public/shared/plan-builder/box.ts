@@ -1,11 +1,6 @@
 /** The form for having the AI build a whole new training plan. It is shown below the current plan. */
 import { html, type TemplateResult } from 'lit-html'
-import {
-  FOCUS_HE,
-  type PlannedFor,
-  recommendedWorkouts,
-  WORKOUTS_A_WEEK,
-} from '../../../domain/training/plan-request.ts'
+import { FOCUS_HE, recommendedWorkouts, WORKOUTS_A_WEEK } from '../../../domain/training/plan-request.ts'
 import { selectField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { type Build, isBuilding, priceOf } from '../ai/builds.ts'
@@ -20,10 +15,10 @@ const FOCUSES = Object.entries({ ...FOCUS_HE, arms_chest: 'ידיים + חזה' 
 /** Select fields for the plan's emphasis and the number of workouts a week. */
 export function planPickers(
   request: PlanRequest,
-  trainee: PlannedFor,
+  gender: string | null,
   focuses: readonly (readonly [key: string, name: string])[] = FOCUSES,
 ): TemplateResult {
-  const recommended = recommendedWorkouts(trainee)
+  const recommended = recommendedWorkouts(gender)
   return html`
     <div class="grid" style="--min: 176px">
       ${selectField({
@@ -36,7 +31,7 @@ export function planPickers(
       })}
       ${selectField({
         label: 'אימונים בשבוע',
-        value: request.workouts ?? recommended,
+        value: request.workouts,
         choices: WORKOUTS_A_WEEK.map((count): [number, string] => [
           count,
           `${count} אימונים${count === recommended ? ' — מומלץ' : ''}`,
@@ -51,7 +46,7 @@ export function planPickers(
 interface PlanBuilder {
   request: PlanRequest
   build: Build
-  trainee: PlannedFor
+  gender: string | null
   attach: Attaching
   run(): unknown
   /** This page's other ways to create a plan, shown below the form. */
@@ -62,7 +57,7 @@ interface PlanBuilder {
 export function planBuilder({
   request,
   build,
-  trainee,
+  gender,
   attach,
   run,
   more,
@@ -76,7 +71,7 @@ export function planBuilder({
     summary: isBuilding(build) ? '⏳ בונה...' : priceOf(build),
     body: () => html`
       <div class="stack">
-        ${planPickers(request, trainee)}
+        ${planPickers(request, gender)}
         ${requestBox(request, {
           placeholder,
           attach,

@@ -1,6 +1,7 @@
 /** The state of a profile form: the trainee's stored row, and what the user has typed since it was opened. */
 import { currentDay } from '../../../domain/calendar.ts'
-import { planEnd, planMonths } from '../../../domain/prices.ts'
+import { newPeriodEnd } from '../../../domain/coaching-period.ts'
+import { planMonths } from '../../../domain/prices.ts'
 import { editing } from '../../rows/editing.ts'
 import { redraw } from '../../ui/draw.ts'
 import { recordOf } from '../../ui/sections.ts'
@@ -54,8 +55,8 @@ export function syncClientEnd(
   form: ProfileForm,
   change: Pick<Partial<Profile>, 'coaching_start' | 'plan_type'>,
 ): void {
-  const { coaching_start, plan_type, coaching_end } = { ...form.typed, ...change }
-  form.type({ ...change, coaching_end: planEnd(coaching_start, plan_type) ?? coaching_end })
+  const typed = { ...form.typed, ...change }
+  form.type({ ...change, coaching_end: newPeriodEnd(form.stored, typed) ?? typed.coaching_end })
 }
 
 export function renewFromToday(form: ProfileForm): void {
@@ -69,7 +70,7 @@ export function renewFromToday(form: ProfileForm): void {
 
 /** Returns the columns to save. If one is invalid, shows the error, focuses its field and returns null. */
 export function checkedChanges(form: ProfileForm, element: HTMLFormElement): Partial<Profile> | null {
-  const change = withStart(form.changes(), form.typed)
+  const change = withStart(form.changes(), form.typed, form.stored)
   form.mistakes = mistakes(change)
   redraw()
   const wrong = element.querySelector<HTMLInputElement>('[aria-invalid="true"], input:invalid')

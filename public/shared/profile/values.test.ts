@@ -78,7 +78,7 @@ test('an end computed from the start follows a renewal, and is never saved witho
   syncClientEnd(form, { plan_type: 'ליווי 3 חודשים' })
   card.row = renewed
   expect(form.typed).toMatchObject({ coaching_start: '2026-02-01', coaching_end: '2026-05-01' })
-  expect(withStart(form.changes(), form.typed)).toEqual({
+  expect(withStart(form.changes(), form.typed, form.stored)).toEqual({
     plan_type: 'ליווי 3 חודשים',
     coaching_start: '2026-02-01',
     coaching_end: '2026-05-01',
@@ -87,7 +87,9 @@ test('an end computed from the start follows a renewal, and is never saved witho
   byHand.form.type({ coaching_end: '2026-04-09' })
   byHand.card.row = renewed
   expect(byHand.form.typed).toMatchObject({ coaching_end: '2026-04-09' })
-  expect(withStart(byHand.form.changes(), byHand.form.typed)).toEqual({ coaching_end: '2026-04-09' })
+  expect(withStart(byHand.form.changes(), byHand.form.typed, byHand.form.stored)).toEqual({
+    coaching_end: '2026-04-09',
+  })
 })
 
 test('a password is refused as a phone number, and a period needs an end date', () => {

@@ -1,10 +1,10 @@
 /** Converts between a trainee's row and the values of the profile form, and validates changes. */
 import type { Tables } from '../../../backend/client/client.ts'
 import { isAddress, storedAddress } from '../../../domain/address.ts'
+import { newPeriodEnd } from '../../../domain/coaching-period.ts'
 import { withoutDirectionMarks } from '../../../domain/direction-marks.ts'
 import { type Draft, follow } from '../../../domain/draft.ts'
 import { isPhone } from '../../../domain/phone.ts'
-import { planEnd } from '../../../domain/prices.ts'
 
 /** The form's values are the trainee's row. No page shows all of them. */
 export type Profile = Tables['clients']['row']
@@ -29,26 +29,28 @@ export const asStored = (typed: Profile, { email }: Profile): Profile => ({
   current_weight: typed.current_weight || null,
 })
 
-/** Whether the end of the period is the one computed from its start and plan. */
-const endsByPlan = ({ coaching_start, plan_type, coaching_end }: Profile): boolean =>
-  coaching_end === planEnd(coaching_start, plan_type)
+/** Whether the typed end of the period is the one computed from its start and plan. */
+const endsByPlan = (typed: Profile, stored: Profile): boolean =>
+  typed.coaching_end === newPeriodEnd(stored, typed)
 
 /**
  * Adds the start to a changed end that was computed from it: a renewal may have moved the stored start since, and the
  * period would become shorter than the plan.
  */
-export const withStart = (change: Partial<Profile>, typed: Profile): Partial<Profile> =>
-  'coaching_end' in change && endsByPlan(typed) ? { ...change, coaching_start: typed.coaching_start } : change
+export const withStart = (change: Partial<Profile>, typed: Profile, stored: Profile): Partial<Profile> =>
+  'coaching_end' in change && endsByPlan(typed, stored)
+    ? { ...change, coaching_start: typed.coaching_start }
+    : change
 
 /**
  * Updates the form after the trainee's row has changed: unsaved input stays, the rest follows the row. An unsaved end
  * that was computed is computed again, because the start may have moved.
  */
 export function followRow(draft: Draft<Profile>, row: Profile): void {
-  const isComputed = draft.typed.coaching_end !== draft.opened.coaching_end && endsByPlan(draft.typed)
+  const isComputed =
+    draft.typed.coaching_end !== draft.opened.coaching_end && endsByPlan(draft.typed, draft.opened)
   follow(draft, row)
-  const { coaching_start, plan_type, coaching_end } = draft.typed
-  if (isComputed) draft.typed.coaching_end = planEnd(coaching_start, plan_type) ?? coaching_end
+  if (isComputed) draft.typed.coaching_end = newPeriodEnd(row, draft.typed) ?? draft.typed.coaching_end
 }
 
 /** Validates a change. Returns error messages by field. */

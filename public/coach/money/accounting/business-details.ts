@@ -150,6 +150,7 @@ function fields(form: Form): TemplateResult {
       <h3>💰 מחירון</h3>
       <p class="quiet">
         המחיר הרגיל לכל סוג מנוי. בכרטיס מתאמן אפשר לקבוע מחיר אחר — והוא זה שיחויב. משמש גם לחידוש האוטומטי.
+        מחיר חדש חל מהתקופה הבאה של כל מתאמן: חבילות שכבר נמכרו נשארות במחיר שלהן.
       </p>
       <div class="grid">
         ${Object.keys(PLAN_MONTHS).map((plan) =>

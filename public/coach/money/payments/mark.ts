@@ -1,8 +1,11 @@
 /** Marks months of the payment schedule as paid or unpaid, and records which payments are for something else. */
 import { currentDay } from '../../../../domain/calendar.ts'
+import { counted } from '../../../../domain/numbers.ts'
+import { scheduleSums } from '../../../../domain/schedule.ts'
 import { sb } from '../../../backend.ts'
-import { ask } from '../../../ui/ask.ts'
-import { monthYear } from '../../../ui/dates.ts'
+import { ask, choose } from '../../../ui/ask.ts'
+import { date, monthYear } from '../../../ui/dates.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { NO_ACCESS, requireEdit } from '../../edit-rights.ts'
@@ -23,8 +26,11 @@ export async function togglePayment(card: Card, month: Payment, mark: boolean): 
   if (!requireEdit()) return
   const which = `\n\nהתשלום של ${monthYear(month.period_start)}`
   if (!mark && !(await ask(QUESTION + which, { yes: 'בטל סימון', no: 'השאר', danger: true }))) return
+  const p_paid_with = mark ? await recordedMoney(month) : []
+  if (!p_paid_with) return
+  const work = { p_id: id, p_paid_with }
   const { data: answer, error } = mark
-    ? await onceFor(card, `month ${id}`)(id, (entry) => sb.rpc('mark_payment_paid', { p_id: id }, entry))
+    ? await onceFor(card, `month ${id}`)(work, (entry) => sb.rpc('mark_payment_paid', work, entry))
     : await sb.rpc('unmark_payment_paid', { p_id: id })
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
 
@@ -35,9 +41,56 @@ export async function togglePayment(card: Card, month: Payment, mark: boolean): 
     changeMoney(card, ({ payments }) => ({
       payments: payments.map((known) => (known.id === id ? { ...known, ...change } : known)),
     }))
-    toast(mark ? `סומן ✓ · הונפקה קבלה ${answer}` : 'הסימון בוטל')
+    toast(
+      !mark
+        ? 'הסימון בוטל'
+        : p_paid_with.length
+          ? 'סומן ✓ · התשלום כבר היה רשום'
+          : `סומן ✓ · הונפקה קבלה ${answer}`,
+    )
   }
   // Loads the new receipt and payment, or what somebody else has changed.
+  await money.load(card)
+}
+
+/**
+ * Asks whether the month's money is among the payments that are already recorded: marking it would count it twice. Returns
+ * these payments, none for new money, or null if the coach hasn't decided or they didn't load.
+ */
+async function recordedMoney({ id, amount, period_start }: Payment): Promise<number[] | null> {
+  const { data: recorded, error } = await sb.rpc('money_for_month', { p_id: id })
+  if (error) {
+    toast(`שגיאה: ${error.message}`, 'err')
+    return null
+  }
+  if (!recorded.length) return []
+  const whole = recorded.filter(({ is_enough }) => is_enough).slice(0, MOST_SHOWN)
+  const small = recorded.filter(({ is_enough }) => !is_enough)
+  const answers: [number[], string][] = whole.map((row) => [
+    [row.id!],
+    [`כן, התשלום מ-${date(row.txn_date!)}`, inShekels(row.amount!), row.category].filter(Boolean).join(' · '),
+  ])
+  if (small.length)
+    answers.push([
+      small.map(({ id }) => id!),
+      `כן, ${small.map(({ amount }) => inShekels(amount!)).join(' ועוד ')}`,
+    ])
+  return choose<number[]>(
+    `התשלום של ${monthYear(period_start)} כבר רשום?\n\nיש תשלומים שעדיין לא שויכו לחודש. אם ${inShekels(amount)} כבר ביניהם, הם לא ייספרו שוב.`,
+    [[[], 'לא, זה תשלום נוסף'], ...answers.reverse()],
+  )
+}
+
+const MOST_SHOWN = 4
+
+/** Drops the open months of earlier periods. */
+export async function dropEarlierMonths(card: Card, months: readonly Payment[]): Promise<void> {
+  if (!requireEdit()) return
+  const { total } = scheduleSums(months)
+  const question = `למחוק ${counted(months.length, 'חודש אחד', 'חודשים')} שלא סומנו?\n\n${inShekels(total)} יירדו מלוח התשלומים. התשלומים והחובות שכבר רשומים לא ישתנו.`
+  if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
+  const { error } = await sb.rpc('drop_earlier_months', { p_client: card.email })
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
   await money.load(card)
 }
 

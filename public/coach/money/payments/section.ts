@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { counted, number } from '../../../../domain/numbers.ts'
 import { planMonths } from '../../../../domain/prices.ts'
-import { scheduleSums, sortedMonths } from '../../../../domain/schedule.ts'
+import { earlierMonths, scheduleSums, sortedMonths } from '../../../../domain/schedule.ts'
 import { press } from '../../../ui/button.ts'
 import { date, dayMonth, shortDate } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
@@ -16,7 +16,7 @@ import { deleteDebtTransaction, rejectDebtClaim } from '../debts/decide.ts'
 import { duplicatesOf, type Money, money, moneyLine, type Payment } from '../money.ts'
 import { cancelReceipt } from '../receipts/cancel.ts'
 import { missingDetails } from '../receipts/missing-details.ts'
-import { markAsDifferent, type Other, togglePayment } from './mark.ts'
+import { dropEarlierMonths, markAsDifferent, type Other, togglePayment } from './mark.ts'
 import './payments.css'
 
 export const paymentsSection: Section<Card> = {
@@ -38,8 +38,14 @@ export const paymentsSection: Section<Card> = {
   },
 }
 
+/** The schedule without the open months of earlier periods, which are in a line of their own. */
+function currentMonths({ payments }: Money): Payment[] {
+  const earlier = earlierMonths(payments)
+  return sortedMonths(payments).filter((month) => !earlier.includes(month))
+}
+
 function summary(read: Money): TemplateResult {
-  const { paidCount, count, paid, total } = scheduleSums(read.payments)
+  const { paidCount, count, paid, total } = scheduleSums(currentMonths(read))
   return html`${duplicatesOf(read).size ? html`<b class="tone warn" title="ייתכן שסכום נספר פעמיים">⚠️</b> ` : nothing}<b><bdi dir="ltr">${paidCount}/${count}</bdi></b><span class="only-desk"> · ${number(paid)} מתוך ${inShekels(total)}</span>`
 }
 
@@ -50,7 +56,7 @@ const PAID_IN_SIGHT = 5
 const shownFrom = recordOf((_card: Card): { day?: string } => ({}))
 
 function schedule(card: Card, read: Money): TemplateResult {
-  const months = sortedMonths(read.payments)
+  const months = currentMonths(read)
   const { paidCount, count, paid, total } = scheduleSums(months)
   const next = months.find((month) => !month.paid)
   const from = shownFrom(card)
@@ -68,6 +74,7 @@ function schedule(card: Card, read: Money): TemplateResult {
     <p class="row"><span class="grow"><b class="num">${paidCount}/${count}</b> <small class="quiet">שולמו</small></span><span><b class="num">${number(paid)}</b> <small class="quiet">מתוך ${inShekels(total)}</small></span></p>
     <div class="payment-months" aria-hidden="true">${months.map((month) => html`<i class=${month.paid ? 'paid' : ''}></i>`)}</div>
     ${next && mayEdit() && !card.isDeputy ? missingDetails() : nothing}
+    ${earlierLine(card, read)}
     ${whole.more}
     <ul class="list">
       ${[...whole.shown, ...months.filter(({ period_start }) => period_start >= from.day!)].map((month) =>
@@ -75,6 +82,23 @@ function schedule(card: Card, read: Money): TemplateResult {
       )}
     </ul>
     <small class="quiet">סימון "שולם" מנפיק קבלה אוטומטית עם תיאור החודש ומספר התשלום, מקזז מהחוב, ומחלק לסגן אם הוגדרה חלוקה.</small>`
+}
+
+/** The months of earlier periods that nobody has marked. Some coaches never use the schedule, so they can drop them all. */
+function earlierLine(card: Card, read: Money): unknown {
+  const months = sortedMonths(earlierMonths(read.payments))
+  if (!months.length) return nothing
+  const { count, total } = scheduleSums(months)
+  return html`
+    <details class="earlier-months">
+      <summary>${count === 1 ? 'חודש קודם אחד לא סומן' : `${count} חודשים קודמים לא סומנו`} · <b class="num">${inShekels(total)}</b></summary>
+      <ul class="list">${months.map((month) => line(card, read, month, false))}</ul>
+      ${
+        mayEdit() && !card.isDeputy
+          ? html`<button class="button bare" @click=${press(() => dropEarlierMonths(card, months))}>מחק את כולם מהלוח</button>`
+          : nothing
+      }
+    </details>`
 }
 
 /** The names of the months, as receipts write them. */

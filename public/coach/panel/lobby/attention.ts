@@ -1,7 +1,7 @@
 /** Lists trainees who need attention: ending packages and coaching periods, pending payments, large debts. */
 import { html, nothing } from 'lit-html'
-import { isFrozen } from '../../../../domain/calendar.ts'
-import { daysToEnd } from '../../../../domain/coaching-period.ts'
+import { currentDay, daysBetween, isFrozen } from '../../../../domain/calendar.ts'
+import { daysToEnd, hasPeriod } from '../../../../domain/coaching-period.ts'
 import { owed } from '../../../../domain/packages.ts'
 import { planMonths } from '../../../../domain/prices.ts'
 import { date } from '../../../ui/dates.ts'
@@ -43,7 +43,7 @@ const row = ({ email, tone, line }: Attention) => html`
 function needAttention(): Attention[] {
   const known = accounts.of(panel)
   if (!known) return []
-  const packages = [...known.clientPackageMap.values()]
+  const packages = [...known.clientPackageMap.values()].filter(isStillWithCoach)
   const withStatus = (status: string, tone: string, line: (found: Package) => string) =>
     packages
       .filter((found) => found.status === status)
@@ -57,6 +57,17 @@ function needAttention(): Attention[] {
       .map(([email, balance]) => ({ email, tone: 'bad', line: `חוב פתוח — ${inShekels(balance)}` })),
     ...coachings(packages),
   ]
+}
+
+/** After two months, somebody who left has left. */
+const RECENT = 60
+
+const isRecent = (end: string | null): boolean => !end || daysBetween(end, currentDay()) <= RECENT
+
+/** False for a package of somebody who isn't the coach's trainee any more, or whose coaching ended long ago. */
+function isStillWithCoach({ client_email }: Package): boolean {
+  const trainee = traineeOf(client_email)
+  return !!trainee && hasPeriod(trainee) && isRecent(trainee.coaching_end)
 }
 
 /** How early the end of a coaching period is announced, in days. */
@@ -88,6 +99,7 @@ function coachings(packages: readonly Package[]): Attention[] {
       listed.has(email)
     )
       return []
+    if (!isRecent(coaching_end)) return []
     return left < 0
       ? [{ email, tone: 'bad', line: `הליווי הסתיים — ${date(coaching_end)}` }]
       : [{ email, tone: 'warn', line: `הליווי מסתיים ב-${date(coaching_end)}` }]

@@ -6,6 +6,7 @@ import { html } from 'lit-html'
 import { shownName } from '../../../../domain/address.ts'
 import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
+import { date } from '../../../ui/dates.ts'
 import { refusal } from '../../edit-rights.ts'
 import { changeTrainee, type Trainee } from '../../state.ts'
 import { forDays, WRONG_DAYS } from '../../trainee/freeze/days.ts'
@@ -30,7 +31,7 @@ export async function freeze(trainee: Trainee, days: number): Promise<Said> {
   stop(refusal(answer))
   changeTrainee(trainee.email, answer.data![0]!)
   return {
-    markup: success(html`<b>${name}</b> הוקפא ${forDays(days)} ❄️`),
+    markup: success(html`<b>${name}</b> הוקפא ${forDays(days)} ❄️ · ${endOf(answer.data![0]!)}`),
     answer: `הקפאה → ${name} (${days}י)`,
   }
 }
@@ -45,8 +46,14 @@ export async function unfreeze(trainee: Trainee): Promise<Said> {
     .returning()
   stop(refusal(answer))
   changeTrainee(trainee.email, answer.data![0]!)
-  return { markup: success(html`<b>${name}</b> הופשר ☀️`), answer: `הפשרה → ${name}` }
+  return {
+    markup: success(html`<b>${name}</b> הופשר ☀️ · ${endOf(answer.data![0]!)}`),
+    answer: `הפשרה → ${name}`,
+  }
 }
+
+/** The freeze moved this day, and its end through the assistant doesn't move it back. */
+const endOf = ({ coaching_end }: Trainee): string => `הליווי עד ${date(coaching_end)}`
 
 function stop(why: string | null): void {
   if (why !== null) throw new Error(why)

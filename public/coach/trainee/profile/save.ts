@@ -17,7 +17,7 @@ import { changeTrainee, panel, traineeOf } from '../../state.ts'
 import { loadDeputyState } from '../../team/deputies/deputies.ts'
 import { loadClients } from '../../trainees.ts'
 import { type Form, formOf, profileEditor } from './form.ts'
-import { changeSessions, mayLeaveStudio, withStudio } from './studio.ts'
+import { changeSessions, mayChangeType, withStudio } from './studio.ts'
 
 /** The payment schedule is calculated from these columns. */
 const scheduleFollows = ['plan_type', 'coaching_start', 'subscription_price'] as const
@@ -28,7 +28,7 @@ export async function saveProfile(form: Form, element: HTMLFormElement): Promise
   if (!change) return
 
   const { email, ...columns } = change
-  if (!(await mayLeaveStudio(form.card.trainee, columns))) return
+  if (!(await mayChangeType(form.card.trainee, columns))) return
   const sessionsShown = form.stored.sessions_remaining
   if (email) return saveWithAddress(form.card, email, columns, sessionsShown)
   if (await saveColumns(form.card.email, columns, sessionsShown)) {

@@ -1,19 +1,28 @@
 /** The studio's part of the profile form: whether the trainee is a member, and the workouts on their punch card. */
 import type { Answer } from '../../../../backend/client/client.ts'
 import { nameOf } from '../../../../domain/address.ts'
+import { daysToEnd, hasPeriod } from '../../../../domain/coaching-period.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnceFor } from '../../../rows/once.ts'
 import { together } from '../../../rows/reading.ts'
 import type { Profile } from '../../../shared/profile/values.ts'
 import { ask } from '../../../ui/ask.ts'
+import { date } from '../../../ui/dates.ts'
 import { toast } from '../../../ui/toast.ts'
 import { panel, type Trainee } from '../../state.ts'
 
-/** A new client type also decides whether the trainee is a member of the studio. */
+/**
+ * A new client type also decides whether the trainee is a member of the studio, and whether there is a period that can
+ * renew itself.
+ */
 export const withStudio = (columns: Partial<Profile>) =>
   columns.client_type
-    ? { ...columns, studio_owner_email: columns.client_type === 'coaching' ? null : panel.coachEmail }
+    ? {
+        ...columns,
+        studio_owner_email: columns.client_type === 'coaching' ? null : panel.coachEmail,
+        ...(!hasPeriod(columns as Profile) && { auto_renew: false }),
+      }
     : columns
 
 const onceFor = sendOnceFor()
@@ -27,8 +36,29 @@ export const changeSessions = (email: string, held: number, wanted: number): Pro
     sb.rpc('change_sessions', { p_client: email, p_by: wanted - held }, entry),
   )
 
-/** Asks the coach before a trainee leaves the studio, because their bookings for future classes are cancelled. */
-export async function mayLeaveStudio(trainee: Trainee, { client_type }: Partial<Profile>): Promise<boolean> {
+/** Asks the coach before a trainee pays only for workouts, because their period of coaching ends. */
+async function mayEndPeriod(trainee: Trainee): Promise<boolean> {
+  const left = daysToEnd(trainee)
+  const ends = [
+    left !== null && left >= 0 && `תקופת הליווי עד ${date(trainee.coaching_end)}`,
+    trainee.auto_renew && 'החידוש האוטומטי',
+  ].filter(Boolean)
+  return (
+    !ends.length ||
+    ask(`להשאיר את ${nameOf(trainee)} עם כרטיסייה בלבד?\nמה שמסתיים: ${ends.join(', וגם ')}.`, {
+      yes: 'כרטיסייה בלבד',
+      no: 'השאר ליווי',
+      danger: true,
+    })
+  )
+}
+
+/**
+ * Asks the coach before a new client type ends something: the period of coaching, or the membership in the studio with all
+ * bookings for future classes.
+ */
+export async function mayChangeType(trainee: Trainee, { client_type }: Partial<Profile>): Promise<boolean> {
+  if (client_type === 'studio') return mayEndPeriod(trainee)
   if (client_type !== 'coaching' || !trainee.studio_owner_email) return true
   const { email, studio_owner_email: studio } = trainee
   const classes = await sb

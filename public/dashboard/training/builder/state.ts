@@ -26,7 +26,7 @@ export interface BuilderState {
 }
 
 export const newBuilderState = (): BuilderState => ({
-  request: newPlanRequest(),
+  request: newPlanRequest(app.clientData?.gender ?? null),
   goal: null,
   hasPlan: false,
 })

@@ -1,0 +1,172 @@
+import { beforeEach, expect, test } from 'vitest'
+import { addMonths } from '../domain/calendar.ts'
+import { calendarDay as day } from '../example/days.ts'
+import { smallWorld } from '../tests/database.ts'
+import { coach, deputy, otherCoach, trainee } from '../tests/people.ts'
+
+const db = await smallWorld()
+
+type Row = Record<string, unknown>
+
+/** Two months of three have begun. */
+const start = addMonths(day(-3), -1)
+
+beforeEach(async () => {
+  await db.sql`truncate client_payments, client_debt_transactions, receipts`
+  await change({
+    coaching_start: start,
+    plan_type: 'ליווי 3 חודשים',
+    subscription_price: null,
+    auto_renew: false,
+  })
+  await db.sql`update coaches set plan_prices = '{"ליווי 3 חודשים": 2000, "ליווי חודשי": 700}' where email = ${coach}`
+  await openCard()
+})
+
+const ask = (question: string, values: unknown[] = [], me = coach) =>
+  db.as(me, async (sql) => (await sql.unsafe(`select ${question} as answer`, values as string[]))[0]!.answer)
+const change = (row: Row) => db.sql`update clients set ${db.sql(row)} where email = ${trainee}`
+const openCard = () => ask('build_payment_schedule($1)', [trainee])
+
+const months = () => db.sql<{ id: number; amount: number; paid: boolean; starts: string }[]>`
+  select id::int, amount::float8, paid, period_start::text as starts from client_payments order by period_start`
+const monthAt = async (place: number) => (await months())[place]!.id
+const mark = async (place: number, paidWith: number[] | null = null) =>
+  ask('mark_payment_paid($1, null, $2)', [await monthAt(place), paidWith])
+const unmark = async (place: number) => ask('unmark_payment_paid($1)', [await monthAt(place)])
+
+/** What the trainee owes. */
+async function owes(): Promise<number> {
+  const [row] = await db.sql`
+    select coalesce(sum(case type when 'charge' then amount else -amount end), 0)::float8 as sum
+    from client_debt_transactions where status = 'approved'`
+  return row!.sum
+}
+
+async function add(type: 'charge' | 'payment', amount: number, more: Row = {}): Promise<number> {
+  const row = {
+    client_email: trainee,
+    coach_email: coach,
+    type,
+    amount,
+    category: type === 'charge' ? 'מנוי' : 'ביט',
+    ...more,
+  }
+  const [added] = await db.sql`insert into client_debt_transactions ${db.sql(row)} returning id::int`
+  return added!.id
+}
+
+/** The recorded payments that the coach is asked about before this month is marked. */
+const offered = (place: number, me = coach) =>
+  db.as(me, async (sql) =>
+    (await sql`select id::int from money_for_month(${await monthAt(place)})`).map(({ id }) => id),
+  )
+
+test.each<[string, () => Promise<unknown>, number, number]>([
+  ['nothing charges them', async () => {}, 0, 0],
+  ['the coach has charged one month', () => add('charge', 666.67, { txn_date: start }), 666.67, 0],
+  [
+    'the coach has charged the whole package',
+    () => add('charge', 2000, { txn_date: start }),
+    2000,
+    2000 - 2 * 666.67,
+  ],
+  [
+    'the automatic renewal has charged them',
+    () => add('charge', 2000.01, { txn_date: start, created_by: 'חידוש אוטומטי' }),
+    2000.01,
+    666.67,
+  ],
+])('two marked months pay for themselves if %s, and other debts stay', async (_, charge, before, after) => {
+  await charge()
+  await add('charge', 200, { category: 'ציוד' })
+  await mark(0)
+  await mark(1)
+  expect(await owes()).toBeCloseTo(200 + after)
+  await unmark(0)
+  await unmark(1)
+  expect(await owes()).toBeCloseTo(200 + before)
+})
+
+test('a month takes over a payment that is already recorded, and one payment covers several months', async () => {
+  const paid = await add('payment', 2000, { txn_date: start })
+  await add('payment', 50, { category: 'איפוס יתרה' })
+  expect([await offered(0), await offered(0, deputy), await offered(0, otherCoach)]).toEqual([
+    [paid],
+    [paid],
+    [],
+  ])
+  expect([await mark(0, [paid]), await mark(1, [paid])]).toEqual(['recorded', 'recorded'])
+  expect(await offered(2)).toEqual([paid]) // older than a month before, but it has paid other months of the period
+  expect(await mark(2, [paid])).toBe('recorded')
+  expect(await db.sql`select from receipts`).toHaveLength(0)
+  expect(await owes()).toBeCloseTo(-50)
+
+  await unmark(1)
+  expect(await owes()).toBeCloseTo(-50 - 666.67)
+  expect(await offered(1)).toEqual([paid])
+})
+
+test('small payments are offered only if they are enough together, and never for a second month', async () => {
+  const first = await add('payment', 300)
+  expect(await offered(1)).toEqual([])
+  await expect(mark(1, [first])).rejects.toThrow('התשלום השתנה')
+  const second = await add('payment', 400)
+  expect((await offered(1)).sort()).toEqual([first, second])
+  await mark(1, [first, second])
+  expect(await offered(2)).toEqual([])
+})
+
+test('money that the coach has called another payment’s is not asked about again for that month', async () => {
+  await add('payment', 700)
+  expect(await mark(1)).toMatch(/^R-/)
+  await unmark(1)
+  expect(await offered(1)).toEqual([])
+  expect(await offered(2)).toHaveLength(1)
+})
+
+test('open months outlive a renewal until they are dropped, unless they are charged already', async () => {
+  await change({ coaching_start: day(0), plan_type: 'ליווי חודשי' })
+  await openCard()
+  expect((await months()).map(({ starts }) => starts)).toEqual([start, day(-3), day(0)])
+  expect(await ask('drop_earlier_months($1)', [trainee], deputy)).toBe(0)
+  expect(await ask('drop_earlier_months($1)', [trainee])).toBe(2)
+  expect((await months()).map(({ starts }) => starts)).toEqual([day(0)])
+
+  await add('charge', 700, { txn_date: day(0), created_by: 'חידוש אוטומטי' })
+  await change({ coaching_start: day(20) })
+  await openCard()
+  expect((await months()).map(({ starts }) => starts)).toEqual([day(20)])
+})
+
+test('a corrected start keeps paid months paid', async () => {
+  await mark(0)
+  for (const corrected of [addMonths(day(-2), -1), addMonths(day(-14), -1), start]) {
+    await change({ coaching_start: corrected })
+    expect(await openCard()).toBe(3)
+    expect((await months()).map(({ paid }) => paid)).toEqual([true, false, false])
+    expect((await months())[0]!.starts).toBe(corrected)
+  }
+})
+
+test('a new price list counts from the next period; a new price for the trainee counts at once', async () => {
+  const setPrice = (price: number) =>
+    db.as(
+      coach,
+      (sql) =>
+        sql`update coaches set plan_prices = ${sql.json({ 'ליווי 3 חודשים': price })} where email = ${coach}`,
+    )
+  const amounts = async () => {
+    await openCard()
+    return (await months()).map(({ amount }) => amount)
+  }
+  await db.sql`truncate client_payments` // nobody has opened the card yet
+  await setPrice(3000)
+  expect(await amounts()).toEqual([666.67, 666.67, 666.67])
+  await change({ subscription_price: 500 })
+  expect(await amounts()).toEqual([500, 500, 500])
+  await change({ subscription_price: null, coaching_start: day(3) })
+  expect((await amounts()).at(-1)).toBe(1000)
+  await setPrice(3300)
+  expect((await amounts()).at(-1)).toBe(1100) // not begun yet
+})
