@@ -6,7 +6,6 @@ export interface Tables {
     row: {
       client_email: string | null
       plan: unknown
-      updated_at: string | null
     }
     needed: never
   }
@@ -225,6 +224,10 @@ export interface Tables {
       created_at: string
       other_payments: number[]
       other_receipts: number[]
+      terms: string | null
+      paid_with: number[]
+      charge_id: number | null
+      wrote_charge: boolean
     }
     needed: 'client_email' | 'coach_email' | 'seq' | 'total' | 'period_start' | 'period_end' | 'amount'
   }
@@ -1564,6 +1567,10 @@ export interface Procedures {
     args: { p_people: string[] | null }
     result: string[]
   }
+  drop_earlier_months: {
+    args: { p_client: string | null }
+    result: number | null
+  }
   due_punches: {
     args: object
     result: number[]
@@ -1671,12 +1678,22 @@ export interface Procedures {
     result: boolean | null
   }
   mark_payment_paid: {
-    args: { p_id: number | null; p_method?: string | null }
+    args: { p_id: number | null; p_method?: string | null; p_paid_with?: number[] | null }
     result: string | null
   }
   merge_workout_logs: {
     args: { p_ids: number[] | null }
     result: unknown
+  }
+  money_for_month: {
+    args: { p_id: number | null }
+    result: {
+      id: number | null
+      txn_date: string | null
+      category: string | null
+      amount: number | null
+      is_enough: boolean | null
+    }[]
   }
   my_coach: {
     args: object
