@@ -86,6 +86,7 @@ function form(opening: object, saved: () => unknown): TemplateResult {
 async function saveCoachPersonalInfo(opening: object): Promise<boolean> {
   if (!requireEdit()) return false
   const { email, ...columns } = person.changes(opening)
+  const showSaved = (saved: Partial<Person>) => people.change(opening, (known) => ({ ...known, ...saved }))
   const fail = (text: string) => {
     toast(text, 'err')
     return false
@@ -101,10 +102,12 @@ async function saveCoachPersonalInfo(opening: object): Promise<boolean> {
       new_email: email,
     })
     if (error) return fail(`שגיאה: שגיאת Auth: ${error}`)
+    showSaved({ email })
   }
   if (Object.keys(columns).length) {
     const answer = await changePerson('coaches', email || panel.coachEmail, columns)
     if (!accepted(answer)) return false
+    showSaved(columns)
     const [stored] = answer.data
     Object.assign(panel, { coachName: stored!.name ?? '', coachPhone: stored!.phone })
   }
