@@ -149,7 +149,6 @@ test('every procedure first checks who is calling', async () => {
   const answered = Object.entries(answers).filter(([, answer]) => !/^(לא מזוהה|forbidden)$/.test(answer))
   expect(Object.keys(answers)).toContain('spend_tokens')
   expect(Object.fromEntries(answered)).toEqual({
-    build_payment_schedule: '0',
     rename_client_email: '', // nothing to do
     request_freelancer: 'כתובת מייל לא תקינה', // open to visitors
   })

@@ -212,7 +212,7 @@ test.each([
   async (days, total, paid, status) => {
     const [row] = await db.sql`
     insert into client_packages (client_email, coach_email, end_date, amount_total, amount_paid, status)
-    values (${trainee}, ${coach}, (now() at time zone 'Asia/Jerusalem')::date + ${days}::int, ${total}, ${paid}, 'whatever')
+    values ('left@example.test', ${coach}, (now() at time zone 'Asia/Jerusalem')::date + ${days}::int, ${total}, ${paid}, 'whatever')
     returning status`
     expect(row!.status).toBe(status)
   },
