@@ -5,7 +5,6 @@ import { readDayTargets, stripNonMeals } from './nutrition/menu.ts'
 import { readMenuArchive } from './nutrition/menu-archive.ts'
 import { readPrices } from './prices.ts'
 import { readSalePlans } from './sale-plans.ts'
-import { deloadState } from './training/cycle-weeks.ts'
 import { readExercises } from './training/logged-set.ts'
 import { openDays, readPlan } from './training/plan.ts'
 
@@ -53,7 +52,6 @@ test.each<[string, unknown]>([
     readSalePlans({ bit_link: trap, plan_3: traps('price desc gender'), extra_plans: [traps('months')] }),
   ],
   ['prices', readPrices({ 'ליווי חודשי': trap })],
-  ['a deload', deloadState({ start_date: '2026-12-26', anchor: { סקוואט: trap } }, '2026-12-26')],
 ])('%s with invalid values stored by another user can be rendered', (_what, read) => {
   const draw = (value: unknown): unknown =>
     typeof value === 'object' && value !== null && value !== trap

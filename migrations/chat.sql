@@ -132,16 +132,17 @@ $$;
 
 /* Returns whether a group message is the app's own announcement of a record that the caller really lifted, with
    nothing added. Trainees choose their own names, so a name that could hold a message, a link or a phone number doesn't
-   count. */
+   count. Some digits may stand there: people without a name are shown by their address. */
 create or replace function private.is_record(message group_messages) returns boolean
 language sql stable as $$
   select message.file_url is null and exists (
     select from clients c
     cross join regexp_match(message.content,
-      '^🏆 @([^\n:/@0-9]{1,40}) (?:פתח שיא נבחרת חדש|חיזק את שיאו|הוא האלוף החדש) ב([^\n]+)!\n(?:שבר את השיא הקודם שהחזיק @([^\n:/@0-9]{1,40})\n)?'
+      '^🏆 @([^\n:/@]{1,40}) (?:פתח שיא נבחרת חדש|חיזק את שיאו|הוא האלוף החדש) ב([^\n]+)!\n(?:שבר את השיא הקודם שהחזיק @([^\n:/@]{1,40})\n)?'
       '([0-9.,+/ -]{1,12}) ק"ג × (?:חזרה אחת|[0-9.,+/ -]{1,12} חזרות) • 1RM: [0-9.]+ ק"ג 💪$') as told (words)
     join best_sets on client_email = c.email and exercise_name = words[2] and weight = words[4]
     where c.email = caller_email() and words[1] = private.shown_name(c.name, c.email)
+      and concat_ws(E'\n', words[1], words[3]) !~ '([0-9][^0-9\n]*){7}'
       and private.is_known_exercise(words[2], c)
       and (words[3] is null or exists (
         select from clients mate

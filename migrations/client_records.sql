@@ -64,6 +64,27 @@ create table if not exists peak_week_plans (
 alter table peak_week_plans enable row level security;
 call private.people_write('peak_week_plans');
 
+/* The week before a competition begins when the trainee's profile says so. Runs with the rights of whoever saves the
+   profile. */
+create or replace function private.move_peak_week() returns trigger
+language plpgsql set search_path = public, pg_temp as $$
+begin
+  update peak_week_plans set peak_week_start = new.peak_week_start, stage_date = new.stage_date
+  where client_email = new.email;
+  return null;
+end $$;
+
+create or replace trigger trg_move_peak_week after update of peak_week_start, stage_date on clients
+  for each row when ((old.peak_week_start, old.stage_date) is distinct from (new.peak_week_start, new.stage_date))
+  execute function private.move_peak_week();
+
+do $$ begin
+  if private.first_time('peak weeks follow the dates of the profile') then
+    update peak_week_plans p set peak_week_start = c.peak_week_start, stage_date = c.stage_date from clients c
+    where c.email = p.client_email and c.goal = 'peak_week' and c.peak_week_start is not null;
+  end if;
+end $$;
+
 create or replace trigger trg_sign_as_coach before insert on cycles
   for each row when (current_user = 'signed_in') execute function private.sign_as_coach();
 create or replace trigger trg_sign_as_coach before insert on cycle_history

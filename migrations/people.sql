@@ -109,7 +109,7 @@ create table if not exists clients (
   frozen_until         date,                               -- last day of the freeze
   freeze_blocked_until date,                               -- no new freeze through this day, unless the coach insists
   training_cycle_start date,
-  deload               jsonb,                              -- {start_date, anchor}
+  deload               jsonb,                              -- {start_date}
   cardio_daily_min     int,
   checkin_day          smallint constraint clients_checkin_day_range check (checkin_day between 0 and 6), -- 0: Sunday
 

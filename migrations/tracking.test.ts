@@ -127,6 +127,16 @@ whoMay(db, {
   },
 })
 
+test('a new competition date on the profile moves the trainee’s peak week', async () => {
+  const dates = { peak_week_start: '2026-12-25', stage_date: '2026-12-31' }
+  await db.sql`insert into peak_week_plans (client_email, coach_email) values (${trainee}, ${coach})`
+  await db.as(coach, (sql) => sql`update clients set ${sql(dates)} where email = ${trainee}`)
+  expect(
+    await db.sql`select peak_week_start::text, stage_date::text from peak_week_plans where client_email = ${trainee}`,
+  ).toEqual([dates])
+  await db.sql`delete from peak_week_plans`
+})
+
 test('a former coach can read and delete what they wrote, but can’t change it or write anything new', async () => {
   const tables = ['progress_entries', 'body_measurements', 'cycles', 'cycle_history', 'peak_week_plans']
   for (const table of tables) {

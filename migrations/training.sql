@@ -103,7 +103,7 @@ create policy dep_sel_training_plans on training_plans for select to signed_in u
 -- The plans without their archives, which grow with every replaced plan: after two years, up to a megabyte each. For pages
 -- that only read the active days. It uses the reader's rights.
 create or replace view active_plans with (security_invoker = true) as
-select client_email, case jsonb_typeof(plan) when 'object' then plan - 'archive' else plan end as plan
+select client_email, case jsonb_typeof(plan) when 'object' then plan - 'archive' else plan end as plan, updated_at
 from training_plans;
 
 -- Plans and menus that a coach keeps for reuse.

@@ -215,29 +215,18 @@ test('of two parallel merges the second fails, and no set is duplicated', async 
   expect(kept!.exercises).toEqual([{ name: 'כפיפות', sets: [set, set] }])
 })
 
-test('a deload starts from the best working set of the exercise’s last three appearances', async () => {
+test('only a trainee’s coach starts a deload, and learns for how many exercises there is a weight', async () => {
   await db.sql`delete from workout_logs`
-  const bench = (date: string, ...sets: object[]) => log(trainee, date, [{ name: ' לחיצת חזה ', sets }])
-  await bench('2026-01-01', { weight: '90' })
-  await bench('2026-01-08', { weight: '80' })
-  await bench('2026-01-15', { weight: 70.5, set_type: 'working' })
-  await bench(
-    '2026-01-22',
-    { weight: '60' },
-    { weight: '100', set_type: 'warm_up' },
-    { weight: '95 ק״ג' },
-    { weight: '72,5' },
-  )
-  await bench('2026-01-29', { weight: '' }, { weight: '0' }) // not an appearance: nothing was lifted
-  await log(trainee, '2026-01-30', [{ name: 'בטן' }, { sets: [{ weight: '30' }] }])
+  const bench = (weight: unknown) => ({ name: ' לחיצת חזה ', sets: [{ weight: '' }, { weight }] })
+  await log(trainee, '2026-01-15', [bench('80'), { name: 'סקוואט', sets: [{ weight: 70.5 }] }])
+  await log(trainee, '2026-01-22', [bench('0'), { name: 'מתח', sets: [{ weight: '0' }] }, { name: 'בטן' }])
 
   const start = (who: string, client: string) =>
     db.as(who, async (sql) => (await sql`select start_deload(${client}) as answer`)[0]!.answer)
   const today = new Date().toLocaleDateString('en-CA', { timeZone: 'Asia/Jerusalem' })
-  const anchor = { 'לחיצת חזה': 80 }
-  expect(await start(coach, trainee)).toEqual({ start_date: today, exercises: 1, anchor })
+  expect(await start(coach, trainee)).toEqual({ start_date: today, exercises: 2 })
   const deload = async () => (await db.sql`select deload from clients where email = ${trainee}`)[0]!.deload
-  expect(await deload()).toEqual({ start_date: today, anchor })
+  expect(await deload()).toEqual({ start_date: today })
 
   for (const who of [deputy, trainee, otherCoach]) {
     await expect(start(who, trainee)).rejects.toThrow('אין הרשאה למתאמן הזה')
@@ -246,7 +235,7 @@ test('a deload starts from the best working set of the exercise’s last three a
     )
   }
   await expect(start(owner, 'nobody@example.test')).rejects.toThrow('אין הרשאה למתאמן הזה')
-  expect(await start(otherCoach, otherTrainee)).toEqual({ start_date: today, exercises: 0, anchor: {} })
+  expect(await start(otherCoach, otherTrainee)).toEqual({ start_date: today, exercises: 0 })
 
   await db.as(coach, (sql) => sql`select cancel_deload(${trainee})`)
   expect(await deload()).toBeNull()
@@ -271,7 +260,7 @@ test('whoever may read a plan can read it without its archive, in both formats',
     { client_email: trainee, plan: db.sql.json({ active, archive: [{ days: active }] }) },
     { client_email: otherTrainee, plan: db.sql.json(active) },
   ])} on conflict (client_email) do update set plan = excluded.plan`
-  const seenBy = (person: string) => db.as(person, (sql) => sql`select * from active_plans`)
+  const seenBy = (person: string) => db.as(person, (sql) => sql`select client_email, plan from active_plans`)
   expect(await seenBy(coach)).toEqual([{ client_email: trainee, plan: { active } }])
   expect(await seenBy(otherTrainee)).toEqual([{ client_email: otherTrainee, plan: active }])
 })

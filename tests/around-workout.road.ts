@@ -12,7 +12,7 @@ async function startWorkout(page: Page) {
   return page.getByRole('dialog').locator('.exercise').first()
 }
 
-test('an exercise can be swapped after the library failed to load once, and what was typed stays', async ({
+test('an exercise can be swapped after the library failed to load once, and sets that are done stay its own', async ({
   pageOf,
   sql,
 }) => {
@@ -21,7 +21,13 @@ test('an exercise can be swapped after the library failed to load once, and what
   await page.route(library, (route) => route.abort())
   const mend = await hang(page, 'workout_logs/select')
   const exercise = await startWorkout(page)
-  await exercise.locator('input').first().fill('72,5')
+  const lift = async (set: number, weight: string, reps: string) => {
+    const row = exercise.locator('.set:not([aria-hidden])').nth(set)
+    await row.locator('input').first().fill(weight)
+    await row.locator('input').last().fill(reps)
+    await row.getByRole('button', { name: /בוצע/ }).click()
+  }
+  await lift(0, '72,5', '8')
   mend()
   await expect(exercise.getByText('עומס מתקדם')).toBeVisible() // suggested once the earlier workouts have loaded
 
@@ -40,11 +46,15 @@ test('an exercise can be swapped after the library failed to load once, and what
   await expect(page.getByRole('heading', { name: '📋 דגשי ביצוע' })).toBeVisible()
   await page.keyboard.press('Escape')
 
+  await lift(1, '40', '12')
   await page.getByRole('button', { name: '✓ סיים ושלח' }).click()
   await expect(page.getByRole('dialog', { name: 'דוח אימון' })).toBeVisible()
   const [log] =
     await sql`select exercises from workout_logs where client_email = ${uri} order by id desc limit 1`
-  expect(log!.exercises[0].name).toContain('פרפר חזה במכונה')
+  expect(log!.exercises).toMatchObject([
+    { name: bench, sets: [{ weight: '72.5', reps: '8' }] },
+    { name: expect.stringContaining('פרפר חזה במכונה'), sets: [{ weight: '40', reps: '12' }] },
+  ])
 })
 
 test('a target shows in the next workout until it is done, and is praised only once that is stored', async ({

@@ -93,7 +93,7 @@ test('an exercise renamed before the library has loaded gets the video of its ne
   await sheet(panel).getByRole('button', { name: '✕ נקה' }).click()
   await panel.keyboard.press('Escape')
   await savePlan(panel)
-  expect(await stored(sql, 'noam@example.test', squat)).toMatchObject({ video: '', id: null })
+  expect(await stored(sql, 'noam@example.test', squat)).toMatchObject({ video: '', id: 0 })
 })
 
 test('a video that the coach uploads is stored under the exercise’s name and shows in every plan', async ({

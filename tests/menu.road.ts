@@ -161,6 +161,10 @@ test('a menu is copied to another trainee, and an archived menu is restored', as
   const after = (await rowOf('dana@example.test'))!
   expect(after.plan).toEqual(before.archive[0].plan)
   expect(after.archive).toMatchObject([{ plan: before.plan }])
+  const target = async (email: string) =>
+    (await sql`select target_calories::int from clients where email = ${email}`)[0]!.target_calories
+  const [old, restored] = [after.archive[0].targets.calories, await target('dana@example.test')]
+  expect(restored).toBeGreaterThan(old + 200)
 
   // A pasted menu is saved only by the button, and leaving the card asks first.
   await openTrainee(panel, 'בן רביבו')
@@ -174,6 +178,39 @@ test('a menu is copied to another trainee, and an archived menu is restored', as
   await press(menu(panel), 'שמור תפריט')
   await notice(panel, 'תפריט נשמר ✓')
   expect((await rowOf('ben@example.test'))!.plan).toHaveLength(5)
+})
+
+test('another menu brings its own targets, once it is saved', async ({ panel, sql }) => {
+  const targets = async () =>
+    (
+      await sql`select target_calories::int, day_targets from clients join nutrition_plans on email = client_email
+        where email = 'uri@example.test'`
+    )[0]!
+  const tool = async (name: string) => {
+    await press(menu(panel), 'עוד לתפריט')
+    await panel.getByRole('menuitem', { name }).click()
+  }
+  await openTrainee(panel, 'דנה לוי')
+  await openMenu(panel)
+  await tool('שמור כתבנית')
+  await panel.getByRole('dialog').getByRole('textbox').fill('קל')
+  await panel.keyboard.press('Enter')
+  await notice(panel, 'התבנית נשמרה')
+
+  const before = await targets()
+  expect(before.day_targets).toEqual({ training: 3200, rest: 2900 })
+  await openTrainee(panel, 'אורי כהן')
+  await openMenu(panel)
+  await tool('תבניות')
+  await press(panel.getByRole('dialog'), 'החל על המתאמן')
+  await press(panel.getByRole('dialog', { name: /להחליף/ }), 'החלף')
+  await notice(panel, 'התבנית הוחלה')
+  expect(await targets()).toEqual(before)
+  await menu(panel).getByRole('button', { name: 'שמור תפריט' }).last().click()
+  await notice(panel, 'תפריט נשמר ✓')
+  const after = await targets()
+  expect(after.day_targets).toBeNull()
+  expect(after.target_calories).toBeLessThan(2000)
 })
 
 test('a deputy’s changed menu is sent as one proposal, and leaving before that asks first', async ({

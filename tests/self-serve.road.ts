@@ -43,6 +43,20 @@ test('a plan and a menu are built for the trainee’s own credits, and reloading
   await page.goto('/coach/?self=1&build=nutrition&goal=mass&req=בלי דגים')
   await expect(page.getByPlaceholder('תאר את המטרה')).toHaveValue('בלי דגים')
   expect(await credits()).toBe(before - 250)
+
+  // A second menu replaces the first one only with a press on its button.
+  const stored = async () =>
+    (
+      await sql`select updated_at::text as at from nutrition_plans where client_email = 'alon@example.test'`
+    )[0]!.at
+  const first = await stored()
+  await page.getByRole('button', { name: '✨ בנה תפריט' }).click()
+  await expect(page.locator('#menu-ai')).toContainText('עוד לא נשמר')
+  await page.waitForTimeout(1500) // longer than the pause before an automatic save
+  expect(await stored()).toBe(first)
+  await page.getByRole('button', { name: 'שמור תפריט' }).first().click()
+  await expect.poll(stored).not.toBe(first)
+  await expect(page.locator('#menu-ai')).not.toContainText('עוד לא נשמר')
 })
 
 test('leaving the editor saves the plan first, and a failed save or a corrected address loses nothing', async ({

@@ -137,6 +137,48 @@ test('a coach’s forms', async ({ panel, sql }) => {
   ])
 })
 
+test('a trainee’s forms', async ({ pageOf, sql }) => {
+  await sql`insert into progress_entries (client_email, coach_email, date, measurements)
+    values ('uri@example.test', 'roni@example.test', ${currentDay()}, '{"hips": 90}')
+    on conflict (client_email, date) do update set measurements = excluded.measurements`
+  await sql`insert into daily_habits (client_email, date) values ('uri@example.test', ${currentDay()})
+    on conflict (client_email, date) do update set sleep = false, water = false, mood = null`
+  const page = await pageOf('trainee')
+  await page.goto('/dashboard/')
+  await saveEach(page, sql, [
+    {
+      table: 'clients',
+      rows: uri,
+      elsewhere: { target_calories: 2150 },
+      open: () => page.getByRole('button', { name: '👤 הפרטים שלי' }).click(),
+      change: () => page.getByLabel('גובה').fill('183'),
+      save: 'שמור',
+      entered: { height: 183 },
+    },
+    {
+      table: 'daily_habits',
+      rows: urisDay,
+      elsewhere: { sleep: true },
+      open: () => page.locator('#hl-steps').click(),
+      change: () => page.locator('#habits-card').getByRole('button', { name: 'מים' }).click(),
+      entered: { water: true },
+    },
+    {
+      table: 'progress_entries',
+      rows: urisDay,
+      elsewhere: { measurements: { waist: 80, shoulders: 120 } },
+      async open() {
+        await page.getByRole('button', { name: 'מדידות' }).click()
+        await unfold(page, 'מדידת היקפים')
+      },
+      change: () => page.getByLabel('יד ימין — רפוי').fill('33,5'),
+      save: 'שמור מדידות',
+      saved: 'מדידות נשמרו ✓',
+      entered: { measurements: { waist: 80, shoulders: 120, right_arm_relax: 33.5 } },
+    },
+  ])
+})
+
 test('a class: its coach has left the studio, and can be taken off it', async ({ panelOf, sql }) => {
   const [{ id }] =
     (await sql`update studio_slots set coach_email = 'left@example.test', slot_start = now() + interval '1 hour'

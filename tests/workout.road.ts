@@ -1,6 +1,7 @@
 /** A live workout in a gym without reception: nothing typed is lost, and what is sent arrives once. */
 import type { Page } from '@playwright/test'
 import { connect } from '../backend/client/client.ts'
+import { currentDay } from '../domain/calendar.ts'
 import { repsSet } from '../domain/training/sets.ts'
 import { at } from './moments.ts'
 import { expect, hang, loseAnswer, notice, secondTab, settled, test } from './road.ts'
@@ -78,6 +79,34 @@ test('a workout finished without a connection is kept, and sent by itself once t
       ],
     },
   ])
+})
+
+test('a set shows what the trainee lifted, and the heavier weight that the coach wants now', async ({
+  pageOf,
+  sql,
+}) => {
+  const timed = { ...repsSet(8, 12, 'timed'), work_seconds: 40 }
+  const sets = [repsSet(8, 12), timed].map((set) => ({ ...set, recommended_kg: 95 }))
+  const logged = ['working', 'timed'].map((set_type) => ({
+    set_type,
+    weight: '80',
+    reps: '8',
+    completed: true,
+  }))
+  const exercises = [{ name: 'סקוואט', sets: logged }]
+  await sql`insert into workout_logs ${sql({ client_email: uri, log_date: currentDay(), day_name: 'רגליים', exercises } as never)}`
+  await sql`update training_plans set plan = ${sql.json(plan([{ name: 'סקוואט', sets }]) as never)}
+    where client_email = ${uri}`
+  const page = await pageOf('trainee')
+  await openPlan(page)
+  await start(page)
+  for (const row of [0, 1]) {
+    await expect(rows(page).nth(row)).toContainText('קודם: 80×8')
+    await expect(rows(page).nth(row)).toContainText('יעד: 95 ק"ג')
+    await expect(field(page, row, 0)).toHaveAttribute('placeholder', '95')
+  }
+  await page.getByRole('button', { name: 'סט 2 על זמן, 40 שניות' }).click()
+  await expect(page.getByRole('dialog', { name: /סקוואט/ })).toContainText('95 ק״ג')
 })
 
 test('a tab closed right after a key press leaves a workout that can be continued', async ({ pageOf }) => {

@@ -82,19 +82,20 @@ interface SendOptions {
   transform?: (text: string) => string
 }
 
+/** Requests of a hidden page must outlive it: the browser may be closing it, with a last save on its way. */
+const isLeaving = (): boolean => 'document' in globalThis && document.hidden
+/** In characters. Browsers refuse to keep more than 64 KiB alive, and a Hebrew letter has two bytes. */
+const MOST_KEPT_ALIVE = 30_000
+
 export async function send<T>(
   address: string,
   options: RequestOptions,
   { fetcher = fetch, signingIn = () => null, transform = (text) => text }: SendOptions = {},
 ): Promise<Answer<T>> {
-  const {
-    body,
-    method = body === undefined ? 'GET' : 'POST',
-    headers,
-    keepalive,
-    seconds = LONGEST,
-  } = options
+  const { body, method = body === undefined ? 'GET' : 'POST', headers, seconds = LONGEST } = options
   const isFile = body instanceof Blob || body instanceof ArrayBuffer || ArrayBuffer.isView(body)
+  const sent = isFile ? (body as BodyInit) : JSON.stringify(body)
+  const { keepalive = isLeaving() && typeof sent === 'string' && sent.length < MOST_KEPT_ALIVE } = options
   const timeout = new AbortController()
   const timeIsUp = async () => {
     const signedIn = signingIn()
@@ -110,7 +111,7 @@ export async function send<T>(
       keepalive,
       signal: timeout.signal,
       headers: body === undefined || isFile ? headers : { 'content-type': 'application/json', ...headers },
-      body: isFile ? (body as BodyInit) : JSON.stringify(body),
+      body: sent,
     })
     const response = await Promise.race([answering, timedOut])
     const text = await Promise.race([response.text(), timedOut])

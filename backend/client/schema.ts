@@ -6,6 +6,7 @@ export interface Tables {
     row: {
       client_email: string | null
       plan: unknown
+      updated_at: string | null
     }
     needed: never
   }

@@ -1,6 +1,7 @@
 /** Builds the prompt's list of foods that the AI may use in a menu, with their values and household measures. */
 import { NUTRITION_DB } from './common-foods.ts'
 import type { Food, Foods } from './foods.ts'
+import { isNeverKosher } from './kosher.ts'
 
 /** Categories by words in a food's name. A food can be in several. Spaces in the patterns matter. */
 const FOOD_CATS: [label: string, words: RegExp][] = [
@@ -34,7 +35,8 @@ export function buildFoodListForPrompt(foods: Foods): string {
 ${NUTRITION_DB}
 `
   const allowed = foods.filter(
-    ({ name, calories, protein }) => name && !FOOD_BAN.test(name) && (calories > 0 || protein > 0),
+    ({ name, calories, protein }) =>
+      name && !FOOD_BAN.test(name) && !isNeverKosher(name) && (calories > 0 || protein > 0),
   )
   return [
     '## ═══ מאגר מזון מאומת (משרד הבריאות) — ערכים ל-100 גרם ═══',

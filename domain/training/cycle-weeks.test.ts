@@ -32,7 +32,7 @@ test.each([
   ['soon', '2026-03-28', undefined],
   [null, '2026-03-28', undefined],
 ])('a deload that started on %s has on %s the state %j', (start_date, today, state) => {
-  const deload = deloadState({ start_date, anchor: { סקוואט: 100 } }, today)
+  const deload = deloadState({ start_date }, today)
   expect(deload ? [deload.week, deload.pct, deload.cutSets] : undefined).toEqual(state)
 })
 

@@ -1,6 +1,6 @@
 /** Weeks of a training cycle, and the lighter weeks of a deload. Both count calendar weeks, even without workouts. */
 import { currentDay, daysBetween } from '../calendar.ts'
-import { numbersIn, recordIn, textOf } from '../json.ts'
+import { recordIn, textOf } from '../json.ts'
 import { setTypeOf } from './sets.ts'
 
 export interface Cycle {
@@ -28,14 +28,13 @@ export const currentWeek = (start: string, today = currentDay()): number =>
 export const DELOAD_FACTORS = [0.76, 0.85, 0.9, 0.95, 1] as const
 
 export interface Deload {
+  /** The first day. The weights follow the workouts before it. */
+  start: string
   /** 0 for the light week. */
   week: number
-  factor: number
   pct: number
   /** True in the light week, the only one with fewer sets. */
   cutSets: boolean
-  /** Weights before the deload in kg, by trimmed exercise name. */
-  anchor: Record<string, number>
 }
 
 /** Returns the start day from the `deload` column of a trainee's row, or an empty text. */
@@ -48,8 +47,7 @@ export function deloadState(stored: unknown, today = currentDay()): Deload | nul
   const week = weekSince(start, today)
   const factor = DELOAD_FACTORS[week]
   if (!factor) return null
-  const anchor = numbersIn(recordIn(stored).anchor)
-  return { week, factor, pct: Math.round(factor * 100), cutSets: week === 0, anchor }
+  return { start, week, pct: Math.round(factor * 100), cutSets: week === 0 }
 }
 
 /** Returns the sets for the light week: all warm-ups, then 40 % of the other sets, but at least one. */

@@ -8,6 +8,7 @@ import {
 import { findLibraryMatch } from './exercise-match.ts'
 import {
   enrichPlanForSave,
+  NO_DEMO,
   needsVideo,
   renamedExercise,
   resolveExerciseMedia,
@@ -99,6 +100,25 @@ test('a save adds the video and cues matched by name, and renaming the exercise 
     demo_ex_id: 2,
     video_url: 'videos/2.mp4',
   })
+})
+
+test('a similar name may lend its video, but not its cues, and what was removed stays removed', () => {
+  const library = [
+    exercise(1, 'סקוואט על קופסה', { video: 'videos/1.mp4', cues: '1. שבו על הקופסה' }),
+    exercise(2, 'מתח', { video: 'videos/2.mp4', cues: '1. משכו' }),
+  ]
+  const walk = saved({ name: 'הליכה על הליכון' }, library)
+  expect(walk).toMatchObject({ demo_ex_id: 1, cues: null })
+  expect(saved({ ...walk, cues: '1. שבו על הקופסה' }, library).cues).toBeNull() // stored by an older version
+  expect(saved({ name: 'מתח רחב' }, library).cues).toBe('1. משכו')
+  // The coach has chosen this video, and its cues came with it.
+  expect(saved({ name: 'משהו אחר', demo_ex_id: 2, cues: '1. משכו' }, library).cues).toBe('1. משכו')
+
+  const removed = { ...newExercise(), name: 'מתח', demo_ex_id: NO_DEMO }
+  expect(saved(removed, library)).toMatchObject({ demo_ex_id: NO_DEMO, video_url: '', cues: '1. משכו' })
+  expect(saved({ ...removed, name: 'מתח רחב' }, library).cues).toBeNull()
+  expect(resolveExerciseMedia(removed, library)).toBeNull()
+  expect(renamedExercise(removed, 'סקוואט', library).demo_ex_id).toBeNull()
 })
 
 test('renaming also removes a video that was matched before the coach added their own', () => {

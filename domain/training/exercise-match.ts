@@ -76,6 +76,12 @@ export function everyLibraryMatch(name: string, library: readonly LibraryExercis
   return found
 }
 
+/** Tells whether two names are the same, or one contains the other. Others only have some words in common. */
+export function isSameExercise(name: string, other: string): boolean {
+  const [a, b] = [nameKey(name), nameKey(other)]
+  return !!a && !!b && (a.includes(b) || b.includes(a))
+}
+
 function match(key: string, { candidates }: Pick<KnownNames, 'candidates'>): LibraryExercise | undefined {
   const near =
     candidates.find((other) => other.key === key) ??

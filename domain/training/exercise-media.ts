@@ -8,10 +8,14 @@
  * - `needsVideo` doesn't match by name either, and checks only the exercise's `video_url`.
  */
 import { type LibraryExercise, nameKey } from './exercise-library.ts'
-import { everyLibraryMatch, exerciseById, findLibraryMatch } from './exercise-match.ts'
+import { everyLibraryMatch, exerciseById, findLibraryMatch, isSameExercise } from './exercise-match.ts'
 import type { Day, Exercise } from './plan.ts'
 
 type Library = readonly LibraryExercise[]
+
+/** The `demo_ex_id` of an exercise from which the coach has removed the video, so that no other one is matched. */
+export const NO_DEMO = 0
+
 type Demo = Pick<Exercise, 'name' | 'video_url' | 'demo_ex_id'>
 
 interface ExerciseMedia {
@@ -38,21 +42,32 @@ export function resolveExerciseMedia(exercise: Demo, library: Library): Exercise
   if (chosen) return mediaOf(chosen, 'manual')
   if (exercise.video_url)
     return { video: exercise.video_url, thumb: '', label: exercise.name, source: 'manual' }
-  const match = findLibraryMatch(exercise.name, library)
+  const match = exercise.demo_ex_id === NO_DEMO ? null : findLibraryMatch(exercise.name, library)
   return match ? mediaOf(match, 'auto') : null
 }
 
 /** Returns the exercise's library record: by `demo_ex_id` if it has one, or else by name. */
 const libraryRecordOf = ({ name, demo_ex_id }: Demo, library: Library) =>
-  demo_ex_id ? exerciseById(demo_ex_id, library) : findLibraryMatch(name, library)
+  demo_ex_id === null ? findLibraryMatch(name, library) : exerciseById(demo_ex_id, library)
 
 /** Tells whether the exercise has no video from any source, so that the coach can add one. */
 export const needsVideo = (exercise: Demo, library: Library): boolean =>
   !!nameKey(exercise.name) && !exercise.video_url && !libraryRecordOf(exercise, library)?.video
 
-/** Returns the cues to save: those of the library record, or else the exercise's own. */
-export const cuesOf = (exercise: Demo & Pick<Exercise, 'cues'>, library: Library): string | null =>
-  libraryRecordOf(exercise, library)?.cues || exercise.cues || null
+/**
+ * Returns the cues to save and to show: those of the library record, or else the exercise's own. A record that only has
+ * a similar name may lend its video, but its cues would be wrong.
+ */
+export function cuesOf(exercise: Demo & Pick<Exercise, 'cues'>, library: Library): string | null {
+  const { name, cues, demo_ex_id } = exercise
+  const match = findLibraryMatch(name, library)
+  // What the coach has removed was wrong, unless it has exactly the exercise's name.
+  if (demo_ex_id === NO_DEMO) return (nameKey(match?.name) === nameKey(name) && match?.cues) || cues
+  const record = libraryRecordOf(exercise, library)
+  if (record && isSameExercise(name, record.name)) return record.cues || cues || null
+  // Cues that came with a video of the coach's choice stay. Older plans also have those of similar names.
+  return record && record === match && cues === record.cues ? null : cues || null
+}
 
 /** Adds video and cues to each exercise before a save, so that the trainee's app doesn't need the library. */
 export const enrichPlanForSave = (days: readonly Day[], library: Library): Day[] =>
@@ -62,17 +77,18 @@ export const enrichPlanForSave = (days: readonly Day[], library: Library): Day[]
       const match = libraryRecordOf(exercise, library)
       return {
         ...exercise,
-        demo_ex_id: exercise.demo_ex_id || match?.id || null,
+        demo_ex_id: exercise.demo_ex_id ?? match?.id ?? null,
         video_url: exercise.video_url || match?.video || '',
         cues: cuesOf(exercise, library),
       }
     }),
   }))
 
-/** Renames an exercise. Removes the video and cues if a save had matched them by the old name. */
+/** Renames an exercise. What was matched by the old name, or removed from it, is matched again by the new one. */
 export function renamedExercise(exercise: Exercise, name: string, library: Library): Exercise {
   const matchedByName = everyLibraryMatch(exercise.name, library).some(({ id }) => id === exercise.demo_ex_id)
-  if (name === exercise.name || !matchedByName) return { ...exercise, name }
+  if (name === exercise.name || (!matchedByName && exercise.demo_ex_id !== NO_DEMO))
+    return { ...exercise, name }
   return { ...exercise, name, demo_ex_id: null, video_url: '', cues: null }
 }
 
@@ -84,7 +100,7 @@ export function renamedExercise(exercise: Exercise, name: string, library: Libra
 export const withOwnVideos = (days: Day[], library: Library): Day[] =>
   mapped(days, (day) => {
     const exercises = mapped(day.exercises, (exercise) => {
-      if (!exercise.demo_ex_id || !needsVideo(exercise, library)) return exercise
+      if (exercise.demo_ex_id === null || !needsVideo(exercise, library)) return exercise
       const own = findLibraryMatch(exercise.name, library)
       const sameName = own?.isOwn && own.video && nameKey(own.name) === nameKey(exercise.name)
       return sameName ? { ...exercise, demo_ex_id: own.id } : exercise

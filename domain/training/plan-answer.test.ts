@@ -50,7 +50,7 @@ test('a value may have either of its two keys, and videos and cues come from the
   expect(press!.sets).toHaveLength(2)
   expect(press).not.toHaveProperty('tags')
   // The AI wrote the rest time as text. It is dropped, and the default of 90 seconds applies.
-  expect(fly).toMatchObject({ description: 'כיווץ', rest_time: 90, cues: '', demo_ex_id: 2 })
+  expect(fly).toMatchObject({ description: 'כיווץ', rest_time: 90, cues: null, demo_ex_id: 2 })
   expect(curl).toMatchObject({ name: 'כפיפת מרפק', demo_ex_id: 3 })
   expect(invented).toMatchObject({ video_url: '', demo_ex_id: null, cues: 'נסה', technique: 'drop_set' })
   expect(unknown).toEqual(['דמיוני לגמרי', ''])

@@ -4,6 +4,7 @@
  */
 import { type LibraryExercise, nameKey } from './exercise-library.ts'
 import { findLibraryMatch, nameWords } from './exercise-match.ts'
+import { cuesOf } from './exercise-media.ts'
 import { type Day, type Exercise, openDays, type StoredDay, type StoredExercise } from './plan.ts'
 import { linkSupersetsFromNotes } from './supersets.ts'
 
@@ -29,12 +30,13 @@ export function readPlanAnswer(answer: readonly unknown[], library: Library): An
   const withLibraryVideo = (exercise: Exercise): Exercise => {
     const match = findLibraryMatch(exercise.name, library) ?? looseMatch(exercise.name, library)
     if (!match) unknown.push(exercise.name)
-    return {
+    const shown = {
       ...exercise,
+      cues: match ? null : exercise.cues,
       video_url: match?.video || (videos.has(exercise.video_url) ? exercise.video_url : ''),
       demo_ex_id: match?.id ?? null,
-      cues: match ? match.cues : exercise.cues,
     }
+    return { ...shown, cues: cuesOf(shown, library) }
   }
   const days = openDays(stored).map((day) => ({ ...day, exercises: day.exercises.map(withLibraryVideo) }))
   return { days, unknown }

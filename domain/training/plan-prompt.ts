@@ -49,7 +49,7 @@ export const buildPlanPrompt = ({
 
 /** Returns the section with the coach's default template, for requests without their own structure. */
 export const templateSection = (template: string): string =>
-  `## תבנית ברירת מחדל — חובה לפעול לפיה:\n${template}`
+  `## תבנית ברירת מחדל — חובה לפעול לפיה:\n${template}\nהבקשה נוקבת במספר ימים אחר — מספר הימים לפי הבקשה, בסגנון התבנית.`
 
 /** Words that ask for a muscle group. They also match inside other words: "מתח" matches "מתחילים". */
 const PROMPT_GROUP_HINTS: Readonly<Record<string, readonly string[]>> = {

@@ -12,24 +12,58 @@ export const FOCUS_HE: Readonly<Record<string, string>> = {
   arms_chest: 'ידיים וחזה',
 }
 
-/** Recommends three workouts a week for women, and four otherwise. Older rows store the gender in other words. */
-export function recommendedWorkouts(gender: string | null | undefined): number {
-  const text = (gender ?? '').trim().toLowerCase()
-  return text.startsWith('נק') || ['female', 'f', 'woman', 'אישה'].includes(text) ? 3 : 4
+/** What the AI is told about the trainee. */
+export interface PlannedFor {
+  gender?: string | null
+  age?: number | null
+  height?: number | null
+  current_weight?: number | null
+  activity_level?: string | null
 }
 
-/** Returns the prompt line with the coach's choices. */
-export function planPickerLine(workouts: string | number, focus: string): string {
-  const emphasis = focus ? `דגש ${FOCUS_HE[focus] ?? focus}` : 'ללא דגש לקבוצת שריר מסוימת'
-  return [workouts ? `${workouts} אימונים בשבוע` : '', emphasis].filter(Boolean).join(' · ')
+/** Older rows store the gender in other words. */
+function isWoman({ gender }: PlannedFor): boolean {
+  const text = (gender ?? '').trim().toLowerCase()
+  return text.startsWith('נק') || ['female', 'f', 'woman', 'אישה'].includes(text)
+}
+
+/** Recommends three workouts a week for women, and four otherwise. */
+export const recommendedWorkouts = (trainee: PlannedFor): number => (isWoman(trainee) ? 3 : 4)
+
+/** Returns the prompt lines with what was chosen, what applies otherwise, and for whom the plan is. */
+export function planPickerLine(workouts: number | null, focus: string, trainee: PlannedFor = {}): string {
+  const { gender, age, height, current_weight, activity_level } = trainee
+  const chosen = [workouts && `${workouts} אימונים בשבוע`, focus && `דגש ${FOCUS_HE[focus] ?? focus}`]
+  // Nobody chose these, so a request for five days or for a muscle comes first.
+  const usual = [
+    !workouts && `${recommendedWorkouts(trainee)} אימונים בשבוע`,
+    !focus && 'ללא דגש לקבוצת שריר מסוימת',
+  ]
+  const facts = [
+    gender && `מגדר: ${isWoman(trainee) ? 'אישה' : 'גבר'}`,
+    age && `גיל ${age}`,
+    height && `גובה ${height} ס"מ`,
+    current_weight && `משקל ${current_weight} ק"ג`,
+    activity_level && `רמת פעילות: ${activity_level}`,
+  ]
+  const line = (parts: unknown[], start = '') => {
+    const text = parts.filter(Boolean).join(' · ')
+    return text && start + text
+  }
+  return [line(chosen), line(usual, 'אם הבקשה לא אומרת אחרת: '), line(facts)].filter(Boolean).join('\n')
 }
 
 const LONG_REQUEST = 80
-const SPLIT = /push|pull|upper|lower|יום [אבגד]|ppl|a\/b/i
+const SPLIT = /push|pull|upper|lower|יום [אבגד]|ppl|a\/b/gi
 
-/** Tells whether the request describes its own weekly split. The coach's default template is then left out. */
-export const hasCustomStructure = (request: string): boolean =>
-  request.length > LONG_REQUEST && SPLIT.test(request)
+/**
+ * Tells whether the request describes its own weekly split: it names two days, or is long and names one. The coach's
+ * default template is then left out.
+ */
+export function hasCustomStructure(request: string): boolean {
+  const days = new Set(request.toLowerCase().match(SPLIT))
+  return days.size > (request.length > LONG_REQUEST ? 0 : 1)
+}
 
 const POWERLIFTING = /פאוור ?ליפטינג|powerlifting|כוח מרבי|1rm|תחרות כוח/i
 

@@ -1,127 +1,176 @@
 import { expect, test } from 'vitest'
 import { deloadState } from './cycle-weeks.ts'
-import { computeOverloadTip } from './progression.ts'
-import { startSession, suggestAgain, swapExercise, type TrainedBefore } from './workout-session.ts'
+import type { TrainedBefore } from './progression.ts'
+import {
+  changedSet,
+  type SessionExercise,
+  startSession,
+  suggestAgain,
+  swapExercise,
+} from './workout-session.ts'
 
-/** "60×8 80×5" as logged sets. */
+const TYPES: Record<string, string> = { u: 'warmup', w: 'working', f: 'failure', t: 'timed' }
+
+/** "u30×12 w80×8 f80×5" as logged sets. */
 const sets = (text: string) =>
   text.split(' ').map((set) => {
-    const [weight, reps] = set.split('×')
-    return { weight, reps, completed: true, set_type: 'working' }
+    const [weight, reps] = set.slice(1).split('×')
+    return { weight, reps, completed: true, set_type: TYPES[set[0]!]! }
   })
-const log = (day_name: string, exercises: Record<string, string>) => ({
+const log = (
+  day_name: string,
+  exercises: Record<string, string> | [name: string, sets: string][],
+  date = '2026-03-01',
+) => ({
   day_name,
-  exercises: Object.entries(exercises).map(([name, text]) => ({ name, sets: sets(text) })),
+  log_date: date,
+  created_at: `${date}T17:00:00+00:00`,
+  exercises: (Array.isArray(exercises) ? exercises : Object.entries(exercises)).map(([name, text]) => ({
+    name,
+    sets: sets(text),
+  })),
 })
 const planned = (types: string, kg = 0) =>
-  [...types].map((type) => ({
-    set_type: { u: 'warmup', w: 'working', f: 'failure', t: 'timed' }[type]!,
-    reps_min: 8,
-    reps_max: 12,
-    recommended_kg: kg,
-  }))
-const day = (exercises: Record<string, ReturnType<typeof planned>>) => ({
+  [...types].map((type) => ({ set_type: TYPES[type]!, reps_min: 8, reps_max: 12, recommended_kg: kg }))
+const day = (...exercises: [name: string, types: string, kg?: number][]) => ({
   day: 'רגליים',
-  exercises: Object.entries(exercises).map(([name, sets]) => ({ name, sets })),
+  exercises: exercises.map(([name, types, kg]) => ({ name, sets: planned(types, kg) })),
 })
 const squat = (types: string, before: TrainedBefore, kg = 0) =>
-  startSession(day({ סקוואט: planned(types, kg) }), before).exercises[0]!
-/** The last values of each set, then the suggested range in kg: "100×5 101-102". An end of 0 means no range. */
-const suggested = ({ sets }: ReturnType<typeof squat>) =>
-  sets.map((set) => `${set.prev_weight}×${set.prev_reps} ${set.suggested_kg}-${set.suggested_high}`)
+  startSession(day(['סקוואט', types, kg]), before).exercises[0]!
+/** The last values of each set, then the weight to lift: "100×5 ↑101–102", or "80×8 →80". */
+const suggested = ({ sets }: SessionExercise) =>
+  sets
+    .map((set) => {
+      const last = `${set.prev_weight}×${set.prev_reps}`
+      if (set.is_progression) return `${last} ↑${set.suggested_kg}–${set.suggested_high}`
+      return `${last} →${set.suggested_kg}`
+    })
+    .join(', ')
 
 test.each([
-  ['f', '100×5', ['100×5 101-102']],
-  ['f', '60×5', ['60×5 60.5-61']],
-  ['f', '17.5×5', ['17.5×5 17.5-18']],
-  ['f', '75×5', ['75×5 76-76.5']],
-  ['w', '100×5', ['100×5 50-0']],
-  // Sets added since the last workout use the values of its last set.
-  ['wwff', '80×8 90×6 100×5', ['80×8 50-0', '90×6 50-0', '100×5 101-102', '100×5 101-102']],
-  ['wf', '0×8 ×', ['0×8 50-0', '0×0 50-0']],
-])('a day with the set types %s, after a workout with %s, suggests %j', (types, last, result) => {
-  const before = {
-    logs: [log('גב', { סקוואט: '200×1' }), log('רגליים', { סקוואט: last }), log('רגליים', {})],
-  }
-  expect(suggested(squat(types, before, 50))).toEqual(result)
+  ['f', 'f100×5', 0, '100×5 ↑101–102'],
+  ['f', 'f60×5', 0, '60×5 ↑60.5–61'],
+  ['f', 'f17.5×5', 0, '17.5×5 ↑17.5–18'],
+  ['f', 'f75×5', 75, '75×5 ↑76–76.5'],
+  ['w', 'w100×5', 0, '100×5 →100'],
+  // Each set builds on the one with its number among the sets of its type, and a new one on the last of them.
+  ['uwwff', 'w80×8 w90×6 f100×5', 50, '0×0 →50, 80×8 →80, 90×6 →90, 100×5 ↑101–102, 100×5 ↑101–102'],
+  ['uw', 'u20×12 u30×12 w80×8', 0, '20×12 →20, 80×8 →80'],
+  ['ww', 'w0×8 w×', 50, '0×8 →50, 0×8 →50'],
+  // Heavier weights of the coach count at once, lighter ones if the plan is newer than the last workout.
+  ['wf', 'w80×8 f80×8', 95, '80×8 →95, 80×8 →95'],
+  // One heavy repetition is a test, and no set of eight.
+  ['ww', 'w80×8 w110×1', 0, '80×8 →80, 80×8 →80'],
+])(
+  'a day with the set types %s, after %s and with the coach’s %d kg, suggests %s',
+  (types, last, kg, result) => {
+    const logs = [log('גב', { סקוואט: 'w200×8' }), log('רגליים', { סקוואט: last }), log('רגליים', {})]
+    expect(suggested(squat(types, { logs }, kg))).toBe(result)
+  },
+)
+
+test('a lighter weight of the coach counts once the plan was saved after the last workout', () => {
+  const logs = [log('רגליים', { סקוואט: 'w80×8 f80×8' }, '2026-03-01')]
+  const after = (planSavedAt: string) => suggested(squat('wf', { logs, planSavedAt }, 60))
+  expect(after('2026-02-01T10:00:00+00:00')).toBe('80×8 →80, 80×8 ↑81–81.5')
+  expect(after('2026-03-02T10:00:00+00:00')).toBe('80×8 →60, 80×8 →60')
 })
 
-test('with the goal "mass", suggestions use the heaviest workout’s weights and the last workout’s repetitions', () => {
-  const logs = ['80×8', '90×6', '90×5', '85×5'].map((text) => log('רגליים', { סקוואט: text }))
-  expect(suggested(squat('f', { logs, goal: 'mass' }))).toEqual(['90×8 91-92'])
-  expect(suggested(squat('f', { logs, goal: 'cut' }))).toEqual(['80×8 81-81.5'])
+test('with the goal "mass", weight and repetitions are those of the heaviest workout', () => {
+  const logs = ['f80×8', 'f90×6', 'f90×5', 'f85×5', 'f120×1'].map((text) => log('רגליים', { סקוואט: text }))
+  expect(suggested(squat('f', { logs, goal: 'mass' }))).toBe('90×6 ↑91–92')
+  expect(suggested(squat('f', { logs, goal: 'cut' }))).toBe('80×8 ↑81–81.5')
 })
 
 test('a workout whose sets were only ticked off doesn’t hide the numbers of the one before', () => {
-  const logs = ['× ×', '80×8', '90×6'].map((text) => log('רגליים', { סקוואט: text }))
-  expect(suggested(squat('f', { logs }))).toEqual(['80×8 81-81.5'])
-  expect(suggested(squat('f', { logs, goal: 'mass' }))).toEqual(['90×8 91-92'])
+  const logs = ['f× f×', 'f80×8', 'f90×6'].map((text) => log('רגליים', { סקוואט: text }))
+  expect(suggested(squat('f', { logs }))).toBe('80×8 ↑81–81.5')
+})
+
+test('an exercise that stands twice in a day builds each time on its own sets', () => {
+  const twice: [string, string][] = [
+    ['סקוואט', 'w100×8'],
+    ['סקוואט', 'w60×12'],
+  ]
+  const { exercises } = startSession(day(['סקוואט', 'w'], ['סקוואט', 'w']), { logs: [log('רגליים', twice)] })
+  expect(exercises.map(suggested)).toEqual(['100×8 →100', '60×12 →60'])
 })
 
 test.each([
-  [0, 47.5, 3],
-  [7, 53, 6],
-  [14, 56.5, 6],
-  [21, 59.5, 6],
-  [28, 62.5, 6],
-])('%i days into a deload from 62.5 kg the weight is %d, in %i sets', (days, kilos, count) => {
-  const today = new Date(Date.UTC(2026, 2, 20 + days)).toISOString().slice(0, 10)
-  const deload = deloadState({ start_date: '2026-03-20', anchor: { סקוואט: 62.5 } }, today)
-  const logs = [log('רגליים', { ' סקוואט ': '50×12', מתח: '10×8' })]
-  const session = startSession(day({ ' סקוואט ': planned('uwwwff'), מתח: planned('wwwwwf') }), {
-    logs,
-    deload,
-  })
-  const [lighter, other] = session.exercises
-  expect(lighter!.sets).toHaveLength(count)
-  expect(lighter!.sets.map((set) => [set.prev_weight, set.is_progression])).toEqual(
-    lighter!.sets.map(() => [kilos, false]),
-  )
-  // The tip still uses the full weights from the history.
-  expect(lighter!.overloadTip?.text).toContain('50 ק״ג')
-  // Exercises without a deload weight keep their own weight, but also get fewer sets.
-  expect(other!.sets).toHaveLength(days ? 6 : 2)
-  expect(other!.sets[0]).toMatchObject({ prev_weight: 10, completed: false, weight: '', reps: '' })
-})
+  [0, '12.5', '47.5', 3],
+  [7, '14', '53', 6],
+  [14, '15', '56.5', 6],
+  [21, '15.5', '59.5', 6],
+  [28, '16.5', '62.5', 6],
+])(
+  '%i days into a deload, a warm-up of 16.5 kg gets %s kg and a set of 62.5 kg gets %s kg, in %i sets',
+  (days, warmUp, work, count) => {
+    const today = new Date(Date.UTC(2026, 2, 20 + days)).toISOString().slice(0, 10)
+    const deload = deloadState({ start_date: '2026-03-20' }, today)
+    const logs = [
+      log('רגליים', { סקוואט: 'u10×12 w45×12', חדש: 'w10×8' }, '2026-03-20'),
+      log('רגליים', { סקוואט: 'u16.5×15 w62.5×12 w62.5×12 f62.5×12 f100×1' }, '2026-03-15'),
+      log('גב', { מתח: 'w20×8' }, '2026-03-14'),
+    ]
+    const plan = day(['סקוואט', 'uwwwff'], ['חדש', 'w'], ['מתח', 'w'], ['לחיצה', 'w', 50])
+    const { exercises } = startSession(plan, { logs, deload, goal: 'mass' })
+    const [lighter, ...others] = exercises
+    expect(lighter!.sets).toHaveLength(count)
+    expect(new Set(suggested(lighter!).split(', '))).toEqual(
+      new Set([`16.5×15 →${warmUp}`, `62.5×12 →${work}`]),
+    )
+    expect(exercises.map(({ overloadTip }) => overloadTip)).toEqual([null, null, null, null])
+    // One is new since the deload began, one is known from another day, and of one only the coach's weight is known.
+    const share = (kilos: number) => Math.round((kilos * deload!.pct) / 50) / 2
+    expect(others.map(suggested)).toEqual(['10×8 →10', `20×8 →${share(20)}`, `0×0 →${share(50)}`])
+  },
+)
 
 test.each([
-  [[39.5], [12], 'נסה להגיע ל-42 ק״ג'],
-  [[40], [12], 'נסה להגיע ל-41 ק״ג'],
-  [[50], [13], 'נסה להגיע ל-51.5 ק״ג'],
-  [[19], [12], 'נסה להגיע ל-20 ק״ג'],
-  [[60, 100, 100], [15, 12, 6], 'הגעת ליעד בטופ סט (100 ק״ג × 12) — נסה להגיע ל-102.5 ק״ג'],
-  [[60], [6], 'בטופ סט (60 ק״ג) עוד לא בטווח — שמור משקל והתמקד בטכניקה עד 8 חזרות'],
-  [[60], [9], 'אותו משקל בטופ סט (60 ק״ג) — שאף להגיע ל-12 חזרות'],
-  [[0], [9], undefined],
-  [[60], [], undefined],
-])('after %j kg for %j repetitions the tip says %s', (weights, reps, text) => {
-  const tip = computeOverloadTip(planned('w'), reps, weights)
-  if (text) expect(tip?.text).toContain(text)
-  else expect(tip).toBeNull()
+  ['w39.5×12', 'נסה להגיע ל-42 ק״ג'],
+  ['w40×12', 'נסה להגיע ל-41 ק״ג'],
+  ['w50×13', 'נסה להגיע ל-51.5 ק״ג'],
+  ['w19×12', 'נסה להגיע ל-20 ק״ג'],
+  ['w60×15 w100×12 w100×6', 'הגעת ליעד בטופ סט (100 ק״ג × 12) — נסה להגיע ל-102.5 ק״ג'],
+  ['w60×6', 'בטופ סט (60 ק״ג) עוד לא בטווח — שמור משקל והתמקד בטכניקה עד 8 חזרות'],
+  ['w60×9', 'אותו משקל בטופ סט (60 ק״ג) — שאף להגיע ל-12 חזרות'],
+  // Sets that the plan doesn't have are not judged by it.
+  ['w60×9 w60×9 w60×9 w110×2', 'אותו משקל בטופ סט (60 ק״ג)'],
+  ['w0×9', undefined],
+  ['w60×', undefined],
+])('after %s the tip says %s', (last, text) => {
+  const before = { logs: [log('רגליים', { סקוואט: last })] }
+  const { overloadTip } = squat('www', before)
+  if (text) expect(overloadTip?.text).toContain(text)
+  else expect(overloadTip).toBeNull()
+  expect(squat('www', before, 200).overloadTip).toBeNull() // the coach already asks for more
 })
 
-test('a swapped exercise keeps typed values and gets its own suggestions', () => {
-  const before = { logs: [log('רגליים', { סקוואט: '100×12', האק: '70×8' })] }
-  const old = squat('wf', before, 90)
-  const typed = { ...old, sets: old.sets.map((set) => ({ ...set, weight: '60', completed: true })) }
-  const hack = swapExercise(typed, { id: 24, name: 'האק' }, 'רגליים', before)
+test('a replaced exercise keeps its done sets, and the others get their own suggestions', () => {
+  const before = { logs: [log('רגליים', { סקוואט: 'w100×12 f100×12', האק: 'w70×8 f70×8' })] }
+  const started = startSession(day(['סקוואט', 'wwf', 90]), before)
+  const done = changedSet(started, 0, 0, { weight: '60', completed: true })
+  const prepared = changedSet(done, 0, 1, { weight: '100' })
+  const swapped = swapExercise(prepared, 0, { id: 24, name: 'האק' }, before)
+  const [hack] = swapped.exercises
   expect(hack).toMatchObject({ name: 'האק', demo_ex_id: 24, video_url: '', overloadTip: { tone: 'cold' } })
-  expect(suggested(hack)).toEqual(['70×8 0-0', '70×8 70.5-71.5'])
-  expect(hack.sets[1]).toMatchObject({ weight: '60', completed: true, reps_max: 12, set_type: 'failure' })
+  expect(suggested(hack!)).toBe('70×8 →70, 70×8 →70, 70×8 ↑70.5–71.5')
+  expect(hack!.sets).toMatchObject([{ weight: '60', done_as: 'סקוואט' }, { weight: '' }, { reps_max: 12 }])
+  // Once it is undone and emptied, the set is one of the new exercise.
+  const [undone] = changedSet(swapped, 0, 0, { weight: '', completed: false }).exercises
+  expect(undone!.sets[0]).not.toHaveProperty('done_as')
 
-  const unknown = swapExercise(typed, { id: 14, name: 'לחיצת רגליים' }, 'רגליים', before)
-  expect(suggested(unknown)).toEqual(['0×0 0-0', '0×0 0-0'])
-  expect(unknown.overloadTip).toBeNull()
+  const [unknown] = swapExercise(prepared, 0, { id: 14, name: 'לחיצת רגליים' }, before).exercises
+  expect(suggested(unknown!)).toBe('0×0 →0, 0×0 →0, 0×0 →0')
+  expect(unknown!.overloadTip).toBeNull()
 })
 
 test('a workout started before the history had loaded gets its suggestions later, and keeps what was typed', () => {
-  const early = startSession(day({ סקוואט: planned('wf', 90) }), { logs: [], isIncomplete: true })
-  const [exercise] = early.exercises
-  const ticked = exercise!.sets.map((set) => ({ ...set, weight: '60', completed: true }))
-  const begun = { ...early, exercises: [{ ...exercise!, sets: ticked }] }
-  const before = { logs: [log('רגליים', { סקוואט: '100×12' })] }
-  const complete = suggestAgain(begun, before)
-  expect(suggested(complete.exercises[0]!)).toEqual(['100×12 90-0', '100×12 101-102'])
+  const early = startSession(day(['סקוואט', 'wf', 90]), { logs: [], isIncomplete: true })
+  const begun = changedSet(early, 0, 1, { weight: '60', completed: true })
+  const complete = suggestAgain(begun, { logs: [log('רגליים', { סקוואט: 'w90×12 f100×12' })] })
+  expect(suggested(complete.exercises[0]!)).toBe('90×12 →90, 100×12 ↑101–102')
   expect(complete.exercises[0]!.sets[1]).toMatchObject({ weight: '60', completed: true })
   expect(suggestAgain(complete, { logs: [] })).toEqual(complete)
 })

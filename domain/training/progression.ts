@@ -1,9 +1,11 @@
 /**
- * Suggestions for a workout from earlier ones: the weights and repetitions to build on, and a tip for the heaviest set.
- * Names of days and exercises must match exactly.
+ * Suggestions for a workout from earlier ones. Each planned set builds on one earlier set of its own type, and takes
+ * both weight and repetitions from it. Names of days and exercises must match exactly.
  */
 import { counted } from '../numbers.ts'
+import type { Deload } from './cycle-weeks.ts'
 import { kilosOf, type LoggedSet, readExercises, repsOf } from './logged-set.ts'
+import { setTypeOf } from './sets.ts'
 
 /** A stored workout. Lists of past workouts are sorted newest first. */
 export interface PastWorkout {
@@ -11,59 +13,153 @@ export interface PastWorkout {
   exercises: unknown
 }
 
-/** One number for each logged set, by exercise name. */
-type ByExercise = Map<string, number[]>
-
-/**
- * Returns the weights to build on for a day of the plan, taken from the day's last workout. With the goal "mass" they
- * come from the heaviest workout of each exercise, so that one weak day doesn't lower the suggestions.
- */
-export function progressionSuggestions(
-  dayName: string,
-  logs: readonly PastWorkout[],
-  goal?: string | null,
-): ByExercise {
-  const best: ByExercise = new Map()
-  const days = logs.filter((log) => log.day_name === dayName && hasNumbers(log))
-  for (const log of goal === 'mass' ? days : days.slice(0, 1))
-    for (const [name, weights] of numbersOf(log, (set) => kilosOf(set.weight)))
-      if (Math.max(...weights) > Math.max(0, ...(best.get(name) ?? []))) best.set(name, weights)
-  return best
+/** The history and settings from which suggestions are calculated. */
+export interface TrainedBefore {
+  logs: readonly (PastWorkout & { log_date: string; created_at: string; started_at?: string | null })[]
+  /** The goal of the trainee's cycle. */
+  goal?: string | null
+  deload?: Deload | null
+  /** When the plan was last saved. */
+  planSavedAt?: string
+  /** The logs or the goal haven't loaded yet. */
+  isIncomplete?: boolean
 }
 
-/** Returns the repetitions of the day's last workout, even when the weights come from an earlier one. */
-export const lastSessionReps = (dayName: string, logs: readonly PastWorkout[]): ByExercise =>
-  numbersOf(
-    logs.find((log) => log.day_name === dayName && hasNumbers(log)),
-    (set) => repsOf(set.reps),
-  )
+interface PlannedSet {
+  set_type: string
+  reps_min: number
+  reps_max: number
+  /** The weight that the coach recommends; 0 when there is none. */
+  recommended_kg: number
+}
 
-/** False for a workout whose sets were only ticked off. The one before it then says what the trainee can do. */
-const hasNumbers = ({ exercises }: PastWorkout): boolean =>
-  readExercises(exercises).some(({ sets }) =>
-    sets.some(({ weight, reps }) => kilosOf(weight) > 0 || repsOf(reps) > 0),
-  )
+/** The app's suggestions for a set. 0 means no suggestion. */
+export interface Suggestion {
+  /** The weight to lift now: the same in the set's row, its timer and its log. */
+  suggested_kg: number
+  /** The upper end of a suggested range. */
+  suggested_high: number
+  /** What the trainee lifted before. */
+  prev_weight: number
+  prev_reps: number
+  /** True when the app itself suggests more than the trainee lifted before. */
+  is_progression: boolean
+}
 
-/** Reads one number from each set. Leaves out exercises whose numbers are all 0. */
-const numbersOf = (log: PastWorkout | undefined, read: (set: LoggedSet) => number): ByExercise =>
-  new Map(
-    readExercises(log?.exercises)
-      .map(({ name, sets }) => [name, sets.map(read)] as const)
-      .filter(([, numbers]) => numbers.some((number) => number > 0)),
-  )
+export const NO_SUGGESTION: Suggestion = {
+  suggested_kg: 0,
+  suggested_high: 0,
+  prev_weight: 0,
+  prev_reps: 0,
+  is_progression: false,
+}
+
+/** Returns a function that adds suggestions to the sets of one of the day's exercises. */
+export function suggestionsFor(dayName: string, { logs, goal, deload, planSavedAt = '' }: TrainedBefore) {
+  const workouts = logs.map((log) => ({ ...log, exercises: readExercises(log.exercises) }))
+  const ofDay = workouts.filter(({ day_name }) => day_name === dayName)
+  // A deload follows the workouts before it, or each week would lower the next one's weights. Those of other days count
+  // too, because without any the trainee would get the full weights.
+  const beforeDeload = [...ofDay, ...workouts].filter(({ log_date }) => deload && log_date < deload.start)
+  const lastTime = ofDay[0]?.started_at ?? ofDay[0]?.created_at ?? ''
+  const isPlanNew = Date.parse(planSavedAt) > Date.parse(lastTime)
+
+  /** `repeated`: how many exercises before this one have the same name. */
+  return <Planned extends PlannedSet>(
+    name: string,
+    sets: readonly Planned[],
+    repeated = 0,
+  ): (Planned & Suggestion)[] => {
+    const setsIn = (past: typeof workouts) =>
+      past.map(({ exercises }) => exercises.filter((other) => other.name === name)[repeated]?.sets ?? [])
+    const recent = setsIn(ofDay)
+    const last = earlierSets(sets, goal === 'mass' && !deload ? heaviestFirst(recent) : recent)
+    if (!deload) return sets.map((set, index) => ({ ...set, ...suggestion(set, last[index], isPlanNew) }))
+    const full = earlierSets(sets, setsIn(beforeDeload))
+    return sets.map((set, index) => ({ ...set, ...lighter(set, full[index], last[index], deload.pct) }))
+  }
+}
+
+/** What a trainee did in a set. 0 stands for a number that wasn't typed. */
+interface Lifted {
+  kilos: number
+  reps: number
+}
+
+const NOTHING: Lifted = { kilos: 0, reps: 0 }
+
+function suggestion(set: PlannedSet, last = NOTHING, isPlanNew: boolean): Suggestion {
+  const coach = set.recommended_kg
+  // Trainees outgrow their plan. So a lighter weight only counts if the coach has saved the plan since.
+  const isAsked = coach > last.kilos || (isPlanNew && coach > 0 && coach < last.kilos)
+  const is_progression = last.kilos > 0 && !isAsked && set.set_type === 'failure'
+  return {
+    prev_weight: last.kilos,
+    prev_reps: last.reps,
+    is_progression,
+    suggested_kg: is_progression ? shareOf(last.kilos, 101) : isAsked ? coach : last.kilos,
+    suggested_high: is_progression ? shareOf(last.kilos, 102) : 0,
+  }
+}
+
+/** `full`: the set before the deload. `last`: the newest one, which counts for exercises that are new since then. */
+function lighter(set: PlannedSet, full: Lifted | undefined, last = NOTHING, percent: number): Suggestion {
+  const { kilos, reps } = full ?? last
+  return {
+    ...NO_SUGGESTION,
+    prev_weight: kilos,
+    prev_reps: reps,
+    suggested_kg: (full ? shareOf(kilos, percent) : kilos) || shareOf(set.recommended_kg, percent),
+  }
+}
+
+/**
+ * Returns the earlier set for each planned one: the first warm-up for the first warm-up, the second working set for the
+ * second working set. `workouts` has the exercise's sets in each workout, and the first workout with a suitable set
+ * counts, because trainees leave sets out or only tick them off.
+ */
+function earlierSets(
+  planned: readonly PlannedSet[],
+  workouts: readonly (readonly LoggedSet[])[],
+): (Lifted | undefined)[] {
+  return planned.map((set, index) => {
+    const isSameType = (other: { set_type: string }) => setTypeOf(other) === set.set_type
+    const number = planned.slice(0, index).filter(isSameType).length
+    for (const sets of workouts) {
+      const same = sets.filter(isSameType).map(liftedIn)
+      // A set that is new in the plan builds on the last one of its type.
+      const found = [same[number], ...same.toReversed()].find((done) => done && isGuide(done, set))
+      if (found) return found
+    }
+    return undefined
+  })
+}
+
+const liftedIn = ({ weight, reps }: LoggedSet): Lifted => ({ kilos: kilosOf(weight), reps: repsOf(reps) })
+
+/** False for a set that was only ticked off, and for a single heavy repetition where the plan wants more of them. */
+const isGuide = ({ kilos, reps }: Lifted, { reps_min, reps_max }: PlannedSet): boolean =>
+  (kilos > 0 || reps > 0) && !(reps === 1 && (reps_min || reps_max) > 1)
+
+/**
+ * Sorts workouts by the heaviest weight that was lifted more than once. With the goal "mass" suggestions follow the
+ * heaviest workout, so that one weak day doesn't lower them.
+ */
+function heaviestFirst(workouts: readonly (readonly LoggedSet[])[]) {
+  const heaviest = (sets: readonly LoggedSet[]) =>
+    Math.max(0, ...sets.map(liftedIn).map(({ kilos, reps }) => (reps === 1 ? 0 : kilos)))
+  return workouts.toSorted((a, b) => heaviest(b) - heaviest(a))
+}
 
 /**
  * Returns a percentage of a weight: less than 100 in a deload, slightly more for progress. Rounds to the nearest half
  * kilogram, because plates allow no finer steps.
  */
-export const shareOf = (kilos: number, percent: number): number => Math.round((kilos * percent) / 50) / 2
+const shareOf = (kilos: number, percent: number): number => Math.round((kilos * percent) / 50) / 2
 
-/**
- * Returns the weight or repetitions of the set at this index. If there are none, for example because the set was added
- * since the last workout, returns those of that workout's last set.
- */
-export const numberAt = (numbers: readonly number[], index: number): number =>
-  [numbers[index], numbers.at(-1)].find((number) => number && number > 0) ?? 0
+/** Returns the weight that the coach or a deload wants in place of the last one. 0 if that one still applies. */
+export const otherWeight = ({ prev_weight, suggested_kg, is_progression }: Suggestion): number =>
+  prev_weight && !is_progression && suggested_kg !== prev_weight ? suggested_kg : 0
 
 export interface OverloadTip {
   icon: string
@@ -71,23 +167,17 @@ export interface OverloadTip {
   text: string
 }
 
-interface Range {
-  reps_min?: number
-  reps_max?: number
-}
-
-/** Returns a tip for the heaviest set: more weight once the target repetitions are reached, else more repetitions. */
-export function computeOverloadTip(
-  sets: readonly Range[],
-  reps: readonly number[],
-  weights: readonly number[],
-): OverloadTip | null {
-  const heaviest = Math.max(0, ...weights)
-  const index = weights.indexOf(heaviest)
-  const range = sets[index] ?? sets.at(-1)
-  const target = range?.reps_max || range?.reps_min || 0
-  const least = range?.reps_min || target
-  const done = numberAt(reps, index)
+/**
+ * Returns a tip for the heaviest set: more weight once the target repetitions are reached, else more repetitions. There
+ * is none if the coach already asks for another weight.
+ */
+export function computeOverloadTip(sets: readonly (PlannedSet & Suggestion)[]): OverloadTip | null {
+  const heaviest = Math.max(0, ...sets.map(({ prev_weight }) => prev_weight))
+  const top = sets.find(({ prev_weight }) => prev_weight === heaviest)
+  if (!top || otherWeight(top)) return null
+  const target = top.reps_max || top.reps_min
+  const least = top.reps_min || target
+  const done = top.prev_reps
   if (!heaviest || !target || !done) return null
 
   if (done >= target) {

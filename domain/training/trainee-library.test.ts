@@ -40,6 +40,7 @@ test.each([
   ['the same muscles first, then the same group', 'לחיצת חזה עם מוט', '', [4, 2, 3]],
   ['nothing for an unknown exercise', 'שחייה', '', []],
   ['names that contain any word of the search', 'מתח', 'squat פרפר', [2, 5, 2_000_007]],
+  ['names with all words of the search before the others', 'מתח', 'לחיצת שיפוע', [3, 1]],
   ['names that contain a single typed letter', 'מתח', 'ט', [1, 5]],
 ])('swap suggestions are: %s', (_rule, name, search, ids) =>
   expect(swapChoices(name, search, library).map(({ exercise }) => exercise.id)).toEqual(ids),

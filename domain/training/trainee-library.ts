@@ -66,7 +66,10 @@ export interface SwapChoice {
 
 const MOST = 50
 
-/** Returns exercises to swap for: those matching the search, or else those that share the most muscles. */
+/**
+ * Returns exercises to swap for: those with the most words of the search, or else those that share the most muscles. Of
+ * equal ones, the library's order decides.
+ */
 export function swapChoices(name: string, search: string, library: TraineeLibrary): SwapChoice[] {
   const old = findExercise(name, library)
   const others = library.all
@@ -77,13 +80,11 @@ export function swapChoices(name: string, search: string, library: TraineeLibrar
     }))
 
   const text = nameKey(search)
-  if (text) {
-    const wanted = [text, ...text.split(/[\s\-/]+/).filter((word) => word.length > 1)]
-    const fits = (other: string) => wanted.some((word) => other.includes(word))
-    return others.filter(({ exercise }) => fits(nameKey(exercise.name))).slice(0, MOST)
-  }
+  const wanted = [text, ...text.split(/[\s\-/]+/).filter((word) => word.length > 1)]
   const score = ({ exercise, shared }: SwapChoice) =>
-    10 * shared + (old?.mainGroup && exercise.mainGroup === old.mainGroup ? 1 : 0)
+    text
+      ? wanted.filter((word) => nameKey(exercise.name).includes(word)).length
+      : 10 * shared + (old?.mainGroup && exercise.mainGroup === old.mainGroup ? 1 : 0)
   return others
     .filter((choice) => score(choice) > 0)
     .sort((a, b) => score(b) - score(a))

@@ -9,7 +9,7 @@ import {
   recordsToShare,
   workoutsBefore,
 } from './workout-log.ts'
-import { changedNow, endOf, startSession } from './workout-session.ts'
+import { changedNow, endOf, startSession, trainedFor } from './workout-session.ts'
 
 const START = Date.parse('2026-03-04T21:30:00Z') // 23:30 in Israel
 
@@ -98,6 +98,7 @@ test.each([
   const at = (minute: number) => START + minute * 60_000
   const left = changes.reduce((kept, minute) => changedNow(kept, at(minute)), session([['מתח', '×8']]))
   const finished = finishedWorkout({ ...left, endedAt: endOf(left, at(finish)) })
+  expect(trainedFor(left, at(finish))).toBe(minutes * 60_000) // what the workout's clock shows
   expect([finished.log.log_date, finished.minutes]).toEqual([day, minutes])
 })
 

@@ -7,7 +7,13 @@ import { oneRepMax } from './one-rep-max.ts'
 import type { PastWorkout } from './progression.ts'
 import { setTypeOf } from './sets.ts'
 import { type Pace, totalVolume, volumeOf, workoutPace } from './volume.ts'
-import { isFilled, type SessionExercise, type WorkoutSession } from './workout-session.ts'
+import {
+  isFilled,
+  type SessionExercise,
+  type SessionSet,
+  trainedFor,
+  type WorkoutSession,
+} from './workout-session.ts'
 
 /** The row to save, without the trainee's address. */
 export interface WorkoutLog {
@@ -29,8 +35,8 @@ export interface FinishedWorkout {
 }
 
 export function finishedWorkout(session: WorkoutSession, now = Date.now()): FinishedWorkout {
-  const { dayName, estMin, startTime, away = 0, endedAt = now, version = 1 } = session
-  const minutes = Math.floor((endedAt - startTime - away) / 60_000)
+  const { dayName, estMin, startTime, endedAt = now, version = 1 } = session
+  const minutes = Math.floor(trainedFor(session, now) / 60_000)
   const exercises = loggedExercises(session.exercises)
   return {
     log: {
@@ -48,19 +54,26 @@ export function finishedWorkout(session: WorkoutSession, now = Date.now()): Fini
   }
 }
 
-/** Returns the exercises with their completed or filled sets. An empty list means that there is nothing to save. */
+/**
+ * Returns the exercises with their completed or filled sets. Sets that were done before the exercise was replaced are
+ * logged under the old name. An empty list means that there is nothing to save.
+ */
 export const loggedExercises = (exercises: readonly SessionExercise[]): LoggedExercise[] =>
-  exercises
-    .map(({ name, sets }) => ({
+  exercises.flatMap((exercise) => {
+    const filled = exercise.sets.filter(isFilled)
+    const nameOf = ({ done_as }: SessionSet) => done_as ?? exercise.name
+    return [...new Set(filled.map(nameOf))].map((name) => ({
       name,
-      sets: sets.filter(isFilled).map((set) => ({
-        weight: withPoint(set.weight),
-        reps: withPoint(set.reps),
-        completed: set.completed,
-        set_type: setTypeOf(set),
-      })),
+      sets: filled
+        .filter((set) => nameOf(set) === name)
+        .map((set) => ({
+          weight: withPoint(set.weight),
+          reps: withPoint(set.reps),
+          completed: set.completed,
+          set_type: setTypeOf(set),
+        })),
     }))
-    .filter(({ sets }) => sets.length)
+  })
 
 /** Replaces a decimal comma, as in "72,5". Everything that reads the log expects a point. */
 const withPoint = (typed: string) => typed.trim().replace(',', '.')
@@ -109,7 +122,10 @@ export function personalRecords(
   })
 }
 
-/** Returns the set with the highest estimate for exactly this exercise name; on a tie, the first. */
+/**
+ * Returns the set with the highest estimate for exactly this exercise name; on a tie, the heaviest. The database chooses
+ * the `best_sets` in the same way: change both together.
+ */
 export function getBestSetForExercise(
   exercises: readonly LoggedExercise[],
   name: string,
@@ -119,7 +135,8 @@ export function getBestSetForExercise(
     if (exercise.name !== name) continue
     for (const set of exercise.sets) {
       const orm = oneRepMax(set.weight, set.reps)
-      if (orm > (best?.orm ?? 0)) best = { set, orm }
+      const isHeavier = orm === best?.orm && kilosOf(set.weight) > kilosOf(best.set.weight)
+      if (orm > (best?.orm ?? 0) || isHeavier) best = { set, orm }
     }
   }
   return best

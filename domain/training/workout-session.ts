@@ -4,12 +4,11 @@ import { repsOf } from './logged-set.ts'
 import { dayTitle, openDays, REST_TIME, type StoredDay } from './plan.ts'
 import {
   computeOverloadTip,
-  lastSessionReps,
-  numberAt,
+  NO_SUGGESTION,
   type OverloadTip,
-  type PastWorkout,
-  progressionSuggestions,
-  shareOf,
+  type Suggestion,
+  suggestionsFor,
+  type TrainedBefore,
 } from './progression.ts'
 import { type SetRecord, setTypeOf, WORK_SECONDS } from './sets.ts'
 
@@ -25,17 +24,8 @@ export interface SessionSet extends Suggestion {
   weight: string
   reps: string
   completed: boolean
-}
-
-/** The app's suggestions for a set. 0 means no suggestion. */
-interface Suggestion {
-  suggested_kg: number
-  suggested_high: number
-  /** The weight from the last workout, or the reduced weight during a deload. */
-  prev_weight: number
-  prev_reps: number
-  /** True when the suggestion is higher than the last workout's weight. */
-  is_progression: boolean
+  /** The exercise as which the set was done, if another one has replaced it since. */
+  done_as?: string
 }
 
 export interface SessionExercise {
@@ -43,12 +33,13 @@ export interface SessionExercise {
   description: string
   video_url: string
   demo_ex_id: number | null
+  cues: string | null
   technique: string | null
   /** Seconds between sets. */
   restTime: number
   linked_next: boolean
   overloadTip: OverloadTip | null
-  /** The suggestions were calculated before the history had loaded: see `suggestAgain`. */
+  /** The suggestions are missing, or were calculated before the history had loaded: see `suggestAgain`. */
   lacksHistory?: boolean
   sets: SessionSet[]
 }
@@ -76,29 +67,17 @@ export interface WorkoutSession {
   exercises: SessionExercise[]
 }
 
-/** The history and settings from which suggestions are calculated. */
-export interface TrainedBefore {
-  /** Newest first. */
-  logs: readonly PastWorkout[]
-  /** The goal of the trainee's cycle. */
-  goal?: string | null
-  deload?: Deload | null
-  /** The logs or the goal haven't loaded yet. */
-  isIncomplete?: boolean
-}
-
 export function startSession(
   stored: StoredDay,
   before: TrainedBefore,
   startTime = Date.now(),
 ): WorkoutSession {
-  const dayName = dayTitle(stored)
   const [day] = openDays([stored])
-  const suggest = suggestionsFor(dayName, before)
-  return {
-    dayName,
+  const { deload } = before
+  const session = {
+    dayName: dayTitle(stored),
     estMin: repsOf(day!.est_min),
-    deload: before.deload && { week: before.deload.week, pct: before.deload.pct },
+    deload: deload && { week: deload.week, pct: deload.pct },
     startTime,
     restRemaining: 0,
     exercises: day!.exercises.map((exercise) => ({
@@ -106,49 +85,75 @@ export function startSession(
       description: exercise.description,
       video_url: exercise.video_url,
       demo_ex_id: exercise.demo_ex_id,
+      cues: exercise.cues,
       technique: exercise.technique ?? null,
       restTime: exercise.rest_time || REST_TIME,
       linked_next: exercise.linked_next,
-      ...suggest(
-        exercise.name,
-        (before.deload?.cutSets ? deloadCutSets(exercise.sets) : exercise.sets).map(emptySet),
-      ),
+      lacksHistory: true,
+      overloadTip: null,
+      sets: (deload?.cutSets ? deloadCutSets(exercise.sets) : exercise.sets).map(emptySet),
     })),
   }
+  return suggestAgain(session, before)
 }
 
 /**
- * Replaces an exercise with another one. Keeps typed values, set types and ranges. Calculates new suggestions, and
- * drops the coach's recommended weight, which was meant for the old exercise.
+ * Replaces an exercise with another one. Sets that are done stay sets of the old one. The others keep their type and
+ * range, but not the weights, neither the coach's nor one that is already typed: they were meant for the old exercise.
  */
-export const swapExercise = (
-  old: SessionExercise,
+export function swapExercise(
+  session: WorkoutSession,
+  index: number,
   chosen: { id: number; name: string },
-  dayName: string,
   before: TrainedBefore,
-): SessionExercise => ({
-  ...old,
-  name: chosen.name,
-  video_url: '',
-  demo_ex_id: chosen.id,
-  ...suggestionsFor(dayName, before)(
-    chosen.name,
-    old.sets.map((set) => ({ ...set, recommended_kg: 0 })),
-  ),
-})
+): WorkoutSession {
+  const swapped = (old: SessionExercise): SessionExercise => ({
+    ...old,
+    name: chosen.name,
+    video_url: '',
+    demo_ex_id: chosen.id,
+    cues: null,
+    lacksHistory: true,
+    sets: old.sets.map((set) => ({
+      ...set,
+      recommended_kg: 0,
+      ...(set.completed || set.reps.trim() ? { done_as: set.done_as ?? old.name } : { weight: '' }),
+    })),
+  })
+  const exercises = session.exercises.map((exercise, i) => (i === index ? swapped(exercise) : exercise))
+  return suggestAgain({ ...session, exercises }, before)
+}
 
-/**
- * Calculates the suggestions that were made before the history had loaded. Keeps everything typed or ticked, and the
- * sets as they are.
- */
-export const suggestAgain = (session: WorkoutSession, before: TrainedBefore): WorkoutSession => ({
-  ...session,
-  exercises: session.exercises.map((exercise) =>
-    exercise.lacksHistory
-      ? { ...exercise, ...suggestionsFor(session.dayName, before)(exercise.name, exercise.sets) }
-      : exercise,
-  ),
-})
+/** Changes a set. Once it is empty, it belongs to the exercise that now stands there. */
+export function changedSet(
+  session: WorkoutSession,
+  index: number,
+  number: number,
+  change: Partial<SessionSet>,
+): WorkoutSession {
+  const changed = (old: SessionSet): SessionSet => {
+    const { done_as, ...set } = { ...old, ...change }
+    return done_as && isFilled(set) ? { ...set, done_as } : set
+  }
+  const exercises = session.exercises.with(index, {
+    ...session.exercises[index]!,
+    sets: session.exercises[index]!.sets.map((set, i) => (i === number ? changed(set) : set)),
+  })
+  return { ...session, exercises }
+}
+
+/** Calculates missing suggestions. Keeps everything typed or ticked, and the sets as they are. */
+export function suggestAgain(session: WorkoutSession, before: TrainedBefore): WorkoutSession {
+  const suggest = suggestionsFor(session.dayName, before)
+  const exercises = session.exercises.map((exercise, index, all) => {
+    if (!exercise.lacksHistory) return exercise
+    const repeated = all.slice(0, index).filter(({ name }) => name === exercise.name).length
+    const sets = suggest(exercise.name, exercise.sets, repeated)
+    const overloadTip = before.deload ? null : computeOverloadTip(sets)
+    return { ...exercise, sets, overloadTip, lacksHistory: before.isIncomplete }
+  })
+  return { ...session, exercises }
+}
 
 /** A longer time without a change, in ms, means that the trainee has left without finishing. */
 const LONGEST_PAUSE = 3 * 3_600_000
@@ -161,8 +166,12 @@ export function changedNow(session: WorkoutSession, now = Date.now()): WorkoutSe
 }
 
 /** Returns the end of a workout that is finished `now`: the last change, if the trainee left it hours ago. */
-export const endOf = ({ changedAt = 0 }: WorkoutSession, now = Date.now()): number =>
-  changedAt && now - changedAt > LONGEST_PAUSE ? changedAt : now
+export const endOf = ({ startTime, changedAt = startTime }: WorkoutSession, now = Date.now()): number =>
+  now - changedAt > LONGEST_PAUSE ? changedAt : now
+
+/** Returns how long the trainee has trained, in ms, without breaks of hours. */
+export const trainedFor = (session: WorkoutSession, now = Date.now()): number =>
+  (session.endedAt ?? endOf(session, now)) - session.startTime - (session.away ?? 0)
 
 /** Tells whether a set is completed or has typed values. Only such sets are logged, or worth keeping a workout for. */
 export const isFilled = (set: Pick<SessionSet, 'completed' | 'weight' | 'reps'>): boolean =>
@@ -176,9 +185,7 @@ export const setsWithoutReps = (session: WorkoutSession): number =>
   session.exercises.flatMap(({ sets }) => sets).filter(({ completed, reps }) => completed && !reps.trim())
     .length
 
-type BareSet = Omit<SessionSet, keyof Suggestion>
-
-function emptySet(set: SetRecord): BareSet {
+function emptySet(set: SetRecord): SessionSet {
   const set_type = setTypeOf(set)
   return {
     reps_min: set.reps_min ?? 0,
@@ -189,38 +196,6 @@ function emptySet(set: SetRecord): BareSet {
     weight: '',
     reps: '',
     completed: false,
-  }
-}
-
-/** Returns a function that adds suggestions to an exercise's sets, and a tip to the exercise. */
-function suggestionsFor(dayName: string, { logs, goal, deload, isIncomplete }: TrainedBefore) {
-  const allWeights = progressionSuggestions(dayName, logs, goal)
-  const allReps = lastSessionReps(dayName, logs)
-  const anchors = new Map(Object.entries(deload?.anchor ?? {}))
-
-  return (
-    name: string,
-    sets: readonly BareSet[],
-  ): Pick<SessionExercise, 'overloadTip' | 'lacksHistory' | 'sets'> => {
-    const weights = allWeights.get(name) ?? []
-    const reps = allReps.get(name) ?? []
-    // The reduced weight of a deload applies to all sets, warm-ups included, and gets no progression.
-    const lighter = shareOf(Number(anchors.get(name.trim()) ?? 0), deload?.pct ?? 0)
-    return {
-      overloadTip: computeOverloadTip(sets, reps, weights),
-      lacksHistory: isIncomplete,
-      sets: sets.map((set, index) => {
-        const prev_weight = lighter || numberAt(weights, index)
-        const is_progression = !lighter && prev_weight > 0 && set.set_type === 'failure'
-        return {
-          ...set,
-          prev_weight,
-          prev_reps: numberAt(reps, index),
-          is_progression,
-          suggested_kg: is_progression ? shareOf(prev_weight, 101) : set.recommended_kg,
-          suggested_high: is_progression ? shareOf(prev_weight, 102) : 0,
-        }
-      }),
-    }
+    ...NO_SUGGESTION,
   }
 }

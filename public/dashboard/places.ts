@@ -27,7 +27,8 @@ import { declarationBanner, declarationLine } from './body/declaration/banner.ts
 import { loadHealthDeclaration } from './body/declaration/signed.ts'
 import { weighStrip } from './body/measured/strip.ts'
 import { loadWeighIns } from './body/measured/weigh-ins.ts'
-import { loadPeakWeekClient, peakWeekCard } from './body/peak-week/card.ts'
+import { peakWeekCard } from './body/peak-week/card.ts'
+import { loadPeakWeekClient } from './body/peak-week/plan.ts'
 import { hasCoach } from './coach.ts'
 import { loadCardio } from './daily/cardio/clock.ts'
 import { cardioStrip } from './daily/cardio/strip.ts'
@@ -281,7 +282,7 @@ export const onReturn: readonly Return[] = [
   (_today, isNewDay) => isNewDay || reloadRows(),
   (_today, isNewDay) => isNewDay || loadWeighIns(),
   (today, isNewDay) => isNewDay || reloadCheckin(today),
-  (today, isNewDay) => isNewDay || loadPeakWeekClient(today),
+  (_today, isNewDay) => isNewDay || loadPeakWeekClient(),
   refreshChatMessages,
   reloadMeetings,
   (_today, isNewDay) => isNewDay || loadDebtCard(),

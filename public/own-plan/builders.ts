@@ -25,7 +25,7 @@ import { toast } from '../ui/toast.ts'
 import { watchUnsaved } from '../ui/unsaved.ts'
 import { currentSelf, type Self } from './self.ts'
 
-const planRequestOf = recordOf(({ row }: Self) => newPlanRequest(row.gender))
+const planRequestOf = recordOf((_self: Self) => newPlanRequest())
 export const menuRequestOf = recordOf((_self: Self) => newMenuRequest())
 
 watchUnsaved({
@@ -39,13 +39,14 @@ export const planBuilderOf = (self: Self): TemplateResult =>
   planBuilder({
     request: planRequestOf(self),
     build: planBuild(self.row.email),
-    gender: self.row.gender,
+    trainee: self.row,
     attach: { label: '📎 צרף תוכנית / תמונות (עד 5)', wanted: PDF_OR_IMAGES },
     run: () =>
       self.plan.page.requireEdit() &&
       generatePlanWithAI({
         request: planRequestOf(self),
         build: planBuild(self.row.email),
+        trainee: self.row,
         goal: self.row.goal,
         template: '',
         library: () => wholeLibrary(self.me),

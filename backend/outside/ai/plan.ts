@@ -21,11 +21,19 @@ const exercisesIn = (text: string): Exercise[] =>
     names!.split(/, (?![^(]*\))/).map((name) => ({ name, muscle: muscle! })),
   )
 
+/** Returns the chosen number of workouts, or else the one in the request, or else the usual one. */
+function workoutsIn(text: string): number {
+  const chosen = /^(\d) אימונים בשבוע/m.exec(text)
+  const asked = /^"[^"]*?(\d) (?:ימים|אימונים)/m.exec(text)
+  const usual = /: (\d) אימונים בשבוע/.exec(text)
+  return Number((chosen ?? asked ?? usual)?.[1] ?? 3)
+}
+
 export const plan: Kind = {
   of: 'plan',
   begins: 'אתה מערכת בניית תוכניות האימון של הפלטפורמה',
   answer({ text, hasFile }) {
-    const count = hasFile ? 2 : Number(/^(\d) אימונים בשבוע/m.exec(text)?.[1] ?? 3)
+    const count = hasFile ? 2 : workoutsIn(text)
     const week = WEEK.slice(0, count)
     const days = daysOf(
       week.map(([, split]) => split),

@@ -21,7 +21,7 @@ import { type Card, openCard, traineeRow } from '../trainees/opening.ts'
 import { exerciseNames } from './library.ts'
 import { planOf } from './plan.ts'
 
-const requestOf = recordOf((card: Card) => newPlanRequest(traineeRow.of(card)?.gender ?? null))
+const requestOf = recordOf((_card: Card) => newPlanRequest())
 
 /** Puts finished plans into the editor, also when the owner has left the card in the meantime. */
 export const builtPlans = deliveries<Day[]>({
@@ -47,7 +47,7 @@ export const planBuilders = (card: Card): TemplateResult => html`
   ${planBuilder({
     request: requestOf(card),
     build: buildOf(card),
-    gender: traineeRow.of(card)?.gender ?? null,
+    trainee: traineeRow.of(card) ?? {},
     placeholder: PLACEHOLDER,
     attach: { label: '📎 צרף תוכנית / תמונה', wanted: ONE_FILE },
     run: () => generatePlanWithAI(card),
@@ -61,7 +61,7 @@ async function generatePlanWithAI(card: Card): Promise<void> {
   const question = {
     request,
     files,
-    pickerLine: planPickerLine(workouts, focus),
+    pickerLine: planPickerLine(workouts, focus, traineeRow.of(card) ?? {}),
     template: hasCustomStructure(request) ? '' : defaultTemplate(),
   }
   const built = await buildFrom(box, buildOf(card), async (say) => {

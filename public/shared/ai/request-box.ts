@@ -64,10 +64,21 @@ interface Shown {
   working?: string
   build: Build
   run(): unknown
+  /** Replaces the box's own message. */
+  message?: StatusMessage | null
 }
 
 export function requestBox(box: AiRequestBox, shown: Shown): TemplateResult {
-  const { placeholder, attach, choices, button, working = '⏳ בונה...', build, run } = shown
+  const {
+    placeholder,
+    attach,
+    choices,
+    button,
+    working = '⏳ בונה...',
+    build,
+    run,
+    message = box.message,
+  } = shown
   const builds = isBuilding(build)
   return html`
     ${textArea({
@@ -91,7 +102,7 @@ export function requestBox(box: AiRequestBox, shown: Shown): TemplateResult {
       <button type="button" class="button main" aria-disabled=${builds} @click=${press(run)}>${builds ? working : button}</button>
       ${builds ? status(progressOf(build), 'busy') : price(build)}
     </div>
-    ${!builds && box.message ? status(box.message.text, box.message.kind) : nothing}`
+    ${!builds && message ? status(message.text, message.kind) : nothing}`
 }
 
 const price = (build: Build) =>

@@ -29,12 +29,12 @@ interface Form {
   typed: Typed
   problem: string | null
   /** Called after a food was saved. */
-  added?(): unknown
+  added?(name: string): unknown
 }
 
 const nothingTyped: Typed = { name: '', calories: null, protein: null, carbs: null, fat: null, unit_g: null }
 
-export function openFoodAdd(person: Person, name: string, added?: () => unknown): void {
+export function openFoodAdd(person: Person, name: string, added?: (name: string) => unknown): void {
   const title = '➕ מוצר חדש למאגר שלי'
   const form = { person, typed: { ...nothingTyped, name }, problem: null, added } as Form
   form.sheet = openSheet({ title, layout: 'side' }, () => view(form))
@@ -116,7 +116,7 @@ async function saveCoachFood(form: Form): Promise<void> {
   const answer = await storeRow('coach_foods', key, food, { ifNew: {} })
   const problem = refusal(answer, 'המוצר לא נשמר')
   await settle(form, problem, `"${name}" נוסף למאגר שלך ✓`)
-  if (problem === null) form.added?.()
+  if (problem === null) form.added?.(name)
 }
 
 /** Deletes the food from the library. Menus that contain it keep its values. */

@@ -7,7 +7,7 @@ import { type Build, isBuilding, priceOf } from '../ai/builds.ts'
 import { type AiRequestBox, type Attaching, requestBox } from '../ai/request-box.ts'
 import { renderGoalSwitch } from '../menu-editor/goal.ts'
 import type { EditedMenu } from '../menu-editor/menu.ts'
-import type { MenuRequest } from './build.ts'
+import { type MenuRequest, messageOf } from './build.ts'
 
 const PLACEHOLDER =
   'תאר את המטרה, למשל "בניית מסה לגבר 3 ארוחות ביום". ה-AI יבנה תפריט מלא, עם חלופות למקורות החלבון, הפחמימה והשומן של כל ארוחה.'
@@ -46,6 +46,7 @@ export const menuBuilder = ({
           button: '✨ בנה תפריט',
           build,
           run,
+          message: messageOf(request, menu),
         })}
       </div>`,
   })

@@ -11,6 +11,18 @@ import { goalForBuild } from '../menu-editor/goal.ts'
 import { type EditedMenu, isUnsaved } from '../menu-editor/menu.ts'
 import type { BuiltMenu } from './answer.ts'
 
+/** Ends the message about a new menu until that is saved. */
+const WAITS = ' — עוד לא נשמר: לחץ "שמור תפריט"'
+
+/** Returns the form's message. Once the new menu is saved, it no longer asks for that. */
+export const messageOf = (
+  { message }: Pick<AiRequestBox, 'message'>,
+  menu: EditedMenu,
+): StatusMessage | null =>
+  message?.text.endsWith(WAITS) && !isUnsaved(menu)
+    ? { text: message.text.slice(0, -WAITS.length), kind: 'ok' }
+    : message
+
 /** The request form. Each opening of a trainee's card has its own. */
 export interface MenuRequest extends AiRequestBox {
   /** Also asks for alternative meals that the trainee can choose from. */
@@ -95,8 +107,7 @@ function tellDone(
 ): void {
   if (how === 'waits') {
     // Another version was saved during the build, and the user chose to keep it.
-    const waits = `${summary} — עוד לא נשמר: לחץ "שמור תפריט"`
-    tell(isUnsaved(menu) ? waits : 'נשאר התפריט השמור', 'warn')
+    tell(isUnsaved(menu) ? summary + WAITS : 'נשאר התפריט השמור', 'warn')
     return
   }
   tell(summary, isOff ? 'warn' : 'ok')

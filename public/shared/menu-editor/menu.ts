@@ -87,9 +87,9 @@ export interface MenuPage {
   library: LateLibrary<Library>
   /**
    * Opens the form for a food that the library lacks, or shows a notice on pages without that form. `added` is called
-   * once the food is in the library.
+   * with the name under which the food is in the library.
    */
-  addFood(name: string, added?: () => unknown): void
+  addFood(name: string, added?: (name: string) => unknown): void
   targets(): MenuTargets
   /** Puts the targets into the profile form and stores them. Returns an error message, or null. */
   setTargets(targets: Values): Promise<string | null>

@@ -113,7 +113,7 @@ async function swap(
   const name = typed.trim()
   const offer = `"${name}" אינו במאגר.\n\nלהוסיף אותו למאגר שלך עם ערכים תזונתיים?\nכך הוא יהיה זמין בכל תפריט.`
   if (!menu.page.isOpen()) return
-  const swapAgain = () => swap(menu, meal, index, name, change)
+  const swapAgain = (added: string) => swap(menu, meal, index, added, change)
   if (unknown && (await ask(offer, { yes: 'הוסף למאגר', no: 'אמלא ידנית' })))
     menu.page.addFood(name, swapAgain)
   else if (problem) toast(problem, 'err')

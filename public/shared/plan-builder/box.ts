@@ -1,6 +1,11 @@
 /** The form for having the AI build a whole new training plan. It is shown below the current plan. */
 import { html, type TemplateResult } from 'lit-html'
-import { FOCUS_HE, recommendedWorkouts, WORKOUTS_A_WEEK } from '../../../domain/training/plan-request.ts'
+import {
+  FOCUS_HE,
+  type PlannedFor,
+  recommendedWorkouts,
+  WORKOUTS_A_WEEK,
+} from '../../../domain/training/plan-request.ts'
 import { selectField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { type Build, isBuilding, priceOf } from '../ai/builds.ts'
@@ -15,10 +20,10 @@ const FOCUSES = Object.entries({ ...FOCUS_HE, arms_chest: 'ידיים + חזה' 
 /** Select fields for the plan's emphasis and the number of workouts a week. */
 export function planPickers(
   request: PlanRequest,
-  gender: string | null,
+  trainee: PlannedFor,
   focuses: readonly (readonly [key: string, name: string])[] = FOCUSES,
 ): TemplateResult {
-  const recommended = recommendedWorkouts(gender)
+  const recommended = recommendedWorkouts(trainee)
   return html`
     <div class="grid" style="--min: 176px">
       ${selectField({
@@ -31,7 +36,7 @@ export function planPickers(
       })}
       ${selectField({
         label: 'אימונים בשבוע',
-        value: request.workouts,
+        value: request.workouts ?? recommended,
         choices: WORKOUTS_A_WEEK.map((count): [number, string] => [
           count,
           `${count} אימונים${count === recommended ? ' — מומלץ' : ''}`,
@@ -46,7 +51,7 @@ export function planPickers(
 interface PlanBuilder {
   request: PlanRequest
   build: Build
-  gender: string | null
+  trainee: PlannedFor
   attach: Attaching
   run(): unknown
   /** This page's other ways to create a plan, shown below the form. */
@@ -57,7 +62,7 @@ interface PlanBuilder {
 export function planBuilder({
   request,
   build,
-  gender,
+  trainee,
   attach,
   run,
   more,
@@ -71,7 +76,7 @@ export function planBuilder({
     summary: isBuilding(build) ? '⏳ בונה...' : priceOf(build),
     body: () => html`
       <div class="stack">
-        ${planPickers(request, gender)}
+        ${planPickers(request, trainee)}
         ${requestBox(request, {
           placeholder,
           attach,

@@ -8,8 +8,8 @@ import type { AnsweredPlan } from '../../../domain/training/plan-answer.ts'
 import {
   hasCustomStructure,
   isPowerlifting,
+  type PlannedFor,
   planPickerLine,
-  recommendedWorkouts,
 } from '../../../domain/training/plan-request.ts'
 import type { Build, Built } from '../ai/builds.ts'
 import { type AiRequestBox, buildFrom, emptyBox, type StatusMessage } from '../ai/request-box.ts'
@@ -17,16 +17,13 @@ import type { Charge } from '../credits/wallet.ts'
 
 /** The request form. Each opening of a trainee's card has its own. */
 export interface PlanRequest extends AiRequestBox {
-  workouts: number
+  /** Null while nobody has chosen a number: then the request's own number counts. */
+  workouts: number | null
   /** A key of `FOCUS_HE`, or empty for no emphasis. */
   focus: string
 }
 
-export const newPlanRequest = (gender: string | null): PlanRequest => ({
-  ...emptyBox(),
-  workouts: recommendedWorkouts(gender),
-  focus: '',
-})
+export const newPlanRequest = (): PlanRequest => ({ ...emptyBox(), workouts: null, focus: '' })
 
 export const planBuild = (email: string): Build => ({
   email,
@@ -38,8 +35,7 @@ export const planBuild = (email: string): Build => ({
 interface PlanOrder<Delivered> {
   request: PlanRequest
   build: Build
-  /** Further facts about the trainee for the AI. */
-  about?: string
+  trainee: PlannedFor
   /** The coach's default week, which the AI follows. Empty if there is none. */
   template: string
   /** Whether the plan follows the rules for powerlifting. */
@@ -59,10 +55,9 @@ interface PlanOrder<Delivered> {
 export function orderPlan<Delivered>(
   order: PlanOrder<Delivered>,
 ): Promise<Built<{ plan: AnsweredPlan; delivered: Delivered }> | null> {
-  const { request, build, about, template, isForPowerlifting, working, library, deliver } = order
+  const { request, build, trainee, template, isForPowerlifting, working, library, deliver } = order
   const { text, files, workouts, focus } = request
-  const picked = planPickerLine(workouts, focus)
-  const pickerLine = about ? `${picked}\n${about}` : picked
+  const pickerLine = planPickerLine(workouts, focus, trainee)
   const question = { request: text.trim(), files, pickerLine, template, isForPowerlifting }
   const exercises = library()
   return buildFrom(request, { ...build, needs: exercises }, async (say, charge) => {
@@ -75,7 +70,8 @@ export function orderPlan<Delivered>(
   })
 }
 
-interface AskedPlan extends Pick<PlanOrder<void>, 'request' | 'build' | 'template' | 'library' | 'deliver'> {
+interface AskedPlan
+  extends Pick<PlanOrder<void>, 'request' | 'build' | 'trainee' | 'template' | 'library' | 'deliver'> {
   goal: string | null
   /** Shows the result to the user, whatever screen is open by then. */
   tell(text: string, kind: StatusMessage['kind']): void

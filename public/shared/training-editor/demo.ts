@@ -1,7 +1,7 @@
 /** Two dialogs for an exercise's demo video: choosing one from the library, and previewing it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
-import { cuesOf, resolveExerciseMedia } from '../../../domain/training/exercise-media.ts'
+import { cuesOf, NO_DEMO, resolveExerciseMedia } from '../../../domain/training/exercise-media.ts'
 import { demoChoices } from '../../../domain/training/exercise-search.ts'
 import type { Day, Exercise } from '../../../domain/training/plan.ts'
 import { safeVideoAddress } from '../../../domain/training/video-address.ts'
@@ -44,7 +44,7 @@ const pickerView = (picker: Picker): TemplateResult => html`
       },
     })}</span>
     ${
-      picker.exercise.video_url
+      picker.exercise.cues || resolveExerciseMedia(picker.exercise, picker.plan.page.library.now())
         ? html`<button class="button" @click=${() => clearDemoVideo(picker)}>✕ נקה</button>`
         : nothing
     }
@@ -83,9 +83,9 @@ function setDemoVideo({ id, video, cues }: LibraryExercise, picker: Picker): voi
   void picker.sheet?.close()
 }
 
-/** Removes the video and its cues, which describe the video's exercise. The next save adds the exercise's own cues. */
+/** Removes the video and its cues, whether the coach chose them or they were matched by name. */
 function clearDemoVideo(picker: Picker): void {
-  const none = { video_url: '', demo_ex_id: null, cues: null }
+  const none = { video_url: '', demo_ex_id: NO_DEMO, cues: null }
   setDemo(picker, none)
   picker.exercise = { ...picker.exercise, ...none }
   changed()

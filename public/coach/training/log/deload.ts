@@ -15,7 +15,6 @@ const START = `להפעיל שבוע דילאוד?
 · אחריו חזרה אוטומטית לנפח מלא: 85% → 90% → 95% → 100%.
 · משקלי השיא מצולמים עכשיו — הם הבסיס לכל החישוב.`
 
-/** The database calculates the weights from the workout logs, so none are sent. */
 export async function startDeload(card: Card): Promise<void> {
   const { email } = card
   if (!requireEdit()) return
@@ -23,12 +22,8 @@ export async function startDeload(card: Card): Promise<void> {
   if (!(await ask(START, { yes: 'הפעל' }))) return
   const { data, error } = await sb.rpc('start_deload', { p_client: email })
   if (error) return toast(`ההפעלה נכשלה: ${error.message}`, 'err')
-  const { start_date, anchor, exercises } = data as {
-    start_date: string
-    anchor?: object
-    exercises?: number
-  }
-  changeTrainee(email, { deload: { start_date, anchor: anchor ?? {} } })
+  const { start_date, exercises } = data as { start_date: string; exercises: number }
+  changeTrainee(email, { deload: { start_date } })
   if (exercises) toast(`דילאוד הופעל · ${counted(exercises, 'תרגיל אחד צולם', 'תרגילים צולמו')}`)
   else toast('דילאוד הופעל — אין עדיין היסטוריה לצילום', 'err')
   await workouts.load(card)

@@ -2,32 +2,46 @@ import { expect, test } from 'vitest'
 import { trainingCycle } from './training-cycle.ts'
 
 const START = '2026-03-01'
-const on = (log_date: string, total_volume: number | null) => ({ log_date, total_volume })
+const on = (log_date: string, total_volume: number | null, day_name = 'רגליים') => ({
+  log_date,
+  total_volume,
+  day_name,
+  exercises: [],
+})
 const trainee = (deload: object | null = null) => ({
   training_cycle_start: START,
   coaching_start: '2026-01-01',
   deload,
 })
 
-test('a finished week is compared with the last week before it in which the trainee trained in this cycle', () => {
-  const logs = [on('2026-03-23', 900), on('2026-03-10', 600), on('2026-03-08', 400.4), on('2026-02-28', 9000)]
+test('a decline is one of the same plan day, whatever else was trained in its week', () => {
+  const logs = [
+    on('2026-03-23', 900),
+    on('2026-03-17', 950),
+    on('2026-03-10', 600, 'גב'),
+    on('2026-03-08', 1000),
+    on('2026-02-28', 9000),
+  ]
   const cycleOn = (today: string) => trainingCycle(trainee(), logs, today)
-  const second = { week: 2, volume: 1000, fell: false }
-  expect(cycleOn('2026-03-28')).toMatchObject({
+  expect(cycleOn('2026-03-23')).toMatchObject({
     week: 4,
-    weeks: [second, { week: 4, volume: 900, fell: false }],
-    advice: null,
-  })
-  expect(cycleOn('2026-03-29')).toMatchObject({
-    week: 5,
-    weeks: [second, { week: 4, volume: 900, fell: true }],
+    weeks: [
+      { week: 2, volume: 1600, fell: false },
+      { week: 3, volume: 950, fell: false },
+      { week: 4, volume: 900, fell: true },
+    ],
     advice: 'ירידה בביצועים בשבוע 4',
   })
-})
-
-test('a week in which the sets were only ticked is not a decline', () => {
-  const cycle = trainingCycle(trainee(), [on('2026-03-10', 0), on('2026-03-02', 1000)], '2026-03-17')
-  expect(cycle).toMatchObject({ weeks: [{ fell: false }, { volume: 0, fell: false }], advice: null })
+  // After three weeks without a workout there is nothing to recover from.
+  expect(cycleOn('2026-04-13')).toMatchObject({ advice: null })
+  // Weeks with fewer days are no decline.
+  const stronger = [
+    on('2026-03-23', 1100),
+    on('2026-03-17', 1050),
+    on('2026-03-16', 600, 'גב'),
+    on('2026-03-10', 1000),
+  ]
+  expect(trainingCycle(trainee(), stronger, '2026-03-30')).toMatchObject({ advice: null })
 })
 
 test.each([
@@ -42,7 +56,7 @@ test.each([
   ['2026-05-23', null, 'שבוע 12 — חלון דילאוד 8-12', false],
   ['2026-05-24', null, null, false],
 ])('on %s, with a deload from %s, the advice is %s', (today, start_date, advice, isDeloadOver) => {
-  const cycle = trainingCycle(trainee(start_date ? { start_date } : null), [on(START, 100)], today)
+  const cycle = trainingCycle(trainee(start_date ? { start_date } : null), [on(today, 100)], today)
   expect(cycle).toMatchObject({ advice, isDeloadOver })
 })
 

@@ -10,6 +10,7 @@ import {
   deloadState,
   weekSince,
 } from '../../../../domain/training/cycle-weeks.ts'
+import { detectDeload, isRested } from '../../../../domain/training/decline.ts'
 import type { Trainee } from '../../state.ts'
 
 /** A deload is due in these weeks since the last one, or since the cycle started. */
@@ -21,10 +22,7 @@ export interface CycleWeek {
   week: number
   /** The volume of all its workouts, in whole kilograms. */
   volume: number
-  /**
-   * The volume is lower than in the previous week with a workout. False for the current week, which isn't over, and
-   * without any volume: the trainee only ticked the sets.
-   */
+  /** In this week, the volume of a plan day fell for the second time in a row. */
   fell: boolean
 }
 
@@ -35,7 +33,7 @@ export interface TrainingCycle {
   /** There was a deload, and it has ended. */
   isDeloadOver: boolean
   /**
-   * A deload is due by the number of weeks. Not forever: without a cycle of its own, training counts from the first day
+   * A deload is due by the number of weeks, for somebody who trains. Not forever: without a cycle of its own, training counts from the first day
    * of the coaching, and a warning that never ends is no longer read.
    */
   isDue: boolean
@@ -46,40 +44,38 @@ export interface TrainingCycle {
 /** Returns null if the cycle's first day is unknown. `logs`: newest first. */
 export function trainingCycle(
   trainee: Cycle & Pick<Trainee, 'deload'>,
-  logs: readonly { log_date: string; total_volume: number | null }[],
+  logs: Parameters<typeof detectDeload>[0],
   today = currentDay(),
 ): TrainingCycle | null {
   const start = cycleStart(trainee, logs)
   if (!start) return null
+  const ofCycle = logs.filter(({ log_date }) => log_date >= start)
   const volumes = new Map<number, number>()
-  for (const { log_date, total_volume } of logs) {
+  for (const { log_date, total_volume } of ofCycle) {
     const week = weekSince(start, log_date) + 1
-    if (week > 0) volumes.set(week, (volumes.get(week) ?? 0) + (total_volume ?? 0))
+    volumes.set(week, (volumes.get(week) ?? 0) + (total_volume ?? 0))
   }
-  const sums = [...volumes]
+  const decline = detectDeload(ofCycle, today)
+  const fellIn = decline && weekSince(start, decline.date) + 1
+  const weeks = [...volumes]
     .sort(([a], [b]) => a - b)
-    .map(([week, volume]) => ({ week, volume: Math.round(volume) }))
-  const week = currentWeek(start, today)
-  const weeks = sums.map((sum, index) => ({
-    ...sum,
-    fell: sum.week < week && sum.volume > 0 && sum.volume < (sums[index - 1]?.volume ?? 0),
-  }))
+    .map(([week, volume]) => ({ week, volume: Math.round(volume), fell: week === fellIn }))
 
   const deload = deloadState(trainee.deload, today)
   const deloadBegan = deloadStart(trainee.deload)
   const hadDeload = deloadBegan > start
   const weekSinceRest = currentWeek(hadDeload ? deloadBegan : start, today)
-  const isDue = !deload && weekSinceRest >= DUE_FROM && weekSinceRest <= DUE_UNTIL
-  const last = weeks.findLast((past) => past.week < week)
+  const isDue =
+    !deload && !isRested(logs[0]?.log_date, today) && weekSinceRest >= DUE_FROM && weekSinceRest <= DUE_UNTIL
   return {
-    week,
+    week: currentWeek(start, today),
     weeks,
     deload,
     isDeloadOver: deloadBegan !== '' && weekSince(deloadBegan, today) >= DELOAD_FACTORS.length,
     isDue,
     advice:
-      !deload && last?.fell
-        ? `ירידה בביצועים בשבוע ${last.week}`
+      !deload && fellIn
+        ? `ירידה בביצועים בשבוע ${fellIn}`
         : isDue
           ? `שבוע ${weekSinceRest}${hadDeload ? ' מאז הדילאוד האחרון' : ''} — חלון דילאוד 8-12`
           : null,

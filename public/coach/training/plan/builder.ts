@@ -24,7 +24,7 @@ import { payWhenStored } from '../../unsaved-charges.ts'
 import { openPhotoPlanModal } from '../photo-plan/window.ts'
 import { handOverDays, mayTakeDays } from './plan.ts'
 
-export const planRequestOf = recordOf((card: Card): PlanRequest => newPlanRequest(card.trainee.gender))
+export const planRequestOf = recordOf((_card: Card): PlanRequest => newPlanRequest())
 
 watchUnsaved({
   isUnsaved: () => cardIsOpen() && (isUnsent(planRequestOf(openCard())) || isTemplateUnsaved(openCard())),
@@ -35,7 +35,7 @@ export const planBuilders = (card: Card): TemplateResult => html`
   ${planBuilder({
     request: planRequestOf(card),
     build: planBuild(card.email),
-    gender: card.trainee.gender,
+    trainee: card.trainee,
     attach: { label: '📎 צרף תוכנית / תמונות (עד 5)', wanted: PDF_OR_IMAGES },
     run: () => buildPlanFor(card),
     more: fromPhotos(card),
@@ -54,6 +54,7 @@ export async function buildPlanFor(card: Card): Promise<boolean> {
   return generatePlanWithAI({
     request: planRequestOf(card),
     build: planBuild(card.email),
+    trainee: card.trainee,
     goal: formOf(card).typed.goal,
     template: defaultTemplate(),
     library: () => wholeLibrary(me),

@@ -21,6 +21,7 @@ import { type Card, openCardOf } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { buildMenuFor, mayTakeMenu, menuRequestOf } from '../../food/menu/builder.ts'
 import { menuOf } from '../../food/menu/menu.ts'
+import { formOf } from '../../trainee/profile/form.ts'
 import { buildPlanFor, planRequestOf } from '../plan/builder.ts'
 import { mayTakeDays, planOf } from '../plan/plan.ts'
 
@@ -47,7 +48,9 @@ interface QuickGen {
 
 export function openQuickGen(card: Card): void {
   if (!requireEdit()) return
-  const quick: QuickGen = { card, goal: 'mass', days: 4, limits: '', since: null, message: null }
+  const current = formOf(card).typed.goal
+  const [goal] = GOALS.find(([key]) => key === current) ?? GOALS[0]
+  const quick: QuickGen = { card, goal, days: 4, limits: '', since: null, message: null }
   const note = 'המוח השני שלך — בונה אימון + תפריט מלאים בשניות'
   quick.sheet = openSheet({ title: '🧠 המאמן השני', note }, () => view(quick))
 }
@@ -129,7 +132,7 @@ async function runQuickGen(quick: QuickGen): Promise<void> {
     : 'kept'
   await sheet!.close()
   jumpTo('training')
-  if (how === 'kept') toast('התוכניות בעורכים — ערוך ושמור ידנית', 'info', { seconds: 5 })
+  if (how === 'kept') toast(keptWords(plan, menu), 'info', { seconds: 5 })
   if (how === 'saved') toast(savedWords(card, plan, menu), 'ok', { seconds: 5 })
   if (how === 'failed') toast('התוכנית נבנתה אבל לא נשמרה — לחץ "שמור"', 'err', { seconds: 6 })
 }
@@ -167,6 +170,13 @@ async function save(card: Card, plan: boolean, menu: MenuEnded): Promise<'saved'
   const isMenuSaved = menu !== 'waits' || (await saveNutrition(menuOf(card), !card.isDeputy))
   if (isPlanSaved === null) return null
   return isPlanSaved && isMenuSaved ? 'saved' : 'failed'
+}
+
+/** A menu that has saved itself is with the trainee already. */
+function keptWords(plan: boolean, menu: MenuEnded): string {
+  const both = plan && menu === 'waits'
+  const where = both ? 'התוכניות בעורכים' : plan ? 'תוכנית האימונים בעורך' : 'התפריט בעורך'
+  return `${menu && menu !== 'waits' ? 'התפריט כבר אצל המתאמן. ' : ''}${where} — ערוך ושמור ידנית`
 }
 
 function savedWords({ isDeputy }: Card, plan: boolean, menu: MenuEnded): string {

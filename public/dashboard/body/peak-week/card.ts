@@ -1,53 +1,15 @@
 /** Shows today's exact amounts in the week before a competition, and the days until the stage. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { daysBetween } from '../../../../domain/calendar.ts'
-import { recordIn, textOf } from '../../../../domain/json.ts'
-import { sb } from '../../../backend.ts'
-import { mapAnswer, reading } from '../../../rows/reading.ts'
 import { weekdayDate } from '../../../ui/dates.ts'
 import { fold } from '../../../ui/fold.ts'
 import { where } from '../../go.ts'
 import type { AppSection } from '../../parts.ts'
-import { app, asTrainee, type Today } from '../../state.ts'
+import { app, type Today } from '../../state.ts'
 import './peak-week.css'
-
-/** Amounts, exactly as the coach typed them. */
-type PeakDay = Partial<Record<(typeof AMOUNTS)[number], string>>
-const AMOUNTS = ['sodium_mg', 'protein_g', 'carbs_g', 'fat_g', 'water_l', 'menu'] as const
-
-interface PeakWeek {
-  start: string | null
-  stage: string | null
-  days: readonly (PeakDay | null)[]
-}
-
-const peakWeek = reading(async (_: Today) =>
-  mapAnswer(
-    await asTrainee((email) =>
-      sb
-        .from('peak_week_plans')
-        .select('peak_week_start,stage_date,days')
-        .eq('client_email', email)
-        .maybeOne(),
-    ),
-    (row): PeakWeek | null =>
-      row && {
-        start: row.peak_week_start,
-        stage: row.stage_date,
-        days: Array.isArray(row.days) ? row.days.map(readDay) : [],
-      },
-  ),
-)
-
-const readDay = (stored: unknown): PeakDay | null =>
-  stored ? Object.fromEntries(AMOUNTS.map((amount) => [amount, textOf(recordIn(stored)[amount])])) : null
+import { isPeaking, type PeakDay, peakDayOn, peakWeek } from './plan.ts'
 
 export const peakWeekCard: AppSection = { id: 'peak-week-client-card', view }
-
-const isPeaking = (): boolean => app.clientData?.goal === 'peak_week'
-
-export const loadPeakWeekClient = async (today: Today): Promise<unknown> =>
-  isPeaking() && peakWeek.load(today)
 
 /**
  * Renders one line, so that the tab's own subject stays on the first screen. Only the nutrition tab always shows the
@@ -55,14 +17,12 @@ export const loadPeakWeekClient = async (today: Today): Promise<unknown> =>
  */
 function view(today: Today): TemplateResult | null {
   if (!isPeaking()) return null
-  peakWeek.begin(today) // the coach may have set this goal since the app opened
-  if (peakWeek.failure(today))
-    return html`<section id="peak-week-client-card" class="card">${peakWeek.view(today, 'הפייק וויק לא נטען', () => nothing)}</section>`
-  const plan = peakWeek.of(today)
-  if (!plan?.start) return null
-  const index = daysBetween(plan.start, today.date)
-  const day = index >= 0 && index < 7 ? plan.days[index] : null
-  if (!day) return null
+  peakWeek.begin(app) // the coach may have set this goal since the app opened
+  if (peakWeek.failure(app))
+    return html`<section id="peak-week-client-card" class="card">${peakWeek.view(app, 'הפייק וויק לא נטען', () => nothing)}</section>`
+  const peak = peakDayOn(today.date)
+  if (!peak) return null
+  const { day, index, stage } = peak
   const amounts = amountsOf(day)
   const isAtFood = where.tab === 'nutrition'
   return html`
@@ -74,7 +34,7 @@ function view(today: Today): TemplateResult | null {
         level: 2,
         action: html`<b class="chip gold">יום ${index + 1} מתוך 7</b>`,
         body: () => html`
-          ${untilStage(plan.stage, today)}
+          ${untilStage(stage, today)}
           ${isAtFood ? nothing : amounts}
           ${day.menu?.trim() ? html`<div class="written"><h3>📋 תפריט היום</h3><p class="lines">${day.menu.trim()}</p></div>` : nothing}`,
       })}

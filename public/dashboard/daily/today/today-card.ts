@@ -6,7 +6,7 @@ import { longDate } from '../../../ui/dates.ts'
 import { keepInView } from '../../../ui/keep-in-view.ts'
 import { contentIsLocked, mayRenew, periodWords } from '../../app/coaching/period.ts'
 import { hasCoach, isSelfServe, NO_COACH } from '../../coach.ts'
-import { foodReading, getRemaining, targetOf } from '../../food/day/day.ts'
+import { foodReading, getRemaining, targetsOn } from '../../food/day/day.ts'
 import { switchTab } from '../../go.ts'
 import type { AppSection } from '../../parts.ts'
 import { logs, plan, trainingPlanLocal, workoutLogs } from '../../read.ts'
@@ -25,7 +25,7 @@ const workoutStreak = (today: Today): number =>
 function view(today: Today): TemplateResult {
   const hasTrained = workoutLogs().some(({ log_date }) => log_date === today.date)
   const left = caloriesLeft(today)
-  const tiles = [food(left), steps(), streak(workoutStreak(today))]
+  const tiles = [food(today, left), steps(), streak(workoutStreak(today))]
   return html`
     <section id="today-card" class="card glow">
       <header><h2>${greeting()}</h2><span class="quiet">${longDate(today.date)}</span></header>
@@ -57,7 +57,7 @@ function greeting(): string {
 
 /** Null without a target, or while today's food log hasn't loaded. */
 const caloriesLeft = (today: Today): number | null =>
-  targetOf('calories') && foodReading(today) === 'read' ? getRemaining(today.date).calories : null
+  targetsOn(today.date).calories && foodReading(today) === 'read' ? getRemaining(today.date).calories : null
 
 const hasPlan = (): boolean => trainingPlanLocal().length > 0
 
@@ -72,8 +72,8 @@ function workout(hasTrained: boolean): Tile {
   return [label, 'אין תוכנית', isSelfServe() ? 'בנה לעצמך' : hasCoach() ? 'פנה למאמן' : '', 'accent']
 }
 
-function food(left: number | null): Tile {
-  const target = targetOf('calories')
+function food({ date }: Today, left: number | null): Tile {
+  const target = targetsOn(date).calories
   if (!target) return ['🍽️ תזונה', '—', 'לא הוגדר יעד', 'calm']
   const more = `מתוך ${number(target)} קק"ל`
   return left === null

@@ -4,9 +4,11 @@
  */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { WATER } from '../../../../domain/nutrition/eaten.ts'
+import { energyOf } from '../../../../domain/nutrition/macro-score.ts'
 import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
+import { isPeaking, peakDayOn, peakWeek } from '../../body/peak-week/plan.ts'
 import { app, asTrainee, type Reading, type Today } from '../../state.ts'
 import { allRows, type FoodRow, foodRows, isSameRow, keptRows, setRows, storedRow } from './rows.ts'
 import { sendUnsaved } from './save.ts'
@@ -14,6 +16,7 @@ import { sendUnsaved } from './save.ts'
 const day = reading(async ({ date }: Today) => {
   restore()
   const before = allRows().filter(({ state }) => state === 'stored')
+  if (isPeaking()) await peakWeek.answer(app) // it sets the day's targets
   const answer = await asTrainee((email) =>
     sb
       .from('food_logs')
@@ -80,8 +83,24 @@ const TARGETS = {
   fat: 'target_fat',
 } as const
 
-/** The coach's target for a day, or 0 without one. */
-export const targetOf = (value: keyof Values): number => Number(app.clientData?.[TARGETS[value]]) || 0
+const readAmount = (typed = ''): number => Number(typed.replace(',', '')) || 0
+
+/**
+ * Returns a day's targets, 0 where there is none. In the week before a competition these are the exact amounts of that
+ * day, and the calories follow from them.
+ */
+export function targetsOn(date: string): Values {
+  const daily = Object.fromEntries(
+    VALUES.map((value) => [value, Number(app.clientData?.[TARGETS[value]]) || 0]),
+  ) as unknown as Values
+  const peak = peakDayOn(date)?.day
+  if (!peak) return daily
+  const protein = readAmount(peak.protein_g) || daily.protein
+  const carbs = readAmount(peak.carbs_g) || daily.carbs
+  const fat = readAmount(peak.fat_g) || daily.fat
+  const calories = protein && carbs && fat ? energyOf({ protein, carbs, fat }) : daily.calories
+  return { calories, protein, carbs, fat }
+}
 
 /**
  * Returns what is left of the targets, negative once they are exceeded. Both numbers are rounded first, so that the
@@ -89,7 +108,8 @@ export const targetOf = (value: keyof Values): number => Number(app.clientData?.
  */
 export function getRemaining(date: string): Values {
   const rows = foodRows(date)
+  const targets = targetsOn(date)
   const left = (value: keyof Values) =>
-    Math.round(targetOf(value)) - Math.round(rows.reduce((sum, row) => sum + row[value], 0))
+    Math.round(targets[value]) - Math.round(rows.reduce((sum, row) => sum + row[value], 0))
   return Object.fromEntries(VALUES.map((value) => [value, left(value)])) as unknown as Values
 }

@@ -3,15 +3,17 @@
  * target.
  */
 import { macroSum, VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
-import { targetOf } from './day.ts'
+import type { Today } from '../../state.ts'
+import { targetsOn } from './day.ts'
 import type { Tile } from './tiles.ts'
 
-export function eatenOf(tiles: readonly Tile[]): { eaten: Values; target: Values } {
+export function eatenOf({ date }: Today, tiles: readonly Tile[]): { eaten: Values; target: Values } {
+  const targets = targetsOn(date)
   const all = macroSum(tiles.map(({ totals }) => totals))
   return {
     eaten: macroSum(tiles.filter(({ isEaten }) => isEaten).map(({ totals }) => totals)),
     target: Object.fromEntries(
-      VALUES.map((value) => [value, targetOf(value) || all[value]]),
+      VALUES.map((value) => [value, targets[value] || all[value]]),
     ) as unknown as Values,
   }
 }

@@ -44,7 +44,7 @@ const SUMS: readonly (readonly [value: keyof Values, label: string, colour: stri
 ]
 
 function daySummary(today: Today, tiles: readonly Tile[]): TemplateResult {
-  const { eaten, target } = eatenOf(tiles)
+  const { eaten, target } = eatenOf(today, tiles)
   const isKnown = foodReading(today) === 'read'
   return html`
     <section class="card eaten">

@@ -9,7 +9,7 @@ import type { AppSection } from '../../parts.ts'
 import { menu } from '../../read.ts'
 import { app, type Today } from '../../state.ts'
 import { buildYourself } from '../../training/builder/section.ts'
-import { targetOf } from './day.ts'
+import { targetsOn } from './day.ts'
 import './food.css'
 import { loadLibraries } from './libraries.ts'
 import { menuView } from './menu-view.ts'
@@ -39,7 +39,8 @@ function view(today: Today): TemplateResult {
 
 function body(today: Today, meals: readonly Meal[]): unknown {
   const hasMenu = meals.length > 0
-  const hasTargets = targetOf('calories') > 0 || targetOf('protein') > 0
+  const { calories, protein } = targetsOn(today.date)
+  const hasTargets = calories > 0 || protein > 0
   if (!hasMenu && !hasTargets)
     return isSelfServe()
       ? empty({ icon: '🥗', text: 'עוד אין לך תפריט', action: buildYourself })

@@ -26,7 +26,7 @@ export function shareTile(today: Today, tiles: readonly Tile[]): TemplateResult 
     >
       <span class="icon" aria-hidden="true">🍽️</span>
       <b>סיכום יומי<span class="unseen"> — צור תמונה לשיתוף</span></b>
-      <span class="quiet" aria-hidden="true">${number(Math.round(eatenOf(tiles).eaten.calories))} קק"ל · <bdi>${done}/${tiles.length}</bdi></span>
+      <span class="quiet" aria-hidden="true">${number(Math.round(eatenOf(today, tiles).eaten.calories))} קק"ל · <bdi>${done}/${tiles.length}</bdi></span>
       <b class="strip open" aria-hidden="true">📸 צור תמונה</b>
     </button>`
 }
@@ -51,7 +51,7 @@ function streakOf(today: Today): number {
 
 async function openDayShare(today: Today, tiles: readonly Tile[]): Promise<void> {
   toast('מכין תמונה…', 'info', { seconds: 4 })
-  const { eaten, target } = eatenOf(tiles)
+  const { eaten, target } = eatenOf(today, tiles)
   const streak = streakOf(today)
   const day = {
     calories: eaten.calories,

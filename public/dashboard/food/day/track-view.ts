@@ -13,7 +13,7 @@ import { toast } from '../../../ui/toast.ts'
 import { loadAndOpen } from '../../soon.ts'
 import type { Today } from '../../state.ts'
 import { dayCards } from './cards.ts'
-import { eatenFoods, foodDayAnswer, foodReading, targetOf } from './day.ts'
+import { eatenFoods, foodDayAnswer, foodReading, targetsOn } from './day.ts'
 import { manualFood } from './manual-food.ts'
 import { searchRow } from './search-row.ts'
 import './track.css'
@@ -61,10 +61,11 @@ const BARS: readonly (readonly [value: keyof Values, label: string, unit: string
 /** Compares with the coach's targets only. A value without a target is shown alone. */
 function bars(today: Today, sum: Values): TemplateResult {
   const isKnown = foodReading(today) === 'read'
+  const targets = targetsOn(today.date)
   return html`
     <div class="macro-bars">
       ${BARS.map(([value, label, unit, colour]) => {
-        const target = targetOf(value)
+        const target = targets[value]
         const percent = target && isKnown ? Math.min(100, Math.round((sum[value] / target) * 100)) : 0
         return html`
           <div class=${value === 'calories' ? 'lead' : ''} style=${`--tone: ${colour}`}>

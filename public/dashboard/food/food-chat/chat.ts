@@ -39,7 +39,7 @@ const remaining = () => getRemaining(currentDay())
 const view = (): TemplateResult => html`
   <div id="food-chat">
     <div role="log"><ol>
-      ${aiChatHistory.map(({ role, text, waiting }) => html`<li class=${role}>${waiting ? '⏳ חושב...' : text}</li>`)}
+      ${aiChatHistory.map(({ role, text, waiting }) => html`<li class=${role}>${waiting ? '⏳ חושב...' : formatted(text)}</li>`)}
     </ol></div>
     <footer>
       <form class="row" @submit=${press(sendQuestion)}>
@@ -55,6 +55,13 @@ const view = (): TemplateResult => html`
       </form>
     </footer>
   </div>`
+
+/** Renders the AI's emphasis, "**שם הארוחה**", as bold text, and its asterisks for list items as dots. */
+const formatted = (text: string): unknown[] =>
+  text
+    .replace(/^\s*\* /gm, '• ')
+    .split(/\*{1,2}([^\s*][^*\n]*)\*{1,2}/)
+    .map((part, index) => (index % 2 ? html`<b>${part}</b>` : part))
 
 function keepTyped({ currentTarget }: Event): void {
   typed = (currentTarget as HTMLInputElement).value
@@ -87,9 +94,13 @@ function sendQuestion(): void {
   void askForMeal()
 }
 
+/** How many of the last messages the AI gets. */
+const TURNS = 10
+
 async function askForMeal(): Promise<void> {
   const turns: AiRequest['messages'] = aiChatHistory
     .filter(({ waiting }) => !waiting)
+    .slice(-TURNS)
     .map(({ role, text }) => ({ role: role === 'bot' ? 'assistant' : 'user', content: text }))
   const [foods, meals] = await Promise.all([foodItems.answer(app), recipes.answer(app)])
   const body: AiRequest = {

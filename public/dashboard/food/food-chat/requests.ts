@@ -5,6 +5,7 @@ import type { Recipe } from '../day/libraries.ts'
 
 /** Staples have the lowest ids. Sending all foods would make each request three times as long. */
 const MOST_FOODS = 300
+const MOST_RECIPES = 60
 
 const macros = ({ calories, protein, carbs, fat }: Record<keyof Values, number | null>): string =>
   `${calories ?? 0}קק"ל P${protein ?? 0}g C${carbs ?? 0}g F${fat ?? 0}g`
@@ -12,12 +13,24 @@ const macros = ({ calories, protein, carbs, fat }: Record<keyof Values, number |
 const foodLine = (food: Food): string => `${food.name}: ${macros(food)}`
 
 const recipeLine = (recipe: Recipe): string =>
-  `[${recipe.type ?? ''}] ${recipe.name} | ${recipe.ingredients?.join(', ') ?? ''} | ${macros(recipe)}`
+  `[${recipe.type ?? ''}] ${recipe.name} | ${recipe.ingredients?.join(', ').slice(0, 300) ?? ''} | ${macros(recipe)}`
 
 const recipeList = (recipes: readonly Recipe[]): string => `
 מתכונים מוכנים (בשרי / חלבי / פרווה):
-${recipes.map(recipeLine).join('\n') || 'אין מתכונים'}
+${firstOfEachType(recipes).map(recipeLine).join('\n') || 'אין מתכונים'}
 `
+
+/** Returns as many recipes of each type as fit, because the trainee chooses a type first. */
+function firstOfEachType(recipes: readonly Recipe[]): Recipe[] {
+  const counts = new Map<string | null, number>()
+  const numbered = recipes.map((recipe) => {
+    const nth = (counts.get(recipe.type) ?? 0) + 1
+    counts.set(recipe.type, nth)
+    return { recipe, nth }
+  })
+  const chosen = numbered.sort((a, b) => a.nth - b.nth).slice(0, MOST_RECIPES)
+  return chosen.map(({ recipe }) => recipe)
+}
 
 function foodList(foods: Foods): string {
   const staples = foods.toSorted((a, b) => a.id - b.id).slice(0, MOST_FOODS)

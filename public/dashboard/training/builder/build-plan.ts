@@ -14,20 +14,6 @@ import { plan } from '../../read.ts'
 import { app } from '../../state.ts'
 import { type BuilderState, tell } from './state.ts'
 
-/** Describes the trainee to the AI, in addition to the chosen options. */
-function facts(): string {
-  const { gender, age, height, current_weight, activity_level } = app.clientData!
-  return [
-    gender && `מגדר: ${gender}`,
-    age && `גיל ${age}`,
-    height && `גובה ${height} ס"מ`,
-    current_weight && `משקל ${current_weight} ק"ג`,
-    activity_level && `רמת פעילות: ${activity_level}`,
-  ]
-    .filter(Boolean)
-    .join(' · ')
-}
-
 export async function buildPlan(state: BuilderState): Promise<void> {
   const { email, goal } = app.clientData!
   const document = storedPlan('training_plans', {
@@ -42,7 +28,7 @@ export async function buildPlan(state: BuilderState): Promise<void> {
   const built = await orderPlan({
     request: state.request,
     build: planBuild(email),
-    about: facts(),
+    trainee: app.clientData!,
     template: '',
     isForPowerlifting: goal === 'powerlifting',
     working: 'בונה תוכנית... זה לוקח כחצי דקה',
@@ -58,7 +44,7 @@ export async function buildPlan(state: BuilderState): Promise<void> {
   }
   const { plan: answered, delivered: isStored } = built.result
   if (!isStored) return tell(state, 'נשארה התוכנית השמורה', 'warn')
-  plan.change(app, () => answered.days)
+  plan.change(app, () => ({ days: answered.days, savedAt: new Date().toISOString() }))
   tell(state, `${counted(answered.days.length, 'יום אימון אחד נבנה', 'ימי אימון נבנו')} ✓`, 'ok')
   state.hasPlan = true
 }

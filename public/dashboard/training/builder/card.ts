@@ -71,7 +71,7 @@ const balance = (): number => wallet.balance ?? 0
 const FOCUSES = Object.entries(FOCUS_HE).map(([key, name]) => [key, `דגש ${name}`] as const)
 
 function builderCard(state: BuilderState): TemplateResult {
-  const { gender, waiver_version, email } = app.clientData!
+  const { waiver_version, email } = app.clientData!
   const { request, hasPlan } = state
   const goal = menuGoal(state)
   const build = planBuild(email)
@@ -82,7 +82,7 @@ function builderCard(state: BuilderState): TemplateResult {
       <header class="row"><h2 class="grow">⚡ בנה לעצמך</h2><b class="tone good">🎟️ ${creditsText(balance())}</b></header>
       ${waiver_version ? nothing : terms(state)}
       ${missing.length ? missingDetails(missing) : nothing}
-      ${planPickers(request, gender, FOCUSES)}
+      ${planPickers(request, app.clientData!, FOCUSES)}
       ${choice<Goal>({
         label: '🎯 מטרה לתפריט',
         chosen: goal,

@@ -26,7 +26,7 @@ export interface BuilderState {
 }
 
 export const newBuilderState = (): BuilderState => ({
-  request: newPlanRequest(app.clientData?.gender ?? null),
+  request: newPlanRequest(),
   goal: null,
   hasPlan: false,
 })

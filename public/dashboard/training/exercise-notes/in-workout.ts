@@ -15,7 +15,7 @@ export const notesButton = ({ name, sets }: SessionExercise): TemplateResult =>
 const written = (typed: string): string => (Number.parseFloat(typed) > 0 ? typed : '')
 
 function lastEntered(sets: readonly SessionSet[]): string {
-  const last = sets.findLast(({ weight, reps }) => written(weight) || written(reps))
+  const last = sets.findLast(({ weight, reps, done_as }) => !done_as && (written(weight) || written(reps)))
   return last ? `${last.weight || 0}×${last.reps || 0}` : ''
 }
 

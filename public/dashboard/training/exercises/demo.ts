@@ -1,6 +1,7 @@
 /** Shows how to do an exercise: a video, or pictures of its start and end, and cues. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { exerciseById } from '../../../../domain/training/exercise-match.ts'
+import { cuesOf, NO_DEMO } from '../../../../domain/training/exercise-media.ts'
 import type { TraineeExercise } from '../../../../domain/training/trainee-library.ts'
 import { safeVideoAddress } from '../../../../domain/training/video-address.ts'
 import type { SessionExercise } from '../../../../domain/training/workout-session.ts'
@@ -12,7 +13,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { exerciseDB, findExercise, loadExerciseDB, withExercises } from './library.ts'
 import './demo.css'
 
-type Shown = Pick<SessionExercise, 'name' | 'video_url' | 'demo_ex_id'>
+type Shown = Pick<SessionExercise, 'name' | 'video_url' | 'demo_ex_id' | 'cues'>
 
 export const demoButton = (exercise: SessionExercise): TemplateResult => html`
   <button class="button" @click=${press(() => openDemo(exercise))}>הדגמה ▶</button>`
@@ -26,7 +27,7 @@ function openDemo(exercise: Shown): void {
 }
 
 const recordOf = ({ name, demo_ex_id }: Shown): TraineeExercise | undefined =>
-  exerciseById(demo_ex_id, exerciseDB().all) ?? findExercise(name)
+  demo_ex_id === NO_DEMO ? undefined : (exerciseById(demo_ex_id, exerciseDB().all) ?? findExercise(name))
 
 function view(exercise: Shown, broken: Set<string>): TemplateResult {
   const record = recordOf(exercise)
@@ -34,7 +35,7 @@ function view(exercise: Shown, broken: Set<string>): TemplateResult {
   return html`
     ${muscles ? html`<p class="quiet">${muscles}</p>` : nothing}
     ${media(exercise, record, broken)}
-    ${cuesView(record?.cues)}`
+    ${cuesView(cuesOf({ ...exercise, demo_ex_id: record?.id ?? NO_DEMO }, exerciseDB().all))}`
 }
 
 function media(exercise: Shown, record: TraineeExercise | undefined, broken: Set<string>): unknown {

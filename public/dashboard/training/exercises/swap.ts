@@ -12,7 +12,7 @@ import { changed } from '../../../ui/draw.ts'
 import { searchField } from '../../../ui/field.ts'
 import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
-import { changeExercise, live, persistWorkout, suggestWhenKnown, trainedBefore } from '../workout/live.ts'
+import { changeWorkout, live, persistWorkout, suggestWhenKnown, trainedBefore } from '../workout/live.ts'
 import { exerciseDB, loadExerciseDB, withExercises } from './library.ts'
 
 interface Swap {
@@ -70,9 +70,8 @@ function choiceRow({ exercise, shared }: SwapChoice, swap: Swap): TemplateResult
 }
 
 function swapSessionExercise(chosen: { id: number; name: string }, { index, sheet }: Swap): void {
-  const { workout } = live
-  if (workout) {
-    changeExercise(index, (old) => swapExercise(old, chosen, workout.session.dayName, trainedBefore()))
+  if (live.workout) {
+    changeWorkout((session) => swapExercise(session, index, chosen, trainedBefore()))
     persistWorkout()
     void suggestWhenKnown()
   }

@@ -4,13 +4,13 @@
  */
 import { html, nothing } from 'lit-html'
 import { deloadState } from '../../../../domain/training/cycle-weeks.ts'
+import { detectDeload } from '../../../../domain/training/decline.ts'
 import { fold } from '../../../ui/fold.ts'
 import type { AppSection } from '../../parts.ts'
 import { workoutLogs } from '../../read.ts'
 import { app } from '../../state.ts'
 import './deload-banner.css'
 import { isCoached } from '../../coach.ts'
-import { detectDeload } from './progress.ts'
 
 export const deloadBanner: AppSection = {
   id: 'deload-banner',

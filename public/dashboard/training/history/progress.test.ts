@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { detectDeload, strengthSeries } from './progress.ts'
+import { strengthSeries } from './progress.ts'
 
 const lift = (name: string, ...sets: [weight: string, reps: string][]) => ({
   name,
@@ -49,20 +49,4 @@ test('of two workouts on the same day, the later one comes last in the curve', (
       .get('סקוואט')!
       .map(({ value }) => value),
   ).toEqual([83, 103, 124])
-})
-
-test('a lighter week is suggested when the volume of a day fell twice in a row, by at least eight percent in total', () => {
-  const day = (day_name: string, ...volumes: number[]) =>
-    volumes.map((total_volume) => ({ day_name, total_volume, exercises: [lift('סקוואט', ['10', '5'])] }))
-  const cases: [logs: ReturnType<typeof day>, found: ReturnType<typeof detectDeload>][] = [
-    [day('א', 9000, 9500, 10_000), { day: 'א', drop: 10 }],
-    [day('א', 9300, 9500, 10_000), null],
-    [day('א', 9500, 9000, 10_000), null],
-    [day('א', 9000, 9500), null],
-    [day('א', 9000, 9500, 10_000, 1), { day: 'א', drop: 10 }],
-    [day('א', 0, 60, 100), { day: 'א', drop: 50 }], // without a stored volume, its sets add up to 50
-    [[...day('א', 9000, 9500, 10_000), ...day('ב', 800, 900, 1000)], { day: 'ב', drop: 20 }],
-    [[...day('ב', 900, 950, 1000), ...day('א', 9000, 9500, 10_000)], { day: 'ב', drop: 10 }],
-  ]
-  for (const [logs, found] of cases) expect([logs, detectDeload(logs)]).toEqual([logs, found])
 })

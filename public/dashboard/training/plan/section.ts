@@ -27,7 +27,7 @@ function view(): TemplateResult {
   return html`
     <section id="plan-training-section" class="stack">
       <h2>תוכנית אימונים</h2>
-      ${plan.view(app, 'התוכנית לא נטענה', week)}
+      ${plan.view(app, 'התוכנית לא נטענה', ({ days }) => week(days))}
     </section>`
 }
 

@@ -111,12 +111,7 @@ async function showSent(workout: Workout, outcome: LoggedWorkout): Promise<void>
   for (const hear of afterLog) void Promise.resolve(outcome).then(hear).catch(console.error)
   void readLogs()
   await uploadSetVideos(
-    [...videos].map(([exerciseIndex, file]) => ({
-      exerciseIndex,
-      file,
-      exercise: session.exercises[exerciseIndex]?.name || `תרגיל ${exerciseIndex + 1}`,
-      dayName: session.dayName,
-    })),
+    [...videos].map(([exerciseIndex, video]) => ({ ...video, exerciseIndex, dayName: session.dayName })),
   )
   if (live.workout === workout) await live.screen?.close()
   if (wasOpen) showReport(outcome)

@@ -4,26 +4,32 @@
  */
 import { counted } from '../../../../domain/numbers.ts'
 import { deloadState } from '../../../../domain/training/cycle-weeks.ts'
+import type { TrainedBefore } from '../../../../domain/training/progression.ts'
 import {
   changedNow,
-  type SessionExercise,
+  changedSet,
   type SessionSet,
   suggestAgain,
-  type TrainedBefore,
   type WorkoutSession,
 } from '../../../../domain/training/workout-session.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
 import { keepPosition } from '../../../ui/under-thumb.ts'
 import { cycle } from '../../body/cycle/cycle.ts'
-import { logs, workoutLogs } from '../../read.ts'
+import { logs, plan, workoutLogs } from '../../read.ts'
 import { app } from '../../state.ts'
 import { keep, keptOf } from './kept.ts'
+
+export interface SetVideo {
+  file: File
+  /** The exercise's name when the set was filmed. It may have been replaced since. */
+  exercise: string
+}
 
 export interface Workout {
   session: WorkoutSession
   /** At most one video for each exercise, by the exercise's index. The device doesn't keep them. */
-  videos: ReadonlyMap<number, File>
+  videos: ReadonlyMap<number, SetVideo>
   /** `sent`: its log is stored, and the device no longer keeps it. Its videos may still be uploading. */
   step: 'open' | 'saving' | 'sent'
   /** It is finished, and will be sent automatically when there is a connection. */
@@ -76,6 +82,7 @@ export const trainedBefore = (): TrainedBefore => ({
   logs: workoutLogs(),
   goal: cycle.of(app)?.goal,
   deload: deloadState(app.clientData?.deload),
+  planSavedAt: plan.of(app)?.savedAt,
   isIncomplete: !logs.of(app) || cycle.of(app) === undefined,
 })
 
@@ -95,21 +102,17 @@ export async function suggestWhenKnown(): Promise<void> {
 }
 
 /**
- * Changes one exercise. A change after "finish" means that the workout goes on, so its end time is removed. Only a
+ * Makes a change of the trainee. After "finish" it means that the workout goes on, so its end time is removed. Only a
  * change during the save keeps it, because it is still saved with the workout.
  */
-export const changeExercise = (index: number, change: (exercise: SessionExercise) => SessionExercise): void =>
+export const changeWorkout = (change: (session: WorkoutSession) => WorkoutSession): void =>
   changeSession(({ endedAt, ...session }) => ({
-    ...changedNow(session),
+    ...changedNow(change(session)),
     ...(live.workout?.step === 'saving' && { endedAt }),
-    exercises: session.exercises.map((exercise, i) => (i === index ? change(exercise) : exercise)),
   }))
 
 export const changeSet = (index: number, number: number, change: Partial<SessionSet>): void =>
-  changeExercise(index, (exercise) => ({
-    ...exercise,
-    sets: exercise.sets.map((set, i) => (i === number ? { ...set, ...change } : set)),
-  }))
+  changeWorkout((session) => changedSet(session, index, number, change))
 
 let delay: ReturnType<typeof setTimeout> | undefined
 

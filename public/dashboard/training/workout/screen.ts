@@ -7,6 +7,7 @@ import {
   filledSets,
   type SessionExercise,
   setsWithoutReps,
+  trainedFor,
   type WorkoutSession,
 } from '../../../../domain/training/workout-session.ts'
 import { press } from '../../../ui/button.ts'
@@ -55,9 +56,10 @@ const countSets = (exercises: readonly SessionExercise[]): number =>
 
 const walk = walkFields({ fields: 'input', row: '.set' })
 
-/** Shows the time since the start, and the planned time. It turns red when the planned time is over. */
-function sessionClock({ startTime, estMin }: WorkoutSession): TemplateResult {
-  const seconds = Math.max(0, Math.floor((Date.now() - startTime) / 1000))
+/** Shows how long the trainee has trained, and the planned time. It turns red when the planned time is over. */
+function sessionClock(session: WorkoutSession): TemplateResult {
+  const { estMin } = session
+  const seconds = Math.max(0, Math.floor(trainedFor(session) / 1000))
   const planned = estMin ? ` / ${estMin}:00` : ''
   return html`<bdi class=${`num clock ${estMin && seconds > estMin * 60 ? 'over' : ''}`} dir="ltr">${minutesOf(seconds)}${planned}</bdi>`
 }

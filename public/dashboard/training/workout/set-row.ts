@@ -1,6 +1,7 @@
 /** Renders one set of the open workout: the weight, the repetitions, and the button that ticks it off. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
+import { otherWeight } from '../../../../domain/training/progression.ts'
 import type { SessionSet } from '../../../../domain/training/workout-session.ts'
 import { press } from '../../../ui/button.ts'
 import { numberInput } from '../../../ui/field.ts'
@@ -34,6 +35,8 @@ function view({ set, exerciseIndex, number, label, turn }: Row): TemplateResult 
   // Stored types may be any text.
   const [type, tone] = Object.hasOwn(TYPES, set.set_type) ? TYPES[set.set_type]! : []
   const goal = goalOf(set)
+  // Last time's repetitions were done with less weight than the coach wants now.
+  const isHeavier = otherWeight(set) > set.prev_weight
   // In a completed set, last time's numbers would look like the new ones.
   const hint = (value: unknown) => (set.completed ? '—' : String(value || ''))
   const state = `${set.completed ? 'done' : ''} ${set.is_progression ? 'more' : ''} ${set.work_seconds ? 'timed' : ''}`
@@ -46,43 +49,49 @@ function view({ set, exerciseIndex, number, label, turn }: Row): TemplateResult 
             ? html`<button class="button" aria-label=${`סט ${label} על זמן, ${set.work_seconds} שניות`} @click=${press(() => startWorkTimer(exerciseIndex, number))}>▶ ${set.work_seconds}שנ׳</button>`
             : nothing
         }
-        ${before(set)}
+        <small class="quiet">${set.done_as ? html`<bdi title=${set.done_as}>${set.done_as}</bdi>` : before(set)}</small>
       </div>
       ${numberInput({
         label: `ק"ג, סט ${label}`,
         value: readNumber(set.weight),
-        placeholder: hint(set.is_progression ? set.suggested_kg : set.prev_weight || set.suggested_kg),
+        placeholder: hint(set.suggested_kg),
         input: (kilos) => write(exerciseIndex, number, 'weight', kilos),
       })}
       ${numberInput({
         label: `חזרות, סט ${label}`,
         whole: true,
         value: readNumber(set.reps, true),
-        placeholder: hint(set.prev_reps || (goal && set.reps_max)),
+        placeholder: hint(
+          goal && isHeavier ? set.reps_min || set.reps_max : set.prev_reps || (goal && set.reps_max),
+        ),
         input: (reps) => write(exerciseIndex, number, 'reps', reps),
       })}
       <button class="tick-off" aria-pressed=${set.completed} aria-label=${`סט ${label} בוצע`} @click=${press(() => toggleSet(exerciseIndex, number))}>
         ${set.completed ? '✓' : '○'}
       </button>
-      <small class="tone accent">${set.is_progression ? html`↑ <bdi dir="ltr">${suggestedRange(set)}</bdi> ק"ג` : nothing}</small>
+      <small class="tone accent">${weightGoal(set)}</small>
       <small class="quiet">${goal ? html`יעד: <bdi dir="ltr">${goal}</bdi>` : nothing}</small>
     </li>`
 }
 
 /** Last time's weight and repetitions. The trainee may have typed only the weight. */
 function before({ prev_weight, prev_reps }: SessionSet): unknown {
-  if (prev_reps)
-    return html`<small class="quiet">קודם: <bdi dir="ltr">${prev_weight}×${prev_reps}</bdi></small>`
-  return prev_weight ? html`<small class="quiet">קודם: ${prev_weight} ק"ג</small>` : nothing
+  if (prev_reps) return html`קודם: <bdi dir="ltr">${prev_weight}×${prev_reps}</bdi>`
+  return prev_weight ? `קודם: ${prev_weight} ק"ג` : nothing
+}
+
+/** The next step up, or the weight that the coach or a deload wants in place of last time's. */
+function weightGoal(set: SessionSet): unknown {
+  const { is_progression, suggested_kg: low, suggested_high: high } = set
+  const other = otherWeight(set)
+  if (!is_progression) return other ? `יעד: ${other} ק"ג` : nothing
+  return html`↑ <bdi dir="ltr">${high > low ? `${low}–${high}` : low}</bdi> ק"ג`
 }
 
 function write(exerciseIndex: number, number: number, field: 'weight' | 'reps', typed: number | null): void {
   changeSet(exerciseIndex, number, { [field]: typed === null ? '' : String(Math.max(0, typed)) })
   persistWorkoutDebounced()
 }
-
-const suggestedRange = ({ suggested_kg: low, suggested_high: high }: SessionSet): string =>
-  high > 0 && high !== low ? `${low}–${high}` : String(low)
 
 /** Returns the target repetitions, such as "8–12" or "10". Timed sets have none. */
 const goalOf = ({ set_type, reps_min, reps_max }: SessionSet): string =>

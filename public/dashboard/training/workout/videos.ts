@@ -10,28 +10,27 @@ import { toast } from '../../../ui/toast.ts'
 import { coachOrOwner } from '../../coach.ts'
 import { app } from '../../state.ts'
 import { writeToCoach } from '../../talk/chat/write.ts'
-import { live } from './live.ts'
+import { live, type SetVideo } from './live.ts'
 import { whoTrains } from './who-trains.ts'
 
 const LARGEST = 50 * 1024 * 1024
 
-export function attachSetVideo(exerciseIndex: number, video: File): void {
+export function attachSetVideo(exerciseIndex: number, file: File): void {
   const { workout } = live
   if (!workout) return
-  if (video.size > LARGEST) {
+  if (file.size > LARGEST) {
     say('הסרטון גדול מדי (מקס׳ 50MB) — צלם קצר יותר', 'err')
     return
   }
-  workout.videos = new Map(workout.videos).set(exerciseIndex, video)
+  const exercise = workout.session.exercises[exerciseIndex]?.name || `תרגיל ${exerciseIndex + 1}`
+  workout.videos = new Map(workout.videos).set(exerciseIndex, { file, exercise })
   changed()
   say(`הסרטון יישלח ${coachOrOwner().to} בסיום האימון ✓`)
 }
 
-interface Video {
-  file: File
+interface Video extends SetVideo {
   /** The exercise's index in the workout. */
   exerciseIndex: number
-  exercise: string
   dayName: string
   /** The key of its chat message, so that a retry after a lost answer doesn't send it twice. */
   entry?: string

@@ -21,7 +21,7 @@ interface WorkTimer {
   endsAt: number
   isOver: boolean
   reps: number | null
-  /** In kg, suggested from the plan or the last workout. The trainee can correct it. */
+  /** In kg, as typed or else as suggested in the set's row. The trainee can correct it. */
   weight: number | null
   error: string
   dialog?: Dialog
@@ -53,8 +53,8 @@ export function startWorkTimer(index: number, number: number): void {
   })
 }
 
-const weightOf = ({ weight, recommended_kg, suggested_kg, prev_weight }: SessionSet): number | null =>
-  weight ? kilosOf(weight) : recommended_kg || suggested_kg || prev_weight || null
+const weightOf = ({ weight, suggested_kg }: SessionSet): number | null =>
+  weight ? kilosOf(weight) : suggested_kg || null
 
 const secondsLeftOf = ({ endsAt }: WorkTimer): number => Math.max(0, endsAt - Date.now()) / 1000
 

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { hasCustomStructure, isPowerlifting, planPickerLine } from './plan-request.ts'
+
+const man = { gender: 'male', age: 31, height: 180, current_weight: 82.5, activity_level: 'בינונית' }
+const woman = { gender: 'נקבה' }
+
+test.each([
+  ['nothing', null, '', man, 'אם הבקשה לא אומרת אחרת: 4 אימונים בשבוע · ללא דגש לקבוצת שריר מסוימת'],
+  ['nothing', null, '', woman, 'אם הבקשה לא אומרת אחרת: 3 אימונים בשבוע · ללא דגש לקבוצת שריר מסוימת'],
+  ['five', 5, '', woman, '5 אימונים בשבוע\nאם הבקשה לא אומרת אחרת: ללא דגש לקבוצת שריר מסוימת'],
+  ['a focus', null, 'chest', man, 'דגש חזה\nאם הבקשה לא אומרת אחרת: 4 אימונים בשבוע'],
+  ['both', 5, 'glutes', woman, '5 אימונים בשבוע · דגש ישבן'],
+])('with %s chosen, only that comes before the request', (_what, workouts, focus, trainee, lines) => {
+  const facts =
+    trainee === man ? 'מגדר: גבר · גיל 31 · גובה 180 ס"מ · משקל 82.5 ק"ג · רמת פעילות: בינונית' : 'מגדר: אישה'
+  expect(planPickerLine(workouts, focus, trainee)).toBe(`${lines}\n${facts}`)
+})
+
+/** Usual requests, and whether they replace the coach's default week or ask for powerlifting. */
+test.each([
+  ['5 ימים מסה', ''],
+  ['4 ימים מסה, חדר כושר מלא, מתקדם, דגש על חזה עליון', ''],
+  ['3 אימונים פול באדי בבית עם משקולות, מתחילה', ''],
+  ['חיטוב, 4 ימים, כאב בכתף שמאל — בלי לחיצות מעל הראש', ''],
+  ['יום א חזה ויד אחורית, יום ב גב ויד קדמית, יום ג רגליים', 'own week'],
+  ['Push Pull Legs פעמיים בשבוע', 'own week'],
+  ['Upper/Lower 4 ימים', 'own week'],
+  ['אימון push אחד קצר', ''],
+  ['הכנה לתחרות כוח, 4 ימים', 'powerlifting'],
+])('the request %j means: %s', (request, meaning) => {
+  const found = [hasCustomStructure(request) && 'own week', isPowerlifting(null, request) && 'powerlifting']
+  expect(found.filter(Boolean).join()).toBe(meaning)
+})
