@@ -84,8 +84,8 @@ interface SendOptions {
 
 /** Requests of a hidden page must outlive it: the browser may be closing it, with a last save on its way. */
 const isLeaving = (): boolean => 'document' in globalThis && document.hidden
-/** In characters. Browsers refuse to keep more than 64 KiB alive, and a Hebrew letter has two bytes. */
-const MOST_KEPT_ALIVE = 30_000
+/** In bytes. Browsers refuse to keep more than 64 KiB alive. */
+const MOST_KEPT_ALIVE = 50_000
 
 export async function send<T>(
   address: string,
@@ -94,8 +94,8 @@ export async function send<T>(
 ): Promise<Answer<T>> {
   const { body, method = body === undefined ? 'GET' : 'POST', headers, seconds = LONGEST } = options
   const isFile = body instanceof Blob || body instanceof ArrayBuffer || ArrayBuffer.isView(body)
-  const sent = isFile ? (body as BodyInit) : JSON.stringify(body)
-  const { keepalive = isLeaving() && typeof sent === 'string' && sent.length < MOST_KEPT_ALIVE } = options
+  const sent = isFile ? (body as Blob | ArrayBuffer) : JSON.stringify(body)
+  const { keepalive = isLeaving() && !isFile && new Blob([sent ?? '']).size < MOST_KEPT_ALIVE } = options
   const timeout = new AbortController()
   const timeIsUp = async () => {
     const signedIn = signingIn()
