@@ -17,7 +17,8 @@ test.each<[HealthRow, HealthFacts, number | null, string]>([
   [{ last_seen: daysAgo(15) }, { debt: 501 }, 65, 'דורש תשומת לב'],
   [{ last_seen: daysAgo(3.9) }, { risk: 1, packageStatus: 'expiring' }, 92, 'תקין'],
   [{ frozen_until: '2026-03-20', no_show_count: 9 }, { risk: 100 }, null, 'מוקפא'],
-  [{ frozen_until: '2026-03-19' }, {}, 100, 'תקין'],
+  [{ frozen_until: '2026-03-19', last_seen: daysAgo(20) }, {}, 100, 'תקין'],
+  [{ unfrozen_at: daysAgo(5), last_seen: daysAgo(20) }, {}, 95, 'תקין'],
 ])('%j with %j scores %j, %s', (row, facts, score, label) => {
   expect(computeHealth(row, facts, now)).toMatchObject({ score, label })
 })

@@ -1,6 +1,6 @@
 /** Rates how a trainee is doing from 0 to 100, with reasons, from data that the coach's panel has already loaded. */
 
-import { currentDay, isFrozen } from './calendar.ts'
+import { addDays, atNoon, currentDay, isFrozen } from './calendar.ts'
 import { counted } from './numbers.ts'
 import { sumText } from './sums.ts'
 
@@ -18,6 +18,8 @@ export interface HealthRow {
   frozen_until?: string | null
   no_show_count?: number | null
   last_seen?: string | null
+  /** When a freeze was last ended early. */
+  unfrozen_at?: string | null
 }
 
 /** Data from other tables that affects the score. */
@@ -43,7 +45,7 @@ export function computeHealth(row: HealthRow, facts: HealthFacts = {}, now = new
     noShows(row.no_show_count ?? 0),
     debt(facts.debt ?? 0),
     packageState(facts.packageStatus),
-    absence(row.last_seen, now),
+    absence(row, now),
   ].filter((deduction) => deduction !== null)
 
   const score = Math.max(
@@ -86,9 +88,12 @@ function packageState(status: string | null | undefined): Deduction {
   return null
 }
 
-function absence(lastSeen: string | null | undefined, now: Date): Deduction {
-  if (!lastSeen) return null
-  const days = Math.floor((now.getTime() - new Date(lastSeen).getTime()) / DAY)
+/** Days of a freeze don't count. */
+function absence({ last_seen, frozen_until, unfrozen_at }: HealthRow, now: Date): Deduction {
+  if (!last_seen) return null
+  const thawed = frozen_until && atNoon(addDays(frozen_until, 1)).getTime()
+  const since = Math.max(Date.parse(last_seen), Date.parse(unfrozen_at ?? last_seen), thawed || 0)
+  const days = Math.floor((now.getTime() - since) / DAY)
   if (days > 14) return { points: 20, reason: `👻 לא נכנס ${days} ימים` }
   if (days > 7) return { points: 10, reason: `💤 לא נכנס ${days} ימים` }
   if (days > 3) return { points: 5, reason: `🕒 לא נכנס ${days} ימים` }

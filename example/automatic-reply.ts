@@ -37,7 +37,7 @@ export async function automaticReply(sql: Sql) {
       at: hoursAgo(hours - 0.05),
     }
   })
-  const inThread = { coach_email: roni, is_ai_reply: false, tokens_used: null }
+  const inThread = { coach_email: roni, is_automatic: false, is_ai_reply: false, tokens_used: null }
   await addRows(
     sql,
     'messages',
@@ -55,6 +55,7 @@ export async function automaticReply(sql: Sql) {
         sender_email: roni,
         content: answer,
         created_at: at,
+        is_automatic: true,
         is_ai_reply: true,
         tokens_used: billed,
       },

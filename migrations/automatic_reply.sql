@@ -80,7 +80,7 @@ language sql as
 $$ select pg_advisory_xact_lock(hashtextextended(concat_ws(' ', 'automatic reply', p_coach, p_client), 0)) $$;
 
 /* Queues what a trainee asks their coach. Leaves out
-     the weekly weigh-ins, which are sent in the trainee's name
+     what the system sends in the trainee's name, such as the weekly weigh-ins
      files without text
      coaches who are their own trainee, because they would answer themselves forever
    People write in several short lines. Lines and files that arrive while the first line waits are added to it, and all
@@ -95,8 +95,8 @@ declare
     else '[קובץ]' end);
   due   constant timestamptz := greatest(new.created_at, now()) + interval '2 minutes';
 begin
-  if new.sender_email = new.client_email and new.client_email <> new.coach_email and not new.is_ai_reply
-     and said <> '' and said not like '⚖️ שקילות השבוע — %'
+  if new.sender_email = new.client_email and new.client_email <> new.coach_email and not new.is_automatic
+     and said <> ''
      and exists (select from coaches
                  where email = new.coach_email and autopilot_active and autopilot_until > now()) then
     perform private.hold_thread_queue(new.coach_email, new.client_email);
@@ -143,7 +143,7 @@ language sql stable set search_path = public, pg_temp as $$
     or not private.is_coach(item.coach_email)
     or exists (select from messages
                where (client_email, coach_email, sender_email) = (item.client_email, item.coach_email, item.coach_email)
-                 and not is_ai_reply and created_at > item.created_at)
+                 and not is_automatic and created_at > item.created_at)
 $$;
 
 /* Claims the questions that are due, so that parallel runs get different ones. Also returns questions that an
@@ -179,8 +179,8 @@ begin
     return null;
   end if;
 
-  insert into messages (coach_email, client_email, sender_email, content, is_ai_reply, tokens_used)
-  values (item.coach_email, item.client_email, item.coach_email, p_reply, true, p_billed);
+  insert into messages (coach_email, client_email, sender_email, content, is_automatic, is_ai_reply, tokens_used)
+  values (item.coach_email, item.client_email, item.coach_email, p_reply, true, true, p_billed);
   insert into token_usage (coach_email, amount, kind, label, balance_after)
   select item.coach_email, 0, 'autopilot',
          format('תשובה ל-%s (%s טוקני AI · כלול במנוי)', coalesce(nullif(name, ''), split_part(email, '@', 1)), p_billed),

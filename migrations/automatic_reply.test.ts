@@ -55,9 +55,7 @@ test('a trainee’s question is queued for two minutes while the coach has hours
   await write(trainee, 'מה אוכלים?')
   await hours(true)
   await write(trainee, null, { file_url: 'https://example.test/storage/v1/public/client-files/voice.webm' })
-  await write(trainee, '⚖️ שקילות השבוע — דנה\n…')
-  await db.sql`insert into messages (coach_email, client_email, sender_email, content, is_ai_reply)
-    values (${coach}, ${trainee}, ${trainee}, 'תשובה', true)`
+  await write(trainee, '⚖️ שקילות השבוע — דנה\n…', { is_automatic: true })
   await write(coach, 'היי')
   await write(deputy, 'היי')
   expect(await queued()).toEqual([])
@@ -97,6 +95,13 @@ test('several short lines become one question, and the wait starts again with ea
     await db.sql`select message_text, process_after > now() + interval '110 seconds' as later from autopilot_queue`
   expect(item!.message_text.split('\n').sort()).toEqual(['[הודעה קולית]', 'היי', 'תראה [קובץ]'].sort())
   expect([item!.later, (await queued()).length]).toEqual([true, 1])
+})
+
+test('a reminder in the coach’s name answers nothing', async () => {
+  await write(trainee, 'מה אוכלים?')
+  await due()
+  await write(coach, '⚖️ הגיע הזמן לעדכון השבועי', { is_automatic: true })
+  expect(await claim()).toMatchObject([{ message_text: 'מה אוכלים?', skipped: false }])
 })
 
 test.each([false, true])(

@@ -17,6 +17,16 @@ create table if not exists messages (
 create index if not exists idx_messages_thread on messages (coach_email, client_email, created_at desc);
 create index if not exists idx_messages_client on messages (client_email, created_at desc);
 create unique index if not exists idx_messages_once on messages (sender_email, entry);
+-- Nobody wrote this message: it is a reminder, a notice or an automatic reply. It says nothing about what its sender has
+-- written, answered or read.
+alter table messages add column if not exists is_automatic boolean not null default false;
+call private.fill_later('messages that the system wrote are marked', each => 'messages', portion => $$
+  update messages set is_automatic = true
+  where id = any ($1::bigint[]) and not is_automatic and (is_ai_reply or content like '⚖️ שקילות השבוע — %'
+    or sender_email <> client_email and content ~ (
+      '^(⚖️ הגיע הזמן לעדכון השבועי|⏳ הליווי שלך מסתיים|⏳ תקופת הליווי הסתיימה|📅 חודש חדש בליווי התחיל'
+      '|🎫 נגמרה הכרטיסייה|🎫 נשאר|🎉 התפנה מקום! שובצת|📩 רשמנו שלא הגעת|❄️ המנוי שלך הוקפא|☀️ המנוי הופשר'
+      '|📝 תזכורת: נשאר לך לחתום|👋 היי! רק בודק מה שלומך|📅 [^\n]*פגישה|❌ הפגישה שלנו)')) $$);
 alter table messages enable row level security;
 call private.people_write('messages', but => 'is_ai_reply, tokens_used');
 
@@ -49,15 +59,15 @@ create policy dep_ins_messages on messages for insert to signed_in with check (
 /* Counts the messages that each of the caller's trainees wrote after the caller last saw their chat. Only the device knows
    when that was (`p_seen`, by the trainee's address) and when it first counted (`p_since`, null the first time). A chat that
    was never opened on it counts from the last reply by a person before `p_since`: otherwise, a new phone would show years
-   of answered messages as new. Later replies prove nothing, because a message to all trainees or a moved meeting is
-   stored like a reply. */
+   of answered messages as new. Later replies prove nothing, because coaches can also write without opening the chat, for
+   example from an alert. */
 create or replace function unread_messages(p_seen jsonb, p_since timestamptz, out since timestamptz, out unread jsonb)
 language sql stable set search_path = public, pg_temp as $$
   with thread as materialized ( -- without this, the index couldn't skip the messages that were seen
     select coach_email, client_email, coalesce((p_seen ->> client_email)::timestamptz, (
       select created_at from messages m
       where m.coach_email = mine.coach_email and m.client_email = mine.client_email
-        and sender_email <> m.client_email and not is_ai_reply and created_at <= (select coalesce(p_since, now()))
+        and sender_email <> m.client_email and not is_automatic and created_at <= (select coalesce(p_since, now()))
       order by created_at desc limit 1), '-infinity') as seen_at
     from (
       select coach_email, email from clients where coach_email = (select as_coach())

@@ -173,7 +173,7 @@ test('a message that is resent with the same key is stored only once', async () 
   ])
 })
 
-type Line = [at: string, sender?: string, isAiReply?: boolean]
+type Line = [at: string, sender?: string, isAutomatic?: boolean]
 test.each<[rule: string, lines: Line[], seen: string | null, since: string | null, unread: number]>([
   [
     'all since the coach last saw the chat, whatever was answered',
@@ -200,11 +200,11 @@ test.each<[rule: string, lines: Line[], seen: string | null, since: string | nul
 ])('unread messages are %s', async (_rule, lines, seen, since, unread) => {
   await db.sql`truncate messages`
   await db.sql`insert into messages ${db.sql(
-    lines.map(([at, sender_email = trainee, is_ai_reply = false]) => ({
+    lines.map(([at, sender_email = trainee, is_automatic = false]) => ({
       coach_email: coach,
       client_email: trainee,
       sender_email,
-      is_ai_reply,
+      is_automatic,
       created_at: `2026-03-01T${at}Z`,
     })),
   )}`

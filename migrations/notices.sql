@@ -169,7 +169,8 @@ drop policy if exists sm_coach on scheduled_messages;
 create policy sm_coach on scheduled_messages for all to signed_in using (
   coach_email = (select caller_email()) or (select is_admin()));
 
--- Warnings about trainees who may leave. The daily churn check adds them.
+-- Warnings about trainees who may leave. The daily churn check adds one for each silence, brings it up to date, and ends
+-- it when the trainee is back.
 create table if not exists churn_alerts (
   id                bigint generated always as identity primary key,
   coach_email       text not null,
@@ -178,12 +179,18 @@ create table if not exists churn_alerts (
   risk_score        int,                               -- percent
   reasons           text[],
   suggested_message text,
-  status            text not null default 'new',       -- new, sent, dismissed
+  status            text not null default 'new',       -- new, sent, dismissed, over (the trainee is back)
   created_at        timestamptz not null default now()
 );
 create index if not exists idx_churn_alerts_coach on churn_alerts (coach_email, status);
 create index if not exists idx_churn_alerts_time on churn_alerts (created_at);
 alter table churn_alerts enable row level security;
+-- The check used to add a warning every five days. An older one is about an earlier silence.
+call private.fill_later('one churn alert for each silence', each => 'churn_alerts', portion => $$
+  update churn_alerts a set status = 'over'
+  where id = any ($1::bigint[]) and (status <> 'new' and created_at < now() - interval '6 days' or exists (
+    select from churn_alerts newer
+    where (newer.client_email, newer.coach_email) = (a.client_email, a.coach_email) and newer.id > a.id)) $$);
 call private.people_write('churn_alerts', changes => 'status');
 
 drop policy if exists churn_coach_sel on churn_alerts;
@@ -195,33 +202,37 @@ create policy churn_coach_upd on churn_alerts for update to signed_in using (coa
 drop policy if exists churn_admin on churn_alerts;
 create policy churn_admin on churn_alerts for all to signed_in using ((select is_admin()));
 
-/* Returns when each trainee was last active: the newest workout, food entry, weigh-in, and message to or from the coach.
-   Leaves out trainees who are frozen, whose period is over, or whose coach was removed. `alerted`: the coach was warned in
-   the last five days. */
-create or replace function signs_of_life() returns table (
-  email text, name text, coach_email text, coach_name text, goal text, created_at timestamptz, last_seen timestamptz,
-  workout date, food date, weigh_in date, message_at timestamptz, message_by text, alerted boolean
+/* Returns when each trainee was last active: the newest workout, food entry, weigh-in, and message that the coach or the
+   trainee wrote. Leaves out trainees who are frozen, whose period is over, or whose coach was removed.
+     active_since  when the trainee joined or came back from a freeze: silence counts from then
+     alert         the coach's warning about the present silence */
+drop function if exists signs_of_life();
+create function signs_of_life() returns table (
+  email text, name text, gender text, coach_email text, coach_name text, goal text, active_since timestamptz,
+  last_seen timestamptz, workout date, food date, weigh_in date, message_at timestamptz, message_by text, alert bigint
 )
 language sql stable security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
-  select c.email, c.name, c.coach_email, coaches.name, c.goal, c.created_at, c.last_seen,
+  select c.email, c.name, c.gender, c.coach_email, coaches.name, c.goal,
+    greatest(c.created_at, c.unfrozen_at, (c.frozen_until + 1)::timestamptz), c.last_seen,
     (select max(log_date) from workout_logs where client_email = c.email),
     (select max(log_date) from food_logs where client_email = c.email),
     (select max(date) from progress_entries where client_email = c.email),
     newest.created_at, newest.sender_email,
-    exists (select from churn_alerts a where a.client_email = c.email and a.created_at > now() - interval '5 days')
+    (select max(id) from churn_alerts a
+     where a.client_email = c.email and a.coach_email = c.coach_email and status <> 'over')
   from clients c
   left join coaches on coaches.email = c.coach_email
   left join lateral (
     select m.created_at, sender_email from messages m
-    where m.client_email = c.email and m.coach_email = c.coach_email
+    where m.client_email = c.email and m.coach_email = c.coach_email and not is_automatic
     order by m.created_at desc limit 1) newest on true
   where c.coaching_end >= current_date and coalesce(c.frozen_until < current_date, true) and not c.is_asked
     and private.is_coach(c.coach_email)
 $$;
 create index if not exists idx_churn_alerts_client on churn_alerts (client_email, created_at);
 
-/* Warns a coach about a trainee who may leave, with an alert and a notification. Returns the alert's id, or null if
-   there was already an alert in the last five days. */
+/* Warns a coach about a trainee who may leave, with an alert and a notification. Returns the alert's id, or null if the
+   coach was already warned about this silence. */
 create or replace function add_churn_alert(p_client text, p_score int, p_reasons text[], p_message text) returns bigint
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -232,7 +243,8 @@ begin
   perform pg_advisory_xact_lock(hashtextextended('churn alert ' || p_client, 0));
   select * into trainee from clients where email = p_client and coach_email <> '';
   if not found or exists (
-    select from churn_alerts where client_email = p_client and created_at > now() - interval '5 days') then
+    select from churn_alerts
+    where client_email = p_client and coach_email = trainee.coach_email and status <> 'over') then
     return null;
   end if;
   trainee_name := coalesce(nullif(trainee.name, ''), split_part(p_client, '@', 1));

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
-import { smallWorld } from '../tests/database.ts'
+import { migrate } from '../backend/database/migrate.ts'
+import { databaseOf100, smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, otherTrainee, owner, trainee } from '../tests/people.ts'
 import { whoMay } from './access.ts'
 
@@ -256,7 +257,7 @@ test('removing a trainee cancels their upcoming meetings', async () => {
   ])
 })
 
-test('a coach is warned about a trainee once in five days, even by two parallel runs', async () => {
+test('a coach is warned about a silence once, even by two parallel runs', async () => {
   const alert = () =>
     db.as('server', async (sql) => {
       const [row] = await sql`select add_churn_alert(${trainee}, 70, ${['לא נכנס']}, 'חזרי אלינו')::int as id`
@@ -271,24 +272,54 @@ test('a coach is warned about a trainee once in five days, even by two parallel 
   expect(
     await db.sql`select data ->> 'kind' as kind from coach_notifications where client_email = ${trainee}`,
   ).toEqual([{ kind: 'churn_risk' }])
-  await db.sql`update churn_alerts set created_at = now() - interval '5 days 1 minute'`
+  await db.sql`update churn_alerts set status = 'dismissed', created_at = now() - interval '50 days'`
+  expect(await alert()).toBeNull()
+  await db.sql`update churn_alerts set status = 'over'`
   expect(await alert()).not.toBeNull()
 })
+
+test('an upgrade marks the messages that nobody wrote, and keeps the alerts about present silences', async () => {
+  const { sql, close } = await databaseOf100()
+  await sql`truncate messages, churn_alerts restart identity`
+  const thread = { coach_email: coach, client_email: trainee }
+  await sql`insert into messages ${sql([
+    { ...thread, sender_email: coach, content: '⏳ הליווי שלך מסתיים מחר (1.3.2026). בוא נשמור על המומנטום' },
+    { ...thread, sender_email: coach, content: '📅 הפגישה שלנו עודכנה:\nמחר · 18:00' },
+    { ...thread, sender_email: trainee, content: '⚖️ שקילות השבוע — דנה' },
+    { ...thread, sender_email: coach, content: '⏳ עוד שבוע!' },
+    { ...thread, sender_email: trainee, content: '📅 מתי הפגישה?' },
+  ])}`
+  const days = (count: number) => new Date(Date.now() - count * 86_400_000)
+  await sql`insert into churn_alerts ${sql([
+    { ...thread, status: 'new', created_at: days(10) },
+    { ...thread, status: 'dismissed', created_at: days(5) },
+    { coach_email: coach, client_email: otherTrainee, status: 'new', created_at: days(90) },
+    { coach_email: otherCoach, client_email: trainee, status: 'sent', created_at: days(90) },
+  ])}`
+  await migrate(sql)
+  while ((await sql`select private.fill_on(50) as what`)[0]!.what);
+  const column = async (name: string, table: string) =>
+    (await sql`select ${sql(name)} as value from ${sql(table)} order by id`).map(({ value }) => value)
+  expect(await column('is_automatic', 'messages')).toEqual([true, true, true, false, false])
+  expect(await column('status', 'churn_alerts')).toEqual(['over', 'dismissed', 'new', 'over'])
+  await close()
+}, 60_000)
 
 test('signs_of_life returns each trainee’s newest activity, however old it is', async () => {
   const signs = () =>
     db.as(
       'server',
       (sql) => sql`
-    select email, coach_name, workout::text, food::text, weigh_in::text, message_by, alerted from signs_of_life() order by email`,
+    select email, coach_name, workout::text, food::text, weigh_in::text, message_by, alert from signs_of_life() order by email`,
     )
   await db.sql`delete from churn_alerts`
   await db.sql`insert into workout_logs (client_email, log_date) values (${trainee}, '2025-01-01'), (${trainee}, '2025-03-01')`
   await db.sql`insert into food_logs (client_email, log_date) values (${trainee}, '2025-02-01')`
-  await db.sql`insert into messages (coach_email, client_email, sender_email, created_at) values
-    (${coach}, ${trainee}, ${coach}, '2025-03-01'), (${coach}, ${trainee}, ${trainee}, '2025-02-01'),
-    (${otherCoach}, ${trainee}, ${otherCoach}, '2025-04-01')`
-  const nothing = { workout: null, food: null, weigh_in: null, message_by: null, alerted: false }
+  await db.sql`insert into messages (coach_email, client_email, sender_email, created_at, is_automatic) values
+    (${coach}, ${trainee}, ${coach}, '2025-03-01', false), (${coach}, ${trainee}, ${trainee}, '2025-02-01', false),
+    (${coach}, ${trainee}, ${trainee}, '2025-04-01', true),
+    (${otherCoach}, ${trainee}, ${otherCoach}, '2025-04-01', false)`
+  const nothing = { workout: null, food: null, weigh_in: null, message_by: null, alert: null }
   expect(await signs()).toEqual([
     { email: otherTrainee, coach_name: 'מיכל אברהם', ...nothing },
     {

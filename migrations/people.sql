@@ -148,6 +148,7 @@ create index if not exists idx_clients_studio on clients (studio_owner_email) wh
 create index if not exists idx_clients_acq_source on clients (acq_source);
 create index if not exists idx_clients_type on clients (client_type) where client_type is not null;
 create unique index if not exists uq_clients_referral_code on clients (referral_code) where referral_code is not null;
+alter table clients add column if not exists unfrozen_at timestamptz; -- when a freeze was last ended early
 alter table clients enable row level security;
 
 -- Since when declarations and photos are open to the coach. Null: the person has never trained with this coach.
@@ -167,7 +168,7 @@ do $$ begin
 end $$;
 
 call private.people_write('clients', but => '
-  is_asked, agreed_at, waiver_signed_at, waiver_version, last_auto_renew_at,
+  unfrozen_at, is_asked, agreed_at, waiver_signed_at, waiver_version, last_auto_renew_at,
   renewal_nudge_end, renewal_nudge_card, period_end_push, charge_push_at, checkin_push_at',
   names => 'email, coach_email, studio_owner_email'); -- guards.sql protects these
 

@@ -191,8 +191,8 @@ begin
     insert into studio_bookings (slot_id, owner_email, client_email, punched, moved_up)
     values (class.id, class.owner_email, waiting, private.is_paid(class.id, waiting), true);
     -- Sent in the trainee's chat with their own coach, because that is the only one they see.
-    insert into messages (coach_email, client_email, sender_email, content)
-    select coach, waiting, coach, '🎉 התפנה מקום! שובצת אוטומטית לשיעור מרשימת ההמתנה — נתראה שם 💪'
+    insert into messages (coach_email, client_email, sender_email, is_automatic, content)
+    select coach, waiting, coach, true, '🎉 התפנה מקום! שובצת אוטומטית לשיעור מרשימת ההמתנה — נתראה שם 💪'
     from (select coalesce(nullif(coach_email, ''), class.owner_email) as coach from clients where email = waiting) own;
   end loop;
   return null;
@@ -223,8 +223,8 @@ create or replace trigger trg_no_show after insert or update of attended on stud
 create or replace function fn_tell_absent() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  insert into messages (coach_email, client_email, sender_email, content)
-  select coach_email, email, coach_email, '📩 רשמנו שלא הגעת לאימון שנקבע. הכל בסדר? אם צריך לתאם מחדש — אני כאן. נשמור על הרצף 🙏'
+  insert into messages (coach_email, client_email, sender_email, is_automatic, content)
+  select coach_email, email, coach_email, true, '📩 רשמנו שלא הגעת לאימון שנקבע. הכל בסדר? אם צריך לתאם מחדש — אני כאן. נשמור על הרצף 🙏'
   from clients where email = new.client_email and coach_email = as_coach();
   return null;
 end $$;

@@ -40,8 +40,8 @@ begin
     insert into weigh_in_reports (client_email, week_start) select email, sunday from reports
     on conflict do nothing returning client_email
   )
-  insert into messages (coach_email, client_email, sender_email, content)
-  select coach_email, email, email, content from reports
+  insert into messages (coach_email, client_email, sender_email, content, is_automatic)
+  select coach_email, email, email, content, true from reports
   where p_force or email in (select client_email from claimed);
   get diagnostics sent = row_count;
   return sent;

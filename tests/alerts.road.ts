@@ -43,8 +43,6 @@ test('from the bell, a coach writes to a trainee who may leave, which closes the
   panel,
   sql,
 }) => {
-  await sql`insert into churn_alerts (coach_email, client_email, risk_score, created_at)
-    values ('roni@example.test', 'omer@example.test', 80, now() - interval '8 days')`
   const bell = panel.getByRole('button', { name: 'התראות' })
   await expect(bell).toHaveText('9+')
   await bell.click()
@@ -79,9 +77,9 @@ test('from the bell, a coach writes to a trainee who may leave, which closes the
   await panel.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await reloaded
   await expect(panel.getByRole('button', { name: '🚨 70%' })).toBeVisible()
-  await expect(panel.getByRole('button', { name: /🚨 (100|80)%/ })).toHaveCount(0)
+  await expect(panel.getByRole('button', { name: '🚨 100%' })).toHaveCount(0)
   await panel.reload()
-  await expect(panel.getByRole('button', { name: '🚨 80%' })).toBeVisible() // the earlier alert is still open
+  await expect(panel.getByRole('button', { name: '🚨 70%' })).toBeVisible()
   await expect(panel.getByRole('button', { name: '🚨 100%' })).toHaveCount(0)
   await expect(bell).toHaveText('')
 })

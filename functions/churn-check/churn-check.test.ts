@@ -17,7 +17,7 @@ const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000 - 60_0
 beforeEach(async () => {
   ai.reset()
   await db.sql`truncate churn_alerts, coach_notifications, token_usage, workout_logs, food_logs, progress_entries, messages`
-  await db.sql`update clients set created_at = ${daysAgo(200)}, last_seen = now(), frozen_until = null, coaching_end = '2099-12-31'`
+  await db.sql`update clients set created_at = ${daysAgo(200)}, last_seen = now(), frozen_until = null, unfrozen_at = null, coaching_end = '2099-12-31'`
   await db.sql`update clients set coaching_end = '2026-01-01' where email = ${otherTrainee}`
 })
 
@@ -31,8 +31,8 @@ async function run() {
 const alerts = () => db.sql`select client_email, risk_score, reasons, suggested_message from churn_alerts`
 const log = (table: 'workout_logs' | 'food_logs', days: number) =>
   db.sql`insert into ${db.sql(table)} (client_email, log_date) values (${trainee}, ${daysAgo(days)}::date)`
-const write = (sender: string, days: number) =>
-  db.sql`insert into messages ${db.sql({ coach_email: coach, client_email: trainee, sender_email: sender, content: 'היי', created_at: daysAgo(days) })}`
+const write = (sender: string, days: number, is_automatic = false) =>
+  db.sql`insert into messages ${db.sql({ coach_email: coach, client_email: trainee, sender_email: sender, content: 'היי', is_automatic, created_at: daysAgo(days) })}`
 
 test('tells the coach once that a trainee is drifting away, with the real days and a message to win them back', async () => {
   await db.sql`update clients set last_seen = ${daysAgo(8)} where email = ${trainee}`
@@ -58,8 +58,34 @@ test('tells the coach once that a trainee is drifting away, with the real days a
   expect(await db.sql`select amount, label, balance_after from token_usage`).toEqual([
     { amount: 0, label: 'התראת נטישה — דנה מזרחי (90%) · כלול במנוי', balance_after: 70 },
   ])
-  await db.sql`update churn_alerts set status = 'dismissed', created_at = ${daysAgo(4)}`
-  expect(await run()).toBe('200 ok — scanned 1, alerts created 0')
+})
+
+test('a silence has one alert, up to date and closed for good when dismissed, until the trainee is back', async () => {
+  const alert = async () => {
+    await run()
+    return (await db.sql`select risk_score, reasons, status from churn_alerts order by id`).map((row) => ({
+      ...row,
+    }))
+  }
+  const bells = async () => (await db.sql`select from coach_notifications`).length
+  await db.sql`update clients set last_seen = ${daysAgo(4)} where email = ${trainee}`
+  await log('workout_logs', 12)
+  await log('food_logs', 2)
+  const seen = (days: number) => `לא נכנס לאפליקציה ${days} ימים`
+  const workout = 'לא רשם אימון 12 ימים'
+  expect(await alert()).toEqual([{ risk_score: 70, reasons: [seen(4), workout], status: 'new' }])
+
+  await db.sql`update clients set last_seen = ${daysAgo(9)} where email = ${trainee}`
+  expect(await alert()).toEqual([{ risk_score: 90, reasons: [seen(9), workout], status: 'new' }])
+  await db.sql`update churn_alerts set status = 'dismissed', created_at = ${daysAgo(30)}`
+  expect([await alert(), await bells()]).toMatchObject([[{ status: 'dismissed' }], 1])
+
+  await log('workout_logs', 0)
+  await db.sql`update clients set last_seen = now() where email = ${trainee}`
+  expect(await alert()).toMatchObject([{ status: 'over' }])
+  await db.sql`update clients set last_seen = ${daysAgo(9)} where email = ${trainee}`
+  await db.sql`delete from workout_logs where log_date > current_date - 10`
+  expect([await alert(), await bells()]).toMatchObject([[{ status: 'over' }, { status: 'new' }], 2])
 })
 
 test('an unanswered message from the coach counts for two weeks, and not after anybody else has written', async () => {
@@ -72,13 +98,31 @@ test('an unanswered message from the coach counts for two weeks, and not after a
   await write(deputy, 2)
   expect(await run()).toContain('created 0')
   await db.sql`delete from messages where sender_email = ${deputy}`
+  await write(coach, 1, true) // a reminder
   expect(await run()).toContain(`[${trainee}:70]`)
+})
+
+test('silence counts from the end of a freeze, also of one that was ended early', async () => {
+  const freeze = (frozen_until: Date | null) =>
+    db.sql`update clients set last_seen = ${daysAgo(30)}, frozen_until = ${frozen_until} where email = ${trainee}`
+  await write(coach, 13)
+  await freeze(daysAgo(1))
+  expect(await run()).toContain('created 0')
+  await freeze(daysAgo(-5))
+  await freeze(null)
+  expect(await run()).toContain('created 0')
+  await db.sql`update clients set unfrozen_at = ${daysAgo(8)} where email = ${trainee}`
+  await run()
+  expect(await alerts()).toMatchObject([
+    { reasons: expect.arrayContaining(['לא נכנס לאפליקציה 8 ימים', 'לא ענה להודעת המאמן 8 ימים']) },
+  ])
 })
 
 test('skips frozen trainees, writes a plain message without the AI, and doesn’t mistake a failed read for silence', async () => {
   await db.sql`update clients set last_seen = null, frozen_until = current_date + 3 where email = ${trainee}`
   expect(await run()).toBe('200 no active clients')
   await db.sql`update clients set frozen_until = null`
+  await db.sql`update clients set unfrozen_at = null`
   await db.sql`alter table food_logs rename to out_of_reach`
   expect(await run()).toMatch(/^500 error: /)
   await db.sql`alter table out_of_reach rename to food_logs`

@@ -1,6 +1,7 @@
 /**
  * Every morning, finds trainees who are likely to leave because they have been silent, and gives their coach a message
- * to win them back. Counts days in UTC, up to the time of the run.
+ * to win them back. Each silence has one alert, which is brought up to date until the trainee is back. Counts days in
+ * UTC, up to the time of the run.
  */
 import type { Procedures } from '../../backend/client/client.ts'
 import type { Call, ServerFunction } from '../function.ts'
@@ -8,7 +9,7 @@ import { recordFreeUse } from '../jobs/free-use.ts'
 import { coachName, traineeName } from '../jobs/names.ts'
 import { read } from '../jobs/read.ts'
 import { composeMessage } from './message.ts'
-import { ALERT_THRESHOLD, NEVER, scoreClient } from './score.ts'
+import { ALERT_THRESHOLD, BACK, NEVER, scoreClient } from './score.ts'
 
 type Signs = Procedures['signs_of_life']['result'][number]
 
@@ -38,16 +39,20 @@ export default {
 
 /** Returns the trainee's score if their coach was alerted now, otherwise null. */
 async function check(call: Call, signs: Signs): Promise<number | null> {
-  const { email, coach_email: coach, alerted } = signs
-  if (alerted || !coach || !email || email === coach || !/^\S+@\S+\.\S+$/.test(email)) return null
+  const { email, coach_email: coach, alert: earlier } = signs
+  if (!coach || !email || email === coach || !/^\S+@\S+\.\S+$/.test(email)) return null
   const { score, reasons } = scoreClient(silenceOf(signs))
+  if (earlier !== null) {
+    const news = score <= BACK ? { status: 'over' } : { risk_score: score, reasons }
+    await read(call.sb.from('churn_alerts').update(news).eq('id', earlier))
+    return null
+  }
   if (score < ALERT_THRESHOLD) return null
   const trainee = traineeName({ email, name: signs.name })
-  const person = await read(call.sb.from('clients').select('gender').eq('email', email).maybeOne())
   const message = await composeMessage(call, {
     coach: coachName({ name: signs.coach_name }),
     trainee,
-    gender: person?.gender ?? null,
+    gender: signs.gender,
     goal: signs.goal,
     reasons,
   })
@@ -65,7 +70,7 @@ async function check(call: Call, signs: Signs): Promise<number | null> {
 }
 
 function silenceOf(signs: Signs) {
-  const tenure = daysSince(signs.created_at)
+  const tenure = daysSince(signs.active_since)
   const message = daysSince(signs.message_at)
   return {
     tenure,

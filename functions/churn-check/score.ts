@@ -1,8 +1,13 @@
 /** Scores how likely a trainee is to leave, from 0 to 100, by the days since they were last heard from. */
 
-/** Trainees who joined more recently are never flagged. */
+/** Trainees who joined or came back from a freeze more recently are never flagged. */
 const MIN_TENURE_DAYS = 7
 export const ALERT_THRESHOLD = 60
+/**
+ * At most this score ends an alert. It takes more than opening the app: otherwise, somebody who looks in once a week
+ * would be reported again each time.
+ */
+export const BACK = 40
 const UNSEEN_4_DAYS = 30
 const UNSEEN_7_DAYS = 50
 const NO_WORKOUT_5_DAYS = 25
@@ -14,7 +19,7 @@ const NO_ANSWER_3_DAYS = 15
 export const NEVER = 9999
 
 interface Silence {
-  /** Days since the trainee was added. */
+  /** Days since the trainee was added or came back from a freeze. */
   tenure: number
   /** Days since the trainee opened the app, logged a workout, and logged food or weight. */
   seen: number
@@ -25,12 +30,13 @@ interface Silence {
 }
 
 export function scoreClient(silence: Silence): { score: number; reasons: string[] } {
-  const { tenure, unanswered } = silence
+  const { tenure } = silence
   if (tenure < MIN_TENURE_DAYS) return { score: 0, reasons: [] }
   // Nobody can be silent for longer than they have been here.
   const [seen, workout, tracking] = [silence.seen, silence.workout, silence.tracking].map((days) =>
     Math.min(days, tenure),
   ) as [number, number, number]
+  const unanswered = silence.unanswered === NEVER ? 0 : Math.min(silence.unanswered, tenure)
   const since = (days: number) => (days >= 9000 ? 'מעולם' : `${days} ימים`)
   const signs: [points: number, reason: string][] = [
     [seen >= 7 ? UNSEEN_7_DAYS : seen >= 4 ? UNSEEN_4_DAYS : 0, `לא נכנס לאפליקציה ${since(seen)}`],
@@ -39,7 +45,7 @@ export function scoreClient(silence: Silence): { score: number; reasons: string[
       `לא רשם אימון ${since(workout)}`,
     ],
     [tracking >= 7 ? NO_TRACKING_7_DAYS : 0, `לא עדכן משקל/אוכל ${since(tracking)}`],
-    [unanswered >= 3 && unanswered < 9000 ? NO_ANSWER_3_DAYS : 0, `לא ענה להודעת המאמן ${unanswered} ימים`],
+    [unanswered >= 3 ? NO_ANSWER_3_DAYS : 0, `לא ענה להודעת המאמן ${unanswered} ימים`],
   ]
   const found = signs.filter(([points]) => points)
   return {

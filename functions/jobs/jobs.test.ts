@@ -69,7 +69,8 @@ describe('a reminder reaches a trainee', () => {
   const notice = { title: 'תזכורת', body: 'הגיע הזמן', page: 'dashboard/?go=checkin' }
   const remind = (who: { email: string; coach_email: string | null } = person) =>
     notifyTrainee(tools, who, notice, 'תזכורת — הגיע הזמן')
-  const chat = () => db.sql`delete from messages returning coach_email, client_email, sender_email, content`
+  const chat = () =>
+    db.sql`delete from messages returning coach_email, client_email, sender_email, content, is_automatic`
   const register = (device: string | null) =>
     db.sql`insert into push_tokens (user_email, onesignal_player_id) values (${trainee}, ${device})
       on conflict (user_email) do update set onesignal_player_id = excluded.onesignal_player_id`
@@ -78,6 +79,7 @@ describe('a reminder reaches a trainee', () => {
     client_email: trainee,
     sender_email: coach,
     content: 'תזכורת — הגיע הזמן',
+    is_automatic: true,
   }
 
   test('on their device, or else in the chat, in their coach’s name', async () => {

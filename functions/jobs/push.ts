@@ -36,7 +36,7 @@ export async function pushNotice(
 }
 
 /**
- * Reaches a trainee with a push notice or, if that fails, with a chat message from their coach. Throws if the message
+ * Reaches a trainee with a push notice or, if that fails, with a chat message in their coach's name. Throws if the message
  * wasn't stored either, so that the trainee isn't marked as told.
  */
 export async function notifyTrainee(
@@ -49,9 +49,13 @@ export async function notifyTrainee(
   if (devices) return 'push'
   if (!coach) throw new Error('התראות כבויות אצלו, ואין לו מאמן שאפשר לכתוב לו בשמו')
   await read(
-    tools.sb
-      .from('messages')
-      .insert({ coach_email: coach, client_email: email, sender_email: coach, content: message }),
+    tools.sb.from('messages').insert({
+      coach_email: coach,
+      client_email: email,
+      sender_email: coach,
+      content: message,
+      is_automatic: true,
+    }),
   )
   return 'chat'
 }

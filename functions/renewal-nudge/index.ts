@@ -299,9 +299,13 @@ async function tellOnce<Name extends Mark>(
 
 const write = ({ call }: Run, { email, coach_email }: Trainee, content: string): Promise<unknown> =>
   read(
-    call.sb
-      .from('messages')
-      .insert({ coach_email: coach_email!, client_email: email, sender_email: coach_email!, content }),
+    call.sb.from('messages').insert({
+      coach_email: coach_email!,
+      client_email: email,
+      sender_email: coach_email!,
+      content,
+      is_automatic: true,
+    }),
   )
 
 async function notify(

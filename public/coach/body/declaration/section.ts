@@ -8,7 +8,7 @@ import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { accepted, requireEdit } from '../../edit-rights.ts'
-import { writeToTrainee } from '../../talk/chat/write.ts'
+import { notifyInChat } from '../../talk/chat/write.ts'
 import { viewSignedDoc } from './signed.ts'
 
 const REMINDER =
@@ -44,5 +44,5 @@ function view(card: Card): TemplateResult {
 
 async function sendDeclarationReminder(email: string): Promise<void> {
   if (!requireEdit()) return
-  if (accepted(await writeToTrainee(email, REMINDER))) toast('תזכורת נשלחה בצ׳אט ✓')
+  if (accepted(await notifyInChat(email, REMINDER))) toast('תזכורת נשלחה בצ׳אט ✓')
 }

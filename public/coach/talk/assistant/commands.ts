@@ -11,14 +11,14 @@ import { refusal } from '../../edit-rights.ts'
 import { changeTrainee, type Trainee } from '../../state.ts'
 import { forDays, WRONG_DAYS } from '../../trainee/freeze/days.ts'
 import { mayFreeze, storeFreeze } from '../../trainee/freeze/freeze.ts'
-import { writeToTrainee } from '../chat/write.ts'
+import { notifyInChat } from '../chat/write.ts'
 import { notice, type Said, success } from './answers.ts'
 
 const REMINDER = '👋 היי! רק בודק מה שלומך ואיך האימונים. כאן בשבילך לכל שאלה 💪'
 
 export async function remind(trainee: Trainee): Promise<Said> {
   const name = shownName(trainee)
-  stop(refusal(await writeToTrainee(trainee.email, REMINDER)))
+  stop(refusal(await notifyInChat(trainee.email, REMINDER)))
   return { markup: success(html`נשלחה תזכורת ל<b>${name}</b> בצ׳אט ✓`), answer: `תזכורת → ${name}` }
 }
 

@@ -1,4 +1,5 @@
-/** Sends trainees chat messages worded by the panel, for example that they are frozen or have something to sign. */
+/** Sends trainees chat messages from outside the chat. */
+import type { NewRow } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnceFor } from '../../../rows/once.ts'
 import { panel } from '../../state.ts'
@@ -6,16 +7,20 @@ import { threadCoach } from './thread-coach.ts'
 
 const onceFor = sendOnceFor()
 
-/** A message in the trainee's chat, in the name of the signed-in coach, to be stored together with what it tells. */
-export const messageTo = (client_email: string, content: string, entry?: string) =>
+/** The signed-in coach's own words, to be stored together with what they belong to. */
+export const messageTo = (client_email: string, content: string, more?: Partial<NewRow<'messages'>>) =>
   sb.from('messages').insert({
     coach_email: threadCoach(client_email),
     client_email,
     sender_email: panel.coachEmail,
     content,
-    entry,
+    ...more,
   })
 
-/** Stores the message alone. Pressing again after a lost answer doesn't store it twice. */
-export const writeToTrainee = (email: string, content: string) =>
-  onceFor(email)(content, (entry) => messageTo(email, content, entry).returning('id'))
+/** A notice worded by the panel, for example that the trainee is frozen, to be stored together with what it tells. */
+export const noticeTo = (client_email: string, content: string, entry?: string) =>
+  messageTo(client_email, content, { is_automatic: true, entry })
+
+/** Stores a notice alone. Pressing again after a lost answer doesn't store it twice. */
+export const notifyInChat = (email: string, content: string) =>
+  onceFor(email)(content, (entry) => noticeTo(email, content, entry).returning('id'))

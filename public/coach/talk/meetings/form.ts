@@ -19,7 +19,7 @@ import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
 import { NO_ACCESS, requireEdit } from '../../edit-rights.ts'
 import { panel, traineeOf } from '../../state.ts'
-import { messageTo } from '../chat/write.ts'
+import { noticeTo } from '../chat/write.ts'
 import { type Described, describe, GONE, meetings } from './meetings.ts'
 import './meetings.css'
 
@@ -189,7 +189,7 @@ async function save(card: Card): Promise<void> {
         client_email: card.email,
         status: 'scheduled',
       })
-  const told = typed.tells ? [messageTo(card.email, notice(values, meeting))] : []
+  const told = typed.tells ? [noticeTo(card.email, notice(values, meeting))] : []
   const answer = await form.once({ changes, ...typed }, (entry) => sb.transaction([change, ...told], entry))
   const why = refusal(answer, meeting ? GONE : NO_ACCESS)
   if (why !== null) {

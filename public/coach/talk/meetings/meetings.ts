@@ -9,7 +9,7 @@ import { ask } from '../../../ui/ask.ts'
 import { dayMonth, time } from '../../../ui/dates.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { messageTo } from '../chat/write.ts'
+import { noticeTo } from '../chat/write.ts'
 
 /** All meetings of a trainee, earliest first. */
 export const meetings = reading(({ email }: Card) =>
@@ -41,7 +41,7 @@ export async function cancel(card: Card, meeting: Meeting): Promise<void> {
     return
   // A date, because the trainee may read "tomorrow" a day later.
   const when = `${dayMonth(meeting.starts_at)} · ${time(meeting.starts_at)}`
-  const told = messageTo(card.email, `❌ הפגישה שלנו ב-${when} בוטלה.`)
+  const told = noticeTo(card.email, `❌ הפגישה שלנו ב-${when} בוטלה.`)
   if (await setStatus(card, meeting, 'cancelled', 'הביטול נכשל', told)) toast('הפגישה בוטלה')
 }
 

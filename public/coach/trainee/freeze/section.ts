@@ -11,7 +11,7 @@ import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { accepted, requireChange } from '../../edit-rights.ts'
 import { traineeOf } from '../../state.ts'
-import { messageTo } from '../../talk/chat/write.ts'
+import { noticeTo } from '../../talk/chat/write.ts'
 import { loadClients } from '../../trainees.ts'
 import { frozenElsewhere } from '../profile/form.ts'
 import { askDays, forDays } from './days.ts'
@@ -58,7 +58,7 @@ async function setFreeze(card: Card, until: string | null, told: string, done: s
   const { email } = card
   const change = storeFreeze(email, until)
   const answer = await onceFor(email)(change, (entry) =>
-    sb.transaction([change, messageTo(email, told)], entry),
+    sb.transaction([change, noticeTo(email, told)], entry),
   )
   if (!answer.error) frozenElsewhere(card, answer.data[0][0]!)
   await loadClients()
