@@ -306,6 +306,7 @@ export interface Tables {
       tokens_balance: number | null
       waiver_signed_at: string | null
       waiver_version: string | null
+      unfrozen_at: string | null
       agreed_at: string | null
     }
     needed: 'email' | 'coaching_start' | 'coaching_end'
@@ -741,6 +742,7 @@ export interface Tables {
       tokens_used: number | null
       created_at: string
       entry: string | null
+      is_automatic: boolean
     }
     needed: 'coach_email' | 'client_email' | 'sender_email'
   }
@@ -1956,17 +1958,18 @@ export interface Procedures {
     result: {
       email: string | null
       name: string | null
+      gender: string | null
       coach_email: string | null
       coach_name: string | null
       goal: string | null
-      created_at: string | null
+      active_since: string | null
       last_seen: string | null
       workout: string | null
       food: string | null
       weigh_in: string | null
       message_at: string | null
       message_by: string | null
-      alerted: boolean | null
+      alert: number | null
     }[]
   }
   spend_tokens: {
