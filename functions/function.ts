@@ -54,8 +54,13 @@ export type ServerFunction = Traits &
          * caller.
          */
         admits: 'signed-in'
-        /** `lender` lent the key with which the caller signed in. Null: it is the caller's own. */
-        answer(call: Call & { caller: string; lender: string | null }): Result | Promise<Result>
+        /**
+         * `lender` lent the key with which the caller signed in. Null: it is the caller's own. `isEnding`: the device
+         * will be signed out soon, because somebody corrected the account's address. It may be another person's.
+         */
+        answer(
+          call: Call & { caller: string; lender: string | null; isEnding: boolean },
+        ): Result | Promise<Result>
       }
     | {
         /** The timetable, which sends the server key. The answer is a plain summary of what was done. */

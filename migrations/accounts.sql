@@ -27,10 +27,11 @@ create or replace trigger trg_remember_senior after insert or update of role on 
 /*
  * Returns what a coach may do with somebody else's account:
  *   all       set its password, change its address, delete it
- *   password  only set its password, because the account also holds what a trainee shared with an earlier coach, or is that
- *             of a studio's coach
+ *   password  only set its password, because the account also holds what a trainee shares with an earlier coach or a studio,
+ *             or is that of a studio's coach
  *   first     give a deputy who has never signed in their password
  *   asked     nothing yet: the coach asks to train this person, who hasn't agreed
+ *   closed    nothing, although this is their trainee: the account also holds the work of a coach
  *   none
  * So a coach manages only accounts that a password from this coach would open.
  */
@@ -49,7 +50,8 @@ begin
 
   if identity.opens(p_caller, p_email) then
     if is_coach and not trainee.is_asked and not exists (select from coaches where email = p_email) then
-      return case when exists (select from private.former_coaches where client_email = p_email and coach_email <> p_caller)
+      return case when trainee.studio_owner_email <> p_caller
+        or exists (select from private.former_coaches where client_email = p_email and coach_email <> p_caller)
         then 'password' else 'all' end;
     elsif exists (select from coaches where email = p_email and role is distinct from 'regular') then
       return 'none';
@@ -60,7 +62,7 @@ begin
       return 'first';
     end if;
   end if;
-  return case when is_coach and trainee.is_asked then 'asked' else 'none' end;
+  return case when not is_coach then 'none' when trainee.is_asked then 'asked' else 'closed' end;
 end $$;
 
 /* Returns whether an address already belongs to somebody. Whoever moved to it would take that person's place. */

@@ -68,8 +68,14 @@ test('a trainee’s account stays with their coach until they agree to be somebo
   )
   expect(await rightsOf(coach)).toBe('none none all none none first password')
   await db.sql`update coach_deputies set agreed_at = now()`
-  expect(await rightsOf(coach)).toBe('none none none none none first password')
+  expect(await rightsOf(coach)).toBe('none none closed none none first password')
   await db.sql`delete from coach_deputies where deputy_email = ${trainee}`
+})
+
+test('a coach neither moves nor deletes the account of a member of somebody else’s studio', async () => {
+  await db.sql`update clients set studio_owner_email = ${otherCoach} where email = ${trainee}`
+  expect(await rightsOf(coach)).toBe('none none password none none first password')
+  await db.sql`update clients set studio_owner_email = ${coach} where email = ${trainee}`
 })
 
 test('a trainee who had another coach gets passwords from the new one once they agree, and moves and deletes their own account', async () => {
@@ -112,7 +118,7 @@ test('a coach whom the owner removed reaches nobody, and nobody else can get the
         values (${email}, ${otherCoach}, '2026-01-01', '2099-01-01')`,
     )
   await add(coach)
-  expect(await rightsOf(otherCoach)).toBe('none none none none all none none')
+  expect(await rightsOf(otherCoach)).toBe('none closed none none all none none')
   await db.as(otherCoach, (sql) => sql`delete from clients where email = ${coach}`)
   const move = () => db.as(otherCoach, (sql) => sql`select rename_client_email(${otherTrainee}, ${coach})`)
   await expect(move()).rejects.toThrow('הכתובת החדשה כבר קיימת במערכת')

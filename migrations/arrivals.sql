@@ -90,7 +90,10 @@ begin
   if private.is_open_request(new) then return new; end if; -- anybody can apply with any address, so it must change nothing
   delete from clients c where email = new.email and (private.is_open_request(c)
     or new.coach_email = new.email and is_asked and agreed_at is null); -- coaches can always enter themselves
-  if exists (select from clients where email = new.email) then return new; end if; -- already a trainee: the insert will fail
+  -- Already a trainee: the insert will fail. If another coach is removing them just now, this waits, because only then is
+  -- their past known.
+  perform from clients where email = new.email for key share;
+  if found then return new; end if;
 
   -- A senior may have made the address a deputy before anybody signed in under it. Its owner has to be asked first.
   if current_setting('role') = 'signed_in' and not exists (select from identity.accounts where email = new.email) then
@@ -334,6 +337,10 @@ do $$ begin
     where proved_email <> email or exists (
       select from identity.sessions s where account_id = a.id and s.proved_email <> a.email and coalesce(s.ends_at > now(), true));
     update identity.accounts set password_hash = null where ends_at is not null; -- somebody else corrected the address
+    insert into private.former_seniors
+    select deputy_email, senior_email from pending_changes
+    union select deputy_email, senior_email from coaching_splits
+    union select split_deputy_email, coach_email from receipts where split_deputy_email is not null;
     create temporary table lenders on commit drop as
     select a.id, coalesce((
       select who from (

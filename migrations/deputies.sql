@@ -89,11 +89,22 @@ begin
     and not exists (select from coaches where email = p_email) and not exists (select from clients where email = p_email);
 end $$;
 
+-- For whom removed deputies worked. They keep what they wrote there, such as notes about the senior coach's trainees.
+create table if not exists private.former_seniors (
+  deputy_email text not null,
+  senior_email text not null,
+  primary key (deputy_email, senior_email)
+);
+
 /* Ends what a removed deputy was shown. If the senior coach asks them again, they start without trainees. */
 create or replace function private.forget_deputy() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   delete from client_deputies where (senior_email, deputy_email) = (old.senior_email, old.deputy_email);
+  insert into private.former_seniors
+  select old.deputy_email, old.senior_email from identity.accounts
+  where email = old.deputy_email and last_sign_in_at is not null and old.agreed_at is not null
+  on conflict do nothing;
   perform private.forget_unused_coach(old.deputy_email);
   return null;
 end $$;

@@ -58,15 +58,8 @@ begin
       p_lender)
     or exists (select from coach_deputies where deputy_email = p_email and senior_email <> p_lender and agreed_at is not null)
     or exists (select from studio_coaches where coach_email = p_email and studio_owner_email <> p_lender)
-    or exists (select from pending_changes where deputy_email = p_email and senior_email <> p_lender)
-    or exists (select from coaching_splits where deputy_email = p_email and senior_email <> p_lender)
-    or exists (select from receipts where split_deputy_email = p_email and coach_email <> p_lender)
-    -- With a plain `exists`, PostgreSQL expects to find a row soon, and reads the whole table for people who have none.
-    or p_email is not distinct from (select coach_email from clients where coach_email >= p_email order by 1 limit 1)
-    or p_email is not distinct from (select studio_owner_email from clients where studio_owner_email >= p_email order by 1 limit 1)
-    or p_email is not distinct from (select coach_email from coach_meetings where coach_email >= p_email order by 1 limit 1)
-       and exists (select from coach_meetings m where coach_email = p_email and not exists (
-         select from clients where email = m.client_email and coach_email = p_lender))
+    or exists (select from private.former_seniors where deputy_email = p_email and senior_email <> p_lender)
+    or exists (select from clients where coach_email = p_email or studio_owner_email = p_email)
     or exists (select from private.seniors where email = p_email)
     or exists (select from coaches where email = p_email and is_presenter)
     or exists (select from private.settings where lower(admin_email) = p_email));

@@ -3,7 +3,7 @@
  * she logs: nobody but those whom she chose, the platform's owner, and whoever lent her a password while nobody else shares
  * anything with her.
  */
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { migrate } from '../backend/database/migrate.ts'
 import { addAnyRow, columnsOf } from '../tests/any-table.ts'
 import { databaseOf100, smallWorld } from '../tests/database.ts'
@@ -125,6 +125,7 @@ describe('which keys open her account, and who reads what she logs', () => {
     ['Ron adds her, the owner gives her to Michal', 'own Michal owner', 'Michal'],
     ['Ron asks her to be his deputy', 'own Ron Michal owner', ''],
     ['Ron asks her to be his deputy, she agrees to work', 'own Ron owner', ''],
+    ['Ron asks her to be his deputy, she agrees to work, Ron lets her go', 'own Ron owner', ''],
     ['Ron asks her to be his deputy, she agrees to work, Ron adds her', 'own Ron owner', ''],
     ['Ron asks her to be his deputy, she agrees to work, Michal adds her', 'own Ron owner', ''],
     [
@@ -157,6 +158,20 @@ describe('which keys open her account, and who reads what she logs', () => {
     for (const step of history.split(', ').filter(Boolean)) await steps[step]!(keys)
     expect([await opening(keys), await readers()]).toEqual([open, reading])
   })
+})
+
+test('a coach who adds her while another removes her only asks, too', async () => {
+  await add(coach)
+  let adding: Promise<unknown>
+  await db.as(coach, async (sql) => {
+    await sql`delete from clients where email = ${her}`
+    adding = add(otherCoach)
+    await vi.waitFor(async () =>
+      expect(await db.sql`select from pg_locks where not granted`).not.toHaveLength(0),
+    )
+  })
+  await adding!
+  expect(await readers()).toBe('')
 })
 
 test('a borrowed key reads nothing that she shared with an earlier coach, in any table; her own key does', async () => {

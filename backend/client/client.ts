@@ -146,7 +146,7 @@ export function connect({
       setPassword: (password: string) => connection.ask<null>('/auth/v1/password', { body: { password } }),
       /** For server functions: returns the owner of a token. Fails if the account no longer exists. */
       userOf: (token: string) =>
-        ask<{ email: string; lender: string | null }>('/auth/v1/user', {
+        ask<{ email: string; lender: string | null; is_ending: boolean }>('/auth/v1/user', {
           headers: { authorization: `Bearer ${token}` },
         }),
 

@@ -5,14 +5,18 @@ import { isKey } from '../identity/compare-secrets.ts'
 import type { Settings } from '../settings.ts'
 import { json } from './answers.ts'
 
-type Admission = { caller: string | null; lender?: string | null } | Response
+export interface Admitted {
+  caller: string | null
+  lender?: string | null
+  isEnding?: boolean
+}
 
 export async function admit(
   wanted: ServerFunction,
   request: Request,
   settings: Settings,
   sb: Client,
-): Promise<Admission> {
+): Promise<Admitted | Response> {
   const nobody = { caller: null }
   const authorization = request.headers.get('authorization') ?? ''
   const isScheduler = authorization.startsWith('Bearer ') && isKey(settings.serverKey, authorization.slice(7))
@@ -39,10 +43,11 @@ async function signedIn(
   sb: Client,
   missing: string,
   refused: string,
-): Promise<Admission> {
+): Promise<Admitted | Response> {
   const token = authorization.replace(/^bearer\s*/i, '').trim()
   if (!token) return json({ error: missing }, 401)
   const { data: user, error } = await sb.auth.userOf(token)
   if (error && error.status >= 500) return json({ error: error.message }, error.status) // the token may be valid
-  return user?.email ? { caller: user.email, lender: user.lender } : json({ error: refused }, 401)
+  if (!user?.email) return json({ error: refused }, 401)
+  return { caller: user.email, lender: user.lender, isEnding: user.is_ending }
 }

@@ -5,7 +5,7 @@ import { MB, MOST_VALUES_OF_VISITORS, refuseManyValues, SLOWEST_UPLOAD } from '.
 import { photosLimit, visitorsLimit } from '../large-bodies.ts'
 import { logOf } from '../log.ts'
 import { outsideOf } from '../outside/outside.ts'
-import { admit } from './admission.ts'
+import { type Admitted, admit } from './admission.ts'
 import { answerOf, failureOf } from './answers.ts'
 import { directClient } from './direct-client.ts'
 
@@ -43,14 +43,13 @@ export function runnerOf(backend: Backend): Runner {
   async function answer(
     serverFunction: ServerFunction,
     request: Request,
-    { caller, lender }: { caller: string | null; lender?: string | null },
+    admitted: Admitted,
     body: string,
   ): Promise<Response> {
-    const sent = sentIn(body, caller ? undefined : MOST_VALUES_OF_VISITORS)
+    const sent = sentIn(body, admitted.caller ? undefined : MOST_VALUES_OF_VISITORS)
     const { adminEmail, siteUrl, brandCoach, intake, shop } = backend.settings
     const call = {
-      caller,
-      lender,
+      ...admitted,
       sb,
       outside,
       settings: { adminEmail, siteUrl, brandCoach, intake, shop },

@@ -150,13 +150,19 @@ describe('a password that somebody else has set', () => {
   })
 
   test('can not be set for a former deputy of another senior coach', async () => {
-    const plan = { client_email: trainee, deputy_email: deputy, senior_email: coach, kind: 'training_plan' }
-    await db.sql`insert into pending_changes ${db.sql({ ...plan, payload: db.sql.json([]) })}`
+    await byMail(deputy)
     await db.sql`delete from coach_deputies`
     await db.sql`delete from coaches where email = ${deputy}`
     await add(otherCoach, deputy)
     expect(await setPassword(otherCoach, deputy)).toBe(403)
-    await db.sql`truncate pending_changes`
+  })
+
+  test('stays borrowed when a coach who is their own trainee sets it again in the panel', async () => {
+    await add(otherCoach, otherCoach)
+    await setPassword(owner, otherCoach)
+    const panel = (await byPassword(otherCoach))!
+    const work = { action: 'set_password', email: otherCoach, password: PASSWORD }
+    expect((await panel.admin(work)).status).toBe(403)
   })
 })
 
@@ -242,6 +248,9 @@ describe('people at work', () => {
     const names = { p_old: trainee, p_new: her }
     expect((await server.as(coach).rpc('rename_client_email', names)).error).toBeNull()
     expect(await phone.isSignedIn()).toBe(true)
+    // It may be the phone of whoever reads the mail of the wrong address.
+    expect((await phone.rename('elsewhere@example.test', her)).status).toBe(403)
+    expect((await phone.admin({ action: 'delete_account', email: her })).status).toBe(403)
     await db.sql`update identity.sessions set ends_at = ends_at - interval '12 hours'`
     expect(await phone.isSignedIn()).toBe(false)
   })

@@ -7,7 +7,8 @@
  *   POST /auth/v1/renew      { renewal_token } → the session with a new token
  *   POST /auth/v1/sign-out   { renewal_token, everywhere }
  *   POST /auth/v1/password   { password }: sets the caller's own password
- *   GET  /auth/v1/user       → { email, lender } of the caller: their address, and who lent the key they signed in with
+ *   GET  /auth/v1/user       → { email, lender, is_ending } of the caller: their address, who lent the key they signed in
+ *                            with, and whether it ends soon because somebody else corrected the address
  *   POST /auth/v1/accounts/<find, create, set-password, set-email>   with the server key
  */
 import { type Context, Hono } from 'hono'
@@ -68,8 +69,9 @@ export function identityRoutes(backend: Backend): Hono {
   })
   app.get('/auth/v1/user', async (c) => {
     const { email, session } = await signedIn(c.req.raw)
-    const [key] = await sql`select lender from identity.sessions where id = ${session}`
-    return c.json({ email, lender: key?.lender ?? null })
+    const [key] = await sql`
+      select lender, ends_at is not null as is_ending from identity.sessions where id = ${session}`
+    return c.json({ email, ...key })
   })
 
   app.post('/auth/v1/accounts/:action', async (c) => {

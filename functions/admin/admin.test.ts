@@ -205,6 +205,7 @@ describe('changing an address', () => {
       { coach_email: fresh },
     ])
     expect(await rename(owner, fresh, coach)).toEqual(OK)
+    await db.sql`update identity.sessions set ends_at = null`
 
     await db.sql`alter table clients add constraint no_move check (coach_email <> ${db.sql.unsafe(`'${fresh}'`)})`
     expect((await rename(coach, coach, fresh)).status).toBe(400)

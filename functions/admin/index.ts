@@ -12,6 +12,7 @@ interface Work {
   caller: string
   /** Who lent the key with which the caller signed in. Null: it is their own. */
   lender: string | null
+  isEnding: boolean
   adminEmail: string
   /** The coach who gets the public site's leads, whether or not the address has an account yet. */
   brandCoach: string
@@ -20,14 +21,18 @@ interface Work {
 const NOT_YOURS = 'המתאמן אינו שייך אליך'
 const NOT_YET = 'אפשר לשנות כתובת רק אחרי אישור החשבון'
 const NOT_AGREED = 'המתאמן עוד לא אישר שתהיה המאמן שלו. הוא מאשר באפליקציה שלו, ואז אפשר לקבוע לו סיסמה'
-const HAS_PAST = 'בחשבון יש גם מה ששמור מתקופה אצל מאמן אחר. רק המתאמן עצמו או מנהל המערכת יכולים לעשות את זה'
+const IS_SHARED =
+  'בחשבון יש גם מה ששמור אצל סטודיו או מאמן אחר. רק המתאמן עצמו או מנהל המערכת יכולים לעשות את זה'
+const IS_COACHS =
+  'החשבון הזה פותח גם עבודה של מאמן. רק בעל הכתובת, שנכנס בקישור למייל, או מנהל המערכת יכולים לעשות את זה'
+const CORRECTED = 'הכתובת שלך תוקנה. כדי לעשות את זה, היכנס בקישור למייל'
 const BORROWED = 'נכנסת בסיסמה שמישהו אחר קבע לך. כדי לעשות את זה, היכנס בקישור למייל או פנה לתמיכה'
 
 export default {
   admits: 'signed-in',
-  async answer({ caller, lender, body, sb, settings }) {
+  async answer({ caller, lender, isEnding, body, sb, settings }) {
     const { adminEmail, brandCoach } = settings
-    const work = { sb, caller, lender, adminEmail, brandCoach }
+    const work = { sb, caller, lender, isEnding, adminEmail, brandCoach }
     switch (body.action) {
       case 'set_password':
         return setPassword(work, address(body.email), body.password)
@@ -43,13 +48,15 @@ export default {
 
 const address = (value: unknown) => storedAddress(text(value))
 
-async function setPassword({ sb, caller }: Work, email: string, password: unknown) {
+async function setPassword({ sb, caller, lender, isEnding }: Work, email: string, password: unknown) {
   await mustManage(sb, caller)
   if (!email || typeof password !== 'string' || isTooShort(password)) {
     throw new FunctionError(400, 'bad input')
   }
+  if (email === caller && (lender || isEnding)) throw new FunctionError(403, lender ? BORROWED : CORRECTED)
   const right = await rightTo(sb, caller, email)
   if (right === 'asked') throw new FunctionError(403, NOT_AGREED)
+  if (right === 'closed') throw new FunctionError(403, IS_COACHS)
   const account = right === 'none' ? null : await dataOf(sb.auth.admin.find(email))
   // A deputy who has signed in keeps their own password. Until then the account is this coach's work: nobody else may
   // create one for their deputy. So after a lost answer, the coach can set the password again.
@@ -105,13 +112,15 @@ const rightTo = (sb: Client, caller: string, email: string) =>
  * Refuses to move or delete an account, unless it is the caller's own, or a trainee's who never had another coach. If the
  * caller signed in to their own account with a borrowed key, they may do only what its lender may.
  */
-async function mustControl({ sb, caller, lender, adminEmail }: Work, email: string): Promise<void> {
+async function mustControl({ sb, caller, lender, isEnding, adminEmail }: Work, email: string): Promise<void> {
   const isOwn = email === caller
+  if (isOwn && isEnding) throw new FunctionError(403, CORRECTED)
   if (isOwn && !lender) return
   const who = !isOwn ? caller : lender === 'platform' ? adminEmail : lender!
   const right = await rightTo(sb, who, email)
   if (right === 'all') return
-  throw new FunctionError(403, isOwn ? BORROWED : right === 'password' ? HAS_PAST : NOT_YOURS)
+  const others = right === 'password' ? IS_SHARED : right === 'closed' ? IS_COACHS : NOT_YOURS
+  throw new FunctionError(403, isOwn ? BORROWED : others)
 }
 
 /** Moving to a known address would mean taking over that person's identity. */
