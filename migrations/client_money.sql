@@ -1,4 +1,5 @@
--- Returns all money matters of one trainee in one request, for the trainee's card, and the balances of many for the list.
+-- Returns all money matters of one trainee in one request, for the trainee's card, and sums over many for the list and the
+-- reports.
 -- The caller gets only what they may read: a deputy gets the payment schedule and their own share.
 
 /* Returns the split that the trainee's next receipt will carry, for the trainee's coach and deputies. */
@@ -14,6 +15,22 @@ language sql stable security definer set search_path = public, pg_temp as $$
   select s.* from clients c, private.split_on_receipts(c.email, c.coach_email) s where c.coach_email = as_coach()
 $$;
 
+/* Returns the shares to expect when the trainees renew, for their coach and for the deputies, with the price that each
+   trainee pays per month. If several deputies have a share, only that on the next receipt counts. */
+create or replace function expected_shares() returns table (
+  client_email text, client_name text, price numeric, deputy_pct numeric, collector text, is_agreed boolean
+)
+language sql stable security definer set search_path = public, pg_temp as $$
+  select c.email, private.shown_name(c.name, c.email), private.monthly_price(c), s.deputy_pct, s.collector, s.agreed_at is not null
+  from coaching_splits s join clients c on (c.email, c.coach_email) = (s.client_email, s.senior_email)
+  where active and private.has_period(c)
+    and (c.coach_email = as_coach() or s.deputy_email = caller_email() and c.email in (select deputy_trainees()))
+    and s.id = coalesce((select id from private.split_on_receipts(c.email, c.coach_email)), s.id)
+  order by 2, 1
+$$;
+grant execute on function expected_shares() to signed_in;
+
+drop function if exists client_money(text);
 create or replace function client_money(
   p_client text,
   out payments client_payments[],                      -- the schedule, first updated to match the trainee's plan
@@ -21,7 +38,8 @@ create or replace function client_money(
   out next_split bigint,                               -- the split for the next receipt
   out package client_packages,                         -- the newest
   out ledger client_debt_transactions[],               -- newest first
-  out receipts receipts[]                              -- newest first
+  out receipts receipts[],                             -- newest first
+  out prices jsonb                                     -- the coach's price list
 )
 language sql set search_path = public, pg_temp as $$
   select build_payment_schedule(p_client);
@@ -34,7 +52,8 @@ language sql set search_path = public, pg_temp as $$
     array(select d from client_debt_transactions d
           where client_email = c.email and coach_email = c.coach_email order by txn_date desc, created_at desc, id desc),
     array(select r from receipts r
-          where client_email = c.email and coach_email = c.coach_email order by receipt_date desc, id desc)
+          where client_email = c.email and coach_email = c.coach_email order by receipt_date desc, id desc),
+    (select plan_prices from coaches where email = c.coach_email)
   from clients c where c.email = p_client
 $$;
 grant execute on function next_split(text), next_splits(), client_money(text) to signed_in;
@@ -48,3 +67,21 @@ language sql stable set search_path = public, pg_temp as $$
   group by client_email
 $$;
 grant execute on function client_debts(text[]) to signed_in;
+
+/* Returns the caller's income from valid receipts: of all time, and since a day. */
+create or replace function income_sums(p_since date, out total numeric, out since numeric)
+language sql stable set search_path = public, pg_temp as $$
+  select coalesce(sum(amount), 0), coalesce(sum(amount) filter (where receipt_date >= p_since), 0)
+  from receipts where coach_email = caller_email() and cancelled_at is null
+$$;
+
+/* Returns what the caller's trainees still have to pay for their packages. What former trainees bought doesn't count:
+   nobody could mark it as paid. */
+create or replace function owed_packages() returns table (client_email text, amount bigint)
+language sql stable set search_path = public, pg_temp as $$
+  select p.client_email, sum(amount_total - coalesce(amount_paid, 0))
+  from client_packages p join clients c on (c.email, c.coach_email) = (p.client_email, p.coach_email)
+  where p.coach_email = caller_email() and amount_total > coalesce(amount_paid, 0)
+  group by p.client_email
+$$;
+grant execute on function income_sums(date), owed_packages() to signed_in;

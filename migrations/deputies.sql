@@ -230,10 +230,14 @@ grant execute on function seniors_who_ask() to signed_in;
 
 /* Returns everything that the coach panel needs to know about deputies when it opens: the caller's senior coaches, those
    who ask the caller to be their deputy, and the trainees whom they show; the caller's own deputies, the trainees shown
-   to them, and what they propose. */
+   to them, and what they propose. `unsettled` has the deputy of each pair that still owes each other money: the caller,
+   or a deputy of theirs, who may have been removed since. */
 create or replace function own_team() returns json
-language sql stable set search_path = public, pg_temp as $$
-  select json_build_object(
+language plpgsql stable set search_path = public, pg_temp as $$
+declare
+  me constant text := caller_email();
+begin
+  return json_build_object(
     'seniors', (
       select coalesce(json_agg(senior_email), '[]') from coach_deputies where deputy_email = me and active),
     'asking', (select coalesce(json_agg(a), '[]') from seniors_who_ask() a),
@@ -244,13 +248,13 @@ language sql stable set search_path = public, pg_temp as $$
     'shown', (
       select coalesce(json_agg(json_build_object('client_email', client_email, 'deputy_email', deputy_email)
         order by created_at), '[]')
-      from client_deputies where senior_email = me),
+      from client_deputies where senior_email = me and client_email in (select email from clients where coach_email = me)),
     'proposals', (
       select coalesce(json_agg(p order by created_at desc, id desc), '[]')
       from (select id, deputy_email, client_email, kind, summary, created_at
-            from pending_changes where senior_email = me and status = 'pending') p))
-  from caller_email() me
-$$;
+            from pending_changes where senior_email = me and status = 'pending') p),
+    'unsettled', (select coalesce(json_agg(deputy_email), '[]') from unsettled_deputies(me) deputy_email));
+end $$;
 grant execute on function own_team() to signed_in;
 
 /* Lists what a deputy needs to see a trainee, for a deputy who can't. The first row that is false is what is missing. */

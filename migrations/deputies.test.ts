@@ -83,7 +83,15 @@ test('own_team returns each coach’s own team, and nothing else', async () => {
       ]
       return found
     })
-  const none = { seniors: [], asking: [], trainees: [], deputies: [], shown: [], proposals: [] }
+  const none = {
+    seniors: [],
+    asking: [],
+    trainees: [],
+    deputies: [],
+    shown: [],
+    proposals: [],
+    unsettled: [],
+  }
   expect(await teamOf(coach)).toMatchObject({
     ...none,
     deputies: [{ deputy_email: deputy, active: true }],
@@ -93,6 +101,44 @@ test('own_team returns each coach’s own team, and nothing else', async () => {
   expect(await teamOf(otherCoach)).toEqual(none)
   await db.sql`update coach_deputies set active = false`
   expect(await teamOf(deputy)).toEqual(none)
+})
+
+test('while the deputy is paused, both coaches’ teams name the pair until it is settled', async () => {
+  const unsettled = (me: string) =>
+    db.as(me, async (sql) => (await sql`select own_team() -> 'unsettled' as found`)[0]!.found)
+  const teams = async () => [await unsettled(coach), await unsettled(deputy), await unsettled(otherCoach)]
+  await db.sql`insert into receipts ${db.sql({
+    receipt_number: 'R-2026-0001',
+    coach_email: coach,
+    client_email: trainee,
+    amount: 1000,
+    receipt_date: '2026-01-01',
+    split_deputy_email: deputy,
+    split_pct: 30,
+    split_collector: 'senior',
+  })}`
+  await db.sql`update coach_deputies set active = false`
+  expect(await teams()).toEqual([[deputy], [deputy], []])
+  await db.as(coach, (sql) => sql`select settle_with_deputy(${deputy}, 300)`)
+  expect(await teams()).toEqual([[], [], []])
+  await db.sql`update coach_deputies set active = true`
+})
+
+test('a deleted trainee no longer counts as shown to the deputy', async () => {
+  const row = {
+    email: 'gone@example.test',
+    coach_email: coach,
+    coaching_start: '2026-01-01',
+    coaching_end: '2099-12-31',
+  }
+  await db.sql`insert into clients ${db.sql(row)}`
+  await db.as(coach, (sql) => sql`select show_to_deputy(${row.email}, ${deputy}, true)`)
+  const shown = () =>
+    db.as(coach, async (sql) => (await sql`select own_team() -> 'shown' as found`)[0]!.found.length)
+  expect(await shown()).toBe(2)
+  await db.as(coach, (sql) => sql`delete from clients where email = ${row.email}`)
+  expect(await shown()).toBe(1)
+  await db.sql`delete from client_deputies where client_email = ${row.email}`
 })
 
 test('a deputy can propose only undecided changes, and only to the trainee’s coach', async () => {

@@ -267,6 +267,48 @@ test('income is dated to the day that the coach chose', async () => {
   await expect(add('x', 0)).rejects.toThrow('יש להזין סכום תקין')
 })
 
+test('a renewal is income of the month in which it was closed', async () => {
+  await db.sql`delete from coach_sales`
+  const asked = { coach_email: coach, client_email: trainee, plan_price: 900, created_at: '2026-01-31' }
+  await db.sql`insert into coach_sales ${db.sql(asked)}`
+  const closed = async () => (await db.sql`select closed_at from coach_sales`)[0]!.closed_at
+  expect(await closed()).toBeNull()
+  await db.as(coach, (sql) => sql`update coach_sales set status = 'paid'`)
+  expect(Date.now() - (await closed()).getTime()).toBeLessThan(60_000)
+  const backdate = db.as(coach, (sql) => sql`update coach_sales set closed_at = '2026-01-31'`)
+  await expect(backdate).rejects.toMatchObject({ code: '42501' })
+})
+
+test('after a trainee was deleted, their friend can be rewarded, and nobody waits for their package’s money', async () => {
+  await db.sql`truncate referrals, receipts, client_packages`
+  const gone = 'gone@example.test'
+  await db.sql`insert into clients (email, coach_email, coaching_start, coaching_end)
+    values (${gone}, ${coach}, '2026-01-01', '2099-12-31')`
+  await db.sql`insert into referrals ${db.sql({ coach_email: coach, referrer_email: gone, referee_email: trainee })}`
+  const bought = { coach_email: coach, end_date: '2099-01-01', amount_total: 1000, amount_paid: 250 }
+  await db.sql`insert into client_packages ${db.sql([
+    { client_email: gone, ...bought },
+    { client_email: trainee, ...bought },
+    { client_email: trainee, ...bought, amount_paid: 1200 },
+  ])}`
+  await ask(coach, "issue_receipt($1, 100, 'ייעוץ', '2026-01-31')", gone)
+  await ask(coach, "issue_receipt($1, 50.5, 'ייעוץ', '2026-02-01')", trainee)
+  await db.as(coach, (sql) => sql`delete from clients where email = ${gone}`)
+
+  const reward = (me: string) => db.as(me, (sql) => sql`update referrals set status = 'rewarded'`)
+  expect([(await reward(otherCoach)).count, (await reward(coach)).count]).toEqual([0, 1])
+  const figures = (me: string) =>
+    db.as(me, async (sql) => [
+      ...(await sql`select client_email, amount::int from owed_packages()`),
+      ...(await sql`select total::float, since::float from income_sums('2026-02-01')`),
+    ])
+  expect(await figures(coach)).toEqual([
+    { client_email: trainee, amount: 750 },
+    { total: 150.5, since: 50.5 },
+  ])
+  expect(await figures(otherCoach)).toEqual([{ total: 0, since: 0 }])
+})
+
 test('client_money returns all of a trainee’s money, and to each caller only what they may read', async () => {
   await db.sql`truncate receipts, client_payments, client_debt_transactions, client_packages, coaching_splits`
   await db.sql`update clients set subscription_price = 300 where email = ${trainee}`

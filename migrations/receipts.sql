@@ -36,6 +36,7 @@ alter table receipts drop column if exists entry;
 create index if not exists idx_receipts_client on receipts (client_email);
 create index if not exists idx_receipts_coach on receipts (coach_email, id);
 create index if not exists idx_receipts_split on receipts (split_deputy_email) where split_deputy_email is not null;
+create index if not exists idx_receipts_senior on receipts (coach_email) where split_deputy_email is not null;
 alter table receipts enable row level security;
 
 drop policy if exists rcp_sel on receipts;

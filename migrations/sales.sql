@@ -13,13 +13,34 @@ create table if not exists coach_sales (
   lead_note    text,
   source       text,                                   -- chat, pricing, manual
   created_at   timestamptz not null default now(),
-  entry        uuid
+  entry        uuid,
+  closed_at    timestamptz                             -- when it became income; null for a lead
 );
+alter table coach_sales add column if not exists closed_at timestamptz;
 create index if not exists idx_sales_coach on coach_sales (coach_email, created_at desc);
 create index if not exists idx_sales_client on coach_sales (client_email);
 create unique index if not exists idx_coach_sales_once on coach_sales (coach_email, entry);
 alter table coach_sales enable row level security;
-call private.people_write('coach_sales', changes => 'client_name, plan_months, plan_price, status, lead_phone, lead_note');
+call private.people_write('coach_sales', but => 'closed_at',
+  changes => 'client_name, plan_months, plan_price, status, lead_phone, lead_note');
+
+/* Income belongs to the month in which the sale was closed, not to that in which the trainee asked. */
+create or replace function private.close_sale() returns trigger
+language plpgsql as $$
+begin
+  new.closed_at := case when new.status = 'lead' then null when tg_op = 'INSERT' then new.created_at else now() end;
+  return new;
+end $$;
+
+create or replace trigger trg_close_sale before insert on coach_sales for each row execute function private.close_sale();
+create or replace trigger trg_close_lead before update on coach_sales
+  for each row when (old.status is distinct from new.status) execute function private.close_sale();
+
+do $$ begin
+  if private.first_time('sales know when they were closed') then
+    update coach_sales set closed_at = created_at where status <> 'lead';
+  end if;
+end $$;
 
 create or replace trigger trg_sign_as_trainee before insert on coach_sales
   for each row when (current_user = 'signed_in' and new.client_email = caller_email())
@@ -111,7 +132,7 @@ create table if not exists referrals (
 create index if not exists idx_referrals_coach on referrals (coach_email, status);
 create index if not exists idx_referrals_referrer on referrals (referrer_email);
 alter table referrals enable row level security;
-call private.people_write('referrals');
+call private.people_write('referrals', changes => 'status, reward_note, rewarded_at');
 
 /* Credits the trainee whose code the coach entered for a new one. */
 create or replace function private.keep_referral() returns trigger
@@ -132,7 +153,9 @@ create policy ref_sel on referrals for select to signed_in using (
 
 drop policy if exists ref_coach on referrals;
 create policy ref_coach on referrals for all to signed_in
-  using (coach_email = (select caller_email()) or (select is_admin()))
-  with check (
-    coach_email = (select caller_email()) and referrer_email in (select my_trainees())
-    and referee_email in (select my_trainees()) or (select is_admin()));
+  using (coach_email = (select caller_email()) or (select is_admin()));
+
+-- Either of the two may have left when the coach rewards the other.
+drop policy if exists ref_ins on referrals;
+create policy ref_ins on referrals as restrictive for insert to signed_in with check (
+  referrer_email in (select my_trainees()) and referee_email in (select my_trainees()) or (select is_admin()));

@@ -239,6 +239,19 @@ from (
 ) pair
 cross join lateral (select greatest(least(unconfirmed, -balance), 0) as unconfirmed_debt) waiting;
 
+/* Returns the deputy of each pair of coaches with an open balance. `p_me` is one of the two. Less than half a shekel counts
+   as settled. */
+create or replace function unsettled_deputies(p_me text) returns setof text
+language plpgsql stable set search_path = public, pg_temp as $$
+begin
+  -- Two queries, because each can use an index. Every coach's panel asks this when it opens.
+  return query select deputy_email from v_split_balance
+    where senior_email = p_me and (abs(net) >= 0.5 or unconfirmed_debt >= 0.5);
+  return query select deputy_email from v_split_balance
+    where deputy_email = p_me and (abs(net) >= 0.5 or unconfirmed_debt >= 0.5);
+end $$;
+grant execute on function unsettled_deputies(text) to signed_in;
+
 -- In version 1.0.0, two tables held what stays of deleted receipts.
 do $$ begin
   if to_regclass('private.numbers_given') is null then return; end if;

@@ -218,6 +218,26 @@ describe('senior and deputy', () => {
     await expect(choose(next, otherCoach)).rejects.toThrow('אין הרשאה למתאמן הזה')
   })
 
+  test('expect the same share of the trainee’s own coach’s price, and only one deputy has it', async () => {
+    const second = 'second-deputy@example.test'
+    await db.sql`insert into coach_deputies ${db.sql({ senior_email: coach, deputy_email: second })}`
+    await db.sql`insert into client_deputies (client_email, senior_email, deputy_email)
+      values (${trainee}, ${coach}, ${deputy}), (${trainee}, ${coach}, ${second}) on conflict do nothing`
+    await db.sql`update coaches set plan_prices = jsonb_build_object('ליווי חודשי', case email when ${coach} then 650 else 200 end)
+      where email in (${coach}, ${deputy})`
+    const expected = (me: string) =>
+      db.as(me, (sql) => sql`select client_name, price::int, deputy_pct::int from expected_shares()`)
+    await split(50, 'senior')
+    await db.sql`insert into coaching_splits
+      ${db.sql({ client_email: trainee, senior_email: coach, deputy_email: second, deputy_pct: 20 })}`
+    const share = [{ client_name: 'דנה מזרחי', price: 650, deputy_pct: 50 }]
+    expect([await expected(coach), await expected(deputy)]).toEqual([share, share])
+    for (const me of [second, otherCoach, trainee]) expect(await expected(me)).toEqual([])
+    await db.sql`update coaching_splits set active = false where deputy_email = ${deputy}`
+    expect(await expected(second)).toMatchObject([{ price: 650, deputy_pct: 20 }])
+    await db.sql`delete from coach_deputies where deputy_email = ${second}`
+  })
+
   test('can’t change a receipt through the ledger', async () => {
     await split(30, 'senior')
     await issue()

@@ -60,11 +60,15 @@ test('a settlement whose answer got lost is recorded once, and both sides see th
   const settled = window.getByRole('button', { name: '✓ קיבלתי מהסגן' })
   const mend = await loseAnswer(panel, 'rpc/settle_with_deputy')
   const recorded = () => sql`select from split_settlements where direction = 'to_senior'`
-  await settled.click()
+  const settle = async () => {
+    await settled.click()
+    await panel.getByRole('button', { name: 'כן, רשום' }).click()
+  }
+  await settle()
   await expect.poll(async () => (await recorded()).length).toBe(1)
   await expect(settled).toBeEnabled()
   mend()
-  await settled.click()
+  await settle()
   await expect(window.getByText('מאוזן')).toBeVisible()
   expect(await recorded()).toHaveLength(1)
 

@@ -425,6 +425,7 @@ export interface Tables {
       source: string | null
       created_at: string
       entry: string | null
+      closed_at: string | null
     }
     needed: 'coach_email'
   }
@@ -1492,6 +1493,7 @@ export interface Procedures {
       package: Tables['client_packages']['row'] | null
       ledger: Tables['client_debt_transactions']['row'][] | null
       receipts: Tables['receipts']['row'][] | null
+      prices: unknown
     } | null
   }
   close_charge: {
@@ -1582,6 +1584,17 @@ export interface Procedures {
     args: { p_client: string | null }
     result: Tables['cycle_history']['row'][]
   }
+  expected_shares: {
+    args: object
+    result: {
+      client_email: string | null
+      client_name: string | null
+      price: number | null
+      deputy_pct: number | null
+      collector: string | null
+      is_agreed: boolean | null
+    }[]
+  }
   expire_freelancer_requests: {
     args: object
     result: number | null
@@ -1618,6 +1631,10 @@ export interface Procedures {
   hidden_before: {
     args: object
     result: unknown
+  }
+  income_sums: {
+    args: { p_since: string | null }
+    result: { total: number | null; since: number | null } | null
   }
   is_admin: {
     args: object
@@ -1737,6 +1754,10 @@ export interface Procedures {
   next_splits: {
     args: object
     result: Tables['coaching_splits']['row'][]
+  }
+  owed_packages: {
+    args: object
+    result: { client_email: string | null; amount: number | null }[]
   }
   own_eaten_meals: {
     args: object
@@ -2062,6 +2083,10 @@ export interface Procedures {
   unread_messages: {
     args: { p_seen: unknown; p_since: string | null }
     result: { since: string | null; unread: unknown } | null
+  }
+  unsettled_deputies: {
+    args: { p_me: string | null }
+    result: string[]
   }
   update_own_last_seen: {
     args: object

@@ -45,6 +45,8 @@ interface Team {
   deputies: Deputy[]
   shown: { client_email: string; deputy_email: string }[]
   proposals: Proposal[]
+  /** The deputy of each pair that still owes each other money: this coach, or a deputy who may have been removed. */
+  unsettled: string[]
 }
 
 /**
@@ -97,6 +99,10 @@ export const panel = {
   /** Their proposals that the coach hasn't decided on yet, newest first. */
   get pendingForMe(): readonly Proposal[] {
     return team.of(panel)?.proposals ?? []
+  },
+
+  get unsettled(): readonly string[] {
+    return team.of(panel)?.unsettled ?? []
   },
 
   /** The coach's own trainees and those shown by senior coaches, sorted by name. */
@@ -162,5 +168,15 @@ export const isDeputyFor = (email: string | null): boolean =>
 /** Whether the coach only works as a deputy, and has no deputies of their own. */
 export const isOnlyDeputy = (): boolean => panel.seniorCoaches.length > 0 && !panel.myDeputies.length
 
+/** Whether there is money between this coach and a deputy or senior coach, or will be. */
+export const hasSettlement = (): boolean =>
+  panel.seniorCoaches.length > 0 ||
+  panel.myDeputies.some(({ active }) => active) ||
+  panel.unsettled.length > 0
+
+/** Whether the coach only earns shares, and pays none to deputies. */
+export const onlyEarns = (): boolean =>
+  !panel.myDeputies.length && panel.unsettled.every((deputy) => deputy === panel.coachEmail)
+
 export const settlementTitle = () =>
-  isOnlyDeputy() ? { icon: '💰', text: 'הרווחים שלי' } : { icon: '🤝', text: 'התחשבנות' }
+  onlyEarns() ? { icon: '💰', text: 'הרווחים שלי' } : { icon: '🤝', text: 'התחשבנות' }

@@ -1,6 +1,7 @@
 /** A trainee's payments, debts, receipts and package. One request loads them for all sections of the trainee's card. */
 import type { Answer, Tables } from '../../../backend/client/client.ts'
 import { getDebtInfo } from '../../../domain/debts.ts'
+import { readPrices } from '../../../domain/prices.ts'
 import { possibleDuplicates } from '../../../domain/schedule.ts'
 import { sb } from '../../backend.ts'
 import { sendOnceFor } from '../../rows/once.ts'
@@ -9,7 +10,7 @@ import { untilShown } from '../../ui/draw.ts'
 import { fold } from '../../ui/fold.ts'
 import { keepInView } from '../../ui/keep-in-view.ts'
 import { recordOf } from '../../ui/sections.ts'
-import { accounts, changeAccount } from '../accounts.ts'
+import { accounts, changeAccount, loadAccount } from '../accounts.ts'
 import { type Card, cardIsOpen, openCard } from '../card.ts'
 import { type Package, panel } from '../state.ts'
 
@@ -28,6 +29,8 @@ export interface Money {
   /** Charges and payments, newest first. Receipts have the same order. */
   ledger: readonly DebtTransaction[]
   receipts: readonly Receipt[]
+  /** The price list of the trainee's coach. */
+  prices: Readonly<Record<string, number>>
   /**
    * Returns the `sendOnce` for an action on the card. Saves keep it, so pressing again after a lost answer stores nothing
    * twice. A reload renews it: the screen then shows what was stored, and the next press counts as a new one.
@@ -37,6 +40,7 @@ export interface Money {
 
 /** The database gives deputies only the schedule and their own share. */
 export const money = reading(async (card: Card): Promise<Answer<Money>> => {
+  const { coachPlanPrices } = panel
   const { data, error } = await sb.rpc('client_money', { p_client: card.email })
   if (error) return { data: null, error }
   if (!data) return { data: null, error: { code: '', message: 'המתאמן לא נמצא', status: 404 } }
@@ -47,11 +51,18 @@ export const money = reading(async (card: Card): Promise<Answer<Money>> => {
     package: data.package,
     ledger: data.ledger ?? [],
     receipts: data.receipts ?? [],
+    prices: readPrices(data.prices),
     onceFor: sendOnceFor(),
   }
+  // The prices may have changed on another device, or here since the request.
+  if (!card.isDeputy && panel.coachPlanPrices === coachPlanPrices) panel.coachPlanPrices = read.prices
   if (accounts.of(panel)) tellList(card, read)
   return { data: read, error: null }
 })
+
+/** Returns the price list that applies to the trainee. A deputy's own prices don't. */
+export const pricesFor = (card: Card): Money['prices'] =>
+  card.isDeputy ? (money.of(card)?.prices ?? {}) : panel.coachPlanPrices
 
 /**
  * Shows what is new in a section of the card: reloads the data if the card was already open, scrolls to the section
@@ -69,6 +80,10 @@ export const showMoney = (card: Card, line: string): Promise<void> =>
  */
 export const readSharesOf = (email: string): unknown =>
   cardIsOpen() && openCard().email === email && money.load(openCard())
+
+/** Call after a trainee's money was changed outside the card. Updates the list, and the card if it is open. */
+export const reloadMoneyOf = (email: string): Promise<unknown> =>
+  cardIsOpen() && openCard().email === email ? money.load(openCard()) : loadAccount(email)
 
 /** Reloads the data while a reported payment waits on the card: the coach may have answered it on another device. */
 export const followClaims = (card: Card): unknown =>

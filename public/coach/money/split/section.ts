@@ -138,7 +138,7 @@ const saving = lastChoice(async (_key, { card, split, change }: Chosen) => {
   toast('החלוקה נשמרה ✓')
 })
 
-function ownShare(card: Card, { splits }: Money): TemplateResult {
+function ownShare(card: Card, { splits, next_split }: Money): TemplateResult {
   const split = splits.find(({ deputy_email, active }) => active && deputy_email === panel.coachEmail)
   const byMe = split?.collector === 'deputy'
   return moneyLine(card, {
@@ -152,6 +152,11 @@ function ownShare(card: Card, { splits }: Money): TemplateResult {
         ? html`
           <p>החלק שלי: <b class="num">${number(split.deputy_pct)}%</b> ממה ששולם</p>
           <p>הגבייה: ${byMe ? 'אני גובה' : 'המאמן גובה'}</p>
+          ${
+            next_split !== null && next_split !== split.id
+              ? html`<p class="tone warn">בכל קבלה נרשם חלק של סגן אחד. עכשיו זה סגן אחר, והחלק שלך לא נכנס לקבלות.</p>`
+              : nothing
+          }
           ${byMe ? html`<p class="tone warn">⚠ אתה גובה מהמתאמן — ההפרש נרשם כחוב שלך למאמן</p>` : nothing}
           ${
             isAsked(split)

@@ -3,14 +3,12 @@
  * receipts, with the same result for both sides. The senior coach records payments between them.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import type { Tables } from '../../../../backend/client/client.ts'
-import { nameOf } from '../../../../domain/address.ts'
+import type { Procedures, Tables } from '../../../../backend/client/client.ts'
 import { counted, number } from '../../../../domain/numbers.ts'
-import { pricePerMonth } from '../../../../domain/prices.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { parts, reading } from '../../../rows/reading.ts'
-import { askNumber } from '../../../ui/ask.ts'
+import { ask, askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
@@ -20,13 +18,13 @@ import { inShekels } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
-import { isOnlyDeputy, panel, settlementTitle, traineeOf } from '../../state.ts'
+import { onlyEarns, panel, settlementTitle } from '../../state.ts'
 import { prove } from '../../team/invitation/section.ts'
 import './settlement.css'
 
 type Balance = Tables['v_split_balance']['row']
 type Share = Tables['v_split_ledger']['row']
-type Split = Tables['coaching_splits']['row']
+type Expected = Procedures['expected_shares']['result'][number]
 
 type Passed = Tables['split_settlements']['row']
 
@@ -42,18 +40,18 @@ interface Settlement {
 const settlement = reading(async ({ isWhole }: Settlement) => {
   const { part, gathered } = parts()
   const shares = sb.from('v_split_ledger').select().order('receipt_date', 'desc').order('receipt_id', 'desc')
-  const [balances, ledger, passed, splits] = await Promise.all([
+  const [balances, ledger, passed, expected] = await Promise.all([
     sb.from('v_split_balance').select(),
     isWhole ? shares : shares.limit(NEWEST),
     sb.from('split_settlements').select().order('settled_at', 'desc').order('id', 'desc'),
-    sb.from('coaching_splits').select().eq('active', true),
+    sb.rpc('expected_shares'),
   ])
   if (balances.error) return balances
   return gathered({
     balances: balances.data,
     ledger: part('פירוט הקבלות', ledger) ?? [],
     passed: part('מה ששולם ביניכם', passed) ?? [],
-    splits: part('מה שצפוי', splits) ?? [],
+    expected: part('מה שצפוי', expected) ?? [],
   })
 })
 
@@ -62,9 +60,9 @@ export function openSettlement(): void {
   void settlement.load(of)
   const { icon, text } = settlementTitle()
   openSheet({ title: `${icon} ${text}`, layout: 'side' }, () =>
-    settlement.view(of, 'לא ניתן לטעון את ההתחשבנות.', ({ balances, ledger, passed, splits }) => [
+    settlement.view(of, 'לא ניתן לטעון את ההתחשבנות.', ({ balances, ledger, passed, expected }) => [
       balances.length ? shares(of, balances, ledger, passed) : noShares(),
-      expectedShares(splits),
+      expectedShares(expected),
     ]),
   )
 }
@@ -72,7 +70,7 @@ export function openSettlement(): void {
 const noShares = (): TemplateResult => html`
   <div class="state">
     <p><b>עדיין אין קבלות עם חלוקה.</b><small class="quiet">${
-      isOnlyDeputy()
+      onlyEarns()
         ? 'ברגע שהמאמן יגדיר לך אחוז ותונפק קבלה, החלק שלך יופיע כאן.'
         : 'הגדר אחוז בכרטיס המתאמן, וכל קבלה שתונפק מכאן והלאה תיכנס להתחשבנות.'
     }</small></p>
@@ -146,7 +144,7 @@ function balanceCard(of: Settlement, balance: Balance): TemplateResult {
             : html`
               <div class="buttons">
                 <button class="button" @click=${press(() => settlePart(of, balance))}>חלקי</button>
-                <button class="button" @click=${press(() => settle(of, balance))}>
+                <button class="button" @click=${press(() => settleAll(of, balance))}>
                   ${net > 0 ? `✓ שילמתי לסגן ${rounded(net)}` : `✓ קיבלתי מהסגן ${rounded(-net)}`}
                 </button>
               </div>`
@@ -202,25 +200,34 @@ async function confirm(of: Settlement, { id }: Passed): Promise<void> {
 }
 
 /** Renders the shares to expect if the trainees renew and pay. */
-function expectedShares(splits: readonly Split[]): unknown {
-  const mine = splits.flatMap((split) => {
-    const trainee = traineeOf(split.client_email)
-    return trainee ? [{ split, trainee }] : []
-  })
-  if (!mine.length) return nothing
+function expectedShares(expected: readonly Expected[]): unknown {
+  if (!expected.length) return nothing
   return html`
     <h3>צפוי בחידוש הבא</h3>
     <p class="quiet">לפי המחיר והאחוז שהוגדרו. נכנס להתחשבנות רק כשתונפק קבלה.</p>
-    <ul class="list">${mine.map(({ split, trainee }) => {
-      const price = pricePerMonth(trainee.subscription_price, trainee.plan_type, panel.coachPlanPrices) ?? 0
-      const asked = split.agreed_at ? '' : ' · ממתין לאישור הסגן בכרטיס המתאמן'
-      const collects = split.collector === 'deputy' ? ` · הסגן גובה${asked}` : ''
+    <ul class="list">${expected.map(({ client_name, price, deputy_pct, collector, is_agreed }) => {
+      const percent = deputy_pct ?? 0
+      const asked = is_agreed ? '' : ' · ממתין לאישור הסגן בכרטיס המתאמן'
+      const collects = collector === 'deputy' ? ` · הסגן גובה${asked}` : ''
       return listRow({
-        title: html`<bdi>${nameOf(trainee)}</bdi>`,
-        note: `${price ? rounded(price) : 'אין מחיר'} · ${number(split.deputy_pct)}%${collects}`,
-        value: rounded((price * split.deputy_pct) / 100),
+        title: html`<bdi>${client_name}</bdi>`,
+        note: `${price ? rounded(price) : 'אין מחיר'} · ${number(percent)}%${collects}`,
+        value: rounded(((price ?? 0) * percent) / 100),
       })
     })}</ul>`
+}
+
+/** Asks first, because a recorded payment can't be taken back. */
+async function settleAll(of: Settlement, balance: Balance): Promise<void> {
+  if (!requireEdit()) return
+  const { deputy_email, net } = balance
+  const sum = rounded(Math.abs(net ?? 0))
+  const question = (net ?? 0) > 0 ? `שילמת ${sum} אל ${deputy_email}?` : `קיבלת ${sum} מאת ${deputy_email}?`
+  const isSure = await ask(`${question}\nהתשלום יירשם אצל שניכם, ואי אפשר לבטל אותו.`, {
+    yes: 'כן, רשום',
+    no: 'ביטול',
+  })
+  if (isSure) await settle(of, balance)
 }
 
 async function settlePart(of: Settlement, balance: Balance): Promise<void> {

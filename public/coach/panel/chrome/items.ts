@@ -1,6 +1,6 @@
 /** The buttons of the panel's bars and sheets. To add a feature, add its item to the lists where it belongs. */
 import { html, nothing } from 'lit-html'
-import { isOnlyDeputy, panel, settlementTitle } from '../../state.ts'
+import { hasSettlement, isOnlyDeputy, panel, settlementTitle } from '../../state.ts'
 import { myStudioOwner } from '../../studio/coaches/membership.ts'
 import { waitingInStudio } from '../../studio/waiting.ts'
 import { autopilotIsLive, hoursLeftText } from '../../talk/automatic-reply/hours.ts'
@@ -80,7 +80,7 @@ const settlement: ChromeItem = {
     return settlementTitle().text
   },
   run: async () => (await import('../../money/split/settlement.ts')).openSettlement(),
-  shown: () => panel.seniorCoaches.length > 0 || panel.myDeputies.some(({ active }) => active),
+  shown: hasSettlement,
 }
 const studio: ChromeItem = {
   icon: '🏢',

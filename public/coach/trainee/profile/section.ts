@@ -32,6 +32,7 @@ import { inShekels } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { mayChange, requireChange } from '../../edit-rights.ts'
+import { pricesFor } from '../../money/money.ts'
 import { openReceiptModal } from '../../money/receipts/issue.ts'
 import { panel, type Trainee } from '../../state.ts'
 import { checkinDay, deputyName, hasDeputies, treatingDeputy } from './choices.ts'
@@ -84,7 +85,7 @@ const identity = (form: Form) => html`<div class="grid identity">${identityField
 function subscription(form: Form): TemplateResult {
   const { typed, card } = form
   return html`
-    <div class="grid">${periodFields(form, { prices: panel.coachPlanPrices, offersManual: true })}</div>
+    <div class="grid">${periodFields(form, { prices: pricesFor(card), offersManual: true })}</div>
     <p class="price-note quiet">
       ${
         card.isDeputy
