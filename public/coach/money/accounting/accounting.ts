@@ -21,12 +21,17 @@ import { fold } from '../../../ui/fold.ts'
 import { deleteIcon } from '../../../ui/icons.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
 import { listRow } from '../../../ui/list-row.ts'
+import { menuButton } from '../../../ui/menu.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice, tabs } from '../../../ui/tabs.ts'
-import { isDeleted, requireEdit } from '../../edit-rights.ts'
-import { panel } from '../../state.ts'
+import { toast } from '../../../ui/toast.ts'
+import { isDeleted, mayEdit, requireEdit } from '../../edit-rights.ts'
+import { panel, traineeOf } from '../../state.ts'
+import { reloadMoneyOf } from '../money.ts'
+import { askToCancel } from '../receipts/cancel.ts'
+import { printReceipt } from '../receipts/print.ts'
 import { businessDetails, loadBusinessDetails, mayLeaveDetails } from './business-details.ts'
 import { expenseForm, newExpense } from './expense.ts'
 import { printAccounting } from './printed.ts'
@@ -66,7 +71,7 @@ const accounts = reading(async (sheet: Sheet): Promise<Answer<Accounts> | Incomp
   const [receipts, spent] = await Promise.all([
     sb
       .from('receipts')
-      .select('id,receipt_number,client_name,amount,receipt_date,description')
+      .select('id,receipt_number,client_email,client_name,amount,receipt_date,description')
       .eq('coach_email', panel.coachEmail)
       .isNull('cancelled_at')
       .gte('receipt_date', start)
@@ -189,7 +194,7 @@ const listsOf = recordOf((_sheet: Sheet): Record<List, object> => ({ income: {},
 function list(sheet: Sheet, { income, expenses }: Accounts): unknown {
   const lines =
     chosen.list === 'income'
-      ? income?.rows.map((receipt) => () => incomeRow(receipt))
+      ? income?.rows.map((receipt) => () => incomeRow(sheet, receipt))
       : expenses?.rows.map((expense) => () => expenseRow(sheet, expense))
   if (!lines)
     return html`<p class="quiet">${chosen.list === 'income' ? 'ההכנסות לא נטענו' : 'ההוצאות לא נטענו'}</p>`
@@ -201,19 +206,39 @@ function list(sheet: Sheet, { income, expenses }: Accounts): unknown {
   return html`<ul class="list">${shown.map((line) => line())}</ul>${more}`
 }
 
-const incomeRow = ({
-  client_name,
-  receipt_date,
-  receipt_number,
-  description,
-  amount,
-}: Income): TemplateResult =>
-  listRow({
+/** The receipts of deleted trainees, who have no card, can be printed and cancelled only here. */
+function incomeRow(sheet: Sheet, receipt: Income): TemplateResult {
+  const { client_name, receipt_date, receipt_number, description, amount } = receipt
+  return listRow({
     title: html`<bdi>${client_name || '—'}</bdi>`,
     note: html`${date(receipt_date)} · <bdi dir="ltr">${receipt_number}</bdi>`,
     more: description ? html`<bdi>${description}</bdi>` : undefined,
     value: signed(amount),
+    actions: menuButton(`קבלה ${receipt_number}`, () => [
+      { label: '🖨 הדפס', run: () => void printAgain(receipt) },
+      ...(mayEdit() ? [{ label: '✕ בטל', danger: true, run: () => void cancelIncome(sheet, receipt) }] : []),
+    ]),
   })
+}
+
+async function printAgain({ id }: Income): Promise<void> {
+  const { data, error } = await sb.from('receipts').select().eq('id', id).one()
+  if (error) toast(`שגיאה: ${error.message}`, 'err')
+  else printReceipt(data)
+}
+
+async function cancelIncome(sheet: Sheet, receipt: Income): Promise<void> {
+  const { id, client_email } = receipt
+  const payments = sb
+    .from('client_debt_transactions')
+    .select('id')
+    .eq('receipt_id', id)
+    .eq('by_receipt', true)
+  const { data, error } = await payments
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  if (!(await askToCancel(receipt, data.length > 0))) return
+  await Promise.all([accounts.load(sheet), traineeOf(client_email) && reloadMoneyOf(client_email)])
+}
 
 const expenseRow = (sheet: Sheet, expense: Expense): TemplateResult =>
   listRow({

@@ -14,7 +14,7 @@ import { moneyField, numberField, selectField, textField } from '../../../ui/fie
 import { fold } from '../../../ui/fold.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
-import { refusal, requireEdit } from '../../edit-rights.ts'
+import { refusal } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 
 const TYPES = [
@@ -147,26 +147,7 @@ function fields(form: Form): TemplateResult {
             : nothing
         }
       </div>
-      <h3>💰 מחירון</h3>
-      <p class="quiet">
-        המחיר הרגיל לכל סוג מנוי. בכרטיס מתאמן אפשר לקבוע מחיר אחר — והוא זה שיחויב. משמש גם לחידוש האוטומטי.
-        מחיר חדש חל מהתקופה הבאה של כל מתאמן: חבילות שכבר נמכרו נשארות במחיר שלהן.
-      </p>
-      <div class="grid">
-        ${Object.keys(PLAN_MONTHS).map((plan) =>
-          moneyField({
-            label: `${plan} (₪)`,
-            whole: true,
-            min: 0,
-            placeholder: '—',
-            value: typed.plan_prices[plan] ?? null,
-            input(price) {
-              const { [plan]: _, ...others } = details.draft(form)!.typed.plan_prices
-              type({ plan_prices: price === null ? others : { ...others, [plan]: price } })
-            },
-          }),
-        )}
-      </div>
+      ${panel.canEdit ? priceList(form, typed, type) : nothing}
       <p class="quiet">
         עוסק פטור אינו גובה מע״מ ואינו רשאי להנפיק חשבונית מס — רק קבלה. עוסק מורשה: הקבלה תציג פירוט מע״מ.
       </p>
@@ -174,8 +155,34 @@ function fields(form: Form): TemplateResult {
     </form>`
 }
 
+/** Coaches who may only view can still issue receipts, so the details above are theirs to fill in. */
+const priceList = (
+  form: Form,
+  typed: Details,
+  type: (change: Partial<Details>) => void,
+): TemplateResult => html`
+  <h3>💰 מחירון</h3>
+  <p class="quiet">
+    המחיר הרגיל לכל סוג מנוי. בכרטיס מתאמן אפשר לקבוע מחיר אחר — והוא זה שיחויב. משמש גם לחידוש האוטומטי.
+    מחיר חדש חל מהתקופה הבאה של כל מתאמן: חבילות שכבר נמכרו נשארות במחיר שלהן.
+  </p>
+  <div class="grid">
+    ${Object.keys(PLAN_MONTHS).map((plan) =>
+      moneyField({
+        label: `${plan} (₪)`,
+        whole: true,
+        min: 0,
+        placeholder: '—',
+        value: typed.plan_prices[plan] ?? null,
+        input(price) {
+          const { [plan]: _, ...others } = details.draft(form)!.typed.plan_prices
+          type({ plan_prices: price === null ? others : { ...others, [plan]: price } })
+        },
+      }),
+    )}
+  </div>`
+
 async function saveBusinessDetails(form: Form, element: HTMLFormElement): Promise<void> {
-  if (!requireEdit()) return
   const fail = (mistake: string) => {
     form.mistake = mistake
     redraw()

@@ -25,7 +25,8 @@ const CATEGORIES = [
 ]
 
 interface Draft {
-  day: string
+  /** Null until the coach chooses a day or saves: today, even if the window stays open overnight. */
+  day: string | null
   amount: number | null
   category: string
   description: string
@@ -34,7 +35,7 @@ interface Draft {
 }
 
 export const newExpense = (): Draft => ({
-  day: currentDay(),
+  day: null,
   amount: null,
   category: '',
   description: '',
@@ -58,7 +59,7 @@ export function expenseForm(draft: Draft, saved: () => unknown): TemplateResult 
           error: wrong('amount'),
           input: (amount) => type({ amount }),
         })}
-        ${dateField({ label: 'תאריך', value: draft.day, error: wrong('day'), change: (day) => type({ day }) })}
+        ${dateField({ label: 'תאריך', value: draft.day ?? currentDay(), error: wrong('day'), change: (day) => type({ day }) })}
       </div>
       <div @focusin=${(event: FocusEvent) => offer(event, type)} @input=${(event: Event) => offer(event, type)}>
         ${textField({
@@ -93,7 +94,9 @@ function offer({ target }: Event, type: (change: Partial<Draft>) => void): void 
 async function addExpense(draft: Draft, saved: () => unknown): Promise<void> {
   if (!requireEdit()) return
   const sent = { ...draft }
-  const { day, amount, once } = sent
+  const { amount, once } = sent
+  draft.day ??= currentDay()
+  const { day } = draft
   const fail = (of: 'amount' | 'day' | 'save', text: string) => {
     draft.mistake = { of, text }
     changed()
@@ -116,6 +119,7 @@ async function addExpense(draft: Draft, saved: () => unknown): Promise<void> {
   const why = refusal(answer)
   if (why !== null) return fail('save', `שגיאה: ${why}`)
   emptySaved(draft, sent, { amount: null, category: '', description: '' })
+  if (!sent.day) draft.day = null
   draft.mistake = null
   toast('✓ ההוצאה נרשמה')
   await saved()

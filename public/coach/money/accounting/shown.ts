@@ -5,7 +5,7 @@ import { sumText } from '../../../../domain/sums.ts'
 
 export type Income = Pick<
   Tables['receipts']['row'],
-  'id' | 'receipt_number' | 'client_name' | 'amount' | 'receipt_date' | 'description'
+  'id' | 'receipt_number' | 'client_email' | 'client_name' | 'amount' | 'receipt_date' | 'description'
 >
 export type Expense = Tables['coach_expenses']['row']
 

@@ -3,7 +3,6 @@ import { html, type TemplateResult } from 'lit-html'
 import { sumOf } from '../../../../domain/accounting.ts'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { number } from '../../../../domain/numbers.ts'
-import { owed } from '../../../../domain/packages.ts'
 import { sb } from '../../../backend.ts'
 import { parts, reading } from '../../../rows/reading.ts'
 import { wallet } from '../../../shared/credits/wallet.ts'
@@ -20,18 +19,16 @@ import './business.css'
 import { openDebts, openOwedPackages, openReceipts } from './rows.ts'
 import { tile, tileContent } from './tile.ts'
 
+const firstOfMonth = (): string => `${currentDay().slice(0, 7)}-01`
+
 /** The data behind the figures. A part is null if it failed to load. Figures that don't need it are still shown. */
 const sources = reading(async (_opening: object) => {
   const { part, gathered } = parts()
-  const [receipts, packages] = await Promise.all([
-    sb
-      .from('receipts')
-      .select('amount,receipt_date')
-      .eq('coach_email', panel.coachEmail)
-      .isNull('cancelled_at'),
-    sb.from('client_packages').select().eq('coach_email', panel.coachEmail),
+  const [income, packages] = await Promise.all([
+    sb.rpc('income_sums', { p_since: firstOfMonth() }),
+    sb.rpc('owed_packages'),
   ])
-  return gathered({ receipts: part('הקבלות', receipts), packages: part('החבילות', packages) })
+  return gathered({ income: part('הקבלות', income), packages: part('החבילות', packages) })
 })
 
 export function openBizDash(): void {
@@ -45,23 +42,23 @@ export function openBizDash(): void {
 type Sources = NonNullable<ReturnType<typeof sources.of>>
 
 /** `sheet`: the dashboard's window. */
-function figures({ receipts, packages }: Sources, sheet: Dialog): TemplateResult {
+function figures({ income, packages }: Sources, sheet: Dialog): TemplateResult {
   const today = currentDay()
-  const first = `${today.slice(0, 7)}-01`
+  const first = firstOfMonth()
   const month = monthName(today)
   const balances = accounts.of(panel)?.clientDebtMap
   const debts = sumOf([...(balances?.values() ?? [])].map((amount) => ({ amount: Math.max(0, amount) })))
-  const due = sumOf(packages?.map((bought) => ({ amount: owed(bought) })) ?? [])
+  const due = sumOf(packages?.map(({ amount }) => ({ amount: amount! })) ?? [])
   const atRisk = churn.of(panel)?.size
   return html`
     ${keyFigures({
-      value: receipts ? shekels(sumOf(receipts.filter(({ receipt_date }) => receipt_date >= first))) : '—',
+      value: income ? shekels(income.since!) : '—',
       label: `💰 הכנסות ${month}`,
       giant: true,
     })}
     <button class="button small" @click=${() => openReceipts(`הכנסות ${month}`, first)}>📋 הקבלות של ${month}</button>
     <div class="figures">
-      ${rowsTile('🏦 סה"כ הכנסות', receipts ? shekels(sumOf(receipts)) : '—', () => openReceipts('סה"כ הכנסות'))}
+      ${rowsTile('🏦 סה"כ הכנסות', income ? shekels(income.total!) : '—', () => openReceipts('סה"כ הכנסות'))}
       ${tile('👥 מתאמנים פעילים', known(panel.clients.filter(({ coaching_end }) => (coaching_end ?? '') >= today).length))}
     </div>
     <div class="figures">

@@ -1,8 +1,8 @@
 /** The lists behind the dashboard's figures: the receipts that make up a sum, or the trainees who owe it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import type { Procedures } from '../../../../backend/client/client.ts'
 import { nameOf } from '../../../../domain/address.ts'
 import { counted } from '../../../../domain/numbers.ts'
-import { owed } from '../../../../domain/packages.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { date } from '../../../ui/dates.ts'
@@ -13,9 +13,11 @@ import { inShekels } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { accounts } from '../../accounts.ts'
 import { selectSection } from '../../panel/card/select-client.ts'
-import { type Package, panel, traineeOf } from '../../state.ts'
+import { panel, traineeOf } from '../../state.ts'
 import { formerDebts, openFormerAccount } from '../debts/former.ts'
 import { showMoney } from '../money.ts'
+
+type Owed = Procedures['owed_packages']['result'][number]
 
 interface Opening {
   /** The first day to include. Without it, the list includes all receipts. */
@@ -109,9 +111,10 @@ const formerTrainees = (): unknown =>
       : nothing,
   )
 
-export function openOwedPackages(title: string, above: Dialog, packages: readonly Package[]): void {
-  const sums = new Map<string, number>()
-  for (const bought of packages)
-    sums.set(bought.client_email, (sums.get(bought.client_email) ?? 0) + owed(bought))
-  openTrainees(title, 'package', [...sums], above)
-}
+export const openOwedPackages = (title: string, above: Dialog, packages: readonly Owed[]): void =>
+  openTrainees(
+    title,
+    'package',
+    packages.map(({ client_email, amount }) => [client_email!, amount!] as const),
+    above,
+  )

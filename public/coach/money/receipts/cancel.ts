@@ -13,10 +13,29 @@ const refusals: Readonly<Record<string, string>> = {
   'already-cancelled': 'הקבלה כבר בוטלה',
 }
 
+/** Cancels a receipt on its trainee's card. */
 export async function cancelReceipt(card: Card, receipt: Receipt): Promise<void> {
-  const { id, receipt_number, amount, cancelled_at } = receipt
-  if (!requireEdit() || cancelled_at) return
+  const { id, cancelled_at } = receipt
+  if (cancelled_at) return
   const hasPayment = (money.of(card)?.ledger ?? []).some((row) => row.receipt_id === id && row.by_receipt)
+  const change = await askToCancel(receipt, hasPayment)
+  if (!change) return
+  changeMoney(card, ({ receipts }) => ({
+    receipts: receipts.map((row) => (row.id === id ? { ...row, ...change } : row)),
+  }))
+  await money.load(card)
+}
+
+/**
+ * Asks for the reason and cancels the receipt. `hasPayment`: whether the receipt recorded a payment that is still in the
+ * trainee's account. Returns the receipt's new values: none if it was already cancelled, or undefined if the coach kept it
+ * or no answer came.
+ */
+export async function askToCancel(
+  { id, receipt_number, amount }: Pick<Receipt, 'id' | 'receipt_number' | 'amount'>,
+  hasPayment: boolean,
+): Promise<Partial<Receipt> | undefined> {
+  if (!requireEdit()) return undefined
   const unbroken = receipt_number.replaceAll('-', '\u2060-\u2060') // keeps phones from wrapping it
   const question = `לבטל את קבלה ${unbroken} על ${inShekels(amount)}?
 
@@ -30,18 +49,13 @@ export async function cancelReceipt(card: Card, receipt: Receipt): Promise<void>
     no: 'השאר',
     danger: true,
   })
-  if (reason === null) return
+  if (reason === null) return undefined
   const { data: answer, error } = await sb.rpc('cancel_receipt', { p_id: id, p_reason: reason })
-  if (error) return toast(`שגיאה בביטול: ${error.message}`, 'err')
-  const refused = refusals[answer ?? 'not-found']
-  const isOwed = answer === 'ok'
-  if (refused) toast(`שגיאה בביטול: ${refused}`, 'err')
-  else {
-    const change = { cancelled_at: new Date().toISOString(), cancelled_reason: reason.trim() || null }
-    changeMoney(card, ({ receipts }) => ({
-      receipts: receipts.map((row) => (row.id === id ? { ...row, ...change } : row)),
-    }))
-    toast(`קבלה ${receipt_number} בוטלה ✓${isOwed ? ' · החוב הוחזר' : ''}`)
+  const refused = error ? error.message : refusals[answer ?? 'not-found']
+  if (refused) {
+    toast(`שגיאה בביטול: ${refused}`, 'err')
+    return error ? undefined : {}
   }
-  await money.load(card)
+  toast(`קבלה ${receipt_number} בוטלה ✓${answer === 'ok' ? ' · החוב הוחזר' : ''}`)
+  return { cancelled_at: new Date().toISOString(), cancelled_reason: reason.trim() || null }
 }

@@ -28,7 +28,8 @@ interface Draft {
   description: string
   method: string
   notes: string
-  day: string
+  /** Null until the coach chooses a day or saves: today, even if the window stays open overnight. */
+  day: string | null
   /** The id of the recorded payment that the receipt is for. Null for none, undefined until the coach has chosen. */
   payment?: number | null
   message: { text: string; kind: 'busy' | 'ok' | 'err' } | null
@@ -45,7 +46,7 @@ export function openReceiptModal(card: Card): void {
     description: '',
     method: '',
     notes: '',
-    day: currentDay(),
+    day: null,
     message: null,
     issued: null,
   }
@@ -91,7 +92,7 @@ function form(card: Card, draft: Draft, read: Money): TemplateResult {
         choices: [['', '— לא צוין —'], ...RECEIPT_METHODS.map((name) => [name, name] as const)],
         choose: (method) => type({ method }),
       })}
-      ${dateField({ label: 'תאריך', value: draft.day, change: (day) => type({ day }) })}
+      ${dateField({ label: 'תאריך', value: draft.day ?? currentDay(), change: (day) => type({ day }) })}
       ${textArea({
         label: 'הערות (אופציונלי)',
         placeholder: 'הערות נוספות לקבלה...',
@@ -150,10 +151,10 @@ function recordedAlready(read: Money, draft: Draft, type: (change: Partial<Draft
 }
 
 function problemOf(read: Money, draft: Draft): string | null {
-  const { amount, description, day } = draft
+  const { amount, description } = draft
   if (!amount || Math.round(amount * 100) <= 0) return 'יש להזין סכום תקין'
   if (!description.trim()) return 'יש להזין תיאור שירות'
-  if (!day) return 'יש לבחור תאריך'
+  if (draft.day === '') return 'יש לבחור תאריך'
   const isOpen = draft.payment === undefined && withoutReceipt(read, draft, 'approved').length > 0
   return isOpen ? 'יש לבחור אם התשלום כבר רשום' : null
 }
@@ -170,6 +171,7 @@ async function generateReceipt(card: Card, draft: Draft, read: Money): Promise<v
   const problem = problemOf(read, draft)
   if (problem) return tell(problem, 'err')
   tell('שומר קבלה...', 'busy')
+  draft.day ??= currentDay()
   const { amount, description, method, notes, day } = draft
   const wanted = {
     p_client: card.email,

@@ -4,7 +4,9 @@ import { sb } from '../../../backend.ts'
 import { within } from '../../../device/connection.ts'
 import { isUnanswered } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
+import { accounts } from '../../accounts.ts'
 import { leaveCard } from '../../card.ts'
 import { accepted } from '../../edit-rights.ts'
 import { rememberOpenClient } from '../../last-open.ts'
@@ -14,9 +16,11 @@ import { loadClients } from '../../trainees.ts'
 /** Asks twice, because a deleted trainee can't be restored. */
 export async function isSureToDelete(trainee: Trainee): Promise<boolean> {
   const who = nameOf(trainee)
+  const debt = (await accounts.answer(panel)).data?.clientDebtMap.get(trainee.email) ?? 0
+  const debtToo = debt > 0 ? `\nגם חוב פתוח של ${inShekels(debt)} יימחק.` : ''
   const warning = 'פעולה זו תמחק את הלקוח ואת כל התוכניות שלו לצמיתות. לא ניתן לשחזר.'
   return (
-    (await ask(`למחוק את ${who}?\n\n${warning}`, { yes: 'מחק', danger: true })) &&
+    (await ask(`למחוק את ${who}?\n\n${warning}${debtToo}`, { yes: 'מחק', danger: true })) &&
     (await ask(`אישור סופי: למחוק את ${who}?`, { yes: 'מחק לצמיתות', danger: true }))
   )
 }

@@ -20,8 +20,7 @@ export const soldThisMonth = reading(({ coachEmail }: typeof panel) => {
     .from('coach_sales')
     .select('plan_price')
     .eq('coach_email', coachEmail)
-    .in('status', ['paid', 'manual'])
-    .gte('created_at', new Date(now.getFullYear(), now.getMonth(), 1).toISOString())
+    .gte('closed_at', new Date(now.getFullYear(), now.getMonth(), 1).toISOString())
 })
 
 /** Returns this month's income so far, in shekels. Undefined until it is known. */
