@@ -5,7 +5,7 @@ interface ListRow {
   title: unknown
   /** Small text below the title: when, how. */
   note?: unknown
-  /** Another small line, cut off if it is too long. */
+  /** More small text below, such as a note that somebody wrote. */
   more?: unknown
   /** The row's number, such as a sum. */
   value?: unknown
@@ -34,7 +34,7 @@ export const listRow = ({
     <div class="text">
       <b>${title}</b>
       ${note ? html`<small>${note}</small>` : nothing}
-      ${more ? html`<small class="clip">${more}</small>` : nothing}
+      ${more ? html`<small class="more">${more}</small>` : nothing}
     </div>
     ${
       value === undefined

@@ -37,7 +37,8 @@ interface Draft {
   amount: number | null
   description: string
   note: string
-  day: string
+  /** Null until the coach chooses a day or saves: today, even if the window stays open overnight. */
+  day: string | null
   sheet?: Dialog
   /** Stores the charge or payment only once, even if the window was closed and reopened before an answer came. */
   send: ReturnType<typeof onceFor>
@@ -53,7 +54,7 @@ function open(card: Card, kind: Kind, title: string): void {
     amount: null,
     description: '',
     note: '',
-    day: currentDay(),
+    day: null,
     send: onceFor(card, kind),
   }
   draft.sheet = openSheet({ title }, () => form(card, draft))
@@ -98,7 +99,7 @@ function form(card: Card, draft: Draft): TemplateResult {
             })
           : nothing
       }
-      ${dateField({ label: 'תאריך', value: draft.day, change: (day) => type({ day }) })}
+      ${dateField({ label: 'תאריך', value: draft.day ?? currentDay(), change: (day) => type({ day }) })}
       ${textField({
         label: 'הערות',
         placeholder: 'הערה אופציונלית',
@@ -113,9 +114,11 @@ function form(card: Card, draft: Draft): TemplateResult {
 }
 
 /** Stores the charge or payment. Safe to resend: it is stored only once. */
-async function save(card: Card, { kind, amount, description, note, day, send, sheet }: Draft): Promise<void> {
+async function save(card: Card, draft: Draft): Promise<void> {
+  const { kind, amount, description, note, send, sheet } = draft
   if (!requireEdit()) return
   if (!amount || Math.round(amount * 100) <= 0) return toast('הכנס סכום תקין', 'err')
+  draft.day ||= currentDay()
   const row = {
     client_email: card.email,
     coach_email: panel.coachEmail,
@@ -125,7 +128,7 @@ async function save(card: Card, { kind, amount, description, note, day, send, sh
     amount,
     description: (kind === 'charge' && description.trim()) || null,
     note: note.trim() || null,
-    txn_date: day || currentDay(),
+    txn_date: draft.day,
     created_by: panel.coachName || panel.coachEmail,
   }
   const answer = await send(row, (entry) =>

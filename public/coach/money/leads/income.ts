@@ -13,12 +13,13 @@ import { toast } from '../../../ui/toast.ts'
 interface Draft {
   description: string
   amount: number | null
-  day: string
+  /** Null until the coach chooses a day or saves: today, even if the window stays open overnight. */
+  day: string | null
   mistake: string | null
 }
 
 export function openIncomeModal(saved: () => unknown): void {
-  const draft: Draft = { description: '', amount: null, day: currentDay(), mistake: null }
+  const draft: Draft = { description: '', amount: null, day: null, mistake: null }
   const once = sendOnce()
   const sheet: Dialog = openSheet({ title: 'הוסף הכנסה' }, () =>
     form(
@@ -58,7 +59,7 @@ function form(draft: Draft, close: () => unknown, save: () => Promise<unknown>):
         value: draft.amount,
         input: (amount) => type({ amount }),
       })}
-      ${dateField({ label: 'תאריך', value: draft.day, change: (day) => type({ day }) })}
+      ${dateField({ label: 'תאריך', value: draft.day ?? currentDay(), change: (day) => type({ day }) })}
       ${draft.mistake ? html`<p class="error" role="alert">${draft.mistake}</p>` : ''}
       <footer class="buttons">
         <button type="button" class="button" @click=${close}>ביטול</button>
@@ -72,6 +73,7 @@ async function saveManualIncome(draft: Draft, once: ReturnType<typeof sendOnce>)
   const amount = draft.amount ?? 0
   if (!draft.description.trim()) return 'יש להזין תיאור'
   if (!(amount >= 1)) return 'יש להזין סכום תקין'
+  draft.day ??= currentDay()
   const income = { p_description: draft.description.trim(), p_amount: amount, p_day: draft.day || null }
   const { error } = await once(income, (entry) => sb.rpc('add_income', income, entry))
   return error && 'שגיאה בשמירה'

@@ -60,14 +60,15 @@ const states: Readonly<Record<string, TemplateResult>> = {
 
 function row(opening: object, sale: Sale): TemplateResult {
   const { client_name, client_email, lead_phone, lead_note, plan_price, status, created_at } = sale
+  const phone = lead_phone
+    ? html`<a class="button bare" dir="ltr" href=${`tel:${lead_phone.replace(/[^\d+]/g, '')}`} aria-label=${`📞 ${lead_phone}`}>${phoneIcon} ${lead_phone}</a>`
+    : nothing
   return listRow({
     title: html`<bdi>${client_name || localPart(client_email ?? '') || 'ליד'}</bdi>${plan_price ? html` · ${inShekels(plan_price)}` : nothing}`,
     note: html`${planText(sale)} · ${date(created_at)} · ${states[status] ?? '⏳ ליד'}`,
     more: lead_note ? html`<bdi>${lead_note}</bdi>` : undefined,
     actions: [
-      lead_phone
-        ? html`<a class="button icon" href=${`tel:${lead_phone.replace(/[^\d+]/g, '')}`} aria-label=${`📞 ${lead_phone}`}>${phoneIcon}</a>`
-        : nothing,
+      phone,
       status === 'lead'
         ? html`<button class="button" @click=${press(() => markPaid(opening, sale))}>סמן שולם</button>`
         : nothing,

@@ -11,6 +11,7 @@ import { keyFigures } from '../../../ui/key-figures.ts'
 import { listRow } from '../../../ui/list-row.ts'
 import { loadFailed } from '../../../ui/loading.ts'
 import { inShekels } from '../../../ui/numbers.ts'
+import { memoized } from '../../../ui/records.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { cardIsOpen, openCard } from '../../card.ts'
 import { knowsTrainees, panel } from '../../state.ts'
@@ -33,14 +34,24 @@ export const loadStats = (opening: object): Promise<unknown> =>
   Promise.all([loadLeads(opening), plans.load(opening)])
 
 const SHOWN_FIRST = 30
-const incomeOf = recordOf((_opening: object) => ({}))
+const listOf = recordOf((_opening: object) => ({}))
+
+/** A closed sale, or income that the coach entered by hand. */
+type Income = Sale & { closed_at: string }
+
+/** Returns the income, last closed first: a trainee may have asked long before. */
+const incomeOf = memoized((rows: readonly Sale[]) =>
+  rows
+    .filter((sale): sale is Income => sale.closed_at !== null)
+    .sort((one, other) => Date.parse(other.closed_at) - Date.parse(one.closed_at)),
+)
 
 export const statsTab = (opening: object, toLeads: () => void): unknown =>
   sales.view(opening, 'הנתונים לא נטענו', (rows) => {
-    const income = rows.filter(({ status }) => status === 'paid' || status === 'manual')
+    const income = incomeOf(rows)
     const waiting = rows.filter(({ status }) => status === 'lead').length
     const known = knowsTrainees() ? plans.of(opening) : undefined
-    const { shown, more } = firstFew(incomeOf(opening), income, SHOWN_FIRST, (left) => `עוד ${left}`)
+    const { shown, more } = firstFew(listOf(opening), income, SHOWN_FIRST, (left) => `עוד ${left}`)
     return html`
       ${keyFigures({ value: inShekels(sumOfSales(income)), label: 'הכנסות' }, [
         { value: knowsTrainees() ? number(panel.clients.length) : '—', label: 'מתאמנים' },
@@ -62,20 +73,23 @@ export const statsTab = (opening: object, toLeads: () => void): unknown =>
             : html`<button class="button small" @click=${() => openIncomeModal(() => loadStats(opening))}>+ הוסף הכנסה</button>`
         }
       </div>
-      <p class="quiet">מכירות והכנסות מזדמנות. את הקבלות שהנפקת סופר ניהול החשבונות.</p>
+      <p class="quiet">
+        מכירות והכנסות מזדמנות. את הקבלות שהנפקת סופר ניהול החשבונות.
+        ${panel.isStudioOwner ? 'חבילות סטודיו לא נספרות כאן.' : nothing}
+      </p>
       ${income.length ? html`<ul class="list">${byMonth(income, shown)}</ul>${more}` : html`<p class="quiet">אין הכנסות עדיין</p>`}`
   })
 
 /** Groups the income by month. Each month's heading shows the same sum as the lobby. */
-function byMonth(income: readonly Sale[], shown: readonly Sale[]): unknown {
+function byMonth(income: readonly Income[], shown: readonly Income[]): unknown {
   const sums = new Map<string, number>()
-  for (const { created_at, plan_price } of income) {
-    const month = monthYear(created_at)
+  for (const { closed_at, plan_price } of income) {
+    const month = monthYear(closed_at)
     sums.set(month, (sums.get(month) ?? 0) + (plan_price ?? 0))
   }
   return shown.map((sale, index) => {
-    const month = monthYear(sale.created_at)
-    const isFirst = !index || monthYear(shown[index - 1]!.created_at) !== month
+    const month = monthYear(sale.closed_at)
+    const isFirst = !index || monthYear(shown[index - 1]!.closed_at) !== month
     return [
       isFirst
         ? html`<li class="item quiet"><b class="grow">${month}</b><b class="num">${inShekels(sums.get(month)!)}</b></li>`
@@ -87,13 +101,13 @@ function byMonth(income: readonly Sale[], shown: readonly Sale[]): unknown {
 
 const lengths: Readonly<Record<number, string>> = { 0: 'הכנסה מזדמנת', ...SHORT_PERIODS }
 
-function row(sale: Sale): TemplateResult {
-  const { status, client_name, client_email, plan_months, plan_price, created_at } = sale
+function row(sale: Income): TemplateResult {
+  const { status, client_name, client_email, plan_months, plan_price, closed_at } = sale
   const isManual = status === 'manual'
   const length = isManual ? '' : lengths[plan_months ?? 0]
   return listRow({
     title: html`<bdi>${client_name || (isManual ? 'הכנסה מזדמנת' : localPart(client_email ?? ''))}</bdi>`,
-    note: html`${length ? `${length} · ` : ''}${date(created_at)} · <span class="tone good">${isManual ? '💵 מזדמן' : '✓ שולם'}</span>`,
+    note: html`${length ? `${length} · ` : ''}${date(closed_at)} · <span class="tone good">${isManual ? '💵 מזדמן' : '✓ שולם'}</span>`,
     value: inShekels(plan_price ?? 0),
   })
 }
