@@ -4,7 +4,7 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Procedures } from '../../../../backend/client/client.ts'
-import { chatLink } from '../../../../domain/phone.ts'
+import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
 import { gate } from '../../../brand/gate.ts'
 import { reading } from '../../../rows/reading.ts'
@@ -40,7 +40,7 @@ const question = (coach: Asking) => html`
     <p><b><bdi>${coach.name}</bdi></b> (<bdi dir="ltr">${coach.email}</bdi>) רוצה לאמן אותך.</p>
     <p>אם תענה "כן", המאמן החדש יראה את כל מה שרשמת כאן עד היום ומה שתרשום מעכשיו: אימונים, אוכל, משקלים, מדידות, צ׳ק-אינים, כאבים ופציעות.</p>
     <p class="quiet">מה שנשאר רק אצלך: תמונות והצהרות בריאות מלפני כן, והצ׳אט עם מאמנים קודמים.</p>
-    ${coach.ends_key ? html`<p class="quiet">${nextKey(coach)}</p>` : nothing}
+    ${coach.ends_key ? html`<p class="quiet">${nextKey(coach)} ${writeTo(coach)}</p>` : nothing}
     <div class="buttons">
       <button class="button" @click=${press(() => answer(coach, false))}>לא</button>
       <button class="button main" @click=${press(() => answer(coach, true))}>כן</button>
@@ -50,6 +50,11 @@ const question = (coach: Asking) => html`
 
 const nextKey = ({ name }: Asking) =>
   `הסיסמה שלך נקבעה אצל מאמן קודם, ואחרי "כן" היא תפסיק לעבוד. בקש סיסמה חדשה מהמאמן החדש, ${name}, או היכנס בקישור למייל.`
+
+const writeTo = ({ phone }: Asking) =>
+  phone
+    ? html`<a href=${chatLink(internationalPhone(phone))} target="_blank" rel="noopener">כתוב למאמן</a>`
+    : nothing
 
 const proof = () => html`
   <div class="stack">
