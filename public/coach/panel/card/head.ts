@@ -43,7 +43,7 @@ export function cardHead({ trainee, isDeputy }: Card, marks: unknown): TemplateR
         </h1>
         <small class="quiet">🎯 ${title}</small>
       </div>
-      ${panel.isStudioOwner && !isDeputy ? studioPackage(trainee) : nothing}
+      ${panel.isStudioOwner && !isDeputy && !trainee.is_asked ? studioPackage(trainee) : nothing}
       ${reach(trainee)}
     </section>
     <div class="about">
