@@ -119,7 +119,7 @@ function letterTo(page: URL, { siteUrl }: Settings): { subject: string; html: st
       next: isSignUp ? 'לחיצה אחת, והכתובת שלך מאושרת.' : 'לחיצה אחת ונכנסים, בלי סיסמה.',
       button: isSignUp ? 'המשך ההרשמה' : 'כניסה לאזור האישי',
       link: page.href,
-      smallPrint: `הקישור תקף ל-${VALID_MINUTES} דקות ועובד פעם אחת. אחר כך אפשר לבקש ממנו קישור חדש. לא ביקשת? אפשר להתעלם מהמייל הזה.`,
+      smallPrint: `הקישור תקף ל-${VALID_MINUTES} דקות ועובד פעם אחת. אחר כך הוא מוביל לדף שבו מבקשים קישור חדש. לא ביקשת? אפשר להתעלם מהמייל הזה.`,
     }),
   }
 }
