@@ -1,10 +1,10 @@
 /** Scheduled messages from a coach to all trainees, sent once or daily. */
-import { currentDay } from './calendar.ts'
+import { addDays, currentDay } from './calendar.ts'
 
 interface Scheduled {
   /** True for a daily message. */
   recurring: boolean | null
-  /** The time at which a one-time message is sent. */
+  /** The time at which a one-time message is sent. For a daily message: when it was saved. */
   scheduled_time: string | null
   sent: boolean
   /** For a daily message: the time, "08:00" on the coach's clock, and the day on which it was last sent. */
@@ -12,33 +12,39 @@ interface Scheduled {
   last_sent_date: string | null
 }
 
+const MINUTE = 60_000
+/**
+ * How long after its time yesterday's daily message is still sent, in ms. The coach's panel checks only every five
+ * minutes, so it can miss a message scheduled just before midnight.
+ */
+const OVERNIGHT = 10 * MINUTE
+/** A message that is later than this, in ms, may no longer be true ("tonight at 20:00"). */
+const LATE = 120 * MINUTE
+
 /** Tells whether a one-time message has been sent, or a daily one has been sent today. */
 export const isSent = ({ recurring, sent, last_sent_date }: Scheduled, now = new Date()): boolean =>
   recurring ? last_sent_date === currentDay(now) : sent
 
-/**
- * How long after midnight yesterday's last messages are still sent, in ms. The coach's panel checks only every five
- * minutes, so it can miss a message scheduled just before midnight.
- */
-const LATE = 10 * 60_000
+export interface Due {
+  /** The day whose message is due. */
+  day: string
+  /** The coach decides whether it is still sent. */
+  isLate: boolean
+}
 
-const timeOf = (moment: Date): string => moment.toTimeString().slice(0, 5)
-
-/**
- * Returns the day whose message must be sent now, or null. A one-time message is sent however late it is. A daily one
- * can still be sent later the same day, but is skipped if no panel was open after its time.
- */
-export function dueDay(message: Scheduled, now = new Date()): string | null {
-  const { recurring, scheduled_time, time_of_day } = message
+/** Returns null if the message isn't due. A daily message saved after its time begins on the next day. */
+export function dueNow(message: Scheduled, now = new Date()): Due | null {
+  const { recurring, scheduled_time, time_of_day, last_sent_date, sent } = message
   const today = currentDay(now)
-  if (!recurring)
-    return !message.sent && scheduled_time && Date.parse(scheduled_time) <= now.getTime() ? today : null
+  const saved = Date.parse(scheduled_time ?? '')
+  if (!recurring) {
+    const delay = now.getTime() - saved
+    return !sent && delay >= 0 ? { day: today, isLate: delay > LATE } : null
+  }
   if (!time_of_day) return null
-  if (timeOf(now) >= time_of_day) return isSent(message, now) ? null : today
-  const before = new Date(now.getTime() - LATE)
-  const day = currentDay(before)
-  const isLate = day < today && timeOf(before) <= time_of_day && (message.last_sent_date ?? '') < day
-  // A daily message created after midnight starts today, not yesterday.
-  const isOlder = Date.parse(scheduled_time ?? '') < Date.parse(`${day}T${time_of_day}`)
-  return isLate && isOlder ? day : null
+  const day = now.toTimeString().slice(0, 5) >= time_of_day ? today : addDays(today, -1)
+  const planned = Date.parse(`${day}T${time_of_day}`)
+  const delay = now.getTime() - planned
+  if (saved >= planned || (last_sent_date ?? '') >= day || (day < today && delay > OVERNIGHT)) return null
+  return { day, isLate: delay > LATE }
 }

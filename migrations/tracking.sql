@@ -77,8 +77,22 @@ end $$;
 create or replace trigger trg_entry_of_coach before insert or update of coach_email on progress_entries
   for each row when (current_user = 'signed_in') execute function private.entry_of_coach();
 
+/* Returns the latest date anywhere on Earth. People can weigh themselves while it is still yesterday in Israel. */
+create or replace function private.latest_day() returns date language sql stable as
+$$ select (now() at time zone 'Pacific/Kiritimati')::date $$;
+
+create or replace function private.refuse_future_day() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  if new.date > private.latest_day() then raise exception 'התאריך הזה עוד לא הגיע. בדוק אותו ונסה שוב.'; end if;
+  return new;
+end $$;
+
+create or replace trigger trg_refuse_future_day before insert or update of date on progress_entries
+  for each row when (current_user = 'signed_in') execute function private.refuse_future_day();
+
 /* Copies the newest weigh-in to the trainee's `current_weight`, whoever entered it. A weight entered in a form stays
-   until the next weigh-in; correcting an older day doesn't replace it. */
+   until the next weigh-in; correcting an older day doesn't replace it. Ignores days to come, which were once accepted. */
 create or replace function private.follow_weight() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -88,7 +102,8 @@ declare
   newest progress_entries;
 begin
   if (before.date, before.weight) is not distinct from (after.date, after.weight) then return null; end if;
-  select * into newest from progress_entries where client_email = person and weight > 0 order by date desc limit 1;
+  select * into newest from progress_entries
+  where client_email = person and weight > 0 and date <= private.latest_day() order by date desc limit 1;
   if greatest(case when before.weight > 0 then before.date end, case when after.weight > 0 then after.date end) >= newest.date then
     update clients set current_weight = newest.weight where email = person and current_weight is distinct from newest.weight;
   end if;

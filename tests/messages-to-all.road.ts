@@ -56,6 +56,24 @@ test('a scheduled message is sent once with two panels open, and waits while nob
   expect(sent()).toHaveLength(1)
 })
 
+test('a message that is hours late is sent only if the coach says so', async ({ pageOf, sql, town }) => {
+  await sql`insert into push_tokens (user_email, onesignal_player_id) values ('uri@example.test', 'phone')`
+  await sql`insert into scheduled_messages (coach_email, message, recurring, scheduled_time)
+    values ('roni@example.test', ${TEXT}, false, now() - interval '6 days')`
+  const panel = await pageOf('senior')
+  await panel.goto('/coach/')
+  const question = panel.getByRole('dialog', { name: 'לא נשלחה בזמן' })
+  await expect(question).toContainText(TEXT)
+  await question.getByRole('button', { name: 'אל תשלח' }).click()
+  await panel.reload()
+  const line = await openScheduled(panel)
+  await expect(question).toBeHidden()
+  expect(standIns(town.settings).push.sent).toEqual([])
+  await line.getByRole('button', { name: 'שלח עכשיו' }).click()
+  await expect(line.getByText('✓ נשלח')).toBeVisible()
+  await expect.poll(() => standIns(town.settings).push.sent.length).toBe(1)
+})
+
 test('a panel whose list of trainees failed to load marks no message as sent', async ({ pageOf, sql }) => {
   await waits(sql)
   const panel = await pageOf('senior')

@@ -5,11 +5,11 @@
 import { html, noChange, nothing, type TemplateResult } from 'lit-html'
 import { Directive, directive, type PropertyPart } from 'lit-html/directive.js'
 import { live } from 'lit-html/directives/live.js'
-import { date, readDate, readTime } from './dates.ts'
+import { date, readDate, readTime, type Yearless } from './dates.ts'
 import { calendarIcon, clockIcon } from './icons.ts'
 import { rejectInput } from './reject-input.ts'
 
-export interface DateField {
+export interface TimeField {
   label: string
   value?: string | null
   name?: string
@@ -27,9 +27,15 @@ export interface DateField {
   change?(value: string): void
 }
 
+export interface DateField extends TimeField {
+  yearless: Yearless
+}
+
+type Field = TimeField & Partial<DateField>
+
 interface Kind {
   type: 'date' | 'time'
-  read(text: string, isFinished?: boolean): string | null
+  read(text: string, isFinished?: boolean, yearless?: Yearless): string | null
   written(value: string): string
   /** Matches a text that looks complete. Only then is an invalid one marked while the user types. */
   whole: RegExp
@@ -65,9 +71,9 @@ const timeOfDay: Kind = {
 }
 
 export const dateInput = (field: DateField): TemplateResult => input(field, day)
-export const timeInput = (field: DateField): TemplateResult => input(field, timeOfDay)
+export const timeInput = (field: TimeField): TemplateResult => input(field, timeOfDay)
 
-const input = (field: DateField, kind: Kind): TemplateResult => html`
+const input = (field: Field, kind: Kind): TemplateResult => html`
   <span class="date">
     <input
       class="input num" type="text" inputmode="decimal" dir="ltr" autocomplete="off" aria-label=${field.label}
@@ -87,10 +93,10 @@ const input = (field: DateField, kind: Kind): TemplateResult => html`
   </span>`
 
 /** Marks an invalid date while the user types. When the user leaves the field, it shows the stored date again. */
-const typed = (field: DateField, kind: Kind) => (event: Event) => {
+const typed = (field: Field, kind: Kind) => (event: Event) => {
   const input = event.currentTarget as HTMLInputElement
   const isLeft = event.type === 'change'
-  const value = kind.read(input.value, isLeft)
+  const value = kind.read(input.value, isLeft, field.yearless)
   const isFine =
     value !== null && !(value && ((field.min && value < field.min) || (field.max && value > field.max)))
   if (isLeft && !isFine) rejectInput(input, `${kind.refused}: ${input.value}`)
@@ -102,7 +108,7 @@ const typed = (field: DateField, kind: Kind) => (event: Event) => {
 }
 
 /** Takes a value from the browser's picker, which is always complete. */
-const picked = (field: DateField, kind: Kind) => (event: Event) => {
+const picked = (field: Field, kind: Kind) => (event: Event) => {
   event.stopPropagation()
   const picker = event.currentTarget as HTMLInputElement
   const input = picker.parentElement!.querySelector('input')!

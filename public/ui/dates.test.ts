@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { ago, clock, dateTime, readDate, readTime } from './dates.ts'
+import { ago, clock, dateTime, readDate, readTime, type Yearless } from './dates.ts'
 
 test('a calendar day has the same date in every time zone', async () => {
   const home = process.env.TZ
@@ -61,13 +61,26 @@ test.each([
   ['1.1.0226', null],
   ['5.12.26', '2026-12-05'],
   ['051226', '2026-12-05'],
-  ['5.12', '2026-12-05'],
-  ['1.2', '2027-02-01'],
   ['31.2', null],
   ['12.28.2026', null],
   ['  ', ''],
 ])('a day typed as "%s" is %s', (typed, day) => {
-  expect(readDate(typed, true, '2026-12-26')).toBe(day)
+  expect(readDate(typed, true)).toBe(day)
+})
+
+test.each<[typed: string, yearless: Yearless, day: string]>([
+  ['5.6', 'last', '2026-06-05'],
+  ['27.12', 'last', '2025-12-27'],
+  ['26.12', 'last', '2026-12-26'],
+  ['26.12', 'next', '2026-12-26'],
+  ['1.7', 'next', '2027-07-01'],
+  ['25.2', 'last unless soon', '2027-02-25'],
+  ['26.2', 'last unless soon', '2026-02-26'],
+  ['1.9', 'next unless recent', '2027-09-01'],
+  ['26.10', 'next unless recent', '2027-10-26'],
+  ['27.10', 'next unless recent', '2026-10-27'],
+])('"%s" without its year, in a field for the %s one, is %s', (typed, yearless, day) => {
+  expect(readDate(typed, true, yearless, '2026-12-26')).toBe(day)
 })
 
 test('while the user is still typing the year, no date is read', () => {

@@ -2,7 +2,7 @@
  * Formats and reads dates and times as people in Israel write them. A calendar day ("2026-12-05") is taken at local
  * noon: at midnight UTC it would be a different day in some time zones.
  */
-import { atNoon, currentDay, daysBetween } from '../../domain/calendar.ts'
+import { addMonths, atNoon, currentDay } from '../../domain/calendar.ts'
 import { withoutDirectionMarks } from '../../domain/direction-marks.ts'
 import { onFirstUse } from '../../domain/on-first-use.ts'
 
@@ -47,11 +47,25 @@ export const dateTime = (when: When): string => `${shortDate(when)}, ${time(when
 export const weekdays = ['ראשון', 'שני', 'שלישי', 'רביעי', 'חמישי', 'שישי', 'שבת']
 
 /**
- * Reads a typed date: "28.12.2026", "28/12/2026" and "28122026" are 2026-12-28, and so are "28.12.26" and "281226" if
- * `isFinished`. A finished "28.12" is the one closest to today, before or after it. Returns an empty string for an
- * empty text, and null for an invalid or absurd date such as "1.1.0226".
+ * Which day is meant by a date without its year. Today counts as both the last and the next one.
+ *   last                what has happened: a weigh-in, a receipt
+ *   next                what is planned: a meeting
+ *   last unless soon    a start: the next one if it is less than two months away
+ *   next unless recent  an end: the last one if it was less than two months ago
  */
-export function readDate(text: string, isFinished = false, today = currentDay()): string | null {
+export type Yearless = 'last' | 'next' | 'last unless soon' | 'next unless recent'
+
+/**
+ * Reads a typed date: "28.12.2026", "28/12/2026" and "28122026" are 2026-12-28, and so are "28.12.26" and "281226" if
+ * `isFinished`. So is "28.12", in the year that `yearless` says. Returns an empty string for an empty text, and null for
+ * an invalid or absurd date such as "1.1.0226".
+ */
+export function readDate(
+  text: string,
+  isFinished = false,
+  yearless: Yearless = 'last',
+  today = currentDay(),
+): string | null {
   const typed = withoutDirectionMarks(text).trim()
   if (!typed) return ''
   const [, isoYear, isoMonth, isoDay] = typed.match(/^(\d{4})-(\d\d)-(\d\d)$/) ?? []
@@ -63,18 +77,24 @@ export function readDate(text: string, isFinished = false, today = currentDay())
   const dayInYear = `${month.padStart(2, '0')}-${day.padStart(2, '0')}`
   const found = isoYear
     ? `${isoYear}-${isoMonth}-${isoDay}`
-    : `${year.length === 2 ? `20${year}` : year || closestYear(dayInYear, today)}-${dayInYear}`
+    : `${year.length === 2 ? `20${year}` : year || yearOf(dayInYear, yearless, today)}-${dayInYear}`
   // `Date` would turn the 31st of February into a day in March.
   const moment = new Date(`${found}T12:00:00Z`)
   const isDay = !Number.isNaN(moment.getTime()) && moment.toISOString().startsWith(found)
   return isDay && found >= '1900' && found < '2100' ? found : null
 }
 
-/** Returns the year in which a day such as "02-01" is closest to today. */
-function closestYear(dayInYear: string, today: string): number {
+/** Returns the year of a day such as "02-01". */
+function yearOf(dayInYear: string, yearless: Yearless, today: string): number {
   const year = Number(today.slice(0, 4))
-  const distance = (of: number) => Math.abs(daysBetween(today, `${of}-${dayInYear}`))
-  return [year - 1, year + 1].reduce((best, of) => (distance(of) < distance(best) ? of : best), year)
+  const last = `${year}-${dayInYear}` <= today ? year : year - 1
+  const next = `${year}-${dayInYear}` >= today ? year : year + 1
+  const isSoon = `${next}-${dayInYear}` < addMonths(today, 2)
+  const isRecent = `${last}-${dayInYear}` > addMonths(today, -2)
+  const isLast = yearless.startsWith('last')
+    ? yearless === 'last' || !isSoon
+    : yearless !== 'next' && isRecent
+  return isLast ? last : next
 }
 
 /** Reads a typed time of day: "18:30", "8.30" and "1830", and if `isFinished` also "830" and "18". Null if invalid. */

@@ -5,7 +5,7 @@
  */
 import { html, noChange, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
-import { type DateField, dateInput, timeInput } from './date-input.ts'
+import { type DateField, dateInput, type TimeField, timeInput } from './date-input.ts'
 import { growsWithText } from './grow.ts'
 import { minusIcon, plusIcon, searchIcon } from './icons.ts'
 import { numberShown, type Reader } from './number-shown.ts'
@@ -73,7 +73,7 @@ type Search = Pick<Field<string>, 'label' | 'value' | 'placeholder' | 'autofocus
 export const textField = (field: TextField): TemplateResult => labelled(field, textInput(field))
 export const dateField = (field: DateField & Pick<TextField, 'hint'>): TemplateResult =>
   labelled(field, dateInput(field))
-export const timeField = (field: DateField & Pick<TextField, 'hint'>): TemplateResult =>
+export const timeField = (field: TimeField & Pick<TextField, 'hint'>): TemplateResult =>
   labelled(field, timeInput(field))
 export const textArea = (field: TextArea): TemplateResult => labelled(field, textAreaInput(field))
 export const selectField = <Value>(field: SelectField<Value>): TemplateResult =>

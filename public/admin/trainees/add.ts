@@ -64,8 +64,8 @@ export function openAddModal(coach?: Coach): void {
         ${textField({ label: 'שם מלא', placeholder: 'דנה לוי', maxLength: 60, autofocus: true, value: form.name, input: (name) => fill({ name }) })}
         ${textField({ label: 'אימייל', type: 'email', placeholder: 'dana@example.com', maxLength: 120, value: form.email, input: (email) => fill({ email }) })}
         <div class="grid" style="--min: 140px">
-          ${dateField({ label: 'תחילת ליווי', value: form.start, change: (start) => fill({ start }) })}
-          ${dateField({ label: 'סיום ליווי', value: form.end, change: (end) => fill({ end }) })}
+          ${dateField({ label: 'תחילת ליווי', yearless: 'last unless soon', value: form.start, change: (start) => fill({ start }) })}
+          ${dateField({ label: 'סיום ליווי', yearless: 'next unless recent', value: form.end, change: (end) => fill({ end }) })}
         </div>
         ${selectField({
           label: 'סוג מסלול',

@@ -51,6 +51,7 @@ export function periodFields(form: ProfileForm, { prices, offersManual }: Period
   return html`
     ${dateField({
       label: 'תחילת מנוי',
+      yearless: 'last unless soon',
       name: 'e-start',
       value: typed.coaching_start,
       error: mistakes.coaching_start,
@@ -66,6 +67,7 @@ export function periodFields(form: ProfileForm, { prices, offersManual }: Period
     })}
     ${dateField({
       label: 'סיום מנוי (אוטומטי)',
+      yearless: 'next unless recent',
       name: 'e-end',
       ...choice(form, 'coaching_end'),
       error: mistakes.coaching_end,

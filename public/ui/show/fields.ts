@@ -75,7 +75,7 @@ export const fields = () => html`
             ['peak_week', '🏆 פייק וויק'],
           ],
         })}
-        ${dateField({ label: 'תחילת ליווי', value: record.start, change: set('start') })}
+        ${dateField({ label: 'תחילת ליווי', yearless: 'last unless soon', value: record.start, change: set('start') })}
         ${timeField({ label: 'שעת פגישה', value: record.at, change: set('at') })}
         ${textField({ label: 'שם תרגיל', value: record.exercise, input: suggestExercises, hint: 'כתוב "לח"' })}
         ${searchField({ label: 'חיפוש מתאמן', placeholder: 'חיפוש מתאמן...', value: record.find, input: set('find') })}

@@ -93,7 +93,7 @@ function view(card: Card, stored: Cycle | null): TemplateResult {
         <div class="grid">
           ${selectField({ label: 'סטטוס', value: typed.status, choices: statuses, change: (status) => type({ status }) })}
           ${selectField({ label: 'מטרה', value: typed.goal, choices: goals, change: (goal) => type({ goal }) })}
-          ${dateField({ label: 'תאריך התחלה', value: typed.start, change: (start) => type({ start }) })}
+          ${dateField({ label: 'תאריך התחלה', yearless: 'last unless soon', value: typed.start, change: (start) => type({ start }) })}
         </div>
         ${textArea({
           label: 'פרוטוקול / פרטים (גלויים גם למתאמן)',

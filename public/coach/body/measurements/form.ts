@@ -70,7 +70,7 @@ function view(form: Form): TemplateResult {
   }
   return html`
     <form class="stack" novalidate @submit=${press(() => saveMeasurement(form))}>
-      ${dateField({ label: 'תאריך', value: form.date, change: (date) => type({ date }) })}
+      ${dateField({ label: 'תאריך', yearless: 'last', max: currentDay(), value: form.date, change: (date) => type({ date }) })}
       ${girthInputs(
         form.card,
         form.girths,

@@ -75,7 +75,7 @@ export function weighInForm(card: Card): TemplateResult {
           : 'שקילה ביתית: משקל בלבד. אחוז שומן רק אם הערכת אותו מתמונות.'
       }</p>
       <div class="values">
-        ${dateField({ label: 'תאריך', value: typed.date, change: (date) => type({ date }) })}
+        ${dateField({ label: 'תאריך', yearless: 'last', max: currentDay(), value: typed.date, change: (date) => type({ date }) })}
         ${numberField({ label: 'משקל (ק"ג)', placeholder: '—', value: typed.weight, input: (weight) => type({ weight }) })}
         ${numberField({
           label: isMeeting ? '% שומן' : '% שומן משוער מתמונות',

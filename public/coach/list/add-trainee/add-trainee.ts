@@ -120,8 +120,8 @@ const period = (): TemplateResult => html`
     change: (plan) => fill({ plan }),
   })}
   <div class="period">
-    ${dateField({ label: 'תחילת מנוי', value: form.start, change: (start) => fill({ start }) })}
-    ${dateField({ label: 'סיום מנוי (אוטומטי)', value: form.end, change: (end) => fill({ end }) })}
+    ${dateField({ label: 'תחילת מנוי', yearless: 'last unless soon', value: form.start, change: (start) => fill({ start }) })}
+    ${dateField({ label: 'סיום מנוי (אוטומטי)', yearless: 'next unless recent', value: form.end, change: (end) => fill({ end }) })}
   </div>`
 
 function fill(typed: Partial<NewTrainee>): void {

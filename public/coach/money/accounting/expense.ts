@@ -59,7 +59,7 @@ export function expenseForm(draft: Draft, saved: () => unknown): TemplateResult 
           error: wrong('amount'),
           input: (amount) => type({ amount }),
         })}
-        ${dateField({ label: 'תאריך', value: draft.day ?? currentDay(), error: wrong('day'), change: (day) => type({ day }) })}
+        ${dateField({ label: 'תאריך', yearless: 'last', value: draft.day ?? currentDay(), error: wrong('day'), change: (day) => type({ day }) })}
       </div>
       <div @focusin=${(event: FocusEvent) => offer(event, type)} @input=${(event: Event) => offer(event, type)}>
         ${textField({

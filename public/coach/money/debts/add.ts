@@ -99,7 +99,7 @@ function form(card: Card, draft: Draft): TemplateResult {
             })
           : nothing
       }
-      ${dateField({ label: 'תאריך', value: draft.day ?? currentDay(), change: (day) => type({ day }) })}
+      ${dateField({ label: 'תאריך', yearless: 'last', value: draft.day ?? currentDay(), change: (day) => type({ day }) })}
       ${textField({
         label: 'הערות',
         placeholder: 'הערה אופציונלית',

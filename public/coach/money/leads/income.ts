@@ -59,7 +59,7 @@ function form(draft: Draft, close: () => unknown, save: () => Promise<unknown>):
         value: draft.amount,
         input: (amount) => type({ amount }),
       })}
-      ${dateField({ label: 'תאריך', value: draft.day ?? currentDay(), change: (day) => type({ day }) })}
+      ${dateField({ label: 'תאריך', yearless: 'last', value: draft.day ?? currentDay(), change: (day) => type({ day }) })}
       ${draft.mistake ? html`<p class="error" role="alert">${draft.mistake}</p>` : ''}
       <footer class="buttons">
         <button type="button" class="button" @click=${close}>ביטול</button>

@@ -82,6 +82,7 @@ export function packageForm(card: Card): TemplateResult {
         })}
         ${dateField({
           label: 'תאריך התחלה',
+          yearless: 'last unless soon',
           value: values.start_date,
           change: (start) =>
             type({
@@ -91,6 +92,7 @@ export function packageForm(card: Card): TemplateResult {
         })}
         ${dateField({
           label: 'תאריך סיום',
+          yearless: 'next unless recent',
           value: values.end_date,
           hint: lastsFor(values),
           change: (end) => type({ end_date: end || null }),

@@ -92,7 +92,7 @@ function form(card: Card, draft: Draft, read: Money): TemplateResult {
         choices: [['', '— לא צוין —'], ...RECEIPT_METHODS.map((name) => [name, name] as const)],
         choose: (method) => type({ method }),
       })}
-      ${dateField({ label: 'תאריך', value: draft.day ?? currentDay(), change: (day) => type({ day }) })}
+      ${dateField({ label: 'תאריך', yearless: 'last', value: draft.day ?? currentDay(), change: (day) => type({ day }) })}
       ${textArea({
         label: 'הערות (אופציונלי)',
         placeholder: 'הערות נוספות לקבלה...',

@@ -1,7 +1,7 @@
 /** The tab for scheduled messages: a form to add one, and the list of waiting and sent ones. */
 import { html, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { isSent } from '../../../../domain/scheduled-message.ts'
+import { dueNow, isSent } from '../../../../domain/scheduled-message.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -16,7 +16,7 @@ import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import { refusal } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
-import { loadScheduledMessages, mine, type Scheduled, scheduled } from './scheduled.ts'
+import { loadScheduledMessages, mine, type Scheduled, scheduled, sendLate } from './scheduled.ts'
 
 type Type = 'once' | 'recurring'
 
@@ -51,7 +51,7 @@ const moment = () => html`
   <div class="field">
     <span class="label" aria-hidden="true">תאריך ושעה</span>
     <div class="moment">
-      ${dateInput({ label: 'תאריך', value: draft.day, change: (day) => type({ day }) })}
+      ${dateInput({ label: 'תאריך', value: draft.day, yearless: 'next', change: (day) => type({ day }) })}
       ${timeInput({ label: 'שעה', value: draft.time, change: (time) => type({ time }) })}
     </div>
   </div>`
@@ -72,7 +72,11 @@ function line(message: Scheduled): TemplateResult {
         <b class="lines" dir="auto">${text}</b>
         <small>${recurring ? `🔁 כל יום ב-${time_of_day}` : scheduled_time && dateTime(scheduled_time)}</small>
       </div>
-      <span class=${`chip ${isOut ? 'good' : ''}`}>${isOut ? sentWord : 'ממתין'}</span>
+      ${
+        dueNow(message)?.isLate
+          ? html`<button type="button" class="button small" @click=${press(() => sendLate(message))}>שלח עכשיו</button>`
+          : html`<span class=${`chip ${isOut ? 'good' : ''}`}>${isOut ? sentWord : 'ממתין'}</span>`
+      }
       <button
         type="button" class="button bare icon" title="מחק" aria-label=${`מחק: ${text}`}
         @click=${press(() => deleteScheduledMessage(message.id))}

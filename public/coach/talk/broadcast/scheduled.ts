@@ -1,12 +1,16 @@
 /**
  * Sends scheduled messages to all trainees. No server does this, only an open coach panel: at its start, every few
- * minutes, and when the coach opens the list of messages. Each message is sent once, however many panels are open.
+ * minutes, and when the coach opens the list of messages. Each message is sent once, however many panels are open. One
+ * that is hours late is sent only if the coach says so.
  */
 import type { Tables } from '../../../../backend/client/client.ts'
-import { dueDay } from '../../../../domain/scheduled-message.ts'
+import { type Due, dueNow } from '../../../../domain/scheduled-message.ts'
 import { sb } from '../../../backend.ts'
+import { remember, remembered } from '../../../device/memory.ts'
 import { reading } from '../../../rows/reading.ts'
 import { settings } from '../../../settings.ts'
+import { ask } from '../../../ui/ask.ts'
+import { dateTime } from '../../../ui/dates.ts'
 import { ownTrainees, panel, team } from '../../state.ts'
 import { pushToAll } from '../group/members.ts'
 
@@ -44,20 +48,50 @@ export const senderTitle = (): string =>
 
 async function sendDue(messages: readonly Scheduled[]): Promise<void> {
   const due = messages.flatMap((message) => {
-    const day = dueDay(message)
-    return day ? [{ message, day }] : []
+    const found = dueNow(message)
+    return found ? [{ message, ...found }] : []
   })
-  if (!due.length || !(await canReachAllTrainees())) return
-  for (const { message, day } of due) {
-    const { data } = await claim(message, day)
-    if (!data?.length) {
-      await scheduled.load(mine) // another panel was faster: show what it stored
-      continue
-    }
-    show(data[0]!)
-    const isSent = await pushToAll(senderTitle(), message.message ?? '', () => panel.clients)
-    if (!isSent) show((await giveBack(message)).data?.[0])
+  const onTime = due.filter(({ isLate }) => !isLate)
+  if (onTime.length && (await canReachAllTrainees()))
+    for (const { message, day } of onTime) await send(message, day)
+  await askAboutLate(due.filter(({ isLate }) => isLate))
+}
+
+async function send(message: Scheduled, day: string): Promise<void> {
+  const { data } = await claim(message, day)
+  if (!data?.length) return void (await scheduled.load(mine)) // another panel was faster: show what it stored
+  show(data[0]!)
+  const isSent = await pushToAll(senderTitle(), message.message ?? '', () => panel.clients)
+  if (!isSent) show((await giveBack(message)).data?.[0])
+}
+
+/** Sends a late message after all. */
+export async function sendLate(message: Scheduled): Promise<void> {
+  const due = dueNow(message)
+  if (due && (await canReachAllTrainees())) await send(message, due.day)
+}
+
+let isAsking = false
+
+/** Asks once on each device. After that, the message can be sent or deleted in the list. */
+async function askAboutLate(late: readonly (Due & { message: Scheduled })[]): Promise<void> {
+  if (isAsking) return
+  isAsking = true
+  for (const { message, day } of late) {
+    const key = `ql_late_message_${message.id}`
+    const asked = message.recurring ? day : 'once'
+    if (remembered(key) === asked) continue
+    const planned = message.recurring
+      ? `היום ב-${message.time_of_day}`
+      : `ב-${dateTime(message.scheduled_time!)}`
+    const question = `הודעה מתוזמנת לא נשלחה בזמן. לשלוח אותה עכשיו?
+היא תוכננה ל${planned}, והפאנל היה סגור:
+${message.message}`
+    const isWanted = await ask(question, { yes: 'שלח עכשיו', no: 'אל תשלח' })
+    remember(key, asked)
+    if (isWanted) await sendLate(message)
   }
+  isAsking = false
 }
 
 /**

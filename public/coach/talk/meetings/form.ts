@@ -105,7 +105,7 @@ export function formView(card: Card): TemplateResult {
     <form class="stack" id="meeting-form" novalidate @submit=${press(() => save(card))}>
       <h3>${form.meeting ? '✏️ עדכון פגישה' : '📅 פגישה חדשה'}</h3>
       <div class="grid">
-        ${dateField({ label: 'תאריך', value: typed.date, change: (date) => type({ date }) })}
+        ${dateField({ label: 'תאריך', yearless: 'next', value: typed.date, change: (date) => type({ date }) })}
         ${timeField({ label: 'שעה', value: typed.time, change: (time) => type({ time }) })}
         ${selectField({
           label: 'משך',
@@ -155,7 +155,7 @@ function saveLabel({ isSaving, hasFailed, meeting }: Form): string {
   return `💾 ${hasFailed ? 'נסה שוב' : meeting ? 'עדכן' : 'קבע פגישה'}`
 }
 
-/** How far in the past a meeting may start when it is saved, in ms. */
+/** How far in the past a meeting may be set or moved to, in ms. */
 const GRACE = 5 * 60_000
 
 async function save(card: Card): Promise<void> {
@@ -166,7 +166,8 @@ async function save(card: Card): Promise<void> {
   if (!typed.date || !typed.time) return toast('בחר תאריך ושעה', 'err')
   const start = new Date(`${typed.date}T${typed.time}`)
   if (Number.isNaN(start.getTime())) return toast('תאריך או שעה לא תקינים', 'err')
-  if (start.getTime() < Date.now() - GRACE) return toast('אי אפשר לקבוע פגישה בעבר', 'err')
+  const isMoved = start.getTime() !== Date.parse(meeting?.starts_at ?? '')
+  if (isMoved && start.getTime() < Date.now() - GRACE) return toast('אי אפשר לקבוע פגישה בעבר', 'err')
   const values = {
     starts_at: start.toISOString(),
     duration_min: typed.minutes,

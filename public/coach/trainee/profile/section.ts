@@ -153,8 +153,8 @@ const cyclePhase = ({ period_active, period_updated_at }: Trainee) => html`
 const peakWeekDates = (form: Form) => html`
   <h3>🏆 תאריכי פייק וויק</h3>
   <div class="grid">
-    ${dateField({ label: 'תחילת פייק וויק', name: 'e-pw-start', ...choice(form, 'peak_week_start') })}
-    ${dateField({ label: 'תאריך במה / תחרות', name: 'e-stage', ...choice(form, 'stage_date') })}
+    ${dateField({ label: 'תחילת פייק וויק', yearless: 'next unless recent', name: 'e-pw-start', ...choice(form, 'peak_week_start') })}
+    ${dateField({ label: 'תאריך במה / תחרות', yearless: 'next unless recent', name: 'e-stage', ...choice(form, 'stage_date') })}
   </div>`
 
 /** After the first change, the save button stays visible anywhere in the form. */

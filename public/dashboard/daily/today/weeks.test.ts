@@ -27,7 +27,7 @@ test('protein is the average of the days with a food log, and a first week has n
     compareWeeks({ ...nothing, food, habits, workouts }, today).map(({ value, change }) => [value, change]),
   ).toEqual([
     ['500', 'שבוע ראשון'],
-    ['0%', 'עוד לא נרשם השבוע'],
+    ['—', 'עוד לא נרשם השבוע'],
     ['60', 'שבוע ראשון'],
   ])
   const all = [{ log_date: '2026-12-15', exercises: [{ sets: [{ weight: 100, reps: 10 }] }] }, ...workouts]
@@ -35,7 +35,10 @@ test('protein is the average of the days with a food log, and a first week has n
   expect(compareWeeks({ ...nothing, workouts: [all[0]!, onlyTicked] }, today)[0]!.change).toBe(
     'עוד לא נרשם השבוע',
   )
-  const unkept = [...habits, { date: today, water: false, nutrition: false, sleep: false, activity: false }]
+  const unkept = [
+    ...habits,
+    { date: '2026-12-22', water: false, nutrition: false, sleep: false, activity: false },
+  ]
   expect(
     compareWeeks({ ...nothing, habits: unkept, workouts: all }, today).map(({ change, tone }) => [
       change,
@@ -45,6 +48,25 @@ test('protein is the average of the days with a food log, and a first week has n
     ['50% מהשבוע שעבר', ''],
     ['▼ -100%', 'bad'],
   ])
-  const little = [{ log_date: today, protein: 7.35 }]
+  const little = [{ log_date: '2026-12-22', protein: 7.35 }]
   expect(compareWeeks({ ...nothing, food: little }, today)[0]!.value).toBe('7.4')
+})
+
+test('today counts in a sum, and in an average only when it is over', () => {
+  const sunday = '2026-12-20'
+  const workout = (log_date: string) => ({ log_date, total_volume: 500 })
+  const rows: Logged = {
+    ...nothing,
+    workouts: [workout('2026-12-14'), workout(sunday)],
+    steps: [
+      { date: '2026-12-14', steps: 9000 },
+      { date: sunday, steps: 1000 },
+    ],
+  }
+  const read = (day: string) => compareWeeks(rows, day).map(({ value, change }) => [value, change])
+  expect(read(sunday)).toEqual([
+    ['500', '▲ +0%'],
+    ['—', 'היום ייכנס לממוצע מחר'],
+  ])
+  expect(read('2026-12-21')[1]).toEqual(['1,000', '▼ -89%'])
 })

@@ -27,15 +27,20 @@ const VOLUME = '🏋️ נפח אימונים'
 interface Weeks {
   now: number
   last: number
-  /** Something was logged this week. */
+  /** Something was logged this week, on a day that counts. */
   hasBegun: boolean
+  /** Something was logged today, which doesn't count yet. */
+  waitsForToday: boolean
 }
 
 const sum = (values: readonly (number | null)[]): number =>
   values.reduce<number>((total, value) => total + (value ?? 0), 0)
 const mean = (total: number, days: number): number => (days ? total / days : 0)
 
-/** Leaves out measures without data in both weeks. */
+/**
+ * Leaves out measures without data in both weeks. Today counts only in sums: while it runs, it would pull an average
+ * down, and on Sunday morning it would be the whole average.
+ */
 export function compareWeeks({ workouts, steps, habits, food }: Logged, today: string): Measure[] {
   const start = weekStartSunday(today)
   const before = lastWeekStart(today)
@@ -43,16 +48,24 @@ export function compareWeeks({ workouts, steps, habits, food }: Logged, today: s
     rows: readonly Row[],
     dayOf: (row: Row) => string,
     value: (rows: Row[]) => number,
+    isSum = false,
   ): Weeks {
-    const ofNow = rows.filter((row) => dayOf(row).slice(0, 10) >= start)
-    const ofLast = rows.filter((row) => dayOf(row).slice(0, 10) >= before && dayOf(row).slice(0, 10) < start)
-    return { now: value(ofNow), last: value(ofLast), hasBegun: ofNow.length > 0 }
+    const between = (from: string, to: string) =>
+      rows.filter((row) => dayOf(row).slice(0, 10) >= from && dayOf(row).slice(0, 10) < to)
+    const tomorrow = addDays(today, 1)
+    const ofNow = between(start, isSum ? tomorrow : today)
+    return {
+      now: value(ofNow),
+      last: value(between(before, start)),
+      hasBegun: ofNow.length > 0,
+      waitsForToday: !isSum && between(today, tomorrow).length > 0,
+    }
   }
   const onDate = ({ date }: { date: string }) => date
   const onLogDate = ({ log_date }: { log_date: string }) => log_date
 
   const measures = [
-    [VOLUME, inWeeks(workouts, onLogDate, (rows) => Math.round(sum(rows.map(volumeOf)))), whole],
+    [VOLUME, inWeeks(workouts, onLogDate, (rows) => Math.round(sum(rows.map(volumeOf))), true), whole],
     [
       '🚶 צעדים (ממוצע יומי)',
       inWeeks(steps, onDate, (rows) => mean(sum(rows.map(({ steps }) => steps)), rows.length)),
@@ -71,9 +84,12 @@ export function compareWeeks({ workouts, steps, habits, food }: Logged, today: s
       short,
     ],
   ] as const
-  return measures.flatMap(([name, weeks, shown]) =>
-    weeks.now || weeks.last ? [{ name, value: shown(weeks.now), ...changeOf(weeks, name === VOLUME) }] : [],
-  )
+  return measures.flatMap(([name, weeks, shown]) => {
+    const { now, last, hasBegun, waitsForToday } = weeks
+    const isSum = name === VOLUME
+    if (!now && !last && !waitsForToday) return []
+    return [{ name, value: hasBegun || isSum ? shown(now) : '—', ...changeOf(weeks, isSum) }]
+  })
 }
 
 const whole = (value: number): string => number(Math.round(value))
@@ -85,8 +101,12 @@ const short = (value: number): string => (value < 10 ? String(Math.round(value *
  * A sum still grows until the week is over, so it can't have fallen yet. An average can, once it has a day. Workouts
  * whose sets were only ticked have no volume.
  */
-function changeOf({ now, last, hasBegun }: Weeks, isSum: boolean): Pick<Measure, 'change' | 'tone'> {
+function changeOf(
+  { now, last, hasBegun, waitsForToday }: Weeks,
+  isSum: boolean,
+): Pick<Measure, 'change' | 'tone'> {
   if (!last) return { change: 'שבוע ראשון', tone: '' }
+  if (!hasBegun && waitsForToday) return { change: 'היום ייכנס לממוצע מחר', tone: '' }
   if (!hasBegun || (isSum && !now)) return { change: 'עוד לא נרשם השבוע', tone: '' }
   if (isSum && now < last) return { change: `${Math.round((now / last) * 100)}% מהשבוע שעבר`, tone: '' }
   const percent = Math.round(((now - last) / last) * 100)
