@@ -262,13 +262,11 @@ test('a new address moves everything along, and a deletion leaves nothing behind
   const plans = () => sql`select from training_plans where client_email = ${moved}`
   expect(await plans()).toHaveLength(1)
 
-  // The card in the other tab can't reach her any more, says so, and leads to her new address.
+  // The card in the other tab still names the old address, and what is written there reaches her.
   await other.getByPlaceholder('כתוב הודעה למתאמן').fill('בוקר טוב')
   await other.getByPlaceholder('כתוב הודעה למתאמן').press('Enter')
-  await expect(other.getByText(`כתובת המייל של המתאמן השתנתה ל־${moved}`)).toBeVisible()
-  await other.getByRole('button', { name: 'פתח כרטיס' }).click()
-  await expect(other.getByText('כתובת המייל של המתאמן השתנתה')).toBeHidden()
-  await expect(other.getByRole('heading', { level: 1, name: 'דנה לוי' })).toBeVisible()
+  const received = () => sql`select from messages where client_email = ${moved} and content = 'בוקר טוב'`
+  await expect.poll(async () => (await received()).length).toBe(1)
   await other.close()
 
   await panel.getByRole('button', { name: '👤 כרטיס קשר' }).click()
