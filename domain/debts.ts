@@ -22,13 +22,16 @@ interface DatedMovement extends Movement {
   created_at: string
 }
 
+/** Smaller sums aren't owed: 2,000 shekels for three months are 666.67 a month, and then an agora is left. */
+const LEAST = 0.1
+
 /** Returns the debt. Charges raise it, all other types lower it. Adds in agorot to avoid rounding errors. */
 export function balanceOf(approved: readonly Movement[]): number {
   const sum = approved.reduce(
     (total, { type, amount }) => total + (amount ?? 0) * 100 * (type === 'charge' ? 1 : -1),
     0,
   )
-  return Math.round(sum) / 100 || 0 // turns -0 into 0
+  return Math.abs(sum) < LEAST * 100 ? 0 : Math.round(sum) / 100
 }
 
 const OVERDUE = 30 * 86_400_000

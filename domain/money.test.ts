@@ -142,7 +142,8 @@ test('a schedule lists earlier periods first, and is rounded only after adding u
   expect(sortedMonths(months).map(({ id }) => id)).toEqual([2, 5, 6])
   expect(scheduleSums(months)).toEqual({ count: 3, paidCount: 2, total: 1000, paid: 667 })
   const open = month(3, 333.33, { seq: 2, paid: false })
-  expect(earlierMonths([...months, open])).toEqual([open])
+  expect(earlierMonths([...months, open], true)).toEqual([open])
+  expect(earlierMonths([...months, open], false)).toEqual([months[2], open])
 })
 
 test.each([

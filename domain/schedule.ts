@@ -22,12 +22,17 @@ export const sortedMonths = <M extends Month>(months: readonly M[]): M[] =>
       one.period_start.localeCompare(other.period_start) || one.seq - other.seq || one.id - other.id,
   )
 
-/** Returns the open months from before the current period, which begins with its latest first month. */
-export function earlierMonths<M extends Month>(months: readonly M[]): M[] {
-  const begins = months.reduce(
-    (day, { seq, period_start }) => (seq === 1 && period_start > day ? period_start : day),
-    '',
-  )
+/**
+ * Returns the open months from before the current period, which begins with its latest first month. Without a current
+ * period, these are all open months.
+ */
+export function earlierMonths<M extends Month>(months: readonly M[], hasPeriod: boolean): M[] {
+  const begins = hasPeriod
+    ? months.reduce(
+        (day, { seq, period_start }) => (seq === 1 && period_start > day ? period_start : day),
+        '',
+      )
+    : '9999'
   return months.filter(({ paid, period_start }) => !paid && period_start < begins)
 }
 

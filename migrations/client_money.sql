@@ -44,7 +44,8 @@ create or replace function client_money(
 language sql set search_path = public, pg_temp as $$
   select build_payment_schedule(p_client);
   select
-    array(select p from client_payments p where client_email = c.email order by seq, period_start),
+    array(select p from client_payments p where client_email = c.email and (paid or charge_id is null)
+          order by seq, period_start),
     array(select s from coaching_splits s where client_email = c.email and senior_email = c.coach_email order by id),
     next_split(c.email),
     (select p from client_packages p
@@ -59,12 +60,13 @@ $$;
 grant execute on function next_split(text), next_splits(), client_money(text) to signed_in;
 
 /* Returns what each of these trainees owes the caller. The balance of a trainee who has paid in advance is negative.
-   Trainees without charges or payments are left out. */
+   Those who owe nothing are left out, and so are agorot that are left of a price divided by months (domain/debts.ts). */
 create or replace function client_debts(p_clients text[]) returns table (client_email text, balance numeric)
 language sql stable set search_path = public, pg_temp as $$
   select client_email, sum(case type when 'charge' then amount else -amount end) from client_debt_transactions
   where coach_email = caller_email() and status = 'approved' and client_email = any (p_clients)
   group by client_email
+  having abs(sum(case type when 'charge' then amount else -amount end)) >= 0.1
 $$;
 grant execute on function client_debts(text[]) to signed_in;
 

@@ -23,7 +23,9 @@ create table if not exists client_payments (
   other_receipts bigint[] not null default '{}',
   terms          text,                                  -- the plan and the trainee's own price that the amount follows
   paid_with      bigint[] not null default '{}',        -- payments that were in the account before the month was marked
-  charge_id      bigint,                                -- of a paid month: what charges it in the trainee's account
+  -- What charges the month in the trainee's account: known when it is marked, or when its period is over. An open month
+  -- with a charge is no longer shown, because the account asks for its money.
+  charge_id      bigint,
   wrote_charge   boolean not null default false,        -- whether that charge was written when the month was marked
   unique (client_email, coach_email, period_start)
 );
@@ -65,63 +67,78 @@ $$;
 create or replace function private.period_of(m client_payments) returns date
 language sql immutable as $$ select (m.period_start - make_interval(months => m.seq - 1))::date $$;
 
-/* Returns the charge in the trainee's account that stands for a month, or null: a renewal's or a hand-written one for the
-   whole period, or a hand-written one for this month. */
+/* Returns the charge in the trainee's account that stands for a month, or null. An automatic renewal charges the whole
+   period. The coach may charge a whole period by hand, the newest that had begun or was to begin within two weeks, or this
+   one month. */
 create or replace function private.charge_of(m client_payments) returns bigint
 language sql stable as $$
   select id from client_debt_transactions d
   where (client_email, coach_email, type, status, category) = (m.client_email, m.coach_email, 'charge', 'approved', 'מנוי')
-    and (created_by = 'חידוש אוטומטי' and abs(txn_date - private.period_of(m)) < 14
-      or m.total > 1 and abs(amount - m.amount * m.total) < 1 and txn_date between private.period_of(m) - 14 and m.period_end
-        and not exists (select from client_payments o where charge_id = d.id and abs(private.period_of(o) - private.period_of(m)) > 14)
-      or amount = m.amount and txn_date >= m.period_start - 14 and txn_date < m.period_end
-        and not exists (select from client_payments where charge_id = d.id))
+    and case when created_by = 'חידוש אוטומטי' then abs(txn_date - private.period_of(m)) < 14
+      when m.total > 1 and abs(amount - m.amount * m.total) < 1 then txn_date >= private.period_of(m) - 14 and not exists (
+        select from client_payments later where (client_email, coach_email, seq) = (m.client_email, m.coach_email, 1)
+          and period_start between private.period_of(m) + 14 and d.txn_date + 14)
+      else amount = m.amount and txn_date >= m.period_start - 14 and txn_date < m.period_end
+        and not exists (select from client_payments where charge_id = d.id and id <> m.id) end
   order by created_by = 'חידוש אוטומטי' desc, id limit 1
 $$;
 
 /* Updates the schedule to match the trainee's plan and price, and returns the number of months. Paid months don't change,
    and open months keep their ids, so that two open cards can both mark them. A start that moves by less than two weeks is
    a correction: the same months go on. Otherwise, a new period begins. Months that had begun stay until they are marked or
-   dropped, unless their charge is already in the trainee's account. */
+   dropped. */
 create or replace function private.update_schedule(trainee clients) returns int
 language plpgsql set timezone = 'Asia/Jerusalem' as $$
 declare
-  months    constant int := plan_months(trainee.plan_type);
+  months    constant int := case when private.has_period(trainee) then coalesce(plan_months(trainee.plan_type), 0) else 0 end;
   monthly   constant numeric := private.monthly_price(trainee);
   now_terms constant text := concat_ws(' · ', trainee.plan_type, trainee.subscription_price);
   starts    date;
+  ends      date;
   month     bigint;
   current   bigint[] := '{}';
+  earlier   client_payments;
 begin
-  if trainee.coach_email is null or months is null or monthly is null or not private.has_period(trainee) then
-    return 0;
-  end if;
+  if trainee.coach_email is null or months > 0 and monthly is null then return 0; end if;
   for place in 1..months loop
     -- Every month is counted from the start: after 31 January comes 28 February, and then 31 March again.
     starts := trainee.coaching_start + make_interval(months => place - 1);
+    ends := trainee.coaching_start + make_interval(months => place);
     select id into month from client_payments p
     where (client_email, coach_email) = (trainee.email, trainee.coach_email)
       and (period_start = starts or seq = place and abs(private.period_of(p) - trainee.coaching_start) < 14)
-    order by period_start = starts desc limit 1;
+    order by abs(period_start - starts) limit 1;
     if month is null then
       insert into client_payments (client_email, coach_email, seq, total, period_start, period_end, amount, terms)
-      values (trainee.email, trainee.coach_email, place, months, starts, trainee.coaching_start + make_interval(months => place),
-              monthly, now_terms)
+      values (trainee.email, trainee.coach_email, place, months, starts, ends, monthly, now_terms)
       on conflict do nothing returning id into month; -- another card may be open
     else
       update client_payments set
-        seq = place, total = months, period_start = starts, period_end = trainee.coaching_start + make_interval(months => place),
+        seq = place, total = months, period_start = starts, period_end = ends, terms = now_terms,
         -- A new price list counts from the next period.
         amount = case when paid or trainee.coaching_start <= current_date and coalesce(terms = now_terms, true)
                    then amount else monthly end,
-        terms = now_terms
+        charge_id = case when paid then charge_id end
       where id = month;
     end if;
     current := current || month;
   end loop;
-  delete from client_payments p
+
+  delete from client_payments
   where (client_email, coach_email) = (trainee.email, trainee.coach_email) and not paid and id <> all (current)
-    and (period_start > current_date or private.charge_of(p) is not null);
+    and period_start > current_date;
+  -- One by one, because a charge for one month stands for no other.
+  for earlier in
+    select * from client_payments
+    where (client_email, coach_email) = (trainee.email, trainee.coach_email) and not paid and id <> all (current)
+      and charge_id is null
+    order by period_start
+  loop
+    earlier.charge_id := private.charge_of(earlier);
+    if earlier.charge_id is not null then
+      update client_payments set charge_id = earlier.charge_id where id = earlier.id;
+    end if;
+  end loop;
   return months;
 end $$;
 
@@ -130,6 +147,7 @@ create or replace function private.has_paid_months(p client_packages) returns bo
 language sql stable set timezone = 'Asia/Jerusalem' as $$
   select coalesce(bool_and(paid), false) from client_payments
   where (client_email, coach_email) = (p.client_email, p.coach_email) and period_start <= current_date
+    and (paid or charge_id is null)
 $$;
 
 create or replace function private.follow_months() returns trigger
@@ -285,14 +303,12 @@ begin
   return 'ok';
 end $$;
 
-/* Drops the open months of earlier periods, for a coach who doesn't collect them here. Returns how many there were. */
-create or replace function drop_earlier_months(p_client text) returns int
+/* Drops open months, for a coach who doesn't collect them here. Returns how many there were. */
+create or replace function drop_months(p_months bigint[]) returns int
 language sql security definer set search_path = public, pg_temp as $$
   with dropped as (
-    delete from client_payments m
-    where client_email = p_client and (coach_email = as_coach() or is_admin()) and not paid and period_start < (
-      select max(period_start) from client_payments
-      where (client_email, coach_email, seq) = (m.client_email, m.coach_email, 1))
+    delete from client_payments
+    where id = any (p_months) and not paid and (coach_email = as_coach() or is_admin())
     returning 1
   )
   select count(*)::int from dropped
@@ -312,4 +328,4 @@ begin
   return found;
 end $$;
 grant execute on function money_for_month(bigint), mark_payment_paid(bigint, text, bigint[]), unmark_payment_paid(bigint),
-  drop_earlier_months(text), tell_apart(bigint, bigint, bigint) to signed_in;
+  drop_months(bigint[]), tell_apart(bigint, bigint, bigint) to signed_in;

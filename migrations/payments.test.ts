@@ -30,6 +30,13 @@ const openCard = () => ask('build_payment_schedule($1)', [trainee])
 
 const months = () => db.sql<{ id: number; amount: number; paid: boolean; starts: string }[]>`
   select id::int, amount::float8, paid, period_start::text as starts from client_payments order by period_start`
+/** The first days of the months on the trainee's card. */
+const shown = () =>
+  db.as(coach, async (sql) => {
+    const [card] = await sql`
+      select array(select period_start::text from unnest(payments) order by 1) as months from client_money(${trainee})`
+    return card!.months as string[]
+  })
 const monthAt = async (place: number) => (await months())[place]!.id
 const mark = async (place: number, paidWith: number[] | null = null) =>
   ask('mark_payment_paid($1, null, $2)', [await monthAt(place), paidWith])
@@ -129,14 +136,45 @@ test('open months outlive a renewal until they are dropped, unless they are char
   await change({ coaching_start: day(0), plan_type: 'ליווי חודשי' })
   await openCard()
   expect((await months()).map(({ starts }) => starts)).toEqual([start, day(-3), day(0)])
-  expect(await ask('drop_earlier_months($1)', [trainee], deputy)).toBe(0)
-  expect(await ask('drop_earlier_months($1)', [trainee])).toBe(2)
+  const earlier = [await monthAt(0), await monthAt(1)]
+  expect(await ask('drop_months($1)', [earlier], deputy)).toBe(0)
+  expect(await ask('drop_months($1)', [earlier])).toBe(2)
   expect((await months()).map(({ starts }) => starts)).toEqual([day(0)])
 
   await add('charge', 700, { txn_date: day(0), created_by: 'חידוש אוטומטי' })
   await change({ coaching_start: day(20) })
   await openCard()
-  expect((await months()).map(({ starts }) => starts)).toEqual([day(20)])
+  expect(await shown()).toEqual([day(20)])
+})
+
+test('a charge for one month stands for no other, however often the card is opened', async () => {
+  const begin = async (...days: number[]) => {
+    for (const begins of days) {
+      await change({ coaching_start: day(begins), plan_type: 'ליווי חודשי' })
+      await openCard()
+    }
+  }
+  await db.sql`truncate client_payments`
+  await begin(-80, -50)
+  await add('charge', 700, { txn_date: day(-25) }) // late for one month, or early for the next
+  await begin(-20, 0, 0)
+  expect(await shown()).toEqual([day(-80), day(-20), day(0)])
+})
+
+test('a charge for a whole period leaves the months before it open', async () => {
+  await add('charge', 2000, { txn_date: day(-1) })
+  await change({ coaching_start: day(0) })
+  await openCard()
+  expect((await shown()).slice(0, 3)).toEqual([start, day(-3), day(0)])
+  await mark(2)
+  expect(await owes()).toBeCloseTo(2000 - 666.67)
+})
+
+test('somebody who now only holds a punch card keeps the months that had begun', async () => {
+  await change({ client_type: 'studio' })
+  await openCard()
+  await change({ client_type: 'both' })
+  expect((await months()).map(({ starts }) => starts)).toEqual([start, day(-3)])
 })
 
 test('a corrected start keeps paid months paid', async () => {

@@ -1,6 +1,7 @@
 /** A trainee's payment schedule by month. Marking a month as paid issues its receipt. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
+import { hasPeriod } from '../../../../domain/coaching-period.ts'
 import { counted, number } from '../../../../domain/numbers.ts'
 import { planMonths } from '../../../../domain/prices.ts'
 import { earlierMonths, scheduleSums, sortedMonths } from '../../../../domain/schedule.ts'
@@ -16,7 +17,7 @@ import { deleteDebtTransaction, rejectDebtClaim } from '../debts/decide.ts'
 import { duplicatesOf, type Money, money, moneyLine, type Payment } from '../money.ts'
 import { cancelReceipt } from '../receipts/cancel.ts'
 import { missingDetails } from '../receipts/missing-details.ts'
-import { dropEarlierMonths, markAsDifferent, type Other, togglePayment } from './mark.ts'
+import { dropMonths, markAsDifferent, type Other, togglePayment } from './mark.ts'
 import './payments.css'
 
 export const paymentsSection: Section<Card> = {
@@ -32,20 +33,20 @@ export const paymentsSection: Section<Card> = {
       id: 'payments',
       icon: '💳',
       title: 'לוח תשלומים',
-      summary,
+      summary: (known) => summary(card, known),
       body: (known) => schedule(card, known),
     })
   },
 }
 
 /** The schedule without the open months of earlier periods, which are in a line of their own. */
-function currentMonths({ payments }: Money): Payment[] {
-  const earlier = earlierMonths(payments)
+function currentMonths({ trainee }: Card, { payments }: Money): Payment[] {
+  const earlier = earlierMonths(payments, hasPeriod(trainee))
   return sortedMonths(payments).filter((month) => !earlier.includes(month))
 }
 
-function summary(read: Money): TemplateResult {
-  const { paidCount, count, paid, total } = scheduleSums(currentMonths(read))
+function summary(card: Card, read: Money): TemplateResult {
+  const { paidCount, count, paid, total } = scheduleSums(currentMonths(card, read))
   return html`${duplicatesOf(read).size ? html`<b class="tone warn" title="ייתכן שסכום נספר פעמיים">⚠️</b> ` : nothing}<b><bdi dir="ltr">${paidCount}/${count}</bdi></b><span class="only-desk"> · ${number(paid)} מתוך ${inShekels(total)}</span>`
 }
 
@@ -56,7 +57,8 @@ const PAID_IN_SIGHT = 5
 const shownFrom = recordOf((_card: Card): { day?: string } => ({}))
 
 function schedule(card: Card, read: Money): TemplateResult {
-  const months = currentMonths(read)
+  const months = currentMonths(card, read)
+  if (!months.length) return html`${earlierLine(card, read)}`
   const { paidCount, count, paid, total } = scheduleSums(months)
   const next = months.find((month) => !month.paid)
   const from = shownFrom(card)
@@ -86,7 +88,7 @@ function schedule(card: Card, read: Money): TemplateResult {
 
 /** The months of earlier periods that nobody has marked. Some coaches never use the schedule, so they can drop them all. */
 function earlierLine(card: Card, read: Money): unknown {
-  const months = sortedMonths(earlierMonths(read.payments))
+  const months = sortedMonths(earlierMonths(read.payments, hasPeriod(card.trainee)))
   if (!months.length) return nothing
   const { count, total } = scheduleSums(months)
   return html`
@@ -95,7 +97,7 @@ function earlierLine(card: Card, read: Money): unknown {
       <ul class="list">${months.map((month) => line(card, read, month, false))}</ul>
       ${
         mayEdit() && !card.isDeputy
-          ? html`<button class="button bare" @click=${press(() => dropEarlierMonths(card, months))}>מחק את כולם מהלוח</button>`
+          ? html`<button class="button bare" @click=${press(() => dropMonths(card, months))}>מחק את כולם מהלוח</button>`
           : nothing
       }
     </details>`
