@@ -44,8 +44,8 @@ describe('a balance', () => {
         ['payment', 333.33],
         ['payment', 333.33],
       ],
-      0.01,
-      '🟠 חוב קטן',
+      0, // an agora is left of the price
+      '🟢 אין חוב',
     ],
   ] as [[string, number][], number, string][])('of %j is %d: %s', (rows, balance, label) => {
     expect(balanceOf(rows.map(([type, amount]) => ({ type, amount })))).toBe(balance)
