@@ -1572,8 +1572,8 @@ export interface Procedures {
     args: { p_people: string[] | null }
     result: string[]
   }
-  drop_earlier_months: {
-    args: { p_client: string | null }
+  drop_months: {
+    args: { p_months: number[] | null }
     result: number | null
   }
   due_punches: {
