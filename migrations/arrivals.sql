@@ -186,21 +186,28 @@ begin
 end $$;
 grant execute on function closed_coaches() to signed_in;
 
-/* Hides rows of these coaches in every table that names a trainee and a coach or studio. The server calls this after the last
-   file, so that later files' tables are covered too. */
+/*
+ * Hides rows of these coaches in every table that names a trainee and a coach or studio. Two kinds of rows stay open: those
+ * that the next coach reads too, such as weigh-ins, and those of a studio where the caller still trains. The server calls this
+ * after the last file, so that later files' tables are covered too.
+ */
 create or replace procedure private.close_earlier_coaches()
 language plpgsql as $$
 declare
   t record;
 begin
   for t in
-    select attrelid::regclass as place, string_agg(format('coalesce(%I not in (select closed_coaches()), true)', attname), ' and ' order by attname) as closed
+    select attrelid::regclass as place, string_agg(format('coalesce(%I not in (select closed_coaches()) %s, true)', attname,
+      case attname when 'owner_email' then 'or owner_email is not distinct from (select my_studio())' end), ' and ' order by attname) as closed
     from pg_attribute join pg_class on pg_class.oid = attrelid and relkind = 'r'
     where relnamespace = 'public'::regnamespace and attname in ('coach_email', 'senior_email', 'owner_email')
       and exists (select from pg_attribute trainee where trainee.attrelid = pg_class.oid and attname = 'client_email')
     group by attrelid
   loop
     execute format('drop policy if exists earlier_coaches on %s', t.place);
+    continue when exists (
+      select from pg_policies where tablename = t.place::text and cmd in ('SELECT', 'ALL')
+        and qual like '%my_trainees()%' and qual not like '%former_coaches()%');
     execute format('create policy earlier_coaches on %s as restrictive for select to signed_in
       using (client_email is distinct from (select caller_email()) or %s)', t.place, t.closed);
   end loop;

@@ -174,7 +174,7 @@ test('a coach who adds her while another removes her only asks, too', async () =
   expect(await readers()).toBe('')
 })
 
-test('a borrowed key reads nothing that she shared with an earlier coach, in any table; her own key does', async () => {
+test('of what she shared with an earlier coach, a borrowed key reads only what her next coach reads too, in any table', async () => {
   const keys = await keysOf(her)
   const history = ['Ron adds her', 'Ron removes her', 'Michal adds her', 'she says yes']
   for (const step of history) await steps[step]!(keys)
@@ -191,33 +191,35 @@ test('a borrowed key reads nothing that she shared with an earlier coach, in any
     for (const place of shared) {
       const ron = coaches.filter((name) => names(place).includes(name)).map((name) => [name, coach])
       await sql`delete from ${sql.unsafe(place)} where client_email = ${her}`
-      await addAnyRow(sql, columns, place, { client_email: her, ...Object.fromEntries(ron) })
+      const before = ['signed_at', 'uploaded_at'].filter((name) => names(place).includes(name))
+      await addAnyRow(sql, columns, place, {
+        client_email: her,
+        ...Object.fromEntries([...ron, ...before.map((name) => [name, '2026-01-01'])]),
+      })
     }
     await sql`insert into storage.files (bucket, path, size, created_at)
       values ('body-photos', ${`${her}/1_0.jpg`}, 1, now() - interval '1 day')`
   })
-  const readable = (key: string) =>
+  const readable = (who: string, key?: string) =>
     db.as(
-      her,
+      who,
       async (sql) => {
         const found: string[] = []
-        for (const place of [...shared, 'storage.files'])
-          if ((await sql`select from ${sql.unsafe(place)}`).length) found.push(place)
+        for (const place of shared)
+          if ((await sql`select from ${sql.unsafe(place)} where client_email = ${her}`).length)
+            found.push(place)
+        if ((await sql`select from storage.files`).length) found.push('storage.files')
         return found
       },
       key,
     )
-  expect(await readable(keys.own)).toEqual(
-    expect.arrayContaining([
-      'messages',
-      'checkins',
-      'receipts',
-      'signed_documents',
-      'body_photos',
-      'storage.files',
-    ]),
-  )
-  for (const key of [keys.Michal, keys.owner]) expect(await readable(key)).toEqual([])
+  const own = await readable(her, keys.own)
+  const closed = ['messages', 'receipts', 'signed_documents', 'body_photos', 'storage.files']
+  expect(own).toEqual(expect.arrayContaining(closed))
+  const passedOn = (await readable(otherCoach)).filter((place) => own.includes(place))
+  expect(passedOn).toEqual(expect.arrayContaining(['progress_entries', 'checkins']))
+  expect(passedOn.filter((place) => closed.includes(place))).toEqual([])
+  for (const key of [keys.Michal, keys.owner]) expect(await readable(her, key)).toEqual(passedOn)
 })
 
 test('after an upgrade from version 1.0.0, everybody is still signed in, and each key knows who lent it', async () => {
