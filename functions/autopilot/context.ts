@@ -3,9 +3,11 @@
  */
 import type { Client, Tables } from '../../backend/client/client.ts'
 import { israelToday } from '../../domain/israel-day.ts'
+import { asData } from '../../domain/prompt-data.ts'
 import { traineeName } from '../jobs/names.ts'
 import { read } from '../jobs/read.ts'
 import { conversationOf } from './conversation.ts'
+import { exerciseLines, menuLines, planLines } from './documents.ts'
 import { buildSystemPrompt } from './prompt.ts'
 
 type Item = Pick<Tables['autopilot_queue']['row'], 'coach_email' | 'client_email' | 'message_text'>
@@ -30,18 +32,18 @@ export const readTrainee = (sb: Client, email: string) =>
       .one(),
   )
 
-/** `exerciseList` is shared by all answers of one run. */
+/** `readLibrary` reads the exercises once for all answers of one run. */
 export async function requestFor(
   sb: Client,
   item: Item,
   person: Trainee,
-  exerciseList: () => Promise<string>,
+  readLibrary: () => ReturnType<typeof readExercises>,
 ) {
   const { coach_email: coach, client_email: trainee } = item
   const question = item.message_text ?? ''
   const planOf = (table: 'training_plans' | 'nutrition_plans') =>
     read(sb.from(table).select('plan').eq('client_email', trainee).maybeOne())
-  const [coachRow, plan, menu, lines, eaten, exercises, reference] = await Promise.all([
+  const [coachRow, plan, menu, lines, eaten, library, reference] = await Promise.all([
     read(sb.from('coaches').select('name').eq('email', coach).maybeOne()),
     planOf('training_plans'),
     planOf('nutrition_plans'),
@@ -64,8 +66,8 @@ export async function requestFor(
         .order('id')
         .limit(MOST_EATEN),
     ),
-    exerciseList(),
-    isAboutFood(question) ? referenceFor(sb, question) : '',
+    readLibrary(),
+    isAboutFood(question) ? referenceFor(sb, question) : [],
   ])
   const system = buildSystemPrompt({
     coach: coachRow,
@@ -73,20 +75,13 @@ export async function requestFor(
     trainee: traineeName(person),
     gender: person.gender,
     goal: person.goal,
-    plan: documentText(plan?.plan, ['active', 'day', 'name', 'exercises']),
-    menu: documentText(menu?.plan, ['meal', 'items', 'food', 'quantity']),
+    plan: planLines(plan?.plan),
+    menu: menuLines(menu?.plan),
     foodToday: foodTodayText(eaten, person),
-    exercises,
+    exercises: exerciseLines(library, plan?.plan, question),
     reference,
   })
   return { system, messages: conversationOf(lines.reverse(), trainee, question) }
-}
-
-/** Returns a plan written as text unchanged. From any other, only the fields in `told`, so that a whole day fits in. */
-function documentText(plan: unknown, told: string[]): string {
-  if (typeof plan === 'string') return plan
-  const isEmpty = !plan || (Array.isArray(plan) && !plan.length)
-  return isEmpty ? '' : JSON.stringify(plan, told)
 }
 
 function foodTodayText(rows: readonly Eaten[], targets: Targets): string {
@@ -101,31 +96,20 @@ function foodTodayText(rows: readonly Eaten[], targets: Targets): string {
     ({ food_name, grams, calories }) =>
       `${food_name} (${Math.round(grams ?? 0)}ג׳/${Math.round(calories ?? 0)} קק״ל)`,
   )
-  return `${day}${target}\nפריטים: ${items.join(', ')}`
+  return `${day}${target}\n${asData(...items)}`
 }
 
 const isAboutFood = (text: string): boolean =>
   /קלורי|מאקרו|חלבון|פחמימ|שומן|אכלתי|ארוח|תזונ|דיאט|כמה.*(קק|קלור|אוכל|לאכול|יש ב|גרם)/.test(text)
 
 /** Returns foods that match the question. Optional: without them, the AI estimates by itself. */
-async function referenceFor(sb: Client, question: string): Promise<string> {
+async function referenceFor(sb: Client, question: string): Promise<string[]> {
   const { data } = await sb.rpc('search_food', { q: question, lim: FOODS })
-  return (data ?? [])
-    .map(
-      ({ name, kcal, protein, carbs, fat }) =>
-        `${name} | ${kcal} קק״ל | חלבון ${protein} | פחמ׳ ${carbs} | שומן ${fat}`,
-    )
-    .join('\n')
+  return (data ?? []).map(
+    ({ name, kcal, protein, carbs, fat }) =>
+      `${name} | ${kcal} קק״ל | חלבון ${protein} | פחמ׳ ${carbs} | שומן ${fat}`,
+  )
 }
 
-export async function exerciseListOf(sb: Client): Promise<string> {
-  const rows = await read(
-    sb.from('exercises').select('name,muscle_group,sub_muscle_group,video_url').order('id'),
-  )
-  return rows
-    .map(({ name, muscle_group, sub_muscle_group, video_url }) => {
-      const muscles = [muscle_group ?? '', ...(sub_muscle_group ? [sub_muscle_group] : [])].join('/')
-      return `${name} [${muscles}]${video_url ? ` 🎥 ${video_url}` : ''}`
-    })
-    .join('\n')
-}
+export const readExercises = (sb: Client) =>
+  read(sb.from('exercises').select('name,muscle_group,sub_muscle_group,video_url').order('id'))

@@ -3,16 +3,18 @@
  * the questions and gives the coach two minutes to answer. This runs every minute and answers what is due.
  */
 import type { Tables } from '../../backend/client/client.ts'
+import { onFirstUse } from '../../domain/on-first-use.ts'
 import type { Call, ServerFunction } from '../function.ts'
 import { askAi } from '../jobs/ai.ts'
 import { coachOrOwner, startOf, traineeName } from '../jobs/names.ts'
 import { pushNotice } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
-import { exerciseListOf, readTrainee, requestFor } from './context.ts'
+import { readExercises, readTrainee, requestFor } from './context.ts'
 import { holdsFile } from './conversation.ts'
 import { asksWhoWrites, claimsToBeHuman, detectEscalation, escalationReply } from './escalation.ts'
 
 type Item = Tables['autopilot_queue']['row']
+type ReadLibrary = () => ReturnType<typeof readExercises>
 
 const CLAUDE_MODEL = 'claude-haiku-4-5-20251001'
 const MAX_TOKENS = 500
@@ -28,29 +30,25 @@ export default {
       return new Response('error', { status: 500 })
     }
     if (!claimed.length) return 'ok — nothing to process'
-    let list: Promise<string> | undefined
-    const exerciseList = () => {
-      list ??= exerciseListOf(call.sb)
-      return list
-    }
+    const readLibrary = onFirstUse(() => readExercises(call.sb))
     // Items that no longer need an answer come back already done.
     const open = claimed.filter(({ processing }) => processing)
-    await Promise.all(open.map((item) => processItem(call, item, exerciseList)))
+    await Promise.all(open.map((item) => processItem(call, item, readLibrary)))
     return `ok — processed ${claimed.length}`
   },
 } satisfies ServerFunction
 
 /** Never throws, so that one failed answer doesn't hold up the others. */
-async function processItem(call: Call, item: Item, exerciseList: () => Promise<string>): Promise<void> {
+async function processItem(call: Call, item: Item, readLibrary: ReadLibrary): Promise<void> {
   try {
-    await reply(call, item, exerciseList)
+    await reply(call, item, readLibrary)
   } catch (error) {
     console.error(`[autopilot] item ${item.id}:`, error)
     await release(call, item).catch((error) => console.error(`[autopilot] item ${item.id}:`, error))
   }
 }
 
-async function reply(call: Call, item: Item, exerciseList: () => Promise<string>): Promise<void> {
+async function reply(call: Call, item: Item, readLibrary: ReadLibrary): Promise<void> {
   const question = item.message_text ?? ''
   const isForTheCoach = detectEscalation(question) || asksWhoWrites(question) || holdsFile(question)
   const trainee = await readTrainee(call.sb, item.client_email)
@@ -60,7 +58,7 @@ async function reply(call: Call, item: Item, exerciseList: () => Promise<string>
     : await askAi(call, {
         model: CLAUDE_MODEL,
         max_tokens: MAX_TOKENS,
-        ...(await requestFor(call.sb, item, trainee, exerciseList)),
+        ...(await requestFor(call.sb, item, trainee, readLibrary)),
       })
   const text = claimsToBeHuman(answer.text) ? handedOver : answer.text.trim() || 'אחזור אליך בהקדם 🙏'
   const isUrgent = isForTheCoach || detectEscalation(text)

@@ -1,6 +1,7 @@
 /** Builds the system prompt for answers in the coach's name: facts about the trainee, and how to write. */
 import { goalWord } from '../../domain/goal.ts'
-import { coachName, coachOrOwner, genderLine, startOf } from '../jobs/names.ts'
+import { asData, DATA_RULE, inOneLine } from '../../domain/prompt-data.ts'
+import { coachName, coachOrOwner, genderLine } from '../jobs/names.ts'
 import { escalationReply } from './escalation.ts'
 
 export interface Known {
@@ -10,34 +11,37 @@ export interface Known {
   trainee: string
   gender: string | null
   goal: string | null
-  /** The trainee's plans as text. Empty if there is none. */
-  plan: string
-  menu: string
+  /** The lines of the trainee's plans. Empty if there is none. */
+  plan: readonly string[]
+  menu: readonly string[]
   foodToday: string
-  exercises: string
-  /** Foods from the national list that match the question, one per line. */
-  reference: string
+  exercises: readonly string[]
+  /** Foods from the national list that match the question. */
+  reference: readonly string[]
 }
 
-const PLAN_LENGTH = 1200
-const MENU_LENGTH = 800
-const EXERCISES_LENGTH = 6000
+const NO_PLAN = 'לא נמצאה — תן עצה כללית בטוחה.'
+const NO_MENU = 'לא נמצא — תן עצה כללית בטוחה.'
 
 export const buildSystemPrompt = (
   known: Known,
 ): string => `אתה עוזר ה-AI של ${titleOf(known)}, ועונה ללקוחות בשמו כשהוא לא זמין.
 
+${DATA_RULE}
+
 מידע על הלקוח:
-שם: ${known.trainee}
-${genderLine(known.gender, '\n')}${known.client_type === 'freelancer' ? NO_COACH : ''}מטרה: ${known.goal ? goalWord(known.goal) : 'לא הוגדרה'}
-תוכנית אימונים: ${startOf(known.plan, PLAN_LENGTH) || 'לא נמצאה — תן עצה כללית בטוחה.'}
-תפריט: ${startOf(known.menu, MENU_LENGTH) || 'לא נמצא — תן עצה כללית בטוחה.'}
+${asData(`שם: ${known.trainee}`)}
+${genderLine(known.gender, '\n')}${known.client_type === 'freelancer' ? NO_COACH : ''}מטרה: ${known.goal ? inOneLine(goalWord(known.goal)) : 'לא הוגדרה'}
+תוכנית אימונים:
+${asData(...known.plan) || NO_PLAN}
+תפריט:
+${asData(...known.menu) || NO_MENU}
 
 מה הלקוח אכל היום:
 ${known.foodToday}
 
 מאגר התרגילים (שם [שריר/תת-שריר] 🎥קישור-סרטון):
-${startOf(known.exercises, EXERCISES_LENGTH)}
+${asData(...known.exercises)}
 
 חוקים מחייבים:
 - אתה כותב בשם ${coachOrOwner(known).the}. אל תגיד ואל תרמוז שאתה אדם, אל תתנצל ואל תדבר כמו מערכת. מי ששואל ברצינות אם הוא מדבר עם אדם או עם מכונה מקבל בדיוק את משפט ההעברה שבסוף.
@@ -57,7 +61,7 @@ ${startOf(known.exercises, EXERCISES_LENGTH)}
 
 שיטת התזונה, מחייבת בכל שאלה על אוכל, קלוריות או מאקרו:
 - ענה על המאכל שנשאלת עליו ולא על אחר. הדוגמאות כאן רק מראות את השיטה.
-${known.reference ? referenceOf(known.reference) : ''}- בלי מספר קלוריות מהאוויר: פרק את המנה למרכיבים, הערך גרמים לכל אחד, חשב לפי ערכים ל-100 גרם, תן טווח והסבר ממה הוא מורכב.
+${known.reference.length ? referenceOf(known.reference) : ''}- בלי מספר קלוריות מהאוויר: פרק את המנה למרכיבים, הערך גרמים לכל אחד, חשב לפי ערכים ל-100 גרם, תן טווח והסבר ממה הוא מורכב.
 - אנרגיה לגרם: חלבון 4 קק״ל, פחמימה 4, שומן 9, אלכוהול 7.
 - ערכי ייחוס ל-100 גרם מוכן, לפי משרד החקלאות האמריקאי ומשרד הבריאות, בקק״ל: פיצה גבינה 266, לאפה או פיתה 275, לחם 265, אורז לבן מבושל 130, פסטה מבושלת 155, תפוח אדמה מבושל 85, פלאפל 330, חומוס 170, טחינה גולמית 590, חזה עוף צלוי 165, בשר בקר טחון 250, המבורגר מבושל 254, שווארמה עוף או הודו 175, שווארמה כבש 280, סלמון 208, גבינה צהובה 350, אגוזים 600, אבוקדו 160, רול סושי 150. ביצה של 50 גרם: כ-78. כף שמן: כ-120, כף טחינה: כ-90.
 - פיצה: משולש גבינה 255–285 קק״ל. מגש משפחתי רגיל של כ-8 משולשים 2,000–2,150, ועם תוספות בשר 2,500 ומעלה. מגש שלם הוא כ-2,000, לא כ-1,200.
@@ -88,12 +92,12 @@ const NO_COACH = 'מאמן: אין. הלקוח מתאמן לבד, ובונה ל�
 
 const titleOf = ({ coach, client_type }: Known): string =>
   client_type === 'freelancer'
-    ? ['מנהל המערכת', coach?.name].filter(Boolean).join(' ')
-    : `מאמן הכושר ${coachName(coach)}`
+    ? inOneLine(`מנהל המערכת ${coach?.name ?? ''}`)
+    : inOneLine(`מאמן הכושר ${coachName(coach)}`)
 
 const referenceOf = (
-  rows: string,
+  rows: readonly string[],
 ) => `- ערכים מאומתים ל-100 גרם ממאגר המזון הלאומי שמתאימים לשאלה. העדף אותם על הערכות חופשיות:
-${rows}
+${asData(...rows)}
   הערכים הם ל-100 גרם: הכפל אותם במשקל המנה.
 `

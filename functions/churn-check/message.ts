@@ -1,5 +1,6 @@
 /** Drafts a message for the coach to send to a trainee who has drifted away. Without the AI, it is a plain line. */
 import { goalWord } from '../../domain/goal.ts'
+import { asData, DATA_RULE } from '../../domain/prompt-data.ts'
 import type { Call } from '../function.ts'
 import { askAi } from '../jobs/ai.ts'
 import { genderLine } from '../jobs/names.ts'
@@ -10,7 +11,8 @@ const SYSTEM = `אתה כותב הודעות צ'אט קצרות בשם מאמן 
 - בלי מספרי ימים: ההודעה נשלחת לפעמים כמה ימים אחרי שנכתבה.
 - בלי פתיחה כללית כמו "אני מקווה שהכל בסדר".
 - פנה בלשון שמתאימה למין הלקוח.
-- החזר רק את ההודעה עצמה.`
+- החזר רק את ההודעה עצמה.
+- ${DATA_RULE}`
 
 interface Away {
   coach: string
@@ -25,7 +27,7 @@ export async function composeMessage(
   call: Pick<Call, 'outside'>,
   { coach, trainee, gender, goal, reasons }: Away,
 ): Promise<string> {
-  const aim = goal ? ` (מטרה: ${goalWord(goal)})` : ''
+  const about = [`המאמן: ${coach}`, `הלקוח: ${trainee}`, ...(goal ? [`המטרה: ${goalWord(goal)}`] : [])]
   const answer = await askAi(call, {
     model: 'claude-haiku-4-5-20251001',
     max_tokens: 200,
@@ -33,7 +35,7 @@ export async function composeMessage(
     messages: [
       {
         role: 'user',
-        content: `המאמן: ${coach}. הלקוח: ${trainee}${aim}. ${genderLine(gender, '. ')}מה שקרה: ${reasons.join('; ')}. נסח את ההודעה.`,
+        content: `${asData(...about)}\n${genderLine(gender, '\n')}מה שקרה: ${reasons.join('; ')}.\nנסח את ההודעה.`,
       },
     ],
   }).catch(() => null)

@@ -4,14 +4,13 @@
  */
 import type { Kind } from './request.ts'
 
-const MENU = /^תפריט: (.+)$/m
-const PLAN = /^תוכנית אימונים: (.+)$/m
+const MENU = /^תפריט:\n((?:\| .*\n)+)/m
+const PLAN = /^תוכנית אימונים:\n((?:\| .*\n)+)/m
 const EATEN = /סה״כ היום: (\d+) קק״ל · חלבון (\d+)ג׳.* \| יעד יומי: (\d+) קק״ל, חלבון (\d+)ג׳/
-/** The documents may be cut off in the middle, so they are read piece by piece. */
-const MEAL = /"meal":"((?:[^"\\]|\\.)*)"((?:(?!"meal":).)*)/g
-const FOOD = /"food":"((?:[^"\\]|\\.)*)","quantity":"((?:[^"\\]|\\.)*)"/g
-const DAY = /"day":"((?:[^"\\]|\\.)*)"((?:(?!"day":).)*)/
-const NAME = /"name":"((?:[^"\\]|\\.)*)"/g
+const MEAL = /^\| ([^:]+): (.+)$/gm
+const EATEN_FOOD = /^\| (.+) \(\d+ג׳\//gm
+const DAY = /^\| ([^\n]+):\n((?:\| - .*\n)+)/m
+const NAME = /^\| - ([^:\n]+)/gm
 
 export const reply: Kind = {
   of: 'reply',
@@ -27,17 +26,19 @@ function aboutFood(system: string, text: string): string {
   const [, calories, protein, mostCalories, mostProtein] = (EATEN.exec(system) ?? []).map(Number)
   const left = mostCalories ? [mostCalories - calories!, Math.max(0, mostProtein! - protein!)] : null
   if (left && left[0]! <= 50) return 'היעד של היום כבר סגור 👏 אם עוד רעבים, ירקות חתוכים או תה וזהו.'
-  const meals = [...(MENU.exec(system)?.[1] ?? '').matchAll(MEAL)]
-    .map(([, name, rest]) => ({ name: name!, foods: [...rest!.matchAll(FOOD)] }))
-    .filter(({ foods }) => foods.length)
+  const meals = [...(MENU.exec(system)?.[1] ?? '').matchAll(MEAL)].map(([, name, foods]) => ({
+    name: name!,
+    foods: foods!,
+  }))
+  const eaten = [...system.matchAll(EATEN_FOOD)].map(([, food]) => food!)
   const wanted = ['בוקר', 'ביניים', 'צהריים', 'ערב', 'לילה'].find((time) => text.includes(time))
   const meal =
     meals.find(({ name }) => wanted && name.includes(wanted)) ??
-    meals.find(({ foods }) => !foods.some(([, food]) => system.includes(`${food} (`))) ??
+    meals.find(({ foods }) => !eaten.some((food) => foods.includes(food))) ??
     meals.at(-1)
   const rest = left ? `נשארו לך להיום ${left[0]} קק״ל ו-${left[1]}ג׳ חלבון. ` : ''
   if (!meal) return `${rest}לך על חלבון רזה עם ירקות ופחמימה אחת, בגודל של כף יד כל אחד.`
-  return `${rest}מהתפריט שלך, ${meal.name}: ${meal.foods.map(([, food, quantity]) => `${food} ${quantity}`).join(', ')} 💪`
+  return `${rest}מהתפריט שלך, ${meal.name}: ${meal.foods} 💪`
 }
 
 function aboutTraining(system: string): string {
