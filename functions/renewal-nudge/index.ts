@@ -116,16 +116,17 @@ async function tellLowCard(run: Run): Promise<number> {
   )
   return tellEach(run, open, async (trainee) => {
     const remaining = trainee.sessions_remaining!
+    const seller = trainee.studio_owner_email || trainee.coach_email!
     run.plan.push({ step: 'low-card', email: trainee.email, rem: remaining })
     return tellOnce(run, trainee, 'renewal_nudge_card', true, async () => {
       await write(
         run,
         trainee,
         remaining <= 0
-          ? '🎫 נגמרה הכרטיסייה שלך. רוצה להמשיך להתאמן? אפשר לבקש חידוש חבילה מהאפליקציה ואאשר לך 🙌'
+          ? `🎫 נגמרה הכרטיסייה שלך. רוצה להמשיך להתאמן? אפשר לבקש חידוש חבילה מהאפליקציה${seller === trainee.coach_email ? ' ואאשר לך' : ''} 🙌`
           : `🎫 ${remaining === 1 ? 'נשאר לך רק אימון אחד' : `נשארו לך רק ${remaining} אימונים`} בכרטיסייה. כדאי לחדש כדי לא לעצור את הרצף — אפשר לבקש חידוש מהאפליקציה 🙌`,
       )
-      await ringBell(run, trainee, { reason: 'low_card', sessions_remaining: remaining })
+      await ringBell(run, trainee, { reason: 'low_card', sessions_remaining: remaining }, seller)
     })
   })
 }
@@ -319,10 +320,15 @@ async function notify(
   if (via === 'chat') run.inChat++
 }
 
-/** Rings the coach's bell. Ignores failures: the trainee has been told, and must not be told again. */
-async function ringBell({ call }: Run, trainee: Trainee, data: object): Promise<void> {
+/** Rings the bell of whoever can renew. Ignores failures: the trainee has been told, and must not be told again. */
+async function ringBell(
+  { call }: Run,
+  trainee: Trainee,
+  data: object,
+  coach_email = trainee.coach_email!,
+): Promise<void> {
   await call.sb.from('coach_notifications').insert({
-    coach_email: trainee.coach_email!,
+    coach_email,
     client_email: trainee.email,
     client_name: traineeName(trainee),
     data: { kind: 'renewal_due', ...data },

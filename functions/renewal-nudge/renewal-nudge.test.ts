@@ -50,6 +50,7 @@ test('tells trainees once that their period or card is running out or over, howe
     'no-count': { client_type: 'studio', sessions_remaining: null },
     'empty-card': { client_type: 'both', sessions_remaining: 0 },
     'new-member': { client_type: 'studio', sessions_remaining: 0 },
+    'in-another-studio': { client_type: 'studio', sessions_remaining: 0, studio_owner_email: otherCoach },
     'filled-up': { client_type: 'studio', sessions_remaining: 10, renewal_nudge_card: true },
     yesterday: { coaching_end: addDays(ymd, -1), auto_renew: true, plan_type: 'ליווי חודשי' },
     'three-days-ago': { coaching_end: addDays(ymd, -3) },
@@ -62,14 +63,15 @@ test('tells trainees once that their period or card is running out or over, howe
     'card-coach-removed': { client_type: 'studio', sessions_remaining: 1, coach_email: address('removed') },
   }
   for (const [name, more] of Object.entries(cases)) await add(name, more)
-  await db.sql`insert into studio_punch_log (owner_email, client_email, delta) values (${coach}, ${address('empty-card')}, -1)`
+  await db.sql`insert into studio_punch_log (owner_email, client_email, delta) values (${coach}, ${address('empty-card')}, -1),
+    (${otherCoach}, ${address('in-another-studio')}, -1)`
   await db.sql`update clients set is_asked = true where email = ${address('not-agreed')}`
 
   const dry = JSON.parse((await run('?dry=1')).slice(4))
   expect(dry).toMatchObject({
     dry: true,
     today: ymd,
-    summary: expect.stringContaining(counts(3, 2, 1, 0, 1, 0)),
+    summary: expect.stringContaining(counts(3, 3, 1, 0, 1, 0)),
   })
   expect(
     dry.plan.map(({ step, email }: { step: string; email: string }) => `${step} ${email.split('@')[0]}`),
@@ -78,6 +80,7 @@ test('tells trainees once that their period or card is running out or over, howe
     'ending-soon today',
     'ending-soon told-of-another-end',
     'low-card empty-card',
+    'low-card in-another-studio',
     'low-card studio',
     'ended yesterday',
   ])
@@ -89,6 +92,7 @@ test('tells trainees once that their period or card is running out or over, howe
   expect(await told()).toEqual([
     'empty-card: 🎫 נגמרה הכרטיסייה שלך. רוצה להמשיך להתאמן? אפשר לבקש חידוש חבילה מהאפליקציה ואאשר לך 🙌',
     `in-7: ${ending('בעוד 7 ימים', end)}`,
+    'in-another-studio: 🎫 נגמרה הכרטיסייה שלך. רוצה להמשיך להתאמן? אפשר לבקש חידוש חבילה מהאפליקציה 🙌',
     'studio: 🎫 נשארו לך רק 2 אימונים בכרטיסייה. כדאי לחדש כדי לא לעצור את הרצף — אפשר לבקש חידוש מהאפליקציה 🙌',
     `today: ${ending('היום', ymd)}`,
     `told-of-another-end: ${ending('בעוד 7 ימים', end)}`,
@@ -96,6 +100,9 @@ test('tells trainees once that their period or card is running out or over, howe
   ])
   const bell = await db.sql`select data from coach_notifications where client_email = ${address('in-7')}`
   expect(bell).toEqual([{ data: { kind: 'renewal_due', reason: 'period', days_left: 7, coaching_end: end } }])
+  expect(
+    await db.sql`select client_email from coach_notifications where coach_email = ${otherCoach}`,
+  ).toEqual([{ client_email: address('in-another-studio') }])
   expect(await run()).toContain(counts(0, 0, 0, 0, 0, 0))
 })
 

@@ -2,6 +2,7 @@
 import type { Tables } from '../../../../backend/client/client.ts'
 import { nameOf } from '../../../../domain/address.ts'
 import { goalWord } from '../../../../domain/goal.ts'
+import { inOneLine } from '../../../../domain/prompt-data.ts'
 import { kilosOf, readExercises, repsOf } from '../../../../domain/training/logged-set.ts'
 import { strongestSet } from '../../../../domain/training/one-rep-max.ts'
 import { volumeOf } from '../../../../domain/training/volume.ts'
@@ -39,7 +40,7 @@ export function reportRequest(
     .map((log) => `${monthDay(log.log_date)}:${Math.round(volumeOf(log))}`)
   const scales = weights.map(({ date, weight }) => `${monthDay(date)}:${weight}ק"ג`)
   const content = [
-    `מתאמן: ${nameOf(trainee)} · מטרה: ${trainee.goal ? goalWord(trainee.goal) : 'לא הוגדרה'}`,
+    `מתאמן: ${inOneLine(nameOf(trainee))} · מטרה: ${trainee.goal ? goalWord(trainee.goal) : 'לא הוגדרה'}`,
     'שיאי סטים לפי תרגיל (60 יום, כרונולוגי):',
     bestSets(workouts).join('\n') || 'אין',
     `נפח אימון כולל לפי תאריך: ${volumes.join(', ') || 'אין'}`,

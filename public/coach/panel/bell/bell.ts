@@ -150,17 +150,17 @@ async function knowsOwnTrainees(): Promise<boolean> {
   return !error
 }
 
-/** Returns the action that opens a notice's place. Null if that is on the card of a trainee who is no longer on the list. */
+/** Returns the action that opens a notice's place. Null if it is on the card of a trainee who is no longer on the list. */
 function wayOn(notice: Notice, place: Place | undefined): (() => unknown) | null {
   const email = notice.client_email ?? ''
   if (place === 'leads') return openLeads
   if (place === 'activity') return openActivity
   if (place === 'debts') return () => openClaims(notice)
+  if (place === 'package' && panel.isStudioOwner) return () => openPunchCard(email)
   if (!place || !traineeOf(email)) return null
   if (place === 'churn') return () => (churnAlertOf(email) ? openChurnModal(email) : selectClient(email))
   if (place === 'workouts') return () => openFinishedWorkout(notice)
-  return () =>
-    place === 'package' && panel.isStudioOwner ? openPunchCard(email) : selectSection(email, place)
+  return () => selectSection(email, place)
 }
 
 async function openFinishedWorkout(notice: Notice): Promise<void> {
@@ -170,10 +170,15 @@ async function openFinishedWorkout(notice: Notice): Promise<void> {
   await openWorkout(card, dataOf(notice).log_id)
 }
 
-/** Opens the window that shows what is left on the trainee's punch card, and the packages that refill it. */
+/**
+ * Opens the window that shows what is left on a member's punch card, and the packages that refill it. Members who train
+ * with another coach have no card here.
+ */
 async function openPunchCard(email: string): Promise<void> {
-  await selectClient(email)
-  if (panel.activeEmail !== email) return
+  if (traineeOf(email)) {
+    await selectClient(email)
+    if (panel.activeEmail !== email) return
+  }
   await (await import('../../studio/packages/assign.ts')).openAssignPackage(email)
 }
 
