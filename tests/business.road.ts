@@ -1,5 +1,6 @@
 /** What a coach earns: the books, and offers that bring trainees back. */
 import type { Locator, Page } from '@playwright/test'
+import { addDays, currentDay } from '../domain/calendar.ts'
 import { expect, hang, loseAnswer, notice, openTrainee, secondTab, test, unfold } from './road.ts'
 
 test('an expense is stored once and deleted although the answers get lost, and the month’s totals follow', async ({
@@ -57,6 +58,60 @@ test('a price list without a business number is not saved, and the cursor moves 
   await notice(panel, '✓ נשמר')
   const [coach] = await sql`select biz_number, plan_prices from coaches where email = 'roni@example.test'`
   expect(coach).toMatchObject({ biz_number: '516789012', plan_prices: { 'ליווי חודשי': 420 } })
+})
+
+test('deleting a trainee names their debt, and the books go on printing and cancelling their receipts', async ({
+  panel,
+  sql,
+}) => {
+  await openTrainee(panel, 'איתן שרון')
+  await panel.getByRole('button', { name: '👤 כרטיס קשר' }).click()
+  await panel.getByRole('button', { name: '🗑 מחק לקוח' }).click()
+  await expect(panel.getByRole('dialog').last()).toContainText('גם חוב פתוח של 750 ₪ יימחק.')
+  await panel.getByRole('button', { name: 'מחק', exact: true }).click()
+  await panel.getByRole('button', { name: 'מחק לצמיתות' }).click()
+  await notice(panel, 'איתן שרון נמחק בהצלחה')
+  await panel.getByRole('button', { name: 'בית' }).first().click()
+
+  await panel.getByRole('button', { name: 'ניהול חשבונות' }).click()
+  await panel.getByText('שנה אחרונה').click()
+  const books = panel.getByRole('dialog')
+  const row = books.getByRole('listitem').filter({ hasText: 'איתן שרון' }).first()
+  const more = books.getByRole('button', { name: /^עוד \d+$/ })
+  while (!(await row.isVisible()) && (await more.isVisible())) await more.click()
+  const choose = async (what: string) => {
+    await row.getByRole('button').click()
+    await panel.getByRole('menuitem', { name: what }).click()
+  }
+  const opened = panel.waitForEvent('popup')
+  await choose('🖨 הדפס')
+  const paper = await opened
+  await expect(paper.locator('body')).toContainText('איתן שרון')
+  await paper.close()
+  await choose('✕ בטל')
+  await expect(panel.getByRole('dialog').last()).toContainText('• החוב של הלקוח לא ישתנה')
+  await panel.getByRole('button', { name: 'בטל קבלה' }).click()
+  await notice(panel, 'בוטלה ✓')
+  expect(
+    await sql`select from receipts where client_email = 'eitan@example.test' and cancelled_at > now() - interval '1 minute'`,
+  ).toHaveLength(1)
+})
+
+test('a payment typed into a window that was left open overnight gets the new day’s date', async ({
+  panel,
+  sql,
+}) => {
+  await openTrainee(panel, 'איתן שרון')
+  await unfold(panel, 'מצב כספי')
+  await panel.getByRole('button', { name: 'הוסף תשלום' }).click()
+  const window = panel.getByRole('dialog')
+  await window.getByLabel('סכום ששולם (₪)').fill('1')
+  await panel.clock.setFixedTime(Date.now() + 86_400_000)
+  await window.getByLabel('סכום ששולם (₪)').fill('123')
+  await window.getByRole('button', { name: 'שמור' }).click()
+  await notice(panel, '✓ תשלום נוסף')
+  const [paid] = await sql`select txn_date::text from client_debt_transactions where amount = 123`
+  expect(paid!.txn_date).toBe(addDays(currentDay(), 1))
 })
 
 test('a trainee whose coaching has ended is offered the coach’s new price, and choosing it sends one request', async ({
