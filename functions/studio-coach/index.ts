@@ -16,6 +16,9 @@ interface Work {
   password: string
 }
 
+const IS_SHARED =
+  'החשבון של המאמן הזה פותח גם דברים שלא קשורים לסטודיו. הוא נכנס בקישור למייל, ואם הוא לא קורא מיילים, מנהל המערכת קובע לו סיסמה'
+
 export default {
   admits: 'signed-in',
   async answer({ caller, bodyOrEmpty: body, sb, settings }) {
@@ -53,7 +56,7 @@ async function setPassword({ sb, caller, email, password }: Work) {
   mustBeLong(password)
   await mustWorkHere({ sb, caller, email })
   const right = await dataOf(sb.rpc('account_right', { p_caller: caller, p_email: email }))
-  if (!['all', 'password'].includes(String(right))) throw new FunctionError(403, 'forbidden')
+  if (!['all', 'password'].includes(String(right))) throw new FunctionError(403, IS_SHARED)
   if (!(await dataOf(sb.auth.admin.find(email)))) throw new FunctionError(404, 'המאמן לא נמצא')
   await dataOf(sb.auth.admin.setPassword(email, password, caller))
   return { ok: true }

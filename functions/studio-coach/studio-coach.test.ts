@@ -40,8 +40,9 @@ const opens = async (email: string, password: string) =>
   (await server.as('guest').auth.signIn(email, password)).error === null
 
 const OK = { status: 200, body: { ok: true } }
-const refused = (status: number, error: string) => ({ status, body: { error } })
+const refused = (status: number, error: unknown) => ({ status, body: { error } })
 const FORBIDDEN = refused(403, 'forbidden')
+const IS_SHARED = refused(403, expect.stringContaining('מנהל המערכת'))
 const TAKEN = refused(400, 'המייל הזה כבר רשום במערכת.')
 
 test('a new coach signs in with the password the owner chose, and works in that studio alone', async () => {
@@ -112,13 +113,13 @@ test('a studio’s owner sets the password of a coach who belongs to nobody else
   }))
   await db.sql`insert into studio_coaches ${db.sql(rows)}`
   for (const { coach_email } of rows) {
-    expect([coach_email, await setPassword(coach, coach_email)]).toEqual([coach_email, FORBIDDEN])
+    expect([coach_email, await setPassword(coach, coach_email)]).toEqual([coach_email, IS_SHARED])
     expect(await opens(coach_email, OLD)).toBe(true)
   }
   await db.sql`update coaches set role = 'senior' where email = ${studioCoach}`
-  expect(await setPassword(coach, studioCoach)).toEqual(FORBIDDEN)
+  expect(await setPassword(coach, studioCoach)).toEqual(IS_SHARED)
 
   expect(await create(fresh)).toEqual(OK)
   await db.sql`insert into studio_coaches (studio_owner_email, coach_email) values (${otherCoach}, ${fresh})`
-  expect(await setPassword(coach, fresh)).toEqual(FORBIDDEN)
+  expect(await setPassword(coach, fresh)).toEqual(IS_SHARED)
 })

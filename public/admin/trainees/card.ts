@@ -58,6 +58,7 @@ function head(card: Card, row: Row): TemplateResult {
   const coach = coachList().find(({ email }) => email === row.coach_email)
   const facts = [
     coach && html`👤 <bdi>${nameOf(coach)}</bdi>`,
+    row.is_asked && '⏳ עוד לא אישר את המאמן',
     row.plan_type,
     row.coaching_end && `עד\u00a0${date(row.coaching_end)}`,
   ].filter(Boolean)
