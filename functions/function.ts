@@ -56,7 +56,7 @@ export type ServerFunction = Traits &
         admits: 'signed-in'
         /**
          * `lender` lent the key with which the caller signed in. Null: it is the caller's own. `isEnding`: the device
-         * will be signed out soon, because somebody corrected the account's address. It may be another person's.
+         * will be signed out soon (`refuseEndingDevice`).
          */
         answer(
           call: Call & { caller: string; lender: string | null; isEnding: boolean },

@@ -153,7 +153,7 @@ begin
     if account_right(caller_email(), p_new) = 'all' then return; end if;
     raise exception 'המתאמן לא נמצא';
   end if;
-  if not (by_server or account_right(caller_email(), p_old) = 'all') then
+  if not (by_server or account_right(caller_email(), p_old) = 'all') or identity.is_ending() then
     raise exception 'אין הרשאה לשנות את המייל של מתאמן זה';
   end if;
   perform private.check_new_address(p_old, p_new);

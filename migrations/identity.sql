@@ -81,6 +81,13 @@ language sql stable as $$
                  where s.id = nullif(current_setting('request.session', true), '')::uuid and s.lender is null and not has_moved)
 $$;
 
+/* Returns whether the caller's device will be signed out soon, because somebody else corrected the account's address. */
+create or replace function identity.is_ending() returns boolean
+language sql stable as $$
+  select exists (select from identity.sessions
+                 where id = nullif(current_setting('request.session', true), '')::uuid and ends_at is not null)
+$$;
+
 /* Returns whether an account was moved to this address, and nobody has signed in by a link mailed there since. */
 create or replace function identity.has_moved(p_email text) returns boolean
 language sql stable as $$ select exists (select from identity.accounts where email = p_email and has_moved) $$;

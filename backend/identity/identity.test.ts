@@ -214,11 +214,11 @@ describe('staying signed in', () => {
       ask('/rest/v1/coaches/select', '{}'),
       ask('/storage/v1/files/client-files/feed/x/1.txt', '{}'),
       ask('/realtime/v1/listen', '{"choices":[]}'),
-      ask('/functions/v1/admin', '{"action":"none"}'),
+      ask('/functions/v1/leaderboard', '{}'),
       ask('/auth/v1/user'),
     ])
   }
-  const open = [200, 403, 200, 400, 200]
+  const open = [200, 403, 200, 403, 200]
   const refused = [401, 401, 401, 401, 401]
 
   const { admin } = connect({ url: '', key: '' }).auth

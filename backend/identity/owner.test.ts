@@ -255,6 +255,25 @@ describe('people at work', () => {
     expect(await phone.isSignedIn()).toBe(false)
   })
 
+  test('a coach’s device manages no accounts after the owner has corrected the coach’s address', async () => {
+    const desk = await byMail(coach)
+    const work = { action: 'rename_email', old_email: coach, new_email: her }
+    expect((await server.post(owner, '/functions/v1/admin', work)).status).toBe(200)
+    const take = { p_old: trainee, p_new: 'mine@example.test' }
+    const tries = [
+      desk.admin({ action: 'set_password', email: trainee, password: PASSWORD }),
+      desk.admin({ action: 'delete_account', email: trainee }),
+      desk.ask('/functions/v1/studio-coach', {
+        action: 'set_password',
+        email: studioCoach,
+        password: PASSWORD,
+      }),
+    ]
+    expect((await Promise.all(tries)).map(({ status }) => status)).toEqual([403, 403, 403])
+    expect((await desk.rpc('rename_client_email', take)).status).toBe(400)
+    expect((await (await byMail(her)).rpc('rename_client_email', take)).status).toBe(200)
+  })
+
   test('adding people as trainees or deputies does not sign them out of their own panel', async () => {
     const people = [owner, coach, deputy, studioCoach]
     await db.sql`insert into identity.accounts (email) select unnest(${people}::text[]) on conflict do nothing`

@@ -6,13 +6,13 @@ import type { Client } from '../../backend/client/client.ts'
 import { storedAddress } from '../../domain/address.ts'
 import { isTooShort } from '../../domain/password.ts'
 import { dataOf, FunctionError, type ServerFunction, text } from '../function.ts'
+import { refuseEndingDevice } from '../jobs/ending-device.ts'
 
 interface Work {
   sb: Client
   caller: string
   /** Who lent the key with which the caller signed in. Null: it is their own. */
   lender: string | null
-  isEnding: boolean
   adminEmail: string
   /** The coach who gets the public site's leads, whether or not the address has an account yet. */
   brandCoach: string
@@ -25,14 +25,14 @@ const IS_SHARED =
   'בחשבון יש גם מה ששמור אצל סטודיו או מאמן אחר. רק המתאמן עצמו או מנהל המערכת יכולים לעשות את זה'
 const IS_COACHS =
   'החשבון הזה פותח גם עבודה של מאמן. רק בעל הכתובת, שנכנס בקישור למייל, או מנהל המערכת יכולים לעשות את זה'
-const CORRECTED = 'הכתובת שלך תוקנה. כדי לעשות את זה, היכנס בקישור למייל'
 const BORROWED = 'נכנסת בסיסמה שמישהו אחר קבע לך. כדי לעשות את זה, היכנס בקישור למייל או פנה לתמיכה'
 
 export default {
   admits: 'signed-in',
   async answer({ caller, lender, isEnding, body, sb, settings }) {
+    refuseEndingDevice(isEnding)
     const { adminEmail, brandCoach } = settings
-    const work = { sb, caller, lender, isEnding, adminEmail, brandCoach }
+    const work = { sb, caller, lender, adminEmail, brandCoach }
     switch (body.action) {
       case 'set_password':
         return setPassword(work, address(body.email), body.password)
@@ -48,12 +48,12 @@ export default {
 
 const address = (value: unknown) => storedAddress(text(value))
 
-async function setPassword({ sb, caller, lender, isEnding }: Work, email: string, password: unknown) {
+async function setPassword({ sb, caller, lender }: Work, email: string, password: unknown) {
   await mustManage(sb, caller)
   if (!email || typeof password !== 'string' || isTooShort(password)) {
     throw new FunctionError(400, 'bad input')
   }
-  if (email === caller && (lender || isEnding)) throw new FunctionError(403, lender ? BORROWED : CORRECTED)
+  if (email === caller && lender) throw new FunctionError(403, BORROWED)
   const right = await rightTo(sb, caller, email)
   if (right === 'asked') throw new FunctionError(403, NOT_AGREED)
   if (right === 'closed') throw new FunctionError(403, IS_COACHS)
@@ -112,9 +112,8 @@ const rightTo = (sb: Client, caller: string, email: string) =>
  * Refuses to move or delete an account, unless it is the caller's own, or a trainee's who never had another coach. If the
  * caller signed in to their own account with a borrowed key, they may do only what its lender may.
  */
-async function mustControl({ sb, caller, lender, isEnding, adminEmail }: Work, email: string): Promise<void> {
+async function mustControl({ sb, caller, lender, adminEmail }: Work, email: string): Promise<void> {
   const isOwn = email === caller
-  if (isOwn && isEnding) throw new FunctionError(403, CORRECTED)
   if (isOwn && !lender) return
   const who = !isOwn ? caller : lender === 'platform' ? adminEmail : lender!
   const right = await rightTo(sb, who, email)

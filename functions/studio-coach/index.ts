@@ -6,6 +6,7 @@ import type { Client } from '../../backend/client/client.ts'
 import { storedAddress } from '../../domain/address.ts'
 import { isTooShort } from '../../domain/password.ts'
 import { dataOf, FunctionError, type ServerFunction, text } from '../function.ts'
+import { refuseEndingDevice } from '../jobs/ending-device.ts'
 import { read } from '../jobs/read.ts'
 
 interface Work {
@@ -21,7 +22,8 @@ const IS_SHARED =
 
 export default {
   admits: 'signed-in',
-  async answer({ caller, bodyOrEmpty: body, sb, settings }) {
+  async answer({ caller, isEnding, bodyOrEmpty: body, sb, settings }) {
+    refuseEndingDevice(isEnding)
     const coach = await read(sb.from('coaches').select('role').eq('email', caller).maybeOne())
     if (coach?.role !== 'studio_owner' && caller !== settings.adminEmail)
       throw new FunctionError(403, 'forbidden — studio owners only')
