@@ -77,21 +77,24 @@ let isAsking = false
 async function askAboutLate(late: readonly (Due & { message: Scheduled })[]): Promise<void> {
   if (isAsking) return
   isAsking = true
-  for (const { message, day } of late) {
-    const key = `ql_late_message_${message.id}`
-    const asked = message.recurring ? day : 'once'
-    if (remembered(key) === asked) continue
-    const planned = message.recurring
-      ? `היום ב-${message.time_of_day}`
-      : `ב-${dateTime(message.scheduled_time!)}`
-    const question = `הודעה מתוזמנת לא נשלחה בזמן. לשלוח אותה עכשיו?
-היא תוכננה ל${planned}, והפאנל היה סגור:
+  try {
+    for (const { message, day } of late) {
+      const key = `ql_late_message_${message.id}`
+      const asked = message.recurring ? day : 'once'
+      if (remembered(key) === asked) continue
+      const planned = message.recurring
+        ? `להיום ב-${message.time_of_day}`
+        : `ל-${dateTime(message.scheduled_time!)}`
+      const question = `הודעה מתוזמנת לא נשלחה בזמן. לשלוח אותה עכשיו?
+היא תוכננה ${planned}:
 ${message.message}`
-    const isWanted = await ask(question, { yes: 'שלח עכשיו', no: 'אל תשלח' })
-    remember(key, asked)
-    if (isWanted) await sendLate(message)
+      const isWanted = await ask(question, { yes: 'שלח עכשיו', no: 'אל תשלח' })
+      remember(key, asked)
+      if (isWanted) await sendLate(message)
+    }
+  } finally {
+    isAsking = false
   }
-  isAsking = false
 }
 
 /**
