@@ -203,6 +203,7 @@ test('the AI gets the exercises for the muscles in the plan or the question', ()
     row('הרחקות', 'כתפיים'),
     row('חתירה', 'גב'),
     row('כפיפות מרפק', 'יד קדמית'),
+    row('הנהון', 'צוואר (קדמי'),
   ]
   const names = (plan: unknown, question: string) =>
     exerciseLines(all, plan, question).map((line) => line.replace(/ \[.*/, ''))
@@ -210,7 +211,7 @@ test('the AI gets the exercises for the muscles in the plan or the question', ()
   expect(names(plan, 'כואבות לי הידיים, וגבינה זה טוב?')).toEqual(['סקוואט', 'כפיפות מרפק'])
   expect(names(plan, 'מה יש לכתף ולגב?')).toEqual(['סקוואט', 'הרחקות', 'חתירה'])
   expect(names(plan, 'איך עושים חתירה?')).toEqual(['סקוואט', 'חתירה'])
-  expect(names(null, 'מה האימון?')).toHaveLength(4)
+  expect(names(null, 'מה האימון?')).toHaveLength(5)
 })
 
 test('a line break in a name can’t start a rule of its own', async () => {

@@ -53,8 +53,11 @@ const CALLED: Readonly<Record<string, string>> = {
   ליבה: 'ליבה|בטן|פלאנק',
 }
 
+/** The owner can add groups of any name to the library. */
 const isAsked = (group: string, question: string): boolean =>
-  new RegExp(`(?<![א-ת])[ובהלמכש]{0,2}(?:${CALLED[group] ?? group})(?![א-ת])`).test(question)
+  Object.hasOwn(CALLED, group)
+    ? new RegExp(`(?<![א-ת])[ובהלמכש]{0,2}(?:${CALLED[group]})(?![א-ת])`).test(question)
+    : question.includes(group)
 
 /**
  * Returns the exercises for the muscles in the plan or the question, and those that the question names. All of them if
