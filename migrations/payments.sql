@@ -170,11 +170,14 @@ language sql security definer set search_path = public, pg_temp as $$
 $$;
 grant execute on function build_payment_schedule(text) to signed_in;
 
-/* Keeps the old prices of running periods, before the coach's new price list takes their place. */
+/* Keeps the old prices of running periods, before the coach's new price list takes their place. Schedules that were built
+   already keep them by themselves. */
 create or replace function private.keep_sold_prices() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  perform private.update_schedule(c) from clients c where coach_email = new.email;
+  perform private.update_schedule(c) from clients c
+  where coach_email = new.email and not exists (
+    select from client_payments where (client_email, coach_email, period_start) = (c.email, c.coach_email, c.coaching_start));
   return new;
 end $$;
 
