@@ -1,10 +1,11 @@
 /** The trainee's coach: contact details, and whether the coach's account is approved. */
-import { html, nothing, type TemplateResult } from 'lit-html'
-import { chatLink, internationalPhone } from '../../domain/phone.ts'
+import { html, type TemplateResult } from 'lit-html'
+import { internationalPhone } from '../../domain/phone.ts'
 import { sb } from '../backend.ts'
 import { loadRow } from '../rows/load-row.ts'
 import { reading } from '../rows/reading.ts'
 import { settings } from '../settings.ts'
+import { supportLink } from '../shared/support-link.ts'
 import { toast } from '../ui/toast.ts'
 import { type App, app, asTrainee, type Coach } from './state.ts'
 
@@ -23,7 +24,7 @@ export const NO_COACH = 'אין לך מאמן כרגע'
 /** Shown in place of whatever would contact the coach. */
 export const noCoach = (why = `👤 ${NO_COACH}`): TemplateResult => html`
   <p class="grow">${why}</p>
-  ${settings.supportPhone ? html`<a class="button" href=${chatLink(settings.supportPhone)} target="_blank" rel="noopener">כתוב לנו</a>` : nothing}`
+  ${supportLink('כתוב לנו', 'button')}`
 
 /** True for self-serve trainees, who build their own plan and menu. They belong to the platform's owner. */
 export const isSelfServe = (): boolean => app.clientData?.client_type === 'freelancer'

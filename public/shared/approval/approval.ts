@@ -1,8 +1,7 @@
 /** Tells people who wait for the platform owner's approval how far they are, and lets them send the owner a message. */
-import { html, nothing, type TemplateResult } from 'lit-html'
-import { chatLink } from '../../../domain/phone.ts'
-import { settings } from '../../settings.ts'
+import { html, type TemplateResult } from 'lit-html'
 import { checkIcon } from '../../ui/icons.ts'
+import { supportLink } from '../support-link.ts'
 import './approval.css'
 
 /** `done` names the step that the person has completed. */
@@ -11,8 +10,4 @@ export const awaitsApproval = (done: string): TemplateResult => html`
     <li class="done"><span class="mark">${checkIcon}</span>${done}</li>
     <li><span class="mark">2</span>אישור מנהל והפעלת גישה</li>
   </ol>
-  ${
-    settings.supportPhone
-      ? html`<a class="button tall approval-chat" href=${chatLink(settings.supportPhone)} target="_blank" rel="noopener">שלח הודעה לאישור מהיר</a>`
-      : nothing
-  }`
+  ${supportLink('שלח הודעה לאישור מהיר', 'button tall approval-chat')}`

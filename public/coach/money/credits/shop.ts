@@ -5,12 +5,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { CREDIT_PACKS, type CreditPack } from '../../../../domain/credits.ts'
 import { number } from '../../../../domain/numbers.ts'
-import { chatLink } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../rows/once.ts'
-import { settings } from '../../../settings.ts'
 import { coin } from '../../../shared/credits/coin.ts'
 import { wallet } from '../../../shared/credits/wallet.ts'
+import { supportLink } from '../../../shared/support-link.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { inShekels } from '../../../ui/numbers.ts'
@@ -61,11 +60,7 @@ const packButton = (shop: Shop, pack: CreditPack) => html`
 const payment = ({ price }: CreditPack) => html`
   <div class="row wrap" role="status">
     <span class="grow">לתשלום בביט: <b class="num">${inShekels(price)}</b></span>
-    ${
-      settings.supportPhone
-        ? html`<a class="button small" href=${chatLink(settings.supportPhone)} target="_blank" rel="noopener">לאן משלמים?</a>`
-        : nothing
-    }
+    ${supportLink('לאן משלמים?', 'button small')}
   </div>`
 
 /** Chooses a pack, unless a request was already sent. */

@@ -1,8 +1,8 @@
 /** Renders the panel's frame: the bars, the list of trainees, and the main area with the lobby or the open card. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
-import { chatLink } from '../../../../domain/phone.ts'
 import { settings } from '../../../settings.ts'
+import { supportLink } from '../../../shared/support-link.ts'
 import { later } from '../../../ui/later.ts'
 import { empty } from '../../../ui/loading.ts'
 import { cardIsOpen, openCard } from '../../card.ts'
@@ -51,11 +51,7 @@ const openApprovals = async () => (await import('../../team/proposals/approvals.
 
 /** Leads to the platform's owner, who gives coaches their role. */
 const viewOnly = html`
-  <p class="view-only" role="note">👁 מצב צפייה בלבד — מאמן רגיל אינו יכול לערוך. לעריכה ${
-    settings.supportPhone
-      ? html`<a href=${chatLink(settings.supportPhone)} target="_blank" rel="noopener">פנה למנהל</a>`
-      : 'פנה למנהל'
-  }.</p>`
+  <p class="view-only" role="note">👁 מצב צפייה בלבד — מאמן רגיל אינו יכול לערוך. לעריכה ${settings.supportPhone ? supportLink('פנה למנהל') : 'פנה למנהל'}.</p>`
 
 /** Call once, after the first render. */
 export function watchFrame(): void {

@@ -1,12 +1,12 @@
 /** The cards that the app shows when it can't open. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Failure } from '../../../../backend/client/client.ts'
-import { chatLink } from '../../../../domain/phone.ts'
 import { gate } from '../../../brand/gate.ts'
 import { errorLine, isTokenError } from '../../../rows/load-row.ts'
 import { restartSignIn } from '../../../session/sign-out.ts'
 import { settings } from '../../../settings.ts'
 import { awaitsApproval } from '../../../shared/approval/approval.ts'
+import { supportLink } from '../../../shared/support-link.ts'
 import { press } from '../../../ui/button.ts'
 import { later } from '../../../ui/later.ts'
 import { app, type Trainee } from '../../state.ts'
@@ -44,9 +44,7 @@ export const noCoachYet = (): TemplateResult =>
     <p class="quiet">אין לך מאמן? <a href="/join/">אפשר להתאמן גם לבד</a>. אתה מאמן? <a href="/coaches/">הפלטפורמה למאמנים</a></p>
     ${
       settings.supportPhone
-        ? html`
-          <p class="quiet">נרשמת ועדיין לא שויכת למאמן?
-            <a href=${chatLink(settings.supportPhone)} target="_blank" rel="noopener">כתוב לנו</a></p>`
+        ? html`<p class="quiet">נרשמת ועדיין לא שויכת למאמן? ${supportLink()}</p>`
         : nothing
     }
     ${invitation()}`,

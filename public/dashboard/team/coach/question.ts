@@ -10,6 +10,7 @@ import { gate } from '../../../brand/gate.ts'
 import { reading } from '../../../rows/reading.ts'
 import { sendProof } from '../../../session/proof.ts'
 import { settings } from '../../../settings.ts'
+import { supportLink } from '../../../shared/support-link.ts'
 import { tell } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -60,11 +61,7 @@ const proof = () => html`
   <div class="stack">
     <p>כדי שרק אתה תוכל לאשר, היכנס פעם אחת דרך קישור למייל <bdi dir="ltr">${app.currentEmail}</bdi>.</p>
     <button class="button main tall" @click=${press(() => sendProof(app.currentEmail))}>שלח קישור כניסה</button>
-    ${
-      settings.supportPhone
-        ? html`<p class="quiet">אין לך גישה למייל הזה? <a href=${chatLink(settings.supportPhone)} target="_blank" rel="noopener">כתוב לנו</a></p>`
-        : nothing
-    }
+    ${settings.supportPhone ? html`<p class="quiet">אין לך גישה למייל הזה? ${supportLink()}</p>` : nothing}
   </div>`
 
 async function answer(coach: Asking, agrees: boolean): Promise<void> {
