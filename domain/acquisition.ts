@@ -20,7 +20,7 @@ interface Coach {
   referred_by_code: string | null
 }
 
-export interface Channel {
+interface Channel {
   source: string | null
   /** Email address of the person who referred the coach. */
   ref: string | null

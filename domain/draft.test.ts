@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { emptySaved, follow, isTyped } from './draft.ts'
+import { changedFields, emptySaved, follow } from './draft.ts'
 
 const plan = (id: string, price: number, text = '') => ({ id, price, text })
 const opened = {
@@ -52,7 +52,7 @@ test.each<[string, object, object, object]>([
   const draft = { opened, typed: { ...opened, ...typed } }
   follow(draft, { ...opened, ...stored })
   expect(draft.typed).toEqual({ ...opened, ...shown })
-  expect(isTyped(draft)).toBe(Object.keys(typed).length > 0)
+  expect(Object.keys(changedFields(draft.opened, draft.typed))).toEqual(Object.keys(typed))
 })
 
 test('after a save, a form is emptied except for what the user has typed since', () => {

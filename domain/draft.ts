@@ -30,8 +30,6 @@ export function emptySaved<Fields extends object>(form: Fields, sent: Fields, bl
     if (form[name] === sent[name]) form[name] = blank[name]!
 }
 
-export const isTyped = ({ opened, typed }: Draft<unknown>): boolean => !isSame(opened, typed)
-
 /**
  * Returns the fields of `after` that differ from `before`. A save that sends only these overwrites nothing that was
  * stored elsewhere since the form was opened.

@@ -48,14 +48,23 @@ export async function notifyTrainee(
   const devices = await pushNotice(tools, [email], notice).catch(() => 0)
   if (devices) return 'push'
   if (!coach) throw new Error('התראות כבויות אצלו, ואין לו מאמן שאפשר לכתוב לו בשמו')
-  await read(
-    tools.sb.from('messages').insert({
+  await writeForCoach(tools, coach, email, message)
+  return 'chat'
+}
+
+/** Stores a chat message to a trainee in their coach's name. */
+export const writeForCoach = (
+  { sb }: Pick<Call, 'sb'>,
+  coach: string,
+  trainee: string,
+  content: string,
+): Promise<unknown> =>
+  read(
+    sb.from('messages').insert({
       coach_email: coach,
-      client_email: email,
+      client_email: trainee,
       sender_email: coach,
-      content: message,
+      content,
       is_automatic: true,
     }),
   )
-  return 'chat'
-}

@@ -12,7 +12,7 @@ import { sumText } from '../../domain/sums.ts'
 import type { Call, ServerFunction } from '../function.ts'
 import { workingCoaches } from '../jobs/coaches.ts'
 import { hebrewDate, traineeName } from '../jobs/names.ts'
-import { notifyTrainee } from '../jobs/push.ts'
+import { notifyTrainee, writeForCoach } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
 import { dryRunAnswer, isDryRun, withPushMark } from '../jobs/run.ts'
 
@@ -299,15 +299,7 @@ async function tellOnce<Name extends Mark>(
 }
 
 const write = ({ call }: Run, { email, coach_email }: Trainee, content: string): Promise<unknown> =>
-  read(
-    call.sb.from('messages').insert({
-      coach_email: coach_email!,
-      client_email: email,
-      sender_email: coach_email!,
-      content,
-      is_automatic: true,
-    }),
-  )
+  writeForCoach(call, coach_email!, email, content)
 
 async function notify(
   run: Run,

@@ -48,7 +48,7 @@ const navButton = (item: NavItem): TemplateResult => html`
   </button>`
 
 /** Opens a screen. If it is open already, goes back to the first screen. */
-export function go(item: NavItem): unknown {
+function go(item: NavItem): unknown {
   closeList()
   if (!item.view) return item.run?.()
   return show(isHere(item) ? null : { id: item.id, view: item.view })

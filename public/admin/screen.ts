@@ -6,7 +6,7 @@ import { onBack } from '../ui/back.ts'
 import { redraw } from '../ui/draw.ts'
 import { flushEditors, hasUnsaved, waitsForItsButton } from '../ui/unsaved.ts'
 
-export interface Screen {
+interface Screen {
   /** The id of the highlighted navigation item, or the trainee's address. */
   id: string
   view(opening: object): unknown

@@ -26,7 +26,7 @@ import { watchPlan } from '../shared/training-editor/saving.ts'
 import { changed } from '../ui/draw.ts'
 import { toast } from '../ui/toast.ts'
 
-export type Trainee = Tables['clients']['row']
+type Trainee = Tables['clients']['row']
 
 /** The trainee, whose own foods and videos are part of the libraries. */
 interface Me extends Person {

@@ -10,7 +10,10 @@ const SPENT = '#spent-link'
 
 export const cameByLink: boolean = hasLink() || globalThis.location?.hash === SPENT
 
-/** Tells people who came by a link and aren't signed in what to do. If the server could not be asked, the link is still in the address. */
+/**
+ * Returns what to tell people who came by a link and aren't signed in. If the server could not be asked, the link is still
+ * in the address.
+ */
 export const linkProblem = (): string =>
   hasLink()
     ? 'אין חיבור לאינטרנט. רענן את הדף כדי להיכנס עם הקישור.'

@@ -24,9 +24,9 @@ export const wallets = reading(async (_: typeof wholePage) => {
     : { data: new Map(data.map((row) => [row.coach_email, row.balance ?? 0])), error: null }
 })
 
-export const balanceOf = (email: string): number | undefined => wallets.of(wholePage)?.get(email)
+const balanceOf = (email: string): number | undefined => wallets.of(wholePage)?.get(email)
 
-export const toneOf = (balance: number): string => (balance < 100 ? 'bad' : balance < 300 ? 'gold' : 'good')
+const toneOf = (balance: number): string => (balance < 100 ? 'bad' : balance < 300 ? 'gold' : 'good')
 
 export function balanceShown(email: string): TemplateResult {
   const balance = balanceOf(email)

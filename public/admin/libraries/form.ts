@@ -1,6 +1,7 @@
 /** The form for one row. It stays open until the row is stored, or the owner gives it up. */
 import { html, nothing } from 'lit-html'
 import type { Answer, NewRow } from '../../../backend/client/client.ts'
+import { changedFields } from '../../../domain/draft.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../rows/answers.ts'
 import { sendOnce } from '../../rows/once.ts'
@@ -14,8 +15,6 @@ import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
 import { wholePage } from '../people.ts'
 import type { Library, Values } from './library.ts'
-
-const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other)
 
 export function openForm<Row extends { id: number; name: string }, Draft extends { name: string }>(
   { table, rows, one, named, draft: draftOf, fields, values }: Library<Row, Draft>,
@@ -41,11 +40,9 @@ export function openForm<Row extends { id: number; name: string }, Draft extends
 
   /** Saves only changed values, because the others may have been changed elsewhere while the form was open. */
   async function change(row: Row, wanted: Values): Promise<Answer<unknown[]>> {
-    const changes = Object.entries(wanted).filter(
-      ([column, value]) => !isSame(value, row[column as keyof Row]),
-    )
-    if (!changes.length) return { data: [row], error: null }
-    return sb.from(table).update(Object.fromEntries(changes)).eq('id', row.id).returning()
+    const changes = changedFields(row, wanted)
+    if (!Object.keys(changes).length) return { data: [row], error: null }
+    return sb.from(table).update(changes).eq('id', row.id).returning()
   }
 
   async function save(): Promise<void> {
@@ -83,7 +80,8 @@ export function openForm<Row extends { id: number; name: string }, Draft extends
       layout: 'side',
       mayClose: () =>
         !state.isSaving &&
-        (isSame(draft, begun) || ask('לצאת בלי לשמור?', { yes: 'יציאה', no: 'הישאר', danger: true })),
+        (!Object.keys(changedFields(begun, draft)).length ||
+          ask('לצאת בלי לשמור?', { yes: 'יציאה', no: 'הישאר', danger: true })),
     },
     () => html`
       <form class="stack" novalidate @submit=${press(save)}>

@@ -3,7 +3,7 @@ import type { NewRow, Tables } from '../../../backend/client/client.ts'
 import type { LineTable } from '../../ui/line-table.ts'
 import type { wholePage } from '../people.ts'
 
-export type TableName = 'exercises' | 'food_items' | 'recipes'
+type TableName = 'exercises' | 'food_items' | 'recipes'
 export type Values = Partial<Tables[TableName]['row']>
 
 /** What all libraries have, whatever their rows. */

@@ -39,7 +39,7 @@ const isPending = ({ freelancer_status }: Freelancer): boolean => freelancer_sta
 const isActive = ({ client_type }: Freelancer): boolean => client_type === 'freelancer'
 
 /** Adds three working days. Friday and Saturday don't count. */
-export function deadline(since: string, total = 3): string {
+function deadline(since: string, total = 3): string {
   const day = new Date(`${since.slice(0, 10)}T12:00Z`)
   for (let left = total; left; ) {
     day.setUTCDate(day.getUTCDate() + 1)

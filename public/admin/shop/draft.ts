@@ -7,7 +7,7 @@ import { newRequestKey } from '../../rows/once.ts'
 import { ask } from '../../ui/ask.ts'
 import { changed } from '../../ui/draw.ts'
 
-export interface Draft<Row extends object> {
+interface Draft<Row extends object> {
   /** The row as it was when the editor opened. A new row has no id yet. */
   readonly stored: Partial<Row>
   readonly typed: Partial<Row>

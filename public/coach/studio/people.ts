@@ -9,7 +9,7 @@ import { studio } from './studio.ts'
 
 type Row = Procedures['studio_people']['result'][number]
 /** A missing field is unknown, not empty. */
-export type Person = Partial<Row>
+type Person = Partial<Row>
 
 const people = new Map<string, Person>()
 

@@ -5,7 +5,7 @@ import { number } from '../../../domain/numbers.ts'
 import { dateTime } from '../../ui/dates.ts'
 import './ledger.css'
 
-export type Movement = Tables['token_usage']['row']
+type Movement = Tables['token_usage']['row']
 
 const TU_KIND_LABEL: Readonly<Record<string, string>> = {
   plan: '🏋️ תוכנית אימון',

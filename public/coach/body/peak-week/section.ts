@@ -1,7 +1,6 @@
 /** The plan for the seven days before a competition: salt, macros, water and an exact menu for each day. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
-import { type Draft, isTyped } from '../../../../domain/draft.ts'
 import { onFirstUse } from '../../../../domain/on-first-use.ts'
 import { sb } from '../../../backend.ts'
 import { editing } from '../../../rows/editing.ts'
@@ -63,14 +62,13 @@ function peakWeekCard(card: Card): TemplateResult {
             💾 שמור תוכנית
           </button>`
         : nothing,
-    body: () => plans.view(card, 'הטעינה לא הושלמה — רענן את העמוד', () => week(card, draft!), 4),
+    body: () => plans.view(card, 'הטעינה לא הושלמה — רענן את העמוד', () => week(card, draft!.typed), 4),
   })
 }
 
 const longDate = onFirstUse(() => new Intl.DateTimeFormat('he-IL', { dateStyle: 'full' }))
 
-function week(card: Card, draft: Draft<PeakWeekDay[]>): TemplateResult {
-  const days = draft.typed
+function week(card: Card, days: readonly PeakWeekDay[]): TemplateResult {
   const shown = weekOf(card)
   const { active } = shown
   const dates = datesOf(card)
@@ -94,13 +92,13 @@ function week(card: Card, draft: Draft<PeakWeekDay[]>): TemplateResult {
       יום ${active + 1}${isStageDay(active, dates) ? ' 🏆 — יום הבמה!' : ''}
       · ${day ? longDate().format(new Date(`${day}T12:00`)) : `יום ${active + 1}`}
     </h3>
-    ${dayView(days[active]!, !mayChange(card.email), (change) => type(draft, active, change))}`
+    ${dayView(days[active]!, !mayChange(card.email), (change) => type(card, active, change))}`
 }
 
 /** Changes the day in place. Only the first change renders the page, to highlight the save button. */
-function type(draft: Draft<PeakWeekDay[]>, index: number, change: Partial<PeakWeekDay>): void {
-  const wasTyped = isTyped(draft)
-  Object.assign(draft.typed[index]!, change)
+function type(card: Card, index: number, change: Partial<PeakWeekDay>): void {
+  const wasTyped = planForm.isTyped(card)
+  Object.assign(planForm.draft(card)!.typed[index]!, change)
   if (!wasTyped) changed()
 }
 

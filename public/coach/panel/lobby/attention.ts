@@ -96,10 +96,10 @@ function coachings(packages: readonly Package[]): Attention[] {
       left > SOON ||
       !isDueToRenew ||
       isFrozen(frozen_until) ||
-      listed.has(email)
+      listed.has(email) ||
+      !isRecent(coaching_end)
     )
       return []
-    if (!isRecent(coaching_end)) return []
     return left < 0
       ? [{ email, tone: 'bad', line: `הליווי הסתיים — ${date(coaching_end)}` }]
       : [{ email, tone: 'warn', line: `הליווי מסתיים ב-${date(coaching_end)}` }]

@@ -20,7 +20,7 @@ import { openAssignPackage } from '../packages/assign.ts'
 import { isMember, isMine, personOf, studioPersonName, updatePeople } from '../people.ts'
 import { whatsAppNumber } from './person.ts'
 
-export interface Contact {
+interface Contact {
   email: string
   /** When the class begins, and whether the trainee was marked as present (true) or absent (false). */
   slotStart: string

@@ -50,7 +50,7 @@ export const catalog = reading(async (of: typeof studio): Promise<Answer<Catalog
 export const loadStudioPackages = (): unknown =>
   Promise.all([catalog.load(studio), loadStudioPeople(), loadStudioWaiting()])
 
-export interface Form {
+interface Form {
   name: string
   kind: PackageKind
   count: number | null

@@ -29,7 +29,7 @@ export interface Said {
   answer: string
 }
 
-export const plain = (content: unknown): TemplateResult => html`<div class="asst-said">${content}</div>`
+const plain = (content: unknown): TemplateResult => html`<div class="asst-said">${content}</div>`
 export const success = (content: unknown): TemplateResult =>
   html`<div class="asst-said good">✅ ${content}</div>`
 export const notice = (content: unknown): TemplateResult => html`<div class="asst-said warn">${content}</div>`

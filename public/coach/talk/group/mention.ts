@@ -8,7 +8,7 @@ import { groupMembers } from './members.ts'
 const MOST = 8
 
 /** Returns the text between the last "@" and the cursor. Null without an "@", or if there is a space after it. */
-export const mentioned = (text: string, caret: number): string | null =>
+const mentioned = (text: string, caret: number): string | null =>
   text.slice(0, caret).match(/(?:^|\s)@(\S*)$/)?.[1] ?? null
 
 export function offerNames(thread: Thread, field: HTMLTextAreaElement): void {

@@ -210,7 +210,7 @@ async function save(card: Card): Promise<void> {
 const changesOf = (meeting: Meeting, values: Described): Partial<Described> =>
   changedFields({ ...meeting, starts_at: new Date(meeting.starts_at).toISOString() }, values)
 
-export function notice(stored: Described, before: Meeting | null): string {
+function notice(stored: Described, before: Meeting | null): string {
   if (!before)
     return `📅 קבעתי לנו פגישה:\n${describe(stored)}\n\nהיא תופיע לך באפליקציה, ואפשר להוסיף אותה ליומן.`
   const isMoved = Date.parse(stored.starts_at) !== Date.parse(before.starts_at)

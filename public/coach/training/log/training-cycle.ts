@@ -33,8 +33,8 @@ export interface TrainingCycle {
   /** There was a deload, and it has ended. */
   isDeloadOver: boolean
   /**
-   * A deload is due by the number of weeks, for somebody who trains. Not forever: without a cycle of its own, training counts from the first day
-   * of the coaching, and a warning that never ends is no longer read.
+   * The trainee has trained for so many weeks that a deload is due. Ends after some more weeks: without a cycle of its
+   * own, training counts from the first day of the coaching, and a warning that never ends is no longer read.
    */
   isDue: boolean
   /** Why the trainee should have a deload now. Null if nothing suggests it. */

@@ -64,9 +64,9 @@ function show(): void {
 }
 
 /**
- * Loads the trainee's row. While it can't be loaded, doesn't exist, only applies for the self-serve track, or names a coach
- * who only asks, the page says so. It tries again when the connection is back, when the trainee returns to the page, and every half minute,
- * because a coach or the owner may have let them in.
+ * Loads the trainee's row. Until the app may open, the page says why not: the row can't be loaded or doesn't exist, it is
+ * only an application for the self-serve track, or a coach asks to train this person. It looks again when the connection is
+ * back, when the trainee returns to the page, and every half minute, because a coach or the owner may have let them in.
  */
 async function findTrainee(): Promise<Trainee> {
   for (;;) {

@@ -13,7 +13,7 @@ import { mapAnswer, reading } from '../../../rows/reading.ts'
 import { type App, app, asTrainee, changeOwnTrainee } from '../../state.ts'
 
 /** Centimetres, by the keys in `girths.ts`. */
-export type Girths = Record<string, number>
+type Girths = Record<string, number>
 
 export type WeighIn = Pick<
   Tables['progress_entries']['row'],

@@ -22,9 +22,9 @@ export interface Measure {
 
 export const lastWeekStart = (today: string): string => addDays(weekStartSunday(today), -7)
 
-const VOLUME = '🏋️ נפח אימונים'
-
 interface Weeks {
+  /** Whether the measure is a sum, and not an average. */
+  isSum: boolean
   now: number
   last: number
   /** Something was logged this week, on a day that counts. */
@@ -55,6 +55,7 @@ export function compareWeeks({ workouts, steps, habits, food }: Logged, today: s
     const tomorrow = addDays(today, 1)
     const ofNow = between(start, isSum ? tomorrow : today)
     return {
+      isSum,
       now: value(ofNow),
       last: value(between(before, start)),
       hasBegun: ofNow.length > 0,
@@ -65,7 +66,11 @@ export function compareWeeks({ workouts, steps, habits, food }: Logged, today: s
   const onLogDate = ({ log_date }: { log_date: string }) => log_date
 
   const measures = [
-    [VOLUME, inWeeks(workouts, onLogDate, (rows) => Math.round(sum(rows.map(volumeOf))), true), whole],
+    [
+      '🏋️ נפח אימונים',
+      inWeeks(workouts, onLogDate, (rows) => Math.round(sum(rows.map(volumeOf))), true),
+      whole,
+    ],
     [
       '🚶 צעדים (ממוצע יומי)',
       inWeeks(steps, onDate, (rows) => mean(sum(rows.map(({ steps }) => steps)), rows.length)),
@@ -85,10 +90,9 @@ export function compareWeeks({ workouts, steps, habits, food }: Logged, today: s
     ],
   ] as const
   return measures.flatMap(([name, weeks, shown]) => {
-    const { now, last, hasBegun, waitsForToday } = weeks
-    const isSum = name === VOLUME
+    const { isSum, now, last, hasBegun, waitsForToday } = weeks
     if (!now && !last && !waitsForToday) return []
-    return [{ name, value: hasBegun || isSum ? shown(now) : '—', ...changeOf(weeks, isSum) }]
+    return [{ name, value: hasBegun || isSum ? shown(now) : '—', ...changeOf(weeks) }]
   })
 }
 
@@ -101,10 +105,7 @@ const short = (value: number): string => (value < 10 ? String(Math.round(value *
  * A sum still grows until the week is over, so it can't have fallen yet. An average can, once it has a day. Workouts
  * whose sets were only ticked have no volume.
  */
-function changeOf(
-  { now, last, hasBegun, waitsForToday }: Weeks,
-  isSum: boolean,
-): Pick<Measure, 'change' | 'tone'> {
+function changeOf({ isSum, now, last, hasBegun, waitsForToday }: Weeks): Pick<Measure, 'change' | 'tone'> {
   if (!last) return { change: 'שבוע ראשון', tone: '' }
   if (!hasBegun && waitsForToday) return { change: 'היום ייכנס לממוצע מחר', tone: '' }
   if (!hasBegun || (isSum && !now)) return { change: 'עוד לא נרשם השבוע', tone: '' }
