@@ -160,8 +160,8 @@ end $$;
 create or replace trigger trg_follow_months after update of paid on client_payments
   for each row when (old.paid <> new.paid) execute function private.follow_months();
 
-/* Does this whenever a trainee's card is opened. Returns 0 if there is nothing to schedule or the caller has no right to
-   it. */
+/* Updates a trainee's schedule whenever their card is opened. Returns 0 if there is nothing to schedule, or if the caller
+   may not see it. */
 create or replace function build_payment_schedule(p_client text) returns int
 language sql security definer set search_path = public, pg_temp as $$
   select coalesce((
@@ -237,12 +237,12 @@ create or replace function mark_payment_paid(p_id bigint, p_method text default 
 returns text
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
-  months  constant text[] := '{ינואר,פברואר,מרץ,אפריל,מאי,יוני,יולי,אוגוסט,ספטמבר,אוקטובר,נובמבר,דצמבר}';
-  payment client_payments;
-  trainee clients;
-  name    text;
-  r       receipts;
-  others  bigint[];
+  months   constant text[] := '{ינואר,פברואר,מרץ,אפריל,מאי,יוני,יולי,אוגוסט,ספטמבר,אוקטובר,נובמבר,דצמבר}';
+  payment  client_payments;
+  trainee  clients;
+  name     text;
+  r        receipts;
+  others   bigint[];
   recorded numeric; -- may lack some agorot: 2,000 shekels are three times 666.67
 begin
   if caller_email() is null then return 'forbidden'; end if;

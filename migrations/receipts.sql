@@ -43,8 +43,8 @@ drop policy if exists rcp_sel on receipts;
 create policy rcp_sel on receipts for select to signed_in using (
   client_email = (select caller_email()) or coach_email = (select caller_email()) or (select is_admin()));
 
--- When a trainee's account is deleted, its receipts are deleted too. This stays of each: its number must not be given out
--- again, and the sums between senior coach and deputy (splits.sql) must not change.
+-- What is kept of each receipt that is deleted with its trainee's account. Its number must not be given out again, and the
+-- sums between senior coach and deputy (splits.sql) must not change.
 create table if not exists private.deleted_receipts (
   receipt_id      bigint not null,
   senior_email    text not null,

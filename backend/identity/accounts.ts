@@ -33,16 +33,15 @@ export async function createAccount(sql: ISql, email: string, password: string, 
  */
 export async function setPassword(sql: ISql, email: string, password: string, setBy: string) {
   const hash = await hashOf(password)
-  requireFound(
-    await sql`
+  const { count } = await sql`
     with account as (
       update identity.accounts set password_hash = ${hash}, lender = identity.lender_of(${setBy}, email),
         has_moved = has_moved and email = ${setBy}
       where email = ${checkedAddress(email)} returning id, email),
     ended as (delete from identity.sessions using account where account_id = account.id),
     spent as (delete from identity.links l using account where l.email = account.email)
-    select from account`,
-  )
+    select from account`
+  if (!count) throw noAccount()
 }
 
 /**
@@ -71,7 +70,7 @@ export async function setOwnPassword(sql: ISql, session: string, password: unkno
 
 /** Corrects the address of an account without rows. Its sessions need new tokens: the old ones contain the old address. */
 export async function setEmail(sql: ISql, email: string, newEmail: string) {
-  if (!(await findAccount(sql, email))) requireFound({ count: 0 })
+  if (!(await findAccount(sql, email))) throw noAccount()
   await sql`select identity.move(${checkedAddress(email)}, ${checkedAddress(newEmail)}, false)`.catch(
     refuseTaken,
   )
@@ -93,9 +92,7 @@ function hashOf(password: unknown): Promise<string> {
   return hashPassword(password)
 }
 
-function requireFound({ count }: { count: number }) {
-  if (!count) throw new Refusal(404, 'no_account', 'אין חשבון עם הכתובת הזו')
-}
+const noAccount = () => new Refusal(404, 'no_account', 'אין חשבון עם הכתובת הזו')
 
 function refuseTaken(error: unknown): never {
   if ((error as { code?: string }).code !== '23505') throw error
