@@ -3,7 +3,7 @@
  * weight and values from here.
  */
 import { findFood, typedFood, withoutState } from './food-names.ts'
-import type { Food, Foods } from './foods.ts'
+import { type Food, type Foods, tenths } from './foods.ts'
 import type { MealItem, Values } from './menu.ts'
 import {
   GENERIC_UNITS,
@@ -17,7 +17,6 @@ import {
 } from './units.ts'
 
 const scaled = (per100: number, grams: number) => (per100 * grams) / 100
-const tenths = (value: number) => Math.round(value * 10) / 10
 
 /** Returns the values of this many grams of a food. */
 export const valuesIn = (food: Values, grams: number): Values => ({

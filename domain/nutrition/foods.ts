@@ -73,7 +73,9 @@ export const fileFoods = (records: readonly FoodFileRecord[]): Food[] =>
     )
     .filter(({ name, calories, protein }) => name && (calories > 0 || protein > 0))
 
-export const tenths = (decimal: Decimal | undefined): number => Math.round((Number(decimal) || 0) * 10) / 10
+/** Rounds to one decimal. A missing value becomes 0. */
+export const tenths = (decimal: Decimal | number | undefined): number =>
+  Math.round((Number(decimal) || 0) * 10) / 10
 
 export const rowFood = (row: FoodRow): Food => ({
   id: row.id,

@@ -5,7 +5,7 @@
 import { amountOf, gramsByCalories, valuesIn } from './amounts.ts'
 import { isVegetable } from './food-category.ts'
 import { findFood, typedFood } from './food-names.ts'
-import type { Food, Foods } from './foods.ts'
+import { type Food, type Foods, tenths } from './foods.ts'
 import { type Meal, type MealItem, type MealOption, macroSum, newItem, type Role } from './menu.ts'
 import type { Outcome } from './options.ts'
 import { itemRole, ROLE_LABEL, ROLE_MIN } from './roles.ts'
@@ -93,7 +93,7 @@ export function balanceVariant(meal: Meal, option: MealOption, foods: Foods): Ou
 
 /** Returns how many more grams of fat an option has than the first one. */
 export const fatExcess = (meal: Meal, option: MealOption): number =>
-  Math.round((macroSum(option.items).fat - macroSum(meal.items).fat) * 10) / 10
+  tenths(macroSum(option.items).fat - macroSum(meal.items).fat)
 
 /** Removes excess fat from the option's separate source of fat. Never reduces a food that replaces a protein source. */
 export function trimFat(meal: Meal, option: MealOption, foods: Foods): Outcome<MealOption> {

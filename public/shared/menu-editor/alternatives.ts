@@ -9,6 +9,7 @@ import {
   removeAlt,
   swapItemWithAlt,
 } from '../../../domain/nutrition/alternatives.ts'
+import { tenths } from '../../../domain/nutrition/foods.ts'
 import type { Alternative, Meal, MealItem, Values } from '../../../domain/nutrition/menu.ts'
 import { chipAmount } from '../../../domain/nutrition/units.ts'
 import { press } from '../../ui/button.ts'
@@ -117,7 +118,7 @@ const side = (title: string, name: string, quantity: string, values: Values, bef
   </section>`
 
 function difference(after: number, before = after): TemplateResult | typeof nothing {
-  const by = Math.round((after - before) * 10) / 10
+  const by = tenths(after - before)
   if (!by) return nothing
   return html`<bdi dir="ltr" class=${`tone ${by > 0 ? 'good' : 'bad'}`}>${by > 0 ? '+' : ''}${by}</bdi>`
 }

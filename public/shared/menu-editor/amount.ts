@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { amountOf, onQuantityInput, setItemAmount, setItemUnit } from '../../../domain/nutrition/amounts.ts'
+import { tenths } from '../../../domain/nutrition/foods.ts'
 import type { Meal, MealItem } from '../../../domain/nutrition/menu.ts'
 import { GRAM, type Unit } from '../../../domain/nutrition/units.ts'
 import { numberInput, selectInput } from '../../ui/field.ts'
@@ -58,8 +59,6 @@ export function isUnclear(menu: EditedMenu, item: MealItem): boolean {
   const { food, grams } = amountOf(item, foodsOf(menu))
   return !!food && grams === null
 }
-
-const tenths = (value: number) => Math.round(value * 10) / 10
 
 const unitLabel = ({ name, grams }: Unit) => (grams === 1 ? name : `${name} (${tenths(grams)}g)`)
 

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { counted } from '../../../domain/numbers.ts'
+import { tenths } from '../../../domain/nutrition/foods.ts'
 import { type Meal, type MealOption, macroSum } from '../../../domain/nutrition/menu.ts'
 import { balanceVariant, fatExcess, trimFat } from '../../../domain/nutrition/option-items.ts'
 import {
@@ -174,7 +175,7 @@ export function optionPart(menu: EditedMenu, meal: Meal, index: number): Templat
   const sum = macroSum(option.items)
   const first = macroSum(meal.items)
   const calories = Math.round(sum.calories - first.calories)
-  const protein = Math.round((sum.protein - first.protein) * 10) / 10
+  const protein = tenths(sum.protein - first.protein)
   const fat = fatExcess(meal, option)
   const tool = (work: typeof balanceVariant) =>
     press(async () => {

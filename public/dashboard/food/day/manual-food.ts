@@ -1,5 +1,6 @@
 /** The form for a food that isn't in the library, with the values from its package. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { tenths } from '../../../../domain/nutrition/foods.ts'
 import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -90,7 +91,7 @@ function eaten(): Values | null {
   const amounts = VALUES.map((value) => Math.max(0, typed.manual.values[value] ?? 0) * times)
   if (!amounts.some((amount) => amount > 0)) return null
   const [calories, ...macros] = amounts
-  const [protein, carbs, fat] = macros.map((grams) => Math.round(grams * 10) / 10)
+  const [protein, carbs, fat] = macros.map(tenths)
   return { calories: Math.round(calories!), protein: protein!, carbs: carbs!, fat: fat! }
 }
 

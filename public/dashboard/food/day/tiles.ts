@@ -4,6 +4,7 @@
  * eaten meal in the food log.
  */
 import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
+import { tenths } from '../../../../domain/nutrition/foods.ts'
 import {
   guessMealKind,
   type Meal,
@@ -117,8 +118,6 @@ const isRowOf = ({ food, calories }: MealItem, row: FoodRow): boolean =>
 
 const leadingNumber = (quantity: string): number =>
   Number.parseFloat(/^\s*(\d+(\.\d+)?)/.exec(quantity)?.[1] ?? '0')
-
-const tenths = (value: number): number => Math.round(value * 10) / 10
 
 /**
  * Returns the rows to log for an eaten meal, one for each item with a name. Their keys are derived from the content, so
