@@ -31,7 +31,8 @@ const CORRECTION = 14
 
 /**
  * Returns the end of a period for a new start or plan, or null for a manual plan. Days that were added to the same period
- * stay in it. A new one for a frozen trainee includes the days of the freeze that are left, which its end takes off again.
+ * are kept. A new period for a frozen trainee includes the days that are left of the freeze: ending the freeze early
+ * subtracts them again.
  */
 export function newPeriodEnd(
   stored: Period & { coaching_end: string; frozen_until: string | null },

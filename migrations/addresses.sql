@@ -171,7 +171,7 @@ create table if not exists private.moves (
   moved_at timestamptz not null default now()
 );
 
-/* Makes others wait who write about this person from now on, and waits for those who are writing already. */
+/* From now on, other people's writes about this person are refused (`refuse_moving`). Waits for those that have begun. */
 create or replace function private.begin_move(p_old text, p_new text) returns void
 language plpgsql as $$
 declare

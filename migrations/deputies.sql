@@ -89,7 +89,7 @@ begin
     and not exists (select from coaches where email = p_email) and not exists (select from clients where email = p_email);
 end $$;
 
--- For whom removed deputies worked. They keep what they wrote there, such as notes about the senior coach's trainees.
+-- The senior coaches for whom removed deputies worked. A deputy keeps what they wrote there, such as notes about trainees.
 create table if not exists private.former_seniors (
   deputy_email text not null,
   senior_email text not null,

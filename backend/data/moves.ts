@@ -1,6 +1,6 @@
 /**
- * Writes about people whose address is changing. The database refuses them with the code `MOVED` until the move is done.
- * Afterwards it refuses the old address, which open pages still send, and the request is done with the new one.
+ * Repeats requests about people whose address is changing. The database refuses them with the code `MOVED` until the move
+ * is done. Afterwards it refuses the old address, which open pages still send, so the request is sent with the new one.
  */
 import type { Sql } from 'postgres'
 import { afterMove } from '../database/transaction.ts'

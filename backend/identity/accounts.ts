@@ -28,8 +28,8 @@ export async function createAccount(sql: ISql, email: string, password: string, 
 }
 
 /**
- * Sets a password for an account, in the name of `setBy`. Ends all its sessions and the sign-in links mailed to it. So
- * nobody is left who had the account before it moved to its address, unless coaches set their own password here.
+ * Sets a password for an account, in the name of `setBy`. Ends all its sessions and the sign-in links mailed to it. If the
+ * account was moved to its address, nobody who had it before can get in any more, unless they set this password themselves.
  */
 export async function setPassword(sql: ISql, email: string, password: string, setBy: string) {
   const hash = await hashOf(password)

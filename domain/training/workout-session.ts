@@ -24,7 +24,7 @@ export interface SessionSet extends Suggestion {
   weight: string
   reps: string
   completed: boolean
-  /** The exercise as which the set was done, if another one has replaced it since. */
+  /** The name of the exercise when the set was done, if another one has replaced it since. */
   done_as?: string
 }
 
@@ -124,7 +124,7 @@ export function swapExercise(
   return suggestAgain({ ...session, exercises }, before)
 }
 
-/** Changes a set. Once it is empty, it belongs to the exercise that now stands there. */
+/** Changes a set. Once it is empty, it belongs to the exercise that has replaced the old one. */
 export function changedSet(
   session: WorkoutSession,
   index: number,

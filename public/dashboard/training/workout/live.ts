@@ -102,8 +102,8 @@ export async function suggestWhenKnown(): Promise<void> {
 }
 
 /**
- * Makes a change of the trainee. After "finish" it means that the workout goes on, so its end time is removed. Only a
- * change during the save keeps it, because it is still saved with the workout.
+ * Applies what the trainee has changed. After "finish", a change means that the workout goes on, so its end time is
+ * removed. A change during the save keeps the end time, because it is still saved with the workout.
  */
 export const changeWorkout = (change: (session: WorkoutSession) => WorkoutSession): void =>
   changeSession(({ endedAt, ...session }) => ({
