@@ -7,7 +7,7 @@ import { isVegetable } from './food-category.ts'
 import { findFood, typedFood } from './food-names.ts'
 import { type Food, type Foods, tenths } from './foods.ts'
 import { type Meal, type MealItem, type MealOption, macroSum, newItem, type Role } from './menu.ts'
-import type { Outcome } from './options.ts'
+import { type Outcome, refused } from './options.ts'
 import { itemRole, ROLE_LABEL, ROLE_MIN } from './roles.ts'
 import { GRAM } from './units.ts'
 
@@ -67,8 +67,6 @@ export function swapVariantItem(
     ? { option: changed, problem: `ל"${food.name}" אין ${ROLE_LABEL[role]} — מלא כמות ידנית` }
     : { option: changed, unknown: true, problem: 'מלא כמות ומאקרו ידנית' }
 }
-
-const refused = (text: string) => ({ text, kind: 'err' }) as const
 
 /** Resizes one item so that the option has the same calories as the first one. Prefers carbohydrates, then fat. */
 export function balanceVariant(meal: Meal, option: MealOption, foods: Foods): Outcome<MealOption> {

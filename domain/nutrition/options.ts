@@ -13,7 +13,7 @@ export interface Outcome<Of> {
   kind: 'ok' | 'err'
 }
 
-const refused = (text: string) => ({ text, kind: 'err' }) as const
+export const refused = (text: string) => ({ text, kind: 'err' }) as const
 
 /** Matches meal names with an option number: "בוקר — אופציה 2", "בוקר (אופצייה 2)". */
 const OPTION_NAME = /^(.+?)\s*[—–:(-]+\s*אופצי[יה]?ה\s*(\d+)[\s)]*$/
