@@ -36,9 +36,12 @@ export async function syncHealthActivity(silent = false): Promise<boolean> {
     }
     const steps =
       'stepsByDay' in health ? await sumOfDay(health, midnight) : await sumOfRecords(health, midnight)
-    if (steps > 0 && date === currentDay() && (await setSteps(steps, 'health')) !== 'stored') {
-      say('שגיאה בשמירה', 'err')
-      return false
+    if (steps > 0 && date === currentDay()) {
+      const outcome = await setSteps(steps, 'health', { keepsTyped: silent })
+      if (outcome !== 'stored') {
+        say('שגיאה בשמירה', 'err')
+        return false
+      }
     }
     if (!('stepsByDay' in health)) await takeWeight(health).catch(() => {})
     say(`⌚ סונכרן מהבריאות: ${number(stepsToday())} צעדים ✓`)

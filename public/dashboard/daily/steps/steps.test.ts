@@ -1,6 +1,6 @@
 /** Counting steps on a connection that loses answers. */
 import { expect, test, vi } from 'vitest'
-import { countStep, loadStepsToday, saveSteps, stepsToday } from './steps.ts'
+import { countStep, loadStepsToday, saveSteps, setSteps, stepsToday } from './steps.ts'
 
 const back: (() => unknown)[] = []
 let stored = 4000
@@ -52,4 +52,17 @@ test('steps whose save got no answer are counted once, and refused ones are sent
   expect([await saveSteps(), stepsToday(), stored]).toEqual(['refused', 4088, 4085])
   status = 200
   expect([await saveSteps(), stored]).toEqual(['stored', 4088])
+})
+
+test('a silent sync never lowers a typed number, even after walking mode added to it', async () => {
+  const silent = { keepsTyped: true }
+  await setSteps(12_000, 'manual')
+  await setSteps(5400, 'health', silent)
+  walk(10)
+  await saveSteps()
+  await setSteps(12_005, 'health', silent)
+  expect(stored).toBe(12_010)
+  await setSteps(12_500, 'health', silent)
+  await setSteps(12_400, 'health', silent)
+  expect(stored).toBe(12_400)
 })

@@ -9,7 +9,8 @@ export const STEPS_GOAL = 10_000
 
 interface Steps {
   steps: number
-  source: 'sensor' | 'health' | 'manual'
+  /** `sensor`, `health` or `manual`. A typed number stays `manual` when walking mode adds to it. */
+  source: string
 }
 
 /** Steps counted by walking mode that aren't being sent yet. */
@@ -20,10 +21,13 @@ const store = dayStore('daily_steps')
 const row = dayRow<Steps>({
   empty: { steps: 0, source: 'sensor' },
   async read(key) {
-    const query = sb.from('daily_steps').select('steps,updated_at').eq('client_email', key.client_email)
+    const query = sb
+      .from('daily_steps')
+      .select('steps,source,updated_at')
+      .eq('client_email', key.client_email)
     return mapAnswer(await query.eq('date', key.date).maybeOne(), (row): Steps => {
       store.noteVersion(key, row)
-      return { steps: row?.steps ?? 0, source: 'sensor' }
+      return { steps: row?.steps ?? 0, source: row?.source ?? 'sensor' }
     })
   },
   write: store.write,
@@ -42,10 +46,10 @@ export function countStep(): void {
   live += 1
 }
 
-function withLive({ steps }: Steps): Steps {
+function withLive({ steps, source }: Steps): Steps {
   const counted = steps + live
   live = 0
-  return { steps: counted, source: 'sensor' }
+  return { steps: counted, source: source === 'manual' ? source : 'sensor' }
 }
 
 /** Saves the counted steps. If they are refused, they are sent together with the next ones. */
@@ -59,10 +63,18 @@ export async function saveSteps(): Promise<Outcome> {
   return outcome
 }
 
-/** Replaces today's number, including what walking mode has counted. */
-export async function setSteps(steps: number, source: 'health' | 'manual'): Promise<Outcome> {
+/**
+ * Replaces today's number, including what walking mode has counted. With `keepsTyped`, a higher number that the trainee
+ * has typed stays.
+ */
+export async function setSteps(
+  steps: number,
+  source: 'health' | 'manual',
+  { keepsTyped = false } = {},
+): Promise<Outcome> {
   let dropped = 0
-  const outcome = await row.change(() => {
+  const outcome = await row.change((stored) => {
+    if (keepsTyped && stored.source === 'manual' && stored.steps + live >= steps) return stored
     dropped = live
     live = 0
     return { steps, source }
