@@ -32,6 +32,29 @@ test('a new role brings a studio, credits and the reward for whoever referred th
   await expect(give('senior', 'regular', deputy)).rejects.toThrow('רק בעל הפלטפורמה')
 })
 
+test("a studio closes with its owner's role", async () => {
+  await db.sql`update clients set sessions_remaining = 5 where email = ${trainee}`
+  const [slot] = await db.sql`
+    insert into studio_slots (owner_email, slot_start) values (${coach}, now() + interval '1 hour') returning id`
+  const book = () =>
+    db.as(
+      trainee,
+      (sql) =>
+        sql`insert into studio_bookings ${sql({ slot_id: slot!.id, owner_email: coach, client_email: trainee })}`,
+    )
+  await book()
+  await db.as(owner, (sql) => sql`select set_coach_role(${coach}, 'senior', 'studio_owner')`)
+  expect(await db.sql`select * from due_punches()`).toHaveLength(0)
+  await db.sql`update studio_slots set status = 'scheduled'`
+  await expect(book()).rejects.toThrow('row-level security')
+  const members = (me: string) => db.as(me, (sql) => sql`select email from studio_people()`)
+  expect(await members(coach)).toEqual([])
+
+  await db.as(owner, (sql) => sql`select set_coach_role(${coach}, 'studio_owner', 'senior')`)
+  expect(await members(coach)).toEqual([{ email: trainee }])
+  await book()
+})
+
 test('removing a coach cancels their meetings and classes, closes their studio, and rejects payments that wait for them', async () => {
   const row = { client_email: trainee, coach_email: coach }
   await db.sql`insert into coach_meetings ${db.sql([

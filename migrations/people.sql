@@ -312,11 +312,18 @@ create or replace function is_trainee() returns boolean
 language sql stable parallel safe security definer set search_path = public, pg_temp as
 $$ select exists (select from clients c where email = caller_email() and private.trains(c)) $$;
 
+/* Returns whether somebody runs a studio. It is closed once the platform's owner has given them another role or removed
+   them. */
+create or replace function private.has_studio(p_email text) returns boolean
+language sql stable as $$ select exists (select from coaches where email = p_email and role = 'studio_owner') $$;
+
 /* Returns the members of the caller's own studio. */
 create or replace function my_studio_members() returns setof text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 100 as $$
 begin
-  return query select email from clients c where studio_owner_email = as_coach() and not c.is_asked;
+  return query
+    select email from clients c
+    where studio_owner_email = caller_email() and not c.is_asked and private.has_studio(caller_email());
 end $$;
 
 /* Returns the members of the studios where the caller is an active coach. */

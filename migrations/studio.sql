@@ -91,21 +91,20 @@ create index if not exists idx_coach_bookings_coach on studio_coach_bookings (co
 alter table studio_coach_bookings enable row level security;
 call private.people_write('studio_coach_bookings');
 
-/* Returns the studio where the caller trains. Returns null if the platform's owner has removed that studio's owner. */
+/* Returns the studio where the caller trains, or null if it is closed. */
 create or replace function my_studio() returns text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp as $$
 begin
-  return (select studio_owner_email from clients where email = caller_email() and private.is_coach(studio_owner_email));
+  return (select studio_owner_email from clients where email = caller_email() and private.has_studio(studio_owner_email));
 end $$;
 
-/* Returns the studios where the caller is an active coach. A studio is closed once the platform's owner has removed its
-   owner. */
+/* Returns the open studios where the caller is an active coach. */
 create or replace function coached_studios() returns setof text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 2 as $$
 begin
   return query
     select studio_owner_email from studio_coaches
-    where coach_email = as_coach() and status = 'active' and private.is_coach(studio_owner_email);
+    where coach_email = as_coach() and status = 'active' and private.has_studio(studio_owner_email);
 end $$;
 
 /* Returns the studios whose timetable the caller can see: their own, those where they coach, and the one

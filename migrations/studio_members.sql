@@ -47,7 +47,7 @@ create or replace function studio_people() returns table (
 )
 language sql stable security definer set search_path = public, pg_temp as $$
   select c.email, c.name, c.phone, c.plan_type, c.coaching_end, c.coach_email, coalesce(c.sessions_remaining, 0), c.frozen_until
-  from clients c where c.studio_owner_email = as_coach()
+  from clients c where c.studio_owner_email = caller_email() and private.has_studio(caller_email())
 $$;
 
 /* Returns what a studio's coach needs to know about the members who come to its classes. */

@@ -62,10 +62,10 @@ export async function approvePendingCoach(coach: Coach): Promise<boolean> {
 const NAMES_SHOWN = 6
 
 /**
- * Returns the lines that tell what ends with a coach, or null if that is unknown. Loads it for each question, because
- * the page's list may be old.
+ * Returns the lines that tell what ends with a coach, or with a studio whose owner `staysCoach`. Returns null if that is
+ * unknown. Loads it for each question, because the page's list may be old.
  */
-async function leftBehind({ email }: Coach): Promise<string | null> {
+async function leftBehind({ email }: Coach, staysCoach = false): Promise<string | null> {
   const { data, error } = await together({
     people: sb
       .from('clients')
@@ -79,21 +79,28 @@ async function leftBehind({ email }: Coach): Promise<string | null> {
       .eq('status', 'scheduled')
       .gte('starts_at', new Date().toISOString()),
     studio: sb.from('studios').select('name').eq('owner_email', email).maybeOne(),
+    classes: sb
+      .from('studio_slots')
+      .select('id')
+      .eq('owner_email', email)
+      .eq('status', 'scheduled')
+      .gte('slot_start', new Date().toISOString()),
   })
   if (error) {
     toast(`שגיאה: ${error.message}`, 'err')
     return null
   }
-  const { people, meetings, studio } = data
+  const { people, meetings, studio, classes } = data
   const traineeCount = people.filter(({ coach_email }) => coach_email === email).length
   const members = people.filter(({ studio_owner_email }) => studio_owner_email === email).map(shownName)
   const others = members.length - NAMES_SHOWN
   const named = members.slice(0, NAMES_SHOWN).join(', ') + (others > 0 ? ` ועוד ${others}` : '')
   return [
-    traineeCount && `${counted(traineeCount, 'מתאמן אחד יישאר', 'מתאמנים יישארו')} בלי מאמן.`,
-    meetings.length && `${counted(meetings.length, 'פגישה אחת תבוטל', 'פגישות יבוטלו')}.`,
+    !staysCoach && traineeCount && `${counted(traineeCount, 'מתאמן אחד יישאר', 'מתאמנים יישארו')} בלי מאמן.`,
+    !staysCoach && meetings.length && `${counted(meetings.length, 'פגישה אחת תבוטל', 'פגישות יבוטלו')}.`,
     studio &&
       `🏢 ${studio.name} — הסטודיו ייסגר להזמנות. ${named ? `רשומים בו: ${named}.` : 'אין בו מתאמנים.'}`,
+    studio && classes.length && `${counted(classes.length, 'שיעור אחד יבוטל', 'שיעורים יבוטלו')}.`,
   ]
     .filter(Boolean)
     .map((line) => `\n${line}`)
@@ -158,6 +165,12 @@ export function roleEditor(coach: Coach, opening: object): TemplateResult {
 }
 
 async function changeCoachRole(coach: Coach, role: string, draft: { role: string | null }): Promise<void> {
+  if (coach.role === 'studio_owner' && role !== coach.role) {
+    const left = await leftBehind(coach, true)
+    if (left === null) return
+    const question = `לשנות את הדרגה של ${nameOf(coach)} ל"${roleName(role)}"?${left}`
+    if (!(await ask(question, { yes: 'שנה דרגה', no: 'השאר', danger: true }))) return
+  }
   const { data, error } = await sb.rpc('set_coach_role', {
     p_coach: coach.email,
     p_role: role,

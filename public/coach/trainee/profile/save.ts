@@ -17,7 +17,7 @@ import { changeTrainee, panel, traineeOf } from '../../state.ts'
 import { loadDeputyState } from '../../team/deputies/deputies.ts'
 import { loadClients } from '../../trainees.ts'
 import { type Form, formOf, profileEditor } from './form.ts'
-import { changeSessions, mayChangeType, withStudio } from './studio.ts'
+import { changeSessions, mayChangeType, withLeftStudio, withStudio } from './studio.ts'
 
 /** The payment schedule is calculated from these columns. */
 const scheduleFollows = ['plan_type', 'coaching_start', 'subscription_price'] as const
@@ -27,7 +27,7 @@ export async function saveProfile(form: Form, element: HTMLFormElement): Promise
   const change = checkedChanges(form, element)
   if (!change) return
 
-  const { email, ...columns } = change
+  const { email, ...columns } = withLeftStudio(change, form)
   if (!(await mayChangeType(form.card.trainee, columns))) return
   const sessionsShown = form.stored.sessions_remaining
   if (email) return saveWithAddress(form.card, email, columns, sessionsShown)

@@ -11,6 +11,16 @@ import { ask } from '../../../ui/ask.ts'
 import { date } from '../../../ui/dates.ts'
 import { toast } from '../../../ui/toast.ts'
 import { panel, type Trainee } from '../../state.ts'
+import type { Form } from './form.ts'
+
+/**
+ * Adds the client type to a change when the form says that the trainee is in no studio, but one is still stored: that of
+ * an earlier coach, for example. Only a studio's owner sees the field.
+ */
+export const withLeftStudio = (change: Partial<Profile>, { typed, card }: Form): Partial<Profile> =>
+  panel.isStudioOwner && typed.client_type === 'coaching' && card.trainee.studio_owner_email
+    ? { ...change, client_type: 'coaching' }
+    : change
 
 /**
  * A new client type also decides whether the trainee is a member of the studio, and whether there is a period that can
