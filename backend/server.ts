@@ -11,6 +11,7 @@ import { dataInterface } from './data/routes.ts'
 import { startFilling } from './database/filling.ts'
 import { errorHandler } from './error-handler.ts'
 import { functionRoutes } from './functions/routes.ts'
+import { setOwner } from './identity/owner.ts'
 import { identityRoutes } from './identity/routes.ts'
 import { outsideRoutes } from './outside/routes.ts'
 import { pageRoutes } from './pages.ts'
@@ -52,8 +53,9 @@ export async function startServer(
   })
   const backend: Backend = { settings, sql }
   const { adminEmail, brandCoach } = settings
-  await sql`update private.settings set admin_email = ${adminEmail}, brand_coach = ${brandCoach}
-    where (admin_email, brand_coach) <> (${adminEmail}, ${brandCoach})`
+  await sql`update private.settings set brand_coach = ${brandCoach} where brand_coach <> ${brandCoach}`
+  const takeover = await setOwner(sql, adminEmail)
+  if (takeover) console.log(`  ${takeover}`)
 
   const site = new Hono().get('/health', async (c) => {
     await sql`select 1`

@@ -73,7 +73,7 @@ const ofCoach: Screens = {
     await close(page)
     await page.locator('#training .line').first().click()
   },
-  declaration: press('הצהרת בריאות ✓'),
+  declaration: press('צפה'),
   async strength(page) {
     await close(page)
     await press('גרף התקדמות לפי תרגיל')(page)

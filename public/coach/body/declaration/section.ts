@@ -1,5 +1,7 @@
 /** A mark in the card's header: whether the trainee has signed the health declaration. A press shows the document. */
 import { html, type TemplateResult } from 'lit-html'
+import { recordIn } from '../../../../domain/json.ts'
+import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
@@ -35,8 +37,14 @@ function view(card: Card): TemplateResult {
   const known = papers.of(card)
   if (!known) return html`<span>📝 הצהרת בריאות: בודק...</span>`
   const [signed] = known
-  if (signed)
-    return html`<button title="צפה" @click=${() => viewSignedDoc(signed)}>📝 הצהרת בריאות ✓<span class="only-desk"> נחתמה ${date(signed.signed_at)}</span></button>`
+  if (signed) {
+    const day = date(signed.signed_at)
+    const declared = Object.values(recordIn(signed.answers)).filter((answer) => answer === 'כן').length
+    const view = html`<button class="button small" @click=${() => viewSignedDoc(signed)}>צפה</button>`
+    return declared
+      ? html`<span class="row"><span class="chip warn">📝 הצהרת בריאות מ-${day}: "כן" על ${counted(declared, 'שאלה אחת', 'שאלות')}</span>${view}</span>`
+      : html`<span class="row">📝 הצהרת בריאות <b class="tone good">✓</b> נחתמה ${day} ${view}</span>`
+  }
   return html`
     <span class="chip bad">📝 הצהרת בריאות ✗ לא נחתמה</span>
     <button class="button small" @click=${press(() => sendDeclarationReminder(card.email))}>שלח תזכורת</button>`

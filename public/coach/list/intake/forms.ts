@@ -1,6 +1,6 @@
 /** Loads the intake questionnaires for the lobby. */
 import { sb } from '../../../backend.ts'
-import { reading } from '../../../rows/reading.ts'
+import { reading, together } from '../../../rows/reading.ts'
 import { settings } from '../../../settings.ts'
 import { panel, team } from '../../state.ts'
 
@@ -13,14 +13,17 @@ const isStaff = () => panel.coachRole === 'admin' || panel.coachEmail === settin
 const FOR_THE_LIST =
   'id,full_name,phone,plan_label,payment_ref,payment_proof_url,pdf_url,payment_status,work_started_at,created_at'
 
+/** `any` holds one questionnaire in any state, if there is one. */
 export const intakeForms = reading(({ showsAll }: typeof intake) => {
   const all = sb.from('intake_forms').select(FOR_THE_LIST).order('created_at', 'desc').limit(30)
+  const any = sb.from('intake_forms').select('id').limit(1)
   const newest = isStaff() ? all : all.in('email', panel.myAssignedClients)
-  return showsAll
+  const listed = showsAll
     ? newest
     : newest
         .neq('payment_status', 'refunded')
         .any(['work_started_at', 'is', null], ['payment_status', 'eq', 'pending'])
+  return together({ listed, any: isStaff() ? any : any.in('email', panel.myAssignedClients) })
 })
 
 /** Staff see all questionnaires, deputies see those of trainees shown to them, and nobody else sees any. */

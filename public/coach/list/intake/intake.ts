@@ -19,7 +19,7 @@ import { printIntake } from './printed.ts'
 import { mayRefund, mayStart, mayVerify, statusOf } from './questionnaire.ts'
 import { intakeSet } from './steps.ts'
 
-type Listed = NonNullable<ReturnType<typeof intakeForms.of>>[number]
+type Listed = NonNullable<ReturnType<typeof intakeForms.of>>['listed'][number]
 
 export const intakeSection: Section<object> = {
   id: 'intake',
@@ -37,8 +37,9 @@ function view(): View {
       `לא ניתן לטעון שאלוני קליטה — ${error.message || 'שגיאה'}`,
       'השאלונים נשמרים גם כך; זו בעיית הרשאת צפייה בלבד.',
     )
-  const forms = intakeForms.of(intake)
-  if (!forms?.length) return nothing
+  const known = intakeForms.of(intake)
+  if (!known?.any.length) return nothing
+  const forms = known.listed
   const waiting = forms.filter(mayVerify)
   return html`
     <section id="intake">
@@ -46,11 +47,15 @@ function view(): View {
         <h2>📋 שאלוני קליטה${waiting.length ? ` · ${counted(waiting.length, 'אחד ממתין', 'ממתינים')} לאימות` : ''}</h2>
         <button class="button small bare" @click=${press(toggleAll)}>${intake.showsAll ? 'הצג פעילים' : 'הצג הכל'}</button>
       </header>
-      <ul class="list">${repeat(
-        forms,
-        ({ id }) => id,
-        (form) => html`<li>${formView(form, form === waiting[0])}</li>`,
-      )}</ul>
+      ${
+        forms.length
+          ? html`<ul class="list">${repeat(
+              forms,
+              ({ id }) => id,
+              (form) => html`<li>${formView(form, form === waiting[0])}</li>`,
+            )}</ul>`
+          : nothing
+      }
     </section>`
 }
 
