@@ -1,7 +1,6 @@
 /** A mark in the card's header: whether the trainee has signed the health declaration. A press shows the document. */
 import { html, type TemplateResult } from 'lit-html'
 import { recordIn } from '../../../../domain/json.ts'
-import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
@@ -39,10 +38,9 @@ function view(card: Card): TemplateResult {
   const [signed] = known
   if (signed) {
     const day = date(signed.signed_at)
-    const declared = Object.values(recordIn(signed.answers)).filter((answer) => answer === 'כן').length
     const view = html`<button class="button small" @click=${() => viewSignedDoc(signed)}>צפה</button>`
-    return declared
-      ? html`<span class="row"><span class="chip warn">📝 הצהרת בריאות מ-${day}: "כן" על ${counted(declared, 'שאלה אחת', 'שאלות')}</span>${view}</span>`
+    return Object.values(recordIn(signed.answers)).includes('כן')
+      ? html`<span class="row"><span class="chip warn">📝 "כן" בהצהרת הבריאות · ${day}</span>${view}</span>`
       : html`<span class="row">📝 הצהרת בריאות <b class="tone good">✓</b> נחתמה ${day} ${view}</span>`
   }
   return html`
