@@ -72,14 +72,16 @@ const count = async (sql: Sql) => {
   return [rows.length, told.length]
 }
 
-test('a check-in started last week counts for that week, and this week gets its own', async ({
+test('a check-in begun on Sunday counts for that week until the night is over, and this week gets its own', async ({
   pageOf,
   sql,
 }) => {
-  const lastWeek = mondayOf(addDays(currentDay(), -7))
+  const monday = mondayOf()
+  const lastWeek = addDays(monday, -7)
   await sql`delete from checkins where client_email = ${hila} and week_date >= ${lastWeek}`
   const page = await pageOf('peak-week')
-  const begun = { week: lastWeek, day: addDays(currentDay(), -1), notes: 'נכתב לפני חצות' }
+  await page.clock.setFixedTime(new Date(`${monday}T01:00`))
+  const begun = { week: lastWeek, day: addDays(monday, -1), notes: 'נכתב לפני חצות' }
   await page.addInitScript(
     ([key, draft]) =>
       localStorage.getItem('begun') ?? Object.assign(localStorage, { begun: '1', [key!]: draft }),
@@ -95,8 +97,31 @@ test('a check-in started last week counts for that week, and this week gets its 
     where client_email = ${hila} and week_date >= ${lastWeek} order by week_date`
   expect([...rows]).toEqual([
     { week_date: lastWeek, notes: 'נכתב לפני חצות' },
-    { week_date: mondayOf(), notes: null },
+    { week_date: monday, notes: null },
   ])
+})
+
+test('what was typed before another device sent the check-in can still go to the coach', async ({
+  pageOf,
+  sql,
+}) => {
+  const phone = await pageOf('peak-week')
+  await openForm(phone)
+  await section(phone).getByLabel('💬 הערות').fill('הברך כואבת מאז יום שלישי')
+  const desk = await pageOf('peak-week')
+  await openForm(desk)
+  await send(desk).click()
+  await notice(desk, '✓ העדכון נשלח למאמן!')
+  await expect(section(desk).getByRole('button', { name: "צ'ק-אין שבועי נשלח!" })).toBeInViewport()
+
+  await send(phone).click()
+  await notice(phone, 'העדכון של השבוע כבר נשלח')
+  await phone.goto('/dashboard/?go=checkin')
+  await expect(section(phone)).toContainText('הברך כואבת מאז יום שלישי')
+  await section(phone).getByRole('button', { name: "שלח בצ'אט" }).click()
+  await notice(phone, "נשלח בצ'אט ✓")
+  await expect(section(phone)).not.toContainText('הברך כואבת')
+  expect((await stored(sql)).told.at(-1)).toContain('הברך כואבת מאז יום שלישי')
 })
 
 test('two devices sending at once, with both buttons, make one check-in and one message', async ({

@@ -32,7 +32,7 @@ import { loadPeakWeekClient } from './body/peak-week/plan.ts'
 import { hasCoach } from './coach.ts'
 import { loadCardio } from './daily/cardio/clock.ts'
 import { cardioStrip } from './daily/cardio/strip.ts'
-import { loadCheckin, reloadCheckin } from './daily/checkin/load.ts'
+import { loadCheckin } from './daily/checkin/load.ts'
 import { checkinReminder, goCheckin } from './daily/checkin/reminder.ts'
 import { loadStepsToday } from './daily/steps/steps.ts'
 import { stepsStrip } from './daily/steps/strip.ts'
@@ -281,7 +281,7 @@ export const onReturn: readonly Return[] = [
   (today, isNewDay) => isNewDay || loadFoodDay(today),
   (_today, isNewDay) => isNewDay || reloadRows(),
   (_today, isNewDay) => isNewDay || loadWeighIns(),
-  (today, isNewDay) => isNewDay || reloadCheckin(today),
+  (today, isNewDay) => isNewDay || loadCheckin(today),
   (_today, isNewDay) => isNewDay || loadPeakWeekClient(),
   refreshChatMessages,
   reloadMeetings,

@@ -2,7 +2,7 @@
  * The check-in form's draft. The device keeps it until the check-in is stored: on a phone, choosing photos or opening
  * WhatsApp can close the page.
  */
-import { addDays, currentDay } from '../../../../domain/calendar.ts'
+import { addDays, currentDay, dayOf } from '../../../../domain/calendar.ts'
 import { mondayOf } from '../../../../domain/week.ts'
 import { remember, remembered } from '../../../device/memory.ts'
 import { recordOf } from '../../../ui/sections.ts'
@@ -47,11 +47,29 @@ export const draftOf = recordOf((_today: Today): Draft => {
   return { ...empty, ...filled, photos: chosenPhotos, week: week ?? mondayOf(day) }
 })
 
-/** The Monday of the week that the check-in counts for. A form started on Sunday night may be sent after midnight. */
-export const weekOf = ({ week }: Draft): string => week ?? mondayOf()
+/** The hour on Monday until which a form started on Sunday still counts for Sunday's week. */
+const NIGHT_ENDS = 5
 
-/** Clears the form after last week's check-in was sent, so that this week's can follow. */
-export function beginAgain(today: Today): void {
+/** The Monday of the week that the check-in counts for. */
+export function weekOf({ week }: Pick<Draft, 'week'>, now = new Date()): string {
+  const isSundayNight = now.getDay() === 1 && now.getHours() < NIGHT_ENDS
+  return (isSundayNight && week) || mondayOf(dayOf(now))
+}
+
+/** Returns the draft's values for storage. */
+export const filledIn = (draft: Draft) => ({
+  week_date: weekOf(draft),
+  energy_level: draft.energy_level,
+  sleep_quality: draft.sleep_quality,
+  motivation: draft.motivation,
+  adherence: draft.adherence,
+  weight: draft.weight && draft.weight > 0 ? draft.weight : null,
+  notes: draft.notes.trim() || null,
+})
+
+/** Clears the form, here and on the device. */
+export function forgetDraft(today: Today): void {
+  remember(key(), null)
   chosenPhotos = []
   Object.assign(draftOf(today), empty, { photos: [], week: null })
 }
@@ -69,8 +87,6 @@ export function fill(draft: Draft, change: Partial<Omit<Draft, 'week'>>): void {
   chosenPhotos = photos
   keep({ ...filled, day: currentDay() })
 }
-
-export const forgetDraft = (): void => remember(key(), null)
 
 /** Ends with the trainee's email, so that `session/address.ts` can move it when the email changes. */
 const key = (): string => `zv_checkin_${app.currentEmail}`

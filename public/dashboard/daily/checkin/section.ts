@@ -18,7 +18,9 @@ import type { Today } from '../../state.ts'
 import './checkin.css'
 import { type Draft, draftOf, fill, weekOf } from './draft.ts'
 import { checkinIsSending, submitCheckin } from './send.ts'
+import { unsent } from './unsent.ts'
 import { type Checkin, checkin } from './week.ts'
+import { unsentWords } from './words.ts'
 
 const RATINGS = [
   ['energy_level', '⚡ אנרגיה', 'אנרגיה'],
@@ -33,7 +35,8 @@ export const checkinSection: AppSection = {
 }
 
 function view(today: Today): TemplateResult {
-  const isSent = !!checkin.of(today)
+  const sent = checkin.of(today)
+  const isSent = !!sent
   const monday = date(isSent ? mondayOf(today.date) : weekOf(draftOf(today)))
   return html`
     <div class="surface">
@@ -42,9 +45,9 @@ function view(today: Today): TemplateResult {
         icon: isSent ? '✅' : '📋',
         title: isSent ? "צ'ק-אין שבועי נשלח!" : `איך הייתה השבוע? (${monday})`,
         summary: isSent ? `שבוע ${monday}` : nothing,
-        startsOpen: !isSent && !!draftOf(today).week,
+        startsOpen: sent ? !!unsentWords(today, sent) : !!draftOf(today).week,
         body: () =>
-          checkin.view(today, 'העדכון השבועי לא נטען', (sent) => (sent ? summary(sent) : form(today))),
+          checkin.view(today, 'העדכון השבועי לא נטען', (sent) => (sent ? summary(today, sent) : form(today))),
       })}
     </div>`
 }
@@ -113,7 +116,7 @@ const slider = (draft: Draft, name: (typeof RATINGS)[number][0], label: string):
     >
   </label>`
 
-const summary = (sent: Checkin): TemplateResult => html`
+const summary = (today: Today, sent: Checkin): TemplateResult => html`
   <div class="stack checkin">
     <p>שבוע ${date(sent.week_date)} — כל הכבוד!</p>
     ${
@@ -132,4 +135,5 @@ const summary = (sent: Checkin): TemplateResult => html`
       )}
     </div>
     ${sent.notes ? html`<p class="lines" dir="auto">${sent.notes}</p>` : nothing}
+    ${unsent(today, sent)}
   </div>`

@@ -10,7 +10,8 @@ import { mondayOf } from '../../../../domain/week.ts'
 import { sb } from '../../../backend.ts'
 import { isThereAlready, refusal } from '../../../rows/answers.ts'
 import { sendOnce } from '../../../rows/once.ts'
-import { changed } from '../../../ui/draw.ts'
+import { changed, redraw } from '../../../ui/draw.ts'
+import { jumpTo } from '../../../ui/fold.ts'
 import { toast } from '../../../ui/toast.ts'
 import { loadWeighIns } from '../../body/measured/weigh-ins.ts'
 import { MOST_PHOTOS, photoSet, uploadPhotos } from '../../body/photos/upload.ts'
@@ -18,9 +19,9 @@ import { coachFreezeBlockedAsync, coachOrOwner, coachWhatsAppNumber } from '../.
 import { app, type Today } from '../../state.ts'
 import { openChat } from '../../talk/chat/button.ts'
 import { writeToCoach } from '../../talk/chat/write.ts'
-import { beginAgain, type Draft, draftOf, forgetDraft } from './draft.ts'
+import { type Draft, draftOf, filledIn, forgetDraft } from './draft.ts'
 import { type Checkin, readCheckin, checkin as sentOf } from './week.ts'
-import { chatNotice, sharedText } from './words.ts'
+import { chatNotice, sharedText, unsentWords } from './words.ts'
 
 /** How long the check-in waits for photo uploads, in seconds. */
 const PHOTO_PATIENCE = 40
@@ -50,15 +51,9 @@ export async function submitCheckin(today: Today, via?: 'whatsapp'): Promise<voi
 }
 
 const rowOf = (draft: Draft) => ({
+  ...filledIn(draft),
   client_email: app.currentEmail,
   coach_email: app.clientData!.coach_email,
-  week_date: draft.week ?? mondayOf(),
-  energy_level: draft.energy_level,
-  sleep_quality: draft.sleep_quality,
-  motivation: draft.motivation,
-  adherence: draft.adherence,
-  weight: draft.weight && draft.weight > 0 ? draft.weight : null,
-  notes: draft.notes.trim() || null,
   photo_count: Math.min(draft.photos.length, MOST_PHOTOS) || null,
 })
 
@@ -103,6 +98,7 @@ async function send(today: Today, checkin: NewCheckin, photos: readonly File[]):
   if (isThereAlready(answer.error)) return showStored(today, checkin, photos)
   if (answer.error) return toast(`שגיאה בשליחה — ${refusal(answer, 'לא נשמר')}`, 'err', { seconds: 5 })
   uploaded = null
+  forgetDraft(today)
   show(today, { ...answer.data[0][0]!, photo_count: paths.length })
   const missing = (checkin.photo_count ?? 0) - paths.length
   const note = why
@@ -120,6 +116,7 @@ async function send(today: Today, checkin: NewCheckin, photos: readonly File[]):
 async function showStored(today: Today, { week_date }: NewCheckin, photos: readonly File[]): Promise<void> {
   const { data: row } = await readCheckin(week_date)
   if (!row) return toast('שגיאה בשליחה — אין תשובה מהשרת', 'err')
+  if (!unsentWords(today, row)) forgetDraft(today)
   show(today, row)
   toast(`העדכון של השבוע כבר נשלח${photos.length ? '. התמונות שבחרת כאן לא נשלחו' : ''}`, 'info', {
     seconds: 4,
@@ -127,8 +124,8 @@ async function showStored(today: Today, { week_date }: NewCheckin, photos: reado
 }
 
 function show(today: Today, sent: Checkin): void {
-  forgetDraft()
   void loadWeighIns()
   if (sent.week_date === mondayOf(today.date)) sentOf.change(today, () => sent)
-  else beginAgain(today)
+  redraw()
+  jumpTo('checkin-section') // the summary is shorter than the form, and would be above the screen
 }

@@ -2,6 +2,8 @@
 
 import { counted } from '../../../../domain/numbers.ts'
 import { date } from '../../../ui/dates.ts'
+import type { Today } from '../../state.ts'
+import { draftOf, filledIn } from './draft.ts'
 import type { Checkin } from './week.ts'
 
 type SentCheckin = Pick<
@@ -30,3 +32,10 @@ export const sharedText = (checkin: SentCheckin, name: string | null): string =>
     ...ratings(checkin),
     ...(checkin.notes ? ['', checkin.notes] : []),
   ].join('\n')
+
+/** Returns the message for the chat, or null if nothing was typed that the sent check-in lacks. */
+export function unsentWords(today: Today, sent: Checkin): string | null {
+  const draft = draftOf(today)
+  const words = chatNotice(filledIn(draft), 0)
+  return draft.week && words !== chatNotice(sent, 0) ? words : null
+}
