@@ -95,3 +95,25 @@ test('two members press for the last spot: one gets it, the other is told why no
   const full = pages[told.findIndex((text) => text.includes('מלאה'))]!
   await expect(full.locator('#studio-section').getByRole('button', { name: 'המתנה' })).toBeVisible()
 })
+
+test('a class that the card has already paid for can be booked again, and only packages that fit are offered', async ({
+  pageOf,
+  sql,
+}) => {
+  const slot = await oneClass(sql, 2)
+  const place = { slot_id: slot, owner_email: galit, client_email: ronit, status: 'cancelled', punched: true }
+  await sql`insert into studio_bookings ${sql(place)}`
+  await sql`update clients set sessions_remaining = 0 where email = ${ronit}`
+  await sql`delete from studio_packages where owner_email = ${galit}`
+  await sql`insert into studio_packages ${sql([
+    { owner_email: galit, name: 'עשרה אימונים', kind: 'sessions', sessions: 10, months: null },
+    { owner_email: galit, name: 'שלושה חודשי ליווי', kind: 'period', sessions: null, months: 3 },
+  ])}`
+  const page = await pageOf('branded')
+  const card = await openStudio(page)
+  await card.getByRole('button', { name: 'שבץ אותי' }).click()
+  await notice(page, 'שובצת ✓')
+  await card.getByRole('button', { name: 'חדש חבילה' }).click()
+  await expect(page.getByRole('dialog')).toContainText('עשרה אימונים')
+  await expect(page.getByRole('dialog')).not.toContainText('ליווי')
+})

@@ -77,6 +77,17 @@ test('a role is saved only by its button, and a coach keeps the trainees after a
     from coaches where email = 'amit@example.test'`
   expect(amit).toEqual({ role: 'senior', studios: 0 })
 
+  // Her studio would close.
+  await table.getByRole('button', { name: 'גלית אדלר' }).click()
+  await table.getByRole('button', { name: 'דרגה' }).last().click()
+  await table.getByRole('radio', { name: 'בעל סטודיו' }).last().focus()
+  await page.keyboard.press('ArrowRight')
+  await table.getByRole('button', { name: 'עדכן דרגה' }).last().click()
+  await expect(page.getByRole('dialog')).toContainText('הסטודיו ייסגר להזמנות')
+  await expect(page.getByRole('dialog')).toContainText('שיעורים יבוטלו')
+  await page.getByRole('button', { name: 'השאר' }).click()
+  await table.getByRole('button', { name: 'עמית ברק' }).click()
+
   await table.getByRole('button', { name: 'עריכת פרטי מאמן' }).click()
   await table.getByLabel('מייל (כניסה)').fill('amit.barak@example.test')
   await loseAnswer(page, 'functions/v1/admin')

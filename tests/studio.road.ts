@@ -276,4 +276,12 @@ test('a punch card’s new number is saved as a change, and leaving the studio a
     sql`select studio_owner_email as studio, sessions_remaining as sessions from clients where email = ${meital}`
   await expect.poll(stored).toEqual([{ studio: null, sessions: shown + 9 }])
   expect(await coming()).toHaveLength(0)
+
+  // The studio of an earlier coach is still set.
+  await sql`update clients set studio_owner_email = 'former@example.test' where email = ${meital}`
+  await page.reload()
+  await openTrainee(page, 'מיטל זוהר')
+  await unfold(page, 'פרופיל ומנוי')
+  await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
+  await expect.poll(stored).toEqual([{ studio: null, sessions: shown + 9 }])
 })

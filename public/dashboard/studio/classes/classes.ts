@@ -34,6 +34,8 @@ export interface Classes {
   teachers: { slot_id: number; coach_email: string }[]
   /** The ids of the classes whose waiting list the trainee is on. */
   waiting: number[]
+  /** The ids of classes that were taken off the punch card before the trainee cancelled. Booking them again is free. */
+  paid: number[]
   /** True if the studio's owner no longer works here. Then there are no more classes or packages. */
   isClosed: boolean
 }
@@ -56,11 +58,11 @@ export const toBePunched = ({ mine }: Classes): number =>
     .length
 
 /**
- * Returns whether the punch card has a workout left for another class. Without one, the trainee isn't moved up from a
- * waiting list.
+ * Returns whether the punch card has a workout left for this class, or has paid for it before. Otherwise the trainee isn't
+ * moved up from its waiting list.
  */
-export const hasFreeWorkout = (read: Classes): boolean =>
-  (app.clientData?.sessions_remaining ?? 0) > toBePunched(read)
+export const hasWorkoutFor = (read: Classes, { id }: Slot): boolean =>
+  read.paid.includes(id) || (app.clientData?.sessions_remaining ?? 0) > toBePunched(read)
 
 async function askClasses(email: string): Promise<Answer<Classes> | Incomplete<Classes>> {
   const { part, gathered } = parts()
@@ -90,6 +92,14 @@ async function askClasses(email: string): Promise<Answer<Classes> | Incomplete<C
     sb.from('studio_class_types').select('id,name,color').eq('owner_email', studio),
     sb.from('studio_waitlist').select('slot_id').eq('client_email', email),
     sb.rpc('my_studio'),
+    sb
+      .from('studio_bookings')
+      .select('slot_id')
+      .eq('client_email', email)
+      .eq('status', 'cancelled')
+      .eq('punched', true)
+      .order('id', 'desc')
+      .limit(200),
   ])
   if (slots.error) return slots
   if (bookings.error) return bookings
@@ -117,6 +127,7 @@ async function askClasses(email: string): Promise<Answer<Classes> | Incomplete<C
     types,
     teachers,
     waiting: waiting.map(({ slot_id }) => slot_id),
+    paid: (part('השיעורים שבוטלו', others[4]) ?? []).map(({ slot_id }) => slot_id),
     isClosed: !others[3].error && others[3].data === null,
   })
 }

@@ -11,7 +11,7 @@ import { toast } from '../../../ui/toast.ts'
 import { keepPosition } from '../../../ui/under-thumb.ts'
 import { app, type Today } from '../../state.ts'
 import { syncCalendar } from '../../talk/meetings/sync.ts'
-import { type Booking, type Classes, classes, hasFreeWorkout, type Slot } from './classes.ts'
+import { type Booking, type Classes, classes, hasWorkoutFor, type Slot } from './classes.ts'
 
 export async function studioBook(today: Today, slot: Slot, coach: string | null): Promise<void> {
   const { error } = await sb
@@ -34,7 +34,7 @@ export async function studioJoinWaitlist(today: Today, slot: Slot): Promise<void
   if (error && !(isTemporary(error) && waits()))
     return toast(words(error, 'כבר ברשימת המתנה', 'שגיאה'), 'err', { seconds: 4 })
   const read = classes.of(today)
-  if (!read || hasFreeWorkout(read))
+  if (!read || hasWorkoutFor(read, slot))
     return toast('נרשמת לרשימת המתנה 📋 · נשבץ אותך אוטומטית אם יתפנה מקום', 'ok', { seconds: 4 })
   toast('נרשמת לרשימת המתנה 📋 · כדי שנשבץ אותך חסר אימון פנוי בכרטיסייה', 'info', { seconds: 6 })
 }

@@ -21,7 +21,7 @@ import { loadAndOpen } from '../../soon.ts'
 import { app, type Today } from '../../state.ts'
 import { inStudio } from '../member.ts'
 import { openPackageCatalog } from '../packages/catalog.ts'
-import { type Booking, type Classes, classes, hasFreeWorkout, type Slot, toBePunched } from './classes.ts'
+import { type Booking, type Classes, classes, hasWorkoutFor, type Slot, toBePunched } from './classes.ts'
 import { studioBook, studioCancel, studioJoinWaitlist, studioLeaveWaitlist } from './places.ts'
 import { openStudioTerms } from './terms.ts'
 import './classes.css'
@@ -190,7 +190,7 @@ function marksOf({ slots, mine, waiting }: Classes): (day: string) => 'quiet' | 
 function openClass(today: Today, read: Classes, slot: Slot): TemplateResult {
   const { booked_count: taken, max_trainees: seats } = slot
   const isFull = taken >= seats
-  const waitsInVain = isFull && read.waiting.includes(slot.id) && !hasFreeWorkout(read)
+  const waitsInVain = isFull && read.waiting.includes(slot.id) && !hasWorkoutFor(read, slot)
   return row({
     time: studioTime(slot.slot_start),
     ...nameAndColor(read.types, slot),
@@ -202,7 +202,7 @@ function openClass(today: Today, read: Classes, slot: Slot): TemplateResult {
 
 function wayIn(today: Today, read: Classes, slot: Slot, isFull: boolean): TemplateResult {
   if (!isFull)
-    return html`<button class="button" ?disabled=${balance() <= 0 || isOnIce()} @click=${press(() => studioBook(today, slot, coachOf(read, slot)))}>שבץ אותי</button>`
+    return html`<button class="button" ?disabled=${(balance() <= 0 && !read.paid.includes(slot.id)) || isOnIce()} @click=${press(() => studioBook(today, slot, coachOf(read, slot)))}>שבץ אותי</button>`
   return read.waiting.includes(slot.id)
     ? html`<button class="button waits" @click=${press(() => studioLeaveWaitlist(today, slot))}>📋 בהמתנה · בטל</button>`
     : html`<button class="button" ?disabled=${isOnIce()} @click=${press(() => studioJoinWaitlist(today, slot))}>📋 המתנה</button>`

@@ -34,7 +34,10 @@ const catalog = reading(async (_opening: object) => {
   if (packages.error) return packages
   const { part, gathered } = parts()
   // Without this list, the database still refuses a second request for the same package.
-  return gathered({ packages: packages.data, asked: part('הבקשות ששלחת', asked) ?? [] })
+  // The studio can extend only its own trainees' coaching.
+  const { coach_email, studio_owner_email } = app.clientData ?? {}
+  const offered = packages.data.filter(({ kind }) => kind !== 'period' || coach_email === studio_owner_email)
+  return gathered({ packages: offered, asked: part('הבקשות ששלחת', asked) ?? [] })
 })
 
 export function openPackageCatalog(): void {
