@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { difference, isBodyFat, isWeight, latestWeighed, leanMass } from './body.ts'
+import { difference, farFrom, isBodyFat, isWeight, latestWeighed, leanMass, wrongGirth } from './body.ts'
 
 test.each([
   [79.9, 80.1, 0.2],
@@ -33,4 +33,16 @@ test('the latest weigh-in is the newest entry with a weight, whatever the order 
 test('a valid weight is 20 to 500 kg, valid body fat 3 to 65 percent', () => {
   expect([19.9, 20, 500, 500.1, Number.NaN].map(isWeight)).toEqual([false, true, true, false, false])
   expect([2.9, 3, 65, 65.1].map(isBodyFat)).toEqual([false, true, true, false])
+})
+
+test('a weight a fifth away from that of another day, and a girth without its decimal point, are doubtful', () => {
+  const weighIns = [
+    { date: '2026-03-09', weight: 480 },
+    { date: '2026-03-04', weight: 80 },
+  ]
+  const far = (weight: number) => farFrom(weighIns, { date: '2026-03-09', weight })
+  expect([480, 96, 95.9, 64, 64.1].map(far)).toEqual([80, 80, null, 80, null])
+  expect(farFrom([], { date: '2026-03-09', weight: 480 })).toBeNull()
+  expect(wrongGirth({ waist: 845, hips: null })).toBe(845)
+  expect(wrongGirth({ waist: 84.5, hips: 0, notes: '845' })).toBeUndefined()
 })

@@ -4,6 +4,11 @@
  */
 
 export const isWeight = (kilograms: number): boolean => kilograms >= 20 && kilograms <= 500
+/** Returns the first circumference that is no plausible number of centimetres. Empty ones and 0 are left out. */
+export const wrongGirth = (girths: object): number | undefined =>
+  Object.values(girths).find(
+    (value) => typeof value === 'number' && value !== 0 && !(value >= 1 && value <= 200),
+  )
 export const isBodyFat = (percent: number): boolean => percent >= 3 && percent <= 65
 
 const hundredths = (value: number): number => Math.round(value * 100)
@@ -34,6 +39,12 @@ export const latestWeighed = <WeighIn extends Weighed>(weighIns: readonly WeighI
     (latest, weighIn) => (weighIn.weight && (!latest || weighIn.date > latest.date) ? weighIn : latest),
     undefined,
   )
+
+/** Returns the last weight from another day if the new one is at least a fifth away from it, or else null. */
+export function farFrom(weighIns: readonly Weighed[], { date, weight }: Weighed): number | null {
+  const last = latestWeighed(weighIns.filter((weighIn) => weighIn.date !== date))?.weight
+  return last && weight && Math.abs(weight - last) >= last / 5 ? last : null
+}
 
 /** Adds a row to a list with one row a day, newest first. Replaces an existing row of the same day. */
 export const withDay = <Row extends { date: string }>(rows: readonly Row[], row: Row): Row[] =>

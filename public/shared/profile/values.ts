@@ -56,6 +56,7 @@ export function followRow(draft: Draft<Profile>, row: Profile): void {
 /** Validates a change. Returns error messages by field. */
 export function mistakes(change: Partial<Profile>): Partial<Record<keyof Profile, string>> {
   const { phone, email, coaching_start, coaching_end, subscription_price, sessions_remaining } = change
+  const { target_water, current_weight } = change
   const found: Partial<Record<keyof Profile, string>> = {}
   // The phone field is also used to type a new password, which must never be stored in a readable column.
   if (phone && !isPhone(phone)) found.phone = 'מספר הטלפון לא תקין. לסיסמה חופשית לחץ על 🔑'
@@ -64,5 +65,8 @@ export function mistakes(change: Partial<Profile>): Partial<Record<keyof Profile
   if (coaching_end === '') found.coaching_end = 'בחר תאריך'
   if (subscription_price && subscription_price < 0) found.subscription_price = 'המחיר לא יכול להיות שלילי'
   if (sessions_remaining && sessions_remaining < 0) found.sessions_remaining = 'לפחות 0'
+  if (target_water && !(target_water >= 0.5 && target_water <= 6)) found.target_water = 'בין 0.5 ל-6 ליטר'
+  if (current_weight && !(current_weight >= 20 && current_weight <= 400))
+    found.current_weight = 'בין 20 ל-400 ק"ג'
   return found
 }

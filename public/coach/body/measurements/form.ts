@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { changedFields } from '../../../../domain/draft.ts'
 import { storeRow } from '../../../rows/latest.ts'
+import { hasWrongGirth } from '../../../shared/measuring/doubts.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -100,6 +101,7 @@ async function saveMeasurement(form: Form): Promise<void> {
   const { card, row, date, notes, girths } = form
   if (!requireChange(card.email)) return
   if (!date) return toast('יש לבחור תאריך', 'err')
+  if (hasWrongGirth(girths)) return
   const typed: Partial<Measurement> = { notes: notes.trim() || null, ...girths }
   const newer = (now: Measurement) => putMeasurement(card, now)
   const answer = row

@@ -4,6 +4,7 @@ import { isBodyFat, isWeight } from '../../../../domain/body.ts'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { storeRow } from '../../../rows/latest.ts'
+import { hasWrongGirth, isMeant } from '../../../shared/measuring/doubts.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { dateField, numberField, textField } from '../../../ui/field.ts'
@@ -120,6 +121,8 @@ async function saveWeighIn(card: Card): Promise<void> {
   if (!date || !(weight || fat)) return toast('יש להזין תאריך ולפחות משקל או % שומן', 'err')
   if (weight && !isWeight(weight)) return toast('משקל לא תקין', 'err')
   if (fat && !isBodyFat(fat)) return toast('% שומן לא תקין', 'err')
+  if (type === 'meeting' && hasWrongGirth(girths)) return
+  if (weight && !(await isMeant(weight, date, progress.of(card) ?? []))) return
   const given = {
     coach_email: panel.coachEmail,
     entry_type: type,

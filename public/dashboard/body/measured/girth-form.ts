@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { number } from '../../../../domain/numbers.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { editing } from '../../../rows/editing.ts'
+import { hasWrongGirth } from '../../../shared/measuring/doubts.ts'
 import { press } from '../../../ui/button.ts'
 import { numberInput } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
@@ -56,6 +57,7 @@ function row(today: Today, [key, label]: readonly [string, string]): TemplateRes
 }
 
 async function saveMeasurements(today: Today): Promise<void> {
+  if (hasWrongGirth(girths.changes(today))) return
   const answer = await girths.save(today, (changes) => saveGirths(changes, dayOfPress(today)))
   const why = refusal(answer, 'לא נשמר')
   if (why !== null) return toast(`שגיאה בשמירה: ${why}`, 'err')

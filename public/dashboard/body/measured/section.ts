@@ -1,7 +1,9 @@
 /** The trainee's body measurements: current weight, best weight, body fat, a chart, and circumferences. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isWeight } from '../../../../domain/body.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { number } from '../../../../domain/numbers.ts'
+import { isMeant } from '../../../shared/measuring/doubts.ts'
 import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { lineChart } from '../../../ui/chart.ts'
@@ -87,6 +89,7 @@ async function updateWeight(): Promise<void> {
     answer = await askNumber(question, { value: answer, unit: 'ק"ג' })
     if (answer === null) return
     if (isWeight(answer)) {
+      if (!(await isMeant(answer, currentDay(), weighIns()))) continue
       const problem = await weighIn(answer)
       if (problem === null) return
       toast(`שגיאה בשמירה: ${problem}`, 'err')

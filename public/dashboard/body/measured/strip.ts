@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { difference, isWeight, latestWeighed } from '../../../../domain/body.ts'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { number } from '../../../../domain/numbers.ts'
+import { isMeant } from '../../../shared/measuring/doubts.ts'
 import { press } from '../../../ui/button.ts'
 import { changed, redraw } from '../../../ui/draw.ts'
 import { numberInput } from '../../../ui/field.ts'
@@ -92,6 +93,7 @@ async function saveWeighIn(today: Today): Promise<void> {
   const { typed, isUnread } = form
   form.isUnread = false
   if (isUnread || typed === null || !isWeight(typed)) return toast('משקל לא תקין', 'err')
+  if (!(await isMeant(typed, currentDay(), weighIns()))) return
   const problem = await weighIn(typed)
   if (problem !== null) return toast(`שגיאה בשמירה: ${problem}`, 'err')
   // Stays open if the trainee has typed another weight since.

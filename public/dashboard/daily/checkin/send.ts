@@ -10,10 +10,11 @@ import { mondayOf } from '../../../../domain/week.ts'
 import { sb } from '../../../backend.ts'
 import { isThereAlready, refusal } from '../../../rows/answers.ts'
 import { sendOnce } from '../../../rows/once.ts'
+import { isMeant } from '../../../shared/measuring/doubts.ts'
 import { changed, redraw } from '../../../ui/draw.ts'
 import { jumpTo } from '../../../ui/fold.ts'
 import { toast } from '../../../ui/toast.ts'
-import { loadWeighIns } from '../../body/measured/weigh-ins.ts'
+import { loadWeighIns, weighIns } from '../../body/measured/weigh-ins.ts'
 import { MOST_PHOTOS, photoSet, uploadPhotos } from '../../body/photos/upload.ts'
 import { coachFreezeBlockedAsync, coachOrOwner, coachWhatsAppNumber } from '../../coach.ts'
 import { app, type Today } from '../../state.ts'
@@ -41,6 +42,7 @@ export async function submitCheckin(today: Today, via?: 'whatsapp'): Promise<voi
     if (await coachFreezeBlockedAsync()) return
     const draft = draftOf(today)
     const checkin = rowOf(draft)
+    if (checkin.weight && !(await isMeant(checkin.weight, currentDay(), weighIns()))) return
     // Must come first: browsers open other apps only in direct response to a press.
     if (via) share(checkin, draft.photos.slice(0, MOST_PHOTOS))
     await send(today, checkin, draft.photos)
