@@ -1,5 +1,5 @@
--- Deletes old rows that no screen shows any more, from tables that would otherwise grow forever. The server
--- runs this every hour.
+-- Deletes old rows that no screen shows any more, from tables that would otherwise grow forever, and forgets missed classes
+-- after three months. The server runs this every hour.
 
 create index if not exists idx_coach_notifications_read on coach_notifications (created_at) where read;
 
@@ -20,4 +20,6 @@ language sql as $$
   delete from private.moves where moved_at < now() - interval '7 days';
   -- The chat service stops resending an update after a day.
   delete from tg_updates where seen_at < now() - interval '7 days';
+  update clients set no_show_count = private.missed_classes(email)
+  where no_show_count > 0 and no_show_count <> private.missed_classes(email);
 $$;

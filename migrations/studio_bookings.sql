@@ -201,16 +201,18 @@ end $$;
 create or replace trigger trg_studio_promote after update of status or delete on studio_bookings
   for each row execute function fn_studio_promote_waitlist();
 
-/* Counts the classes that a trainee booked and missed. */
+/* Returns how many classes a trainee booked and missed in the last three months. */
+create or replace function private.missed_classes(p_client text) returns int
+language sql stable as $$
+  select count(*)::int from studio_bookings b join studio_slots s on s.id = b.slot_id
+  where b.client_email = p_client and b.attended is false and s.slot_start > now() - interval '3 months'
+$$;
+
 create or replace function fn_no_show_count() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
-declare
-  missed constant int := (new.attended is false)::int;
-  missed_before constant int := case when tg_op = 'UPDATE' then (old.attended is false)::int else 0 end;
 begin
-  if missed <> missed_before then
-    update clients set no_show_count = greatest(0, no_show_count + missed - missed_before)
-    where email = new.client_email;
+  if new.attended is distinct from old.attended then -- `old` is null on insert
+    update clients set no_show_count = private.missed_classes(email) where email = new.client_email;
   end if;
   return null;
 end $$;

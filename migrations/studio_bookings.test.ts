@@ -122,8 +122,10 @@ test('missed classes are counted, and an absence that is taken back isn’t', as
   const told = () =>
     db.sql`select content from messages where client_email = ${trainee} and content like '%לא הגעת%'`
   expect(await told()).toHaveLength(2)
-  await db.sql`update clients set no_show_count = 0`
-  expect(await missed(null)).toBe(0)
+  await db.sql`update studio_slots set slot_start = slot_start - interval '4 months'`
+  await db.sql`select private.clear_old()`
+  const [now] = await db.sql`select no_show_count from clients where email = ${trainee}`
+  expect([now!.no_show_count, await missed(null)]).toEqual([0, 0])
   await db.sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`
   await missed(false)
   expect(await told()).toHaveLength(2)

@@ -118,9 +118,10 @@ test('a food typed before the foods have loaded is offered first, stays when the
   await page.getByRole('radio', { name: 'ערב' }).click()
   await expect(name).toHaveValue('בננה')
   await expect(grams).toHaveValue('120.5')
-  await page.getByRole('button', { name: 'הוסף', exact: true }).click()
+  await grams.press('Enter')
   await expect(page.getByText('פירוט תזונתי · ערב')).toBeVisible()
   await expect(name).toHaveValue('')
+  await expect(name).toBeFocused()
   const logged = sql`select meal_type, grams::float, calories > 100 as has_calories from food_logs
     where client_email = ${uri} and food_name = 'בננה' order by id desc limit 1`
   expect([...(await logged)]).toEqual([{ meal_type: 'ערב', grams: 120.5, has_calories: true }])

@@ -139,6 +139,9 @@ async function addFoodLog(today: Today): Promise<void> {
   const values = Object.fromEntries(
     VALUES.map((value) => [value, of ? tenths(of[value]) : 0]),
   ) as unknown as Values
+  // After Enter, the trainee goes on typing. After a tap on the button, a focused field would open the phone's keyboard.
+  const field = document.activeElement
+  const goesOn = field?.matches('#food-search input')
   isAdding = true
   changed()
   const outcome = await outcomeSoon(
@@ -146,5 +149,6 @@ async function addFoodLog(today: Today): Promise<void> {
   )
   isAdding = false
   if (outcome !== 'refused' && typed.search === sent) typed.search = emptySearch()
-  changed()
+  redraw()
+  if (goesOn && outcome !== 'refused' && document.activeElement === field) fillIn('[type="search"]')
 }
