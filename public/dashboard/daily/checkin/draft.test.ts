@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { weekOf } from './draft.ts'
+
+vi.mock('../../../settings.ts', () => ({ settings: {} }))
 
 test.each([
   ['on Sunday', '2026-12-27T22:00', '2026-12-21'],
