@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { israelToday } from './israel-day.ts'
-import { daysInARow, isDueBy, mondayOf, runOfDays } from './week.ts'
+import { checkinWeek, daysInARow, isDueBy, mondayOf, runOfDays } from './week.ts'
 
 // Israel's clocks changed on 27 March and 25 October 2026.
 
@@ -36,4 +36,13 @@ test('a new day begins in Israel earlier than in UTC', () => {
     dow: 0,
     monday: '2026-01-26',
   })
+})
+
+test.each([
+  ['on Sunday', '2026-12-27T22:00', '2026-12-21'],
+  ['in the night after it', '2026-12-28T01:30', '2026-12-21'],
+  ['on Monday morning', '2026-12-28T08:00', '2026-12-28'],
+  ['on Thursday', '2026-12-31T01:00', '2026-12-28'],
+])('a check-in begun on Sunday and sent %s', (_, now, week) => {
+  expect(checkinWeek('2026-12-21', new Date(now))).toBe(week)
 })

@@ -2,13 +2,22 @@
  * Weeks and streaks of days. The week of check-ins starts on Monday; the studio's week and the trainee's weekly summary
  * start on Sunday. All days are "YYYY-MM-DD".
  */
-import { addDays, atNoon, currentDay } from './calendar.ts'
+import { addDays, atNoon, currentDay, dayOf } from './calendar.ts'
 
 /** Converts a weekday as stored in the tables (Sunday 0) to one counted from Monday (Monday 0 … Sunday 6). */
 const fromMonday = (weekday: number): number => (weekday + 6) % 7
 
 /** Returns the Monday that identifies the day's week. For a Sunday, that is six days earlier. */
 export const mondayOf = (day = currentDay()): string => addDays(day, -fromMonday(atNoon(day).getDay()))
+
+/** The hour on Monday until which a check-in that was started on Sunday still counts for Sunday's week. */
+const NIGHT_ENDS = 5
+
+/** Returns the Monday of the week that a check-in sent now counts for. `begun`: the Monday of the week it was started in. */
+export function checkinWeek(begun: string | null, now = new Date()): string {
+  const isSundayNight = now.getDay() === 1 && now.getHours() < NIGHT_ENDS
+  return (isSundayNight && begun) || mondayOf(dayOf(now))
+}
 
 export const weekStartSunday = (day = currentDay()): string => addDays(day, -atNoon(day).getDay())
 

@@ -2,8 +2,8 @@
  * The check-in form's draft. The device keeps it until the check-in is stored: on a phone, choosing photos or opening
  * WhatsApp can close the page.
  */
-import { addDays, currentDay, dayOf } from '../../../../domain/calendar.ts'
-import { mondayOf } from '../../../../domain/week.ts'
+import { addDays, currentDay } from '../../../../domain/calendar.ts'
+import { checkinWeek, mondayOf } from '../../../../domain/week.ts'
 import { remember, remembered } from '../../../device/memory.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { app, type Today } from '../../state.ts'
@@ -47,14 +47,8 @@ export const draftOf = recordOf((_today: Today): Draft => {
   return { ...empty, ...filled, photos: chosenPhotos, week: week ?? mondayOf(day) }
 })
 
-/** The hour on Monday until which a form started on Sunday still counts for Sunday's week. */
-const NIGHT_ENDS = 5
-
 /** The Monday of the week that the check-in counts for. */
-export function weekOf({ week }: Pick<Draft, 'week'>, now = new Date()): string {
-  const isSundayNight = now.getDay() === 1 && now.getHours() < NIGHT_ENDS
-  return (isSundayNight && week) || mondayOf(dayOf(now))
-}
+export const weekOf = ({ week }: Draft): string => checkinWeek(week)
 
 /** Returns the draft's values for storage. */
 export const filledIn = (draft: Draft) => ({
