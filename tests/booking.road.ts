@@ -103,7 +103,7 @@ test('a class that the card has already paid for can be booked again, and only p
   const slot = await oneClass(sql, 2)
   const place = { slot_id: slot, owner_email: galit, client_email: ronit, status: 'cancelled', punched: true }
   await sql`insert into studio_bookings ${sql(place)}`
-  await sql`update clients set sessions_remaining = 0 where email = ${ronit}`
+  await sql`update clients set sessions_remaining = 0, coach_email = 'roni@example.test' where email = ${ronit}`
   await sql`delete from studio_packages where owner_email = ${galit}`
   await sql`insert into studio_packages ${sql([
     { owner_email: galit, name: 'עשרה אימונים', kind: 'sessions', sessions: 10, months: null },

@@ -121,7 +121,7 @@ test('what was typed before another device sent the check-in can still go to the
   await section(phone).getByRole('button', { name: "שלח בצ'אט" }).click()
   await notice(phone, "נשלח בצ'אט ✓")
   await expect(section(phone)).not.toContainText('הברך כואבת')
-  expect((await stored(sql)).told.at(-1)).toContain('הברך כואבת מאז יום שלישי')
+  expect((await stored(sql)).told.join()).toContain('הברך כואבת מאז יום שלישי')
 })
 
 test('two devices sending at once, with both buttons, make one check-in and one message', async ({

@@ -106,12 +106,14 @@ async function tellLowCard(run: Run): Promise<number> {
       .eq('renewal_nudge_card', false)
       .order('email'),
   )
-  // Nobody sells packages in a studio whose owner was removed.
+  // Nobody sells packages in a closed studio.
+  const studios = await read(run.call.sb.from('coaches').select('email').eq('role', 'studio_owner'))
+  const isOpen = (studio: string) => studios.some(({ email }) => email === studio)
   const used = await usedCards(run, low)
   const open = low.filter(
     (trainee) =>
       canRenew(run, trainee) &&
-      (!trainee.studio_owner_email || run.coaches.has(trainee.studio_owner_email)) &&
+      (!trainee.studio_owner_email || isOpen(trainee.studio_owner_email)) &&
       (trainee.sessions_remaining || used.has(trainee.email)),
   )
   return tellEach(run, open, async (trainee) => {

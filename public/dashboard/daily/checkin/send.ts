@@ -42,7 +42,8 @@ export async function submitCheckin(today: Today, via?: 'whatsapp'): Promise<voi
     if (await coachFreezeBlockedAsync()) return
     const draft = draftOf(today)
     const checkin = rowOf(draft)
-    if (checkin.weight && !(await isMeant(checkin.weight, currentDay(), weighIns()))) return
+    const { weight } = checkin
+    if (weight && isWeight(weight) && !(await isMeant(weight, currentDay(), weighIns()))) return
     // Must come first: browsers open other apps only in direct response to a press.
     if (via) share(checkin, draft.photos.slice(0, MOST_PHOTOS))
     await send(today, checkin, draft.photos)
