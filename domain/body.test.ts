@@ -35,7 +35,7 @@ test('a valid weight is 20 to 500 kg, valid body fat 3 to 65 percent', () => {
   expect([2.9, 3, 65, 65.1].map(isBodyFat)).toEqual([false, true, true, false])
 })
 
-test('a weight a fifth away from that of another day, and a girth without its decimal point, are doubtful', () => {
+test('a weight a fifth away from the one before, and a girth without its decimal point, are doubtful', () => {
   const weighIns = [
     { date: '2026-03-09', weight: 480 },
     { date: '2026-03-04', weight: 80 },

@@ -40,9 +40,9 @@ export const latestWeighed = <WeighIn extends Weighed>(weighIns: readonly WeighI
     undefined,
   )
 
-/** Returns the last weight from another day if the new one is at least a fifth away from it, or else null. */
+/** Returns the last weight before that day if the new one is at least a fifth away from it, or else null. */
 export function farFrom(weighIns: readonly Weighed[], { date, weight }: Weighed): number | null {
-  const last = latestWeighed(weighIns.filter((weighIn) => weighIn.date !== date))?.weight
+  const last = latestWeighed(weighIns.filter((before) => before.date < date))?.weight
   return last && weight && Math.abs(weight - last) >= last / 5 ? last : null
 }
 

@@ -114,13 +114,13 @@ test('a save that is delayed and arrives after a newer one replaces nothing', as
     await page.getByRole('textbox', { name: 'משקל היום' }).fill(String(kilograms))
     await page.keyboard.press('Enter')
   }
-  late = await holdUp(page, '**/rest/v1/progress_entries/*', () => weigh(80))
-  await weigh(81)
-  await notice(page, 'נשמר ✓ 81 ק"ג')
+  late = await holdUp(page, '**/rest/v1/progress_entries/*', () => weigh(55))
+  await weigh(56)
+  await notice(page, 'נשמר ✓ 56 ק"ג')
   await late()
   const weighed =
     await sql`select weight from progress_entries where client_email = ${hila} and date = ${currentDay()}`
-  expect(weighed).toEqual([{ weight: '81.00' }])
+  expect(weighed).toEqual([{ weight: '56.00' }])
 
   const [{ height: before }] = (await stored()) as unknown as [{ height: number }]
   const open = () => page.getByRole('button', { name: '👤 הפרטים שלי' }).click()
@@ -159,19 +159,19 @@ test('of two devices, the last press wins: neither the last to arrive, nor the o
       select weight::float from progress_entries where client_email = ${hila} and date = ${currentDay()}`
     return row?.weight
   }
-  await weigh(phone, 79)
-  await notice(phone, 'נשמר ✓ 79 ק"ג')
+  await weigh(phone, 54)
+  await notice(phone, 'נשמר ✓ 54 ק"ג')
 
   const mend = await hang(phone, 'progress_entries')
-  await weigh(phone, 80)
+  await weigh(phone, 55)
   await phone.clock.fastForward(1000) // presses closer together count as simultaneous
-  await weigh(desk, 81)
-  await notice(desk, 'נשמר ✓ 81 ק"ג')
+  await weigh(desk, 56)
+  await notice(desk, 'נשמר ✓ 56 ק"ג')
   mend()
   await notice(phone, 'שגיאה בשמירה')
-  expect(await stored()).toBe(81)
+  expect(await stored()).toBe(56)
   await phone.getByRole('button', { name: 'ביטול' }).click()
-  await expect(phone.locator('#hl-weigh')).toContainText('81')
+  await expect(phone.locator('#hl-weigh')).toContainText('56')
 
   await weigh(phone, 82)
   await notice(phone, 'נשמר ✓ 82 ק"ג')
