@@ -6,9 +6,9 @@ alter table private.settings add column if not exists track_holder text not null
 
 /* Stores the owner's address. Another owner takes over the former one's trainees, applicants, messages and notifications.
    Money and private notes stay with whoever wrote them, as when a trainee changes coach. Returns what moved, and from whom;
-   `former` is null if nothing did. */
+   `former` is null if nothing did. `is_senior`: their role `admin` ended, and they are a senior coach now. */
 create or replace function private.set_owner(
-  p_email text, out former text, out trainees int, out applicants int, out messages int
+  p_email text, out former text, out trainees int, out applicants int, out messages int, out is_senior boolean
 )
 language plpgsql set search_path = public, pg_temp as $$
 declare
@@ -39,4 +39,5 @@ begin
   update feed_posts set coach_email = p_email where coach_email = former;
   update coach_notifications set coach_email = p_email where coach_email = former;
   update coaches set role = 'senior' where email = former and role = 'admin';
+  is_senior := found;
 end $$;

@@ -7,7 +7,7 @@ export async function setOwner(sql: Sql, adminEmail: string): Promise<string | n
     await tx`set local statement_timeout = 0` // the former owner may have years of messages
     return tx`select * from private.set_owner(${adminEmail})`
   })
-  const { former, trainees, applicants, messages } = moved!
+  const { former, trainees, applicants, messages, is_senior } = moved!
   if (!former) return null
-  return `${adminEmail} is the platform's owner now. Moved from ${former}, who is a senior coach from now on: ${trainees} trainees, ${applicants} applicants, ${messages} messages`
+  return `${adminEmail} is the platform's owner now. Moved from ${former}: ${trainees} trainees, ${applicants} applicants, ${messages} messages.${is_senior ? ` ${former} is a senior coach now.` : ''}`
 }
