@@ -154,6 +154,8 @@ test('a check-in whose answer got lost is stored once, and the coach is told onc
     await section(page).getByLabel('💬 הערות').fill('עם תיקון')
     await send(page).click()
     await notice(page, 'העדכון של השבוע כבר נשלח')
+    await expect(section(page)).toContainText('עם תיקון')
+    await section(page).getByRole('button', { name: 'מחק' }).click()
   }
   const openAgain = () => page.goto('/dashboard/?go=checkin')
   const fillIn = async () => {
