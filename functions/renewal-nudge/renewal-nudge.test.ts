@@ -62,6 +62,7 @@ test('tells trainees once that their period or card is running out or over, howe
     'studio-closed': { client_type: 'studio', sessions_remaining: 1, studio_owner_email: address('removed') },
     'card-coach-removed': { client_type: 'studio', sessions_remaining: 1, coach_email: address('removed') },
   }
+  await db.sql`update coaches set role = 'studio_owner' where email = ${otherCoach}`
   for (const [name, more] of Object.entries(cases)) await add(name, more)
   await db.sql`insert into studio_punch_log (owner_email, client_email, delta) values (${coach}, ${address('empty-card')}, -1),
     (${otherCoach}, ${address('in-another-studio')}, -1)`
