@@ -28,7 +28,9 @@ test('a weight from the home screen shows on both sides, even after the coach ad
   await page.getByRole('button', { name: 'מדידות' }).click()
   const chart = page.getByRole('slider', { name: 'משקל' })
   await expect(chart).toHaveAttribute('aria-valuetext', /94\.7/)
-  await expect(page.locator('#progress-section .tile').nth(1)).toHaveText(/130\s*שיא|41\s*שפל/)
+  await expect(page.locator('#progress-section .key-figures .rest p').first()).toHaveText(
+    /130\s*שיא|41\s*שפל/,
+  )
   await page.getByRole('button', { name: 'מדידת היקפים' }).click()
   await expect(page.locator('.girths')).toContainText('111')
 
@@ -37,12 +39,12 @@ test('a weight from the home screen shows on both sides, even after the coach ad
   await unfold(panel, 'מעקב התקדמות')
   const progress = panel.locator('#progress')
   const isSame = async () => {
-    await expect(progress.locator('.tile').first()).toContainText('94.7')
+    await expect(progress.locator('.key-figures')).toContainText('94.7')
     await expect(progress.getByRole('row').nth(1)).toContainText('94.7')
     await expect(panel.locator('#profile')).toContainText('94.7 ק״ג')
   }
   await isSame()
-  await expect(progress.locator('.tile').last()).toContainText('117')
+  await expect(progress.locator('.key-figures')).toContainText('117')
   await progress.getByRole('button', { name: 'הוסף רשומה' }).click()
   const [year, month, day] = addDays(currentDay(), -7).split('-')
   await progress.getByRole('textbox', { name: 'תאריך' }).fill(`${day}.${month}.${year}`)

@@ -21,6 +21,7 @@ test('a plan and a menu are built for the trainee’s own credits, and reloading
   await page.getByRole('button', { name: 'לתוכנית' }).click()
   await expect(page.getByRole('button', { name: '▶ החל אימון' }).first()).toBeVisible()
   await page.goBack()
+  await page.getByRole('button', { name: /^בנה לעצמך/ }).click() // closed, now that there is a plan
 
   // A menu request survives a failed read: the reload that the page asks for builds the menu.
   const menus = '**/rest/v1/nutrition_plans/select'

@@ -31,13 +31,14 @@ test('a series without values gets a scale without steps', () => {
   expect(scaleOf([null, null])).toEqual({ low: 0, high: 1, steps: [] })
 })
 
-test('the leading line keeps its scale, and a line outside that scale keeps the same steepness', () => {
-  const lead = scaleOf([66.2, 69.4])
-  expect(secondScale(lead, [67, null, 68])).toBe(lead)
-  const lean = secondScale(lead, [49.1, 49.6])
-  expect(lean.low).toBeLessThan(49.1)
-  expect(lean.high).toBeGreaterThan(49.6)
-  expect((lean.high - lean.low) / (lead.high - lead.low)).toBeCloseTo(1, 0)
+test('a line outside the leading scale is drawn below the chart, never at a height that the labels would misread', () => {
+  const lead = scaleOf([65.6, 67])
+  expect(secondScale(lead, [66, null, 67])).toBe(lead)
+  for (const values of [[48.8], [49.6, null, 49.1], [90, 64]]) {
+    const heights = runsOf(values, secondScale(lead, values)).flat()
+    for (const [, y] of heights) expect(y).toBeGreaterThan(100)
+    for (const [, y] of heights) expect(y).toBeLessThan(140)
+  }
 })
 
 test('a missing value splits the line, unless `across` is set', () => {

@@ -22,18 +22,21 @@ export function scaleOf(values: readonly (number | null)[]): Scale {
   return { low: tidy(low), high: tidy(high), steps }
 }
 
+/** The height of a band below the plot, and its distance from the plot, as parts of the plot's height. */
+const BAND = { height: 0.1, gap: 0.24 }
+
 /**
- * Returns the scale for a further line in the same unit as the leading one. If its values don't fit on the leading
- * scale, the line moves to the bottom of the chart, but keeps the same height for each kilo.
+ * Returns the scale for a further line in the same unit as the leading one. A line that doesn't fit on the leading scale
+ * gets a narrow band of its own below the chart: beside the leading scale's labels, its values would be read wrong.
  */
 export function secondScale(lead: Scale, values: readonly (number | null)[]): Scale {
   const known = values.filter((value) => value !== null)
   const least = Math.min(...known)
   const most = Math.max(...known)
   if (!known.length || (least >= lead.low && most <= lead.high)) return lead
-  const span = Math.max(lead.high - lead.low, most - least)
-  const low = least - span * 0.08
-  return { low, high: low + span * 1.08, steps: [] }
+  const span = (most - least || 1) / BAND.height
+  const low = most + span * BAND.gap
+  return { low, high: low + span, steps: [] }
 }
 
 /** Rounds up to 1, 2, 2.5 or 5 times a power of ten. */

@@ -12,6 +12,7 @@ interface Series {
   name: string
   /** One value for each point of the chart, or null where nothing was measured. */
   values: readonly (number | null)[]
+  /** Shown above the scale that the series determines. */
   unit?: string
   /** good, warn, bad, cold or plum. The accent colour by default. */
   tone?: string
@@ -47,6 +48,7 @@ class LineChart extends PointedChart<Chart> {
     const leading = [false, true].map((second) => series.find((one) => !!one.second === second))
     const scales = leading.map((one) => scaleOf(one?.values ?? []))
     const scaleFor = (one: Series) => secondScale(scales[one.second ? 1 : 0]!, one.values)
+    const isBelow = (one: Series) => !scales.includes(scaleFor(one))
     const values = series.map((one) => `${one.name} ${valueText(one, chosen)}`).join(', ')
     return html`
       <figure class="chart">
@@ -55,13 +57,13 @@ class LineChart extends PointedChart<Chart> {
           ${series.map(
             (one) => html`
             <span class=${`key ${one.tone ?? 'accent'} ${one.dashed ? 'dashed' : ''}`}>
-              ${one.name} <b class="num">${valueText(one, chosen)}</b>
+              ${one.name}${one.values[chosen] == null ? nothing : html` <b class="num">${number(one.values[chosen]!)}</b>`}
             </span>`,
           )}
           ${note ? html`<span class="quiet">${note(chosen)}</span>` : nothing}
         </figcaption>
-        <div class="frame" dir="ltr" style=${`block-size: ${height}px`}>
-          ${scales[1]!.steps.length ? steps(scales[1]!, 'second') : nothing}
+        <div class=${`frame ${series.some(isBelow) ? 'with-band' : ''}`} dir="ltr" style=${`--height: ${height}px`}>
+          ${scales[1]!.steps.length ? steps(scales[1]!, `second ${leading[1]!.tone ?? ''}`, leading[1]!.unit) : nothing}
           <div
             class="plot" role="slider" tabindex="0" aria-label=${label} aria-valuemin="1" aria-valuemax=${points.length}
             aria-valuenow=${chosen + 1} aria-valuetext=${`${points[chosen]}: ${values}`}
@@ -75,9 +77,9 @@ class LineChart extends PointedChart<Chart> {
             <svg viewBox="0 0 100 100" preserveAspectRatio="none" aria-hidden="true">
               ${series.map((one) => lines(one, scaleFor(one)))}
             </svg>
-            ${series.map((one) => dots(one, scaleFor(one), chosen))}
+            ${series.map((one) => [dots(one, scaleFor(one), chosen), ownValue(one, scaleFor(one), isBelow(one))])}
           </div>
-          ${steps(scales[0]!, 'main')}
+          ${steps(scales[0]!, 'main', leading[0]?.unit)}
           <div class="days">${points.map((point, index) => day(point, index, points.length))}</div>
         </div>
       </figure>`
@@ -86,13 +88,15 @@ class LineChart extends PointedChart<Chart> {
 
 export const lineChart = directive(LineChart)
 
-const valueText = (one: Series, index: number) => {
-  const value = one.values[index] ?? null
-  return value === null ? '—' : `${number(value)}${one.unit ? ` ${one.unit}` : ''}`
+const valueText = ({ values, unit }: Series, index: number) => {
+  const value = values[index]
+  if (value == null) return '—'
+  return unit ? `${number(value)}${unit === '%' ? '' : ' '}${unit}` : number(value)
 }
 
-const steps = ({ steps }: Scale, className: string) => html`
+const steps = ({ steps }: Scale, className: string, unit = '') => html`
   <div class=${`steps ${className}`} aria-hidden="true">
+    <span class="unit" dir="auto">${unit}</span>
     ${steps.toReversed().map((step) => html`<span>${number(step)}</span>`)}
   </div>`
 
@@ -110,9 +114,22 @@ const areas = (one: Series, scale: Scale) =>
 const dots = (one: Series, scale: Scale, chosen: number) =>
   one.values.map((value, index) => {
     if (value === null) return nothing
-    const position = `left: ${xOf(index, one.values.length)}%; bottom: ${((value - scale.low) / (scale.high - scale.low)) * 100}%`
-    return html`<i class=${`point ${one.toneAt?.(index) ?? one.tone ?? 'accent'} ${index === chosen ? 'chosen' : ''}`} style=${position}></i>`
+    const tone = one.toneAt?.(index) ?? one.tone ?? 'accent'
+    return html`<i class=${`point ${tone} ${index === chosen ? 'chosen' : ''}`} style=${position(one, index, scale)}></i>`
   })
+
+const position = ({ values }: Series, index: number, { low, high }: Scale) =>
+  `left: ${xOf(index, values.length)}%; bottom: ${((values[index]! - low) / (high - low)) * 100}%`
+
+/** Writes the newest value beside its point, for a lone point and for a line without a scale at its side. */
+function ownValue(one: Series, scale: Scale, isBelow: boolean): unknown {
+  const known = one.values.filter((value) => value !== null)
+  if (!known.length || one.values.length < 2 || (known.length > 1 && !isBelow)) return nothing
+  const index = one.values.lastIndexOf(known.at(-1)!)
+  // Between the first and the last point, the text is centred. At the edges it stays within the plot.
+  const style = `${position(one, index, scale)}; translate: -${xOf(index, one.values.length)}% -8px`
+  return html`<span class="own-value" style=${style} aria-hidden="true" dir="auto">${valueText(one, index)}</span>`
+}
 
 /** Shows at most 12 labels on wide screens and 5 on phones, counted from the newest. */
 const day = (point: string, index: number, count: number) => {

@@ -199,6 +199,7 @@ const charts = () => html`
           },
           {
             name: '% שומן',
+            unit: '%',
             tone: 'good',
             second: true,
             values: [21.4, null, 20.9, null, null, 20.1, 19.8, null, 19.5, 19.2, null, 18.8],

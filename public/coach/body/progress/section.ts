@@ -8,6 +8,7 @@ import { press } from '../../../ui/button.ts'
 import { lineChart } from '../../../ui/chart.ts'
 import { date, dayMonth } from '../../../ui/dates.ts'
 import { fold } from '../../../ui/fold.ts'
+import { keyFigures } from '../../../ui/key-figures.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { trend } from '../../../ui/trend.ts'
@@ -58,7 +59,7 @@ const chartedWeighIns = (weighIns: readonly WeighIn[]): WeighIn[] =>
     .reverse()
 
 const view = (card: Card, weighIns: readonly WeighIn[]): unknown => [
-  tiles(card, weighIns),
+  figures(card, weighIns),
   chart(chartedWeighIns(weighIns)),
   html`<div class="weigh-in-buttons">${mayChange(card.email) ? weighInForm(card) : nothing}${reportButton(card, !!weighIns.length)}</div>`,
   weighIns.length ? table(card, weighIns.slice(0, IN_TABLE)) : nothing,
@@ -70,20 +71,18 @@ const reportButton = (card: Card, hasWeighIns: boolean): TemplateResult => html`
     @click=${press(async () => (await import('./report.ts')).openWeighReport(card))}
   >📄 דוח שקילות</button>`
 
-function tiles(card: Card, weighIns: readonly WeighIn[]): TemplateResult {
+function figures(card: Card, weighIns: readonly WeighIn[]): TemplateResult {
   const [newest] = weighIns
   const best = bestCondition(card, weighIns)
   const kilograms = (value: number | null | undefined) =>
-    value ? html`${number(value)} <small>ק"ג</small>` : '—'
-  return html`
-    <div class="figures body-figures">
-      <div class="tile"><b class="num huge">${kilograms(newest?.weight)}</b><span>משקל נוכחי</span></div>
-      <div class="tile"><b class="num">${newest?.body_fat_pct ? `${number(newest.body_fat_pct)}%` : '—'}</b><span>% שומן נוכחי</span></div>
-      <div class="tile">
-        <b class="num">${kilograms(best && leanMass(best))}</b>
-        <span>בסט קונדישן${best ? html`<br>${date(best.date)}` : nothing}</span>
-      </div>
-    </div>`
+    value ? { value: number(value), unit: 'ק"ג' } : { value: '—' }
+  return keyFigures({ ...kilograms(newest?.weight), label: 'משקל נוכחי', giant: true }, [
+    { value: newest?.body_fat_pct ? `${number(newest.body_fat_pct)}%` : '—', label: '% שומן נוכחי' },
+    {
+      ...kilograms(best && leanMass(best)),
+      label: html`בסט קונדישן${best ? html`<br>${date(best.date)}` : nothing}`,
+    },
+  ])
 }
 
 function chart(points: readonly WeighIn[]): unknown {
@@ -93,11 +92,11 @@ function chart(points: readonly WeighIn[]): unknown {
     label: 'משקל',
     points: points.map((weighIn) => dayMonth(weighIn.date)),
     series: [
-      { name: 'משקל', values: points.map(({ weight }) => weight), filled: true },
+      { name: 'משקל', unit: 'ק"ג', values: points.map(({ weight }) => weight), filled: true },
       ...(fat.some(Boolean)
         ? [
-            { name: '% שומן', values: fat, tone: 'good', second: true },
-            { name: 'מסה רזה', values: points.map(leanMass), tone: 'warn', dashed: true },
+            { name: '% שומן', unit: '%', values: fat, tone: 'good', second: true },
+            { name: 'מסה רזה', unit: 'ק"ג', values: points.map(leanMass), tone: 'warn', dashed: true },
           ]
         : []),
     ],

@@ -8,6 +8,7 @@ import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { lineChart } from '../../../ui/chart.ts'
 import { dayMonth } from '../../../ui/dates.ts'
+import { keyFigures } from '../../../ui/key-figures.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { AppSection } from '../../parts.ts'
 import { app, type Today } from '../../state.ts'
@@ -27,10 +28,13 @@ function view(today: Today): TemplateResult {
   const known = weighIns()
   return html`
     <section id="progress-section" class="stack">
-      ${known.length ? figures(known) : nothing}
-      ${progress.of(app) ? nothing : html`<div class="card">${progress.view(app, 'המדידות לא נטענו', () => nothing)}</div>`}
-      ${weightRow()}
-      ${known.length ? [chart(known), girthForm(today)] : nothing}
+      <div class="card stack">
+        ${progress.of(app) ? nothing : progress.view(app, 'המדידות לא נטענו', () => nothing)}
+        ${figures(known)}
+        ${chart(known)}
+        <button class="button wide" @click=${press(updateWeight)}>⚖️ עדכן משקל</button>
+      </div>
+      ${known.length ? girthForm(today) : nothing}
     </section>`
 }
 
@@ -39,44 +43,34 @@ const isCutting = (): boolean => ['cut', 'recomp'].includes(cycle.of(app)?.goal 
 
 function figures(weighIns: readonly WeighIn[]): TemplateResult {
   const [latest] = weighIns
+  const weight = latest ? latest.weight : newestWeight()
+  const leading = { value: weight ? number(weight) : '—', label: 'משקל נוכחי (ק"ג)', giant: true }
+  if (!latest) return keyFigures(leading)
   const weights = (everyWeighIn() ?? []).flatMap(({ weight }) => weight || [])
   const mark = isCutting() ? Math.min(...weights) : Math.max(...weights)
-  const { weight, body_fat_pct } = latest!
-  return html`
-    <div class="figures">
-      <div class="tile"><b class="num huge">${weight ? number(weight) : '—'}</b><span>משקל נוכחי (ק"ג)</span></div>
-      <div class="tile"><b class="num">${weights.length ? number(mark) : '—'}</b><span>${isCutting() ? 'שפל' : 'שיא'} אישי (ק"ג)</span></div>
-      <div class="tile"><b class="num">${body_fat_pct ? `${number(body_fat_pct)}%` : '—'}</b><span>% שומן</span></div>
-    </div>`
-}
-
-const weightRow = (): TemplateResult => {
-  const weight = newestWeight()
-  return html`
-    <div class="card weight-row">
-      <span class="grow">משקל <b class="num">${weight ? number(weight) : '—'}</b> ק"ג</span>
-      <button class="button" @click=${press(updateWeight)}>⚖️ עדכן משקל</button>
-    </div>`
+  return keyFigures(leading, [
+    { value: weights.length ? number(mark) : '—', label: `${isCutting() ? 'שפל' : 'שיא'} אישי (ק"ג)` },
+    { value: latest.body_fat_pct ? `${number(latest.body_fat_pct)}%` : '—', label: '% שומן' },
+  ])
 }
 
 const IN_CHART = 12
 
-function chart(weighIns: readonly WeighIn[]): TemplateResult | typeof nothing {
+function chart(weighIns: readonly WeighIn[]): unknown {
   const shown = weighIns
     .filter(({ weight }) => weight)
     .slice(0, IN_CHART)
     .reverse()
   if (!shown.length) return nothing
   const fat = shown.map(({ body_fat_pct }) => body_fat_pct || null)
-  return html`
-    <div class="card">${lineChart({
-      label: 'משקל',
-      points: shown.map(({ date }) => dayMonth(date)),
-      series: [
-        { name: 'משקל (ק"ג)', values: shown.map(({ weight }) => weight), filled: true },
-        ...(fat.some(Boolean) ? [{ name: '% שומן', values: fat, tone: 'good', second: true }] : []),
-      ],
-    })}</div>`
+  return lineChart({
+    label: 'משקל',
+    points: shown.map(({ date }) => dayMonth(date)),
+    series: [
+      { name: 'משקל (ק"ג)', unit: 'ק"ג', values: shown.map(({ weight }) => weight), filled: true },
+      ...(fat.some(Boolean) ? [{ name: '% שומן', unit: '%', values: fat, tone: 'good', second: true }] : []),
+    ],
+  })
 }
 
 /** Asks for the weight again, with the typed value, until it is stored or the trainee cancels. */

@@ -4,7 +4,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { number } from '../../../../domain/numbers.ts'
 import { meetingsLeft, owed, packageStatusLabel } from '../../../../domain/packages.ts'
-import { keyFigures } from '../../../ui/key-figures.ts'
 import { bar } from '../../../ui/progress.ts'
 import { headCell } from '../../head-cell.ts'
 import type { AppSection } from '../../parts.ts'
@@ -34,12 +33,15 @@ function view(): TemplateResult | typeof nothing | null {
       bought.status === 'pending' &&
       html`<b class="num tone bad">${number(left)}</b> <small class="quiet">נותר לתשלום ₪</small>`,
     details: () => html`
-      ${keyFigures({ value: number(left), label: 'נותר לתשלום ₪', tone: left ? 'bad' : 'good' }, [
-        { value: number(paid), label: 'שולם ₪' },
-        ...(bought.sessions_total ? [{ value: number(meetingsLeft(bought)), label: 'פגישות נותרות' }] : []),
-        { value: bought.end_date ? endDay(bought.end_date) : '—', label: 'תאריך סיום' },
-      ])}
-      ${bar({ label: 'שולם', value: paid, max: Math.max(bought.amount_total ?? 0, 1), tone: 'good' })}`,
+      <p class="row">
+        <span class="grow"><small class="quiet">שולם ₪</small> <b class="num">${number(paid)}</b></span>
+        <span><small class="quiet">נותר לתשלום ₪</small> <b class=${`num tone ${left ? 'bad' : 'good'}`}>${number(left)}</b></span>
+      </p>
+      ${bar({ label: 'שולם', value: paid, max: Math.max(bought.amount_total ?? 0, 1), tone: 'good' })}
+      <dl class="facts">
+        ${bought.sessions_total ? html`<dt>פגישות נותרות</dt><dd>${number(meetingsLeft(bought))}</dd>` : nothing}
+        <dt>תאריך סיום</dt><dd>${bought.end_date ? endDay(bought.end_date) : '—'}</dd>
+      </dl>`,
   })
 }
 

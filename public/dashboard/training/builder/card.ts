@@ -18,11 +18,13 @@ import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { textArea } from '../../../ui/field.ts'
+import { fold } from '../../../ui/fold.ts'
 import { status } from '../../../ui/loading.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import { openProfile } from '../../app/profile/open.ts'
 import { goTrainingPlan } from '../../go.ts'
+import { trainingPlanLocal } from '../../read.ts'
 import { app, changeOwnTrainee, ownTrainee } from '../../state.ts'
 import { buildPlan } from './build-plan.ts'
 import { openRecommended } from './recommended.ts'
@@ -70,7 +72,21 @@ const balance = (): number => wallet.balance ?? 0
 
 const FOCUSES = Object.entries(FOCUS_HE).map(([key, name]) => [key, `דגש ${name}`] as const)
 
+/** Closed once there is a plan, because the plan's own button then comes first. */
 function builderCard(state: BuilderState): TemplateResult {
+  const credits = html`<b class="tone good">🎟️ ${creditsText(balance())}</b>`
+  return fold({
+    id: 'fl-builder',
+    icon: '⚡',
+    title: 'בנה לעצמך',
+    summary: credits,
+    tools: credits,
+    startsOpen: !trainingPlanLocal().length,
+    body: () => builder(state),
+  })
+}
+
+function builder(state: BuilderState): TemplateResult {
   const { waiver_version, email } = app.clientData!
   const { request, hasPlan } = state
   const goal = menuGoal(state)
@@ -79,7 +95,6 @@ function builderCard(state: BuilderState): TemplateResult {
   const missing = NEEDED_FIELDS.filter(([field]) => !app.clientData![field]).map(([, name]) => name)
   return html`
     <div class="stack">
-      <header class="row"><h2 class="grow">⚡ בנה לעצמך</h2><b class="tone good">🎟️ ${creditsText(balance())}</b></header>
       ${waiver_version ? nothing : terms(state)}
       ${missing.length ? missingDetails(missing) : nothing}
       ${planPickers(request, app.clientData!, FOCUSES)}
