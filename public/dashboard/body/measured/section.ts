@@ -65,6 +65,7 @@ function chart(weighIns: readonly WeighIn[]): unknown {
   const fat = shown.map(({ body_fat_pct }) => body_fat_pct || null)
   return lineChart({
     label: 'משקל',
+    height: 170,
     points: shown.map(({ date }) => dayMonth(date)),
     series: [
       { name: 'משקל (ק"ג)', unit: 'ק"ג', values: shown.map(({ weight }) => weight), filled: true },
