@@ -78,18 +78,17 @@ const buildTrainingWeekBlock = (card: Card, cycle: TrainingCycle): TemplateResul
   <section class=${`cycle ${cycle.advice ? 'advised' : ''}`}>
     <h3>🗓 מחזור אימון נוכחי</h3>
     <div class="row wrap">
-      <p class="grow">
-        <b class=${`num big ${isLate(cycle, cycle.week) ? 'tone bad' : ''}`}>שבוע ${cycle.week}</b>
+      <p class="grow week">
+        <b class=${`num ${isLate(cycle, cycle.week) ? 'tone bad' : ''}`}>שבוע ${cycle.week}</b>
         ${isLate(cycle, cycle.week) ? html`<span class="tone bad">(חריגה מ-8)</span>` : nothing}
       </p>
-      <button class="button bare tool" @click=${press(() => resetTrainingCycle(card))}>✅ בצעתי דילאוד — מחזור חדש</button>
+      <button class="button" @click=${press(() => resetTrainingCycle(card))}>✅ בצעתי דילאוד — מחזור חדש</button>
     </div>
-    ${cycle.advice ? html`<p class="tone bad"><b>⚠️ מומלץ דילאוד — ${cycle.advice}</b></p>` : nothing}
     ${cycle.deload ? runningDeload(card, cycle.deload) : deloadOffer(card, cycle)}
     ${cycle.weeks.length ? html`<ol class="weeks">${cycle.weeks.slice(-WEEKS).map((one) => weekChip(one, isLate(cycle, one.week)))}</ol>` : nothing}
     <div class="row wrap tools">
-      <button class="button bare tool" @click=${press(() => openProgress(card))}>📈 גרף התקדמות לפי תרגיל</button>
-      <button class="button bare tool" @click=${press(() => openVideoFix(card))}>🔧 תקן סרטונים בתוכניות</button>
+      <button class="button bare" @click=${press(() => openProgress(card))}>📈 גרף התקדמות לפי תרגיל</button>
+      <button class="button bare" @click=${press(() => openVideoFix(card))}>🔧 תקן סרטונים בתוכניות</button>
     </div>
   </section>`
 
@@ -98,20 +97,24 @@ function runningDeload(card: Card, { week, pct }: Deload): TemplateResult {
     ? [`📈 חזרה הדרגתית — שבוע ${week} מתוך 4`, `${pct}% מהמשקל · נפח מלא`]
     : ['🌙 דילאוד פעיל — שבוע התאוששות', `${pct}% מהמשקל · 40% מסטי העבודה · אותן חזרות`]
   return html`
-    <div class="row wrap">
+    <div class="row">
       <p class="grow"><b class=${`tone ${week ? 'good' : 'warn'}`}>${title}</b><br>${how}</p>
-      <button class="button bare tool" @click=${press(() => cancelDeload(card))}>בטל דילאוד</button>
+      <button class="button" @click=${press(() => cancelDeload(card))}>בטל דילאוד</button>
     </div>`
 }
 
 const deloadOffer = (card: Card, { advice, isDeloadOver }: TrainingCycle) => html`
-  <button class=${`button wide ${advice ? 'main' : ''}`} @click=${press(() => startDeload(card))}>🌙 הפעל שבוע דילאוד</button>
-  ${isDeloadOver ? html`<small class="quiet">הדילאוד האחרון הסתיים</small>` : nothing}`
+  <div class="row">
+    ${advice ? html`<p class="grow"><b class="tone bad">⚠️ מומלץ דילאוד —</b> ${advice}</p>` : nothing}
+    ${isDeloadOver && !advice ? html`<p class="grow quiet">הדילאוד האחרון הסתיים</p>` : nothing}
+    <button class=${`button ${advice ? 'main' : ''}`} @click=${press(() => startDeload(card))}>🌙 הפעל שבוע דילאוד</button>
+  </div>`
 
 const weekChip = ({ week, volume, fell }: CycleWeek, isLate: boolean) => html`
   <li class=${fell ? 'fell' : ''}>
     <span class=${isLate ? 'tone bad' : 'quiet'}>ש׳${week}</span>
-    <b class="num">${number(volume)}<small class="unit">ק״ג</small></b>
+    <b class="num">${number(volume)}</b>
+    <small class="quiet">ק״ג</small>
     ${fell ? html`<small class="tone bad">↓ דילאוד</small>` : nothing}
   </li>`
 
