@@ -173,11 +173,11 @@ test('of two devices, the last press wins: neither the last to arrive, nor the o
   await phone.getByRole('button', { name: 'ביטול' }).click()
   await expect(phone.locator('#hl-weigh')).toContainText('56')
 
-  await weigh(phone, 82)
-  await notice(phone, 'נשמר ✓ 82 ק"ג')
-  await weigh(desk, 83)
-  await notice(desk, 'נשמר ✓ 83 ק"ג')
-  expect(await stored()).toBe(83)
+  await weigh(phone, 57)
+  await notice(phone, 'נשמר ✓ 57 ק"ג')
+  await weigh(desk, 58)
+  await notice(desk, 'נשמר ✓ 58 ק"ג')
+  expect(await stored()).toBe(58)
 })
 
 /** Loses the next matching request. Returns a function that delivers it to the server late. */
