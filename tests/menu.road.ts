@@ -208,9 +208,8 @@ test('another menu brings its own targets, once it is saved', async ({ panel, sq
   expect(await targets()).toEqual(before)
   await menu(panel).getByRole('button', { name: 'שמור תפריט' }).last().click()
   await notice(panel, 'תפריט נשמר ✓')
-  const after = await targets()
-  expect(after.day_targets).toBeNull()
-  expect(after.target_calories).toBeLessThan(2000)
+  await expect.poll(async () => (await targets()).target_calories).toBeLessThan(2000) // stored after the menu
+  expect((await targets()).day_targets).toBeNull()
 })
 
 test('a deputy’s changed menu is sent as one proposal, and leaving before that asks first', async ({

@@ -1,7 +1,7 @@
 /** Converts a chat to the AI's format: alternating turns of the trainee and of whoever answered them. */
 import type { Tables } from '../../backend/client/client.ts'
 
-export type Line = Pick<Tables['messages']['row'], 'sender_email' | 'content' | 'file_url' | 'file_name'>
+type Line = Pick<Tables['messages']['row'], 'sender_email' | 'content' | 'file_url' | 'file_name'>
 
 interface Turn {
   role: 'user' | 'assistant'

@@ -4,7 +4,7 @@ import { asData, DATA_RULE, inOneLine } from '../../domain/prompt-data.ts'
 import { coachName, coachOrOwner, genderLine } from '../jobs/names.ts'
 import { escalationReply } from './escalation.ts'
 
-export interface Known {
+interface Known {
   /** The row in `coaches` of the coach or, for self-serve trainees, of the platform's owner. */
   coach: { name: string | null } | null
   client_type: string | null
