@@ -153,10 +153,10 @@ export function connect({
       /** Manages other people's accounts. Needs the server key. */
       admin: {
         find: (email: string) => account<{ email: string; is_used: boolean } | null>('find', { email }),
-        /** `set_by` is the address of whoever sets the password for the account's owner. */
-        create: (email: string, password: string, set_by: string) =>
+        /** `set_by` is the address of whoever sets the password for the account's owner: by default, the platform's owner. */
+        create: (email: string, password: string, set_by?: string) =>
           account('create', { email, password, set_by }),
-        setPassword: (email: string, password: string, set_by: string) =>
+        setPassword: (email: string, password: string, set_by?: string) =>
           account('set-password', { email, password, set_by }),
         setEmail: (email: string, newEmail: string) => account('set-email', { email, new_email: newEmail }),
       },

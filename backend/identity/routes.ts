@@ -77,14 +77,16 @@ export function identityRoutes(backend: Backend): Hono {
   app.post('/auth/v1/accounts/:action', async (c) => {
     const { role } = await callerOf(backend, c.req.raw)
     if (role !== 'server') throw new Refusal(403, '42501', 'permission denied for accounts')
-    const { email, password, new_email, set_by } = (await smallBody(c.req.raw)) as Record<string, string>
+    const body = (await smallBody(c.req.raw)) as Record<string, string>
+    // Without `set_by`, whoever has the server key acts for the platform's owner.
+    const { email, password, new_email, set_by = settings.adminEmail } = body
     switch (c.req.param('action')) {
       case 'find':
         return c.json(await findAccount(sql, email!))
       case 'create':
-        return c.json((await createAccount(sql, email!, password!, set_by!)) ?? null)
+        return c.json((await createAccount(sql, email!, password!, set_by)) ?? null)
       case 'set-password':
-        return c.json((await setPassword(sql, email!, password!, set_by!)) ?? null)
+        return c.json((await setPassword(sql, email!, password!, set_by)) ?? null)
       case 'set-email':
         return c.json((await setEmail(sql, email!, new_email!)) ?? null)
       default:
