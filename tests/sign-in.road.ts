@@ -153,7 +153,7 @@ test('slow and failed lookups lead where the last visit did, at the latest after
 
 test('the coach’s branding shows before any module has run', async ({ browser, town }) => {
   const brand = {
-    icon: `${town.url}/icons/icon-192.png`,
+    icon: `${town.url}/storage/v1/public/branding/icon.png`,
     frame: null,
     full: true,
     color: '#facc15',
@@ -161,6 +161,7 @@ test('the coach’s branding shows before any module has run', async ({ browser,
   }
   const page = await arrive(browser, async (context) => {
     await context.route('**/assets/*.js', (route) => route.abort())
+    await context.route(brand.icon, (route) => route.fulfill({ path: 'public/icons/icon-192.png' }))
     await context.addInitScript((text) => localStorage.setItem('zv_brand_cache', text), JSON.stringify(brand))
   })
   await expect(page.getByRole('heading')).toHaveText('FitLab · אזור אישי')
