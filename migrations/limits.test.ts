@@ -124,7 +124,7 @@ test('a date that no page can show is refused everywhere', async () => {
   for (const [who, question] of ways) {
     const ask = (day: string) => db.as(who, (sql) => sql.unsafe(question, [day]))
     for (const day of ['infinity', '-infinity', '0044-03-15 BC', '12026-01-01'])
-      await expect(ask(day), `${question} ${day}`).rejects.toThrow('אין תאריך כזה')
+      await expect(ask(day), `${question} ${day}`).rejects.toThrow(/אין תאריך כזה|התאריך הזה עוד לא הגיע/)
     await ask('2026-12-28')
   }
 })

@@ -78,7 +78,10 @@ test('deleting a trainee names their debt, and the books go on printing and canc
   const books = panel.getByRole('dialog')
   const row = books.getByRole('listitem').filter({ hasText: 'איתן שרון' }).first()
   const more = books.getByRole('button', { name: /^עוד \d+$/ })
-  while (!(await row.isVisible()) && (await more.isVisible())) await more.click()
+  await expect(async () => {
+    if (await more.isVisible()) await more.click()
+    await expect(row).toBeVisible({ timeout: 1000 })
+  }).toPass()
   const choose = async (what: string) => {
     await row.getByRole('button').click()
     await panel.getByRole('menuitem', { name: what }).click()
