@@ -9,7 +9,7 @@ export default defineConfig({
   testMatch: '*.road.ts',
   globalSetup: './tests/first-town.ts',
   fullyParallel: true,
-  workers: '75%', // of the processors: a test keeps two busy, with its browser, server and database
+  workers: '50%', // of the processors: a test keeps two busy, with its browser, server and database
   timeout: 120_000, // generous, because a busy machine may be slow
   retries: 1, // a busy machine may fail a test once; a real fault fails twice
   quiet: true, // hides the mail that tests send
