@@ -5,6 +5,7 @@
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { currentDay } from '../domain/calendar.ts'
+import { at } from './moments.ts'
 import { expect, notice, openTrainee, test, unfold } from './road.ts'
 
 interface Form {
@@ -181,7 +182,7 @@ test('a trainee’s forms', async ({ pageOf, sql }) => {
 
 test('a class: its coach has left the studio, and can be taken off it', async ({ panelOf, sql }) => {
   const [{ id }] =
-    (await sql`update studio_slots set coach_email = 'left@example.test', slot_start = now() + interval '1 hour'
+    (await sql`update studio_slots set coach_email = 'left@example.test', slot_start = ${at(0, '11:11')}
     where recurring_id is null returning id::int`) as unknown as [{ id: number }]
   const page = await panelOf('studio-owner')
   await saveEach(page, sql, [
@@ -191,7 +192,7 @@ test('a class: its coach has left the studio, and can be taken off it', async ({
       elsewhere: { max_trainees: 11 },
       async open() {
         await page.getByRole('button', { name: 'מצב סטודיו' }).click()
-        await page.locator('#studio .week-grid .slot', { hasText: 'הבא' }).click()
+        await page.locator('#studio .week-grid .slot', { hasText: '11:11' }).click()
         await page.getByRole('button', { name: 'מאמן ותפוסה' }).click()
         await expect(page.getByLabel('מאמן', { exact: true })).toContainText('לשעבר: left')
       },
