@@ -285,3 +285,22 @@ test('a punch card’s new number is saved as a change, and leaving the studio a
   await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
   await expect.poll(stored).toEqual([{ studio: null, sessions: shown + 9 }])
 })
+
+test('the owner removes a member who has another coach, from the list of a class', async ({
+  panelOf,
+  sql,
+}) => {
+  await sql`update studio_slots set slot_start = now() + interval '1 hour' where recurring_id is null`
+  const page = await panelOf('studio-owner')
+  await openStudio(page)
+  await slots(page).filter({ hasText: 'הבא' }).click()
+  await expect(people(page)).toHaveCount(4)
+  await people(page).getByRole('button', { name: 'נועם פרץ' }).click()
+  await page.getByRole('button', { name: 'הוצא מהסטודיו' }).click()
+  await expect(page.getByRole('dialog').last()).toContainText('יבוטלו')
+  await page.getByRole('button', { name: 'הוצא', exact: true }).click()
+  await notice(page, 'נועם פרץ הוצא מהסטודיו ✓')
+  await expect(people(page)).toHaveCount(3)
+  const stored = sql`select studio_owner_email as studio, coach_email as coach from clients where email = 'noam@example.test'`
+  expect(await stored).toEqual([{ studio: null, coach: 'roni@example.test' }])
+})
