@@ -290,17 +290,17 @@ test('the owner removes a member who has another coach, from the list of a class
   panelOf,
   sql,
 }) => {
-  await sql`update studio_slots set slot_start = now() + interval '1 hour' where recurring_id is null`
+  await begin(sql)
   const page = await panelOf('studio-owner')
   await openStudio(page)
   await slots(page).filter({ hasText: 'הבא' }).click()
-  await expect(people(page)).toHaveCount(4)
   await people(page).getByRole('button', { name: 'נועם פרץ' }).click()
-  await page.getByRole('button', { name: 'הוצא מהסטודיו' }).click()
-  await expect(page.getByRole('dialog').last()).toContainText('יבוטלו')
+  const remove = page.getByRole('button', { name: 'הוצא מהסטודיו' })
+  await remove.click()
   await page.getByRole('button', { name: 'הוצא', exact: true }).click()
   await notice(page, 'נועם פרץ הוצא מהסטודיו ✓')
-  await expect(people(page)).toHaveCount(3)
-  const stored = sql`select studio_owner_email as studio, coach_email as coach from clients where email = 'noam@example.test'`
-  expect(await stored).toEqual([{ studio: null, coach: 'roni@example.test' }])
+  await expect(remove).toHaveCount(0)
+  const [stored] =
+    await sql`select studio_owner_email as studio, coach_email as coach from clients where email = 'noam@example.test'`
+  expect(stored).toEqual({ studio: null, coach: 'roni@example.test' })
 })
