@@ -31,7 +31,7 @@ create or replace trigger trg_remember_senior after insert or update of role on 
  *             or is that of a studio's coach
  *   first     give a deputy who has never signed in their password
  *   asked     nothing yet: the coach asks to train this person, who hasn't agreed
- *   closed    nothing, although this is their trainee: the account also holds the work of a coach
+ *   closed    nothing, although they train or work with this coach: the account also holds other work of a coach
  *   none
  * So a coach manages only accounts that a password from this coach would open.
  */
@@ -40,6 +40,7 @@ language plpgsql stable security definer set search_path = public, pg_temp as $$
 declare
   trainee  clients;
   is_coach boolean;
+  by_work  text;                                       -- what the caller may do because this person works for them
 begin
   if private.is_owner(p_caller) then return 'all'; end if;
   if not manages_accounts(p_caller) then return 'none'; end if;
@@ -48,21 +49,20 @@ begin
   is_coach := coalesce(nullif(trainee.coach_email, ''), trainee.studio_owner_email) is not distinct from p_caller;
   if p_email = p_caller then return case when is_coach then 'all' else 'none' end; end if;
 
+  by_work := case
+    when exists (select from studio_coaches where studio_owner_email = p_caller and coach_email = p_email) then 'password'
+    when exists (select from coach_deputies where senior_email = p_caller and deputy_email = p_email
+                 and active and agreed_at is not null) then 'first' end;
   if identity.opens(p_caller, p_email) then
     if is_coach and not trainee.is_asked and not exists (select from coaches where email = p_email) then
       return case when trainee.studio_owner_email <> p_caller
         or exists (select from private.former_coaches where client_email = p_email and coach_email <> p_caller)
         then 'password' else 'all' end;
-    elsif exists (select from coaches where email = p_email and role is distinct from 'regular') then
-      return 'none';
-    elsif exists (select from studio_coaches where studio_owner_email = p_caller and coach_email = p_email) then
-      return 'password';
-    elsif exists (select from coach_deputies where senior_email = p_caller and deputy_email = p_email
-                  and active and agreed_at is not null) then
-      return 'first';
+    elsif by_work is not null and not exists (select from coaches where email = p_email and role is distinct from 'regular') then
+      return by_work;
     end if;
   end if;
-  return case when not is_coach then 'none' when trainee.is_asked then 'asked' else 'closed' end;
+  return case when is_coach and trainee.is_asked then 'asked' when is_coach or by_work is not null then 'closed' else 'none' end;
 end $$;
 
 /* Returns whether an address already belongs to somebody. Whoever moved to it would take that person's place. */

@@ -55,7 +55,7 @@ test('a studio sets the password of a coach who can only read and works for nobo
   ]
   for (const [why, begin, end] of states) {
     await begin()
-    expect([why, await right()]).toEqual([why, 'none'])
+    expect([why, await right()]).toEqual([why, 'closed'])
     await end()
     expect([why, await right()]).toEqual([why, 'password'])
   }
@@ -72,9 +72,12 @@ test('a trainee’s account stays with their coach until they agree to be somebo
   await db.sql`delete from coach_deputies where deputy_email = ${trainee}`
 })
 
-test('a coach neither moves nor deletes the account of a member of somebody else’s studio', async () => {
+test('a coach neither moves nor deletes the account of somebody who is, or was, a member of another studio', async () => {
   await db.sql`update clients set studio_owner_email = ${otherCoach} where email = ${trainee}`
   expect(await rightsOf(coach)).toBe('none none password none none first password')
+  await db.as(otherCoach, (sql) => sql`select remove_from_studio(${trainee})`)
+  expect(await rightsOf(coach)).toBe('none none password none none first password')
+  await db.sql`delete from private.former_coaches`
   await db.sql`update clients set studio_owner_email = ${coach} where email = ${trainee}`
 })
 

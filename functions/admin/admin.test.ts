@@ -17,6 +17,10 @@ import { type TestServer, testServer } from '../../tests/server.ts'
 const OLD = 'old password'
 const NEW = 'new password'
 const NOT_YOURS = { status: 403, body: { error: 'המתאמן אינו שייך אליך' } }
+const IS_COACHS = {
+  status: 403,
+  body: { error: expect.stringContaining('החשבון הזה פותח גם עבודה של מאמן') },
+}
 const FORBIDDEN = { status: 403, body: { error: 'forbidden' } }
 const BAD_INPUT = { status: 400, body: { error: 'bad input' } }
 const TAKEN = { status: 400, body: { error: 'הכתובת החדשה כבר קיימת במערכת' } }
@@ -136,7 +140,7 @@ describe('setting a password', () => {
     expect(await setPassword(coach, deputy, 'its answer got lost')).toEqual(OK)
     expect(await setPassword(coach, deputy)).toEqual(OK)
     expect([await opens(trainee, NEW), await opens(deputy, NEW)]).toEqual([true, true])
-    expect(await setPassword(coach, deputy, OLD)).toEqual(NOT_YOURS) // from now on the password is the deputy's own
+    expect(await setPassword(coach, deputy, OLD)).toEqual(IS_COACHS) // from now on the password is the deputy's own
   })
 
   test('creates no account for an inactive deputy, or for one who also belongs to somebody else', async () => {
@@ -164,8 +168,8 @@ test('a row that a senior coach wrote gives them no access to anybody’s accoun
     await claimAsTrainee(otherCoach, victim)
     await claimAsDeputy(otherCoach, victim)
     expect((await setPassword(otherCoach, victim)).status).toBe(403)
-    expect(await rename(otherCoach, victim, 'mine@example.test')).toEqual(NOT_YOURS)
-    expect(await remove(otherCoach, victim)).toEqual(NOT_YOURS)
+    expect((await rename(otherCoach, victim, 'mine@example.test')).status).toBe(403)
+    expect((await remove(otherCoach, victim)).status).toBe(403)
     const names = { p_old: victim, p_new: 'mine@example.test' }
     expect((await server.as(otherCoach).rpc('rename_client_email', names)).error, victim).not.toBeNull()
     expect([victim, await opens(victim, OLD)]).toEqual([victim, true])

@@ -18,13 +18,17 @@ interface Work {
   brandCoach: string
 }
 
-const NOT_YOURS = 'המתאמן אינו שייך אליך'
 const NOT_YET = 'אפשר לשנות כתובת רק אחרי אישור החשבון'
-const NOT_AGREED = 'המתאמן עוד לא אישר שתהיה המאמן שלו. הוא מאשר באפליקציה שלו, ואז אפשר לקבוע לו סיסמה'
-const IS_SHARED =
-  'בחשבון יש גם מה ששמור אצל סטודיו או מאמן אחר. רק המתאמן עצמו או מנהל המערכת יכולים לעשות את זה'
 const IS_COACHS =
   'החשבון הזה פותח גם עבודה של מאמן. רק בעל הכתובת, שנכנס בקישור למייל, או מנהל המערכת יכולים לעשות את זה'
+/** Why a coach may not do something with an account, by what the database says that they may do (`account_right`). */
+const REFUSED: Record<string, string> = {
+  none: 'המתאמן אינו שייך אליך',
+  asked: 'המתאמן עוד לא אישר שתהיה המאמן שלו. הוא מאשר באפליקציה שלו, או שמנהל המערכת מאשר במקומו',
+  password: 'בחשבון יש גם מה ששמור אצל סטודיו או מאמן אחר. רק המתאמן עצמו או מנהל המערכת יכולים לעשות את זה',
+  closed: IS_COACHS,
+  first: IS_COACHS,
+}
 const BORROWED = 'נכנסת בסיסמה שמישהו אחר קבע לך. כדי לעשות את זה, היכנס בקישור למייל או פנה לתמיכה'
 
 export default {
@@ -55,12 +59,11 @@ async function setPassword({ sb, caller, lender }: Work, email: string, password
   }
   if (email === caller && lender) throw new FunctionError(403, BORROWED)
   const right = await rightTo(sb, caller, email)
-  if (right === 'asked') throw new FunctionError(403, NOT_AGREED)
-  if (right === 'closed') throw new FunctionError(403, IS_COACHS)
-  const account = right === 'none' ? null : await dataOf(sb.auth.admin.find(email))
+  const account = await dataOf(sb.auth.admin.find(email))
   // A deputy who has signed in keeps their own password. Until then the account is this coach's work: nobody else may
   // create one for their deputy. So after a lost answer, the coach can set the password again.
-  if (right === 'none' || (right === 'first' && account?.is_used)) throw new FunctionError(403, NOT_YOURS)
+  const may = ['all', 'password'].includes(right) || (right === 'first' && !account?.is_used)
+  if (!may) throw new FunctionError(403, REFUSED[right]!)
   const { setPassword, create } = sb.auth.admin
   await dataOf((account ? setPassword : create)(email, password, caller))
   return { ok: true }
@@ -105,8 +108,8 @@ async function mustManage(sb: Client, caller: string): Promise<void> {
     throw new FunctionError(403, 'forbidden')
 }
 
-const rightTo = (sb: Client, caller: string, email: string) =>
-  dataOf(sb.rpc('account_right', { p_caller: caller, p_email: email }))
+const rightTo = async (sb: Client, caller: string, email: string) =>
+  (await dataOf(sb.rpc('account_right', { p_caller: caller, p_email: email })))!
 
 /**
  * Refuses to move or delete an account, unless it is the caller's own, or a trainee's who never had another coach. If the
@@ -117,9 +120,7 @@ async function mustControl({ sb, caller, lender, adminEmail }: Work, email: stri
   if (isOwn && !lender) return
   const who = !isOwn ? caller : lender === 'platform' ? adminEmail : lender!
   const right = await rightTo(sb, who, email)
-  if (right === 'all') return
-  const others = right === 'password' ? IS_SHARED : right === 'closed' ? IS_COACHS : NOT_YOURS
-  throw new FunctionError(403, isOwn ? BORROWED : others)
+  if (right !== 'all') throw new FunctionError(403, isOwn ? BORROWED : REFUSED[right]!)
 }
 
 /** Moving to a known address would mean taking over that person's identity. */

@@ -76,8 +76,10 @@ function row(deputy: Deputy, close: () => unknown): TemplateResult {
         @click=${() => openDeputyClients(deputy, close)}
       >👤 ${countAssigned(deputy_email)}</button>
       ${menuButton(`פעולות: ${deputy_email}`, () => [
-        // Until the deputy has agreed, the senior coach has no rights over the deputy's account.
-        ...(agreed_at ? [{ icon: '🔑', label: 'קבע סיסמה', run: () => void setDeputyPassword(deputy) }] : []),
+        // Before the deputy has agreed, and while they are paused, the senior coach has no rights over their account.
+        ...(agreed_at && active
+          ? [{ icon: '🔑', label: 'קבע סיסמה', run: () => void setDeputyPassword(deputy) }]
+          : []),
         active
           ? { icon: '⏸', label: 'השהה', run: () => void toggleDeputy(deputy) }
           : { icon: '▶', label: 'הפעל', run: () => void toggleDeputy(deputy) },
