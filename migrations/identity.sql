@@ -53,7 +53,7 @@ begin
     p_lender <> coalesce(
       (select coalesce(nullif(coach_email, ''), studio_owner_email) from clients
        where email = p_email and agreed_at is not null),
-      (select coach_email from private.former_coaches where client_email = p_email and coach_email <> '-'
+      (select coach_email from private.former_coaches where client_email = p_email and agreed_at is not null
        order by left_at desc limit 1),
       p_lender)
     or exists (select from coach_deputies where deputy_email = p_email and senior_email <> p_lender and agreed_at is not null)

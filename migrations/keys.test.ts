@@ -69,6 +69,11 @@ const steps: Record<string, (keys: Keys) => Promise<unknown>> = {
   'she changes her address': () => move(true),
   'Ron corrects her address': () => move(false),
   'half a day passes': () => db.sql`update identity.sessions set ends_at = ends_at - interval '12 hours'`,
+  'the owner enters her into Michal’s studio': () =>
+    asOwner(`insert into clients (email, studio_owner_email, coaching_start, coaching_end)
+      values ('${her}', '${otherCoach}', '2026-01-01', '2099-12-31')
+      on conflict (email) do update set studio_owner_email = excluded.studio_owner_email`),
+  'Michal’s studio removes her': () => db.as(otherCoach, (sql) => sql`select remove_from_studio(${her})`),
   'Ron’s studio hires her': () =>
     db.sql`insert into studio_coaches ${db.sql({ studio_owner_email: coach, coach_email: her })}`,
 }
@@ -123,6 +128,17 @@ describe('which keys open her account, and who reads what she logs', () => {
       '',
     ],
     ['Ron adds her, the owner gives her to Michal', 'own Michal owner', 'Michal'],
+    ['Ron adds her, Ron removes her, the owner enters her into Michal’s studio', 'own Michal owner', ''],
+    [
+      'Ron adds her, Ron removes her, the owner enters her into Michal’s studio, Michal’s studio removes her',
+      'own Michal owner',
+      '',
+    ],
+    [
+      'Ron adds her, the owner enters her into Michal’s studio, Ron removes her, Ron adds her',
+      'own Ron owner',
+      '',
+    ],
     ['Ron asks her to be his deputy', 'own Ron Michal owner', ''],
     ['Ron asks her to be his deputy, she agrees to work', 'own Ron owner', ''],
     ['Ron asks her to be his deputy, she agrees to work, Ron lets her go', 'own Ron owner', ''],
@@ -222,6 +238,18 @@ test('of what she shared with an earlier coach, a borrowed key reads only what h
   for (const key of [keys.Michal, keys.owner]) expect(await readable(her, key)).toEqual(passedOn)
 })
 
+test('a password from her coach doesn’t show what she paid to a studio that she has left', async () => {
+  const keys = await keysOf(her)
+  const punches = async (key: string) =>
+    (await db.as(her, (sql) => sql`select from studio_punch_log`, key)).length
+  await steps['Ron adds her']!(keys)
+  await steps['the owner enters her into Michal’s studio']!(keys)
+  await db.sql`insert into studio_punch_log ${db.sql({ owner_email: otherCoach, client_email: her, delta: 1 })}`
+  expect(await punches(keys.Ron)).toBe(1)
+  await steps['Michal’s studio removes her']!(keys)
+  expect([await punches(keys.Ron), await punches(keys.own)]).toEqual([0, 1])
+})
+
 test('after an upgrade from version 1.0.0, everybody is still signed in, and each key knows who lent it', async () => {
   const old = await databaseOf100()
   await addPeople(old)
@@ -232,6 +260,9 @@ test('after an upgrade from version 1.0.0, everybody is still signed in, and eac
   await old.sql`delete from clients where email = ${gone}`
   await old.sql`insert into clients ${old.sql({ ...world, email: 'next@example.test' })}`
   await old.sql`update clients set has_past = true where email = 'next@example.test'`
+  await old.sql`insert into private.former_coaches values ('alone@example.test', '-', '2026-01-01'),
+    ('visited@example.test', ${otherCoach}, '2026-01-01'), ('visited@example.test', ${coach}, '-infinity')`
+  await old.sql`insert into studio_punch_log ${old.sql({ owner_email: otherCoach, client_email: trainee, delta: 1 })}`
   const own = null
   const cases: [email: string, proved: string | null, lender: string | null][] = [
     [trainee, trainee, own],
@@ -260,5 +291,13 @@ test('after an upgrade from version 1.0.0, everybody is still signed in, and eac
   const [next] =
     await old.sql`select is_asked, agreed_at is not null as agreed from clients where email = 'next@example.test'`
   expect(next).toEqual({ is_asked: true, agreed: true })
+  const former = await old.sql`select client_email, coach_email, agreed_at is not null as agreed
+    from private.former_coaches where client_email in ('alone@example.test', 'visited@example.test', ${trainee}) order by 1, 2`
+  expect(former.map((row) => Object.values(row))).toEqual([
+    ['alone@example.test', 'alone@example.test', false],
+    [trainee, otherCoach, false],
+    ['visited@example.test', coach, false],
+    ['visited@example.test', otherCoach, true],
+  ])
   await old.close()
 }, 60_000)

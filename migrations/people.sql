@@ -230,14 +230,28 @@ end $$;
 create or replace function private.trains(c clients) returns boolean
 language sql stable as $$ select not c.is_asked and not private.is_open_request(c) $$;
 
--- Coaches who had a trainee and removed them. What the coach wrote about the trainee stays with the coach, and the
--- trainee keeps what they logged.
+-- Coaches and studios with whom somebody trained before. What they wrote about the trainee stays with them, and the trainee
+-- keeps what they logged. People who never had a coach are remembered under their own address.
 create table if not exists private.former_coaches (
   client_email text not null,
   coach_email  text not null,
   left_at      timestamptz not null default now(),
   primary key (client_email, coach_email)
 );
+-- Since when declarations and photos were open to this coach. Null: never, for example because it was only their studio.
+alter table private.former_coaches add column if not exists agreed_at timestamptz default '2000-01-01';
+alter table private.former_coaches alter column agreed_at drop default;
+
+/* Remembers that somebody no longer trains with this coach or studio. `was` is their row until now. Nothing is remembered of
+   a coach who only asked. */
+create or replace function private.leave_coach(was clients, p_coach text) returns void
+language sql as $$
+  insert into private.former_coaches (client_email, coach_email, agreed_at)
+  select was.email, p_coach, case p_coach when coalesce(nullif(was.coach_email, ''), was.studio_owner_email) then was.agreed_at end
+  where p_coach <> '' and was.agreed_at is not null
+  on conflict (client_email, coach_email) do update set left_at = now(), agreed_at = excluded.agreed_at
+  where excluded.agreed_at is not null
+$$;
 
 /* Returns whether somebody works as a coach here. People who have only signed up, or whom the owner removed, don't. */
 create or replace function private.is_coach(p_email text) returns boolean
@@ -271,8 +285,7 @@ begin
   return query select email from clients c where coach_email = as_coach() and not c.is_asked;
 end $$;
 
-/* Returns those of the caller's trainees who had another coach before, with that coach. The coach '-' means that the trainee
-   had none. */
+/* Returns those of the caller's trainees who had another coach before, with that coach. */
 create or replace function former_coaches() returns table (coach_email text, client_email text)
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 5 as $$
 begin

@@ -1,19 +1,20 @@
 -- The members of a studio: what its owner can see of them, and what happens to their bookings when they leave.
 
-/* Cancels the future bookings of a member who leaves, which would otherwise cost sessions, and removes them from waiting
-   lists. Sessions that they paid for stay on their card. */
-create or replace function private.leave_classes(p_studio text, p_client text) returns void
+/* Ends a membership. `was` is the member's row until now. Cancels their future bookings, which would otherwise cost sessions,
+   and removes them from waiting lists. Sessions that they paid for stay on their card. */
+create or replace function private.end_membership(was clients) returns void
 language sql set search_path = public, pg_temp as $$
-  delete from studio_waitlist where owner_email = p_studio and client_email = p_client; -- or they would be booked again
+  delete from studio_waitlist where owner_email = was.studio_owner_email and client_email = was.email; -- or they would be booked again
   update studio_bookings b set status = 'cancelled', cancelled_at = now()
   from studio_slots s
   where s.id = b.slot_id and s.slot_start > now()
-    and b.owner_email = p_studio and b.client_email = p_client and b.status <> 'cancelled';
+    and b.owner_email = was.studio_owner_email and b.client_email = was.email and b.status <> 'cancelled';
+  select private.leave_coach(was, was.studio_owner_email) where was.studio_owner_email is distinct from was.coach_email;
 $$;
+drop function if exists private.leave_classes(text, text);
 
 create or replace function private.leave_studio() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as
-$$ begin perform private.leave_classes(old.studio_owner_email, old.email); return null; end $$;
+language plpgsql security definer set search_path = public, pg_temp as $$ begin perform private.end_membership(old); return null; end $$;
 
 create or replace trigger trg_leave_studio after update of studio_owner_email on clients
   -- Only for changes made by people. When a studio's address changes, the server updates the row and nobody leaves.
@@ -28,13 +29,13 @@ create or replace trigger trg_leave_studio_removed after delete on clients
 create or replace function remove_from_studio(p_client text) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  studio text;
+  member clients;
 begin
   perform private.must_be_signed_in();
-  select studio_owner_email into studio from clients
+  select * into member from clients
   where email = p_client and (studio_owner_email = as_coach() or is_admin()) for update;
-  if studio is null then return false; end if;
-  perform private.leave_classes(studio, p_client);
+  if member.studio_owner_email is null then return false; end if;
+  perform private.end_membership(member);
   update clients set studio_owner_email = null, client_type = 'coaching' where email = p_client;
   return true;
 end $$;
