@@ -66,28 +66,29 @@ end $$;
 /* Prepares an address's old records for a coach with whom the person now trains. The running cycle of an earlier coach
    moves to the history, because it lists drugs: only the trainee and that coach read it there. The peak week passes on.
    Returns since when declarations and photos are open to the coach (`agreed_at`): from now on, or, if the trainee was with
-   this coach before, from when the last other coach left. */
+   this coach before, since then, but not from their time with another coach. */
 create or replace function private.begin_with(p_client text, p_coach text) returns timestamptz
 language plpgsql as $$
 declare
-  since constant timestamptz := (
-    select case when bool_or(coach_email = p_coach)
-      then coalesce(max(left_at) filter (where coach_email <> p_coach), '2000-01-01') end
-    from private.former_coaches where client_email = p_client);
+  since timestamptz;
 begin
   with ended as (delete from cycles where client_email = p_client and coach_email is distinct from p_coach returning *)
   insert into cycle_history (client_email, coach_email, status, goal, details, start_date, compounds)
   select client_email, coach_email, status, goal, details, start_date, compounds from ended;
   update peak_week_plans set coach_email = p_coach where client_email = p_client;
-  delete from private.former_coaches where client_email = p_client and coach_email = p_coach;
-  return coalesce(since, now());
+  delete from private.former_coaches where client_email = p_client and coach_email = p_coach returning agreed_at into since;
+  return case when since is null then now() else greatest(since, (
+    select max(left_at) from private.former_coaches where client_email = p_client and agreed_at is not null)) end;
 end $$;
 
 /* Decides whether a new row makes somebody a trainee or only asks them. The platform's owner asks nobody. */
 create or replace function private.receive_trainee() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  if private.is_open_request(new) then return new; end if; -- anybody can apply with any address, so it must change nothing
+  if private.is_open_request(new) then -- anybody can apply with any address, so it changes nothing for trainees
+    delete from clients where email = new.email and is_asked and agreed_at is null;
+    return new;
+  end if;
   delete from clients c where email = new.email and (private.is_open_request(c)
     or new.coach_email = new.email and is_asked and agreed_at is null); -- coaches can always enter themselves
   -- Already a trainee: the insert will fail. If another coach is removing them just now, this waits, because only then is
@@ -108,6 +109,15 @@ end $$;
 
 create or replace trigger trg_receive_trainee before insert on clients
   for each row execute function private.receive_trainee();
+
+/* Makes somebody the trainee of the coach who asks them. Returns whether this coach did. */
+create or replace function private.agree(p_client text, p_coach text) returns boolean
+language plpgsql as $$
+begin
+  update clients set is_asked = false, agreed_at = coalesce(agreed_at, private.begin_with(email, coach_email))
+  where email = p_client and coach_email = p_coach and is_asked;
+  return found;
+end $$;
 
 /*
  * Answers the coach who asks to train the caller. `p_coach` is the coach whom the caller saw on the screen. Returns
@@ -130,8 +140,18 @@ begin
     return case when found then 'declined' else 'kept' end;
   end if;
   if (private.has_panel(me) or identity.has_moved(me)) and not identity.has_own_key() then return 'unproved'; end if;
-  update clients set is_asked = false, agreed_at = coalesce(agreed_at, private.begin_with(me, p_coach)) where email = me;
+  perform private.agree(me, p_coach);
   return 'agreed';
+end $$;
+
+/* Lets the platform's owner agree for somebody who can't, because they read no mail. Returns false if this coach doesn't ask
+   them any more. */
+create or replace function agree_for(p_client text, p_coach text) returns boolean
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  perform private.must_be_owner('רק מנהל המערכת');
+  perform private.must_be_proved(p_coach);
+  return private.agree(p_client, p_coach);
 end $$;
 
 /* Returns the coach who asks to train the caller. `ends_key`: the caller's password comes from somebody else, and no
@@ -143,7 +163,7 @@ language sql stable security definer set search_path = public, pg_temp as $$
   from clients c left join coaches on coaches.email = c.coach_email
   where c.email = caller_email() and c.is_asked
 $$;
-grant execute on function answer_coach(text, boolean), coach_who_asks() to signed_in;
+grant execute on function answer_coach(text, boolean), agree_for(text, text), coach_who_asks() to signed_in;
 
 /* Returns since when declarations and photos are open to the caller, as {address: time}, for those trainees who had another
    coach before. With a borrowed key, the caller's own from before are closed too. */
@@ -160,7 +180,7 @@ begin
         and exists (select from private.former_coaches where client_email = email)
       union all
       select me, greatest((select agreed_at from clients where email = me),
-        (select max(left_at) from private.former_coaches where client_email = me and coach_email <> lender))
+        (select max(left_at) from private.former_coaches where client_email = me and coach_email <> lender and agreed_at is not null))
       where lender is not null) closed);
 end $$;
 grant execute on function hidden_before() to signed_in;
@@ -218,13 +238,10 @@ end $$;
 create or replace function private.remember_coach() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  if old.agreed_at is not null then
-    insert into private.former_coaches (client_email, coach_email)
-    select old.email, coach
-    from coalesce(nullif(old.coach_email, ''), old.studio_owner_email, '-') coach -- '-': nobody's
-    where coach <> '-' or not exists (select from private.former_coaches where client_email = old.email)
-    on conflict (client_email, coach_email) do update set left_at = now();
-  end if;
+  perform private.leave_coach(old, old.coach_email);
+  insert into private.former_coaches (client_email, coach_email)
+  select old.email, old.email
+  where old.agreed_at is not null and not exists (select from private.former_coaches where client_email = old.email);
   return null;
 end $$;
 
@@ -237,10 +254,7 @@ create or replace trigger trg_remember_coach after delete on clients
 create or replace function private.change_coach() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  if old.coach_email <> '' and old.agreed_at is not null then
-    insert into private.former_coaches (client_email, coach_email) values (old.email, old.coach_email)
-    on conflict (client_email, coach_email) do update set left_at = now();
-  end if;
+  perform private.leave_coach(old, old.coach_email);
   perform private.cancel_meetings_ahead(old.email);
   if new.coach_email <> '' then
     delete from private.former_coaches where client_email = old.email and coach_email = new.coach_email;
@@ -338,8 +352,15 @@ create or replace trigger trg_check_promoted_coach before insert or update of ro
 -- the account counts as the lender, so nobody is signed out.
 do $$ begin
   if exists (select from information_schema.columns where table_schema = 'identity' and column_name = 'proved_email') then
+    -- '-infinity': the trainee never opened the app with this coach. '-': nobody's trainee.
+    update private.former_coaches set agreed_at = null, left_at = agreed_at where left_at = '-infinity';
     delete from private.former_coaches f where coach_email = '-' and exists (
       select from private.former_coaches where client_email = f.client_email and coach_email <> '-');
+    update private.former_coaches set agreed_at = null, coach_email = client_email where coach_email = '-';
+    insert into private.former_coaches (client_email, coach_email)
+    (select client_email, owner_email from studio_bookings union select client_email, owner_email from studio_punch_log)
+    except select email, unnest(array[coach_email, studio_owner_email]) from clients
+    on conflict do nothing;
     update identity.accounts a set has_moved = true
     where proved_email <> email or exists (
       select from identity.sessions s where account_id = a.id and s.proved_email <> a.email and coalesce(s.ends_at > now(), true));

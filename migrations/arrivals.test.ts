@@ -238,6 +238,19 @@ test('only a key of their own lets people with a panel agree, and nobody answers
   expect(await agree(otherCoach, null)).toBe('none')
 })
 
+test('only the platform’s owner agrees for somebody else, with the coach who asks', async () => {
+  await deviceOf(db, deputy)
+  await add(otherCoach, deputy)
+  const agreeFor = (me: string, who: string) =>
+    db.as(me, async (sql) => (await sql`select agree_for(${deputy}, ${who}) as done`)[0]!.done)
+  await expect(agreeFor(otherCoach, otherCoach)).rejects.toThrow('רק מנהל המערכת')
+  expect(await agreeFor(owner, coach)).toBe(false)
+  expect(await agreeFor(owner, otherCoach)).toBe(true)
+  expect(
+    await db.as(otherCoach, (sql) => sql`select from my_trainees() email where email = ${deputy}`),
+  ).toHaveLength(1)
+})
+
 test('a trainee whom the owner gives to another coach keeps their data, and the former coach is remembered', async () => {
   const moved = 'moved@example.test'
   const move = (to: string | null) =>

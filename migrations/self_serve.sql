@@ -22,7 +22,8 @@ grant execute on function freelancer_plan_spec(text) to signed_in;
 create index if not exists idx_clients_asked on clients (pending_since) where freelancer_status = 'pending';
 
 /* Stores a visitor's request for a track. New and known addresses get the same answer, so that nobody can find out who is
-   registered. Only people who signed in with the address can renew a request that nobody answered in time. */
+   registered. Only people who signed in with the address can renew a request that nobody answered in time, and are told if
+   theirs wasn't stored. */
 create or replace function request_freelancer(
   p_name text, p_email text, p_phone text,
   p_enhancement text default null, p_waiver_version text default null, p_plan text default 'm3'
@@ -59,6 +60,10 @@ begin
     enhancement_status = excluded.enhancement_status, waiver_signed_at = excluded.waiver_signed_at,
     waiver_version = excluded.waiver_version
   where clients.email = caller_email() and clients.freelancer_status = 'expired' and private.is_open_request(clients);
+  if not found and address = caller_email() and not exists (
+    select from clients c where email = address and private.is_open_request(c)) then
+    raise exception 'הכתובת שלך כבר רשומה כאן, ולכן הבקשה לא נשמרה. מנהל המערכת יכול לעזור';
+  end if;
   return json_build_object('ok', true, 'status', 'received');
 end $$;
 grant execute on function request_freelancer(text, text, text, text, text, text) to guest, signed_in;

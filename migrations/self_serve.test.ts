@@ -61,7 +61,7 @@ describe('a visitor who asks to train without a coach', () => {
     }
     expect(await row(email)).toMatchObject(asked)
     await db.sql`update clients set client_type = 'freelancer', freelancer_status = 'expired' where email = ${email}`
-    await signedIn('m1')
+    await expect(signedIn('m1')).rejects.toThrow('הכתובת שלך כבר רשומה כאן')
     expect(await row(email)).toMatchObject({ freelancer_status: 'expired', freelancer_plan: 'm6' })
     await db.sql`delete from clients where email = ${email}`
   })
@@ -86,6 +86,22 @@ describe('a visitor who asks to train without a coach', () => {
     }
     const read = (who: string) => db.as(who, (sql) => sql`select from group_messages`)
     expect([(await read(me)).length, (await read(other)).length]).toEqual([0, 2])
+  })
+
+  test('takes the place of a coach who only asks them, and is told if they are registered, once signed in', async () => {
+    const email = 'former@example.test'
+    const row = { coaching_start: '2026-01-01', coaching_end: '2099-12-31' }
+    for (const me of [coach, otherCoach]) {
+      await db.as(me, (sql) => sql`insert into clients ${sql({ email, coach_email: me, ...row })}`)
+      if (me === coach) await db.as(me, (sql) => sql`delete from clients where email = ${email}`)
+    }
+    await request({ email })
+    expect(
+      await db.sql`select coach_email, is_asked, freelancer_status from clients where email = ${email}`,
+    ).toEqual([{ coach_email: owner, is_asked: false, freelancer_status: 'pending' }])
+    const own = (me: string) => ask(me, "request_freelancer('x', $1, null, null, 'v3')", me)
+    for (const me of [trainee, coach]) await expect(own(me)).rejects.toThrow('הכתובת שלך כבר רשומה כאן')
+    await db.sql`delete from clients where email = ${email}`
   })
 
   test('is refused when too many have asked that day, unless they are signed in', async () => {

@@ -153,6 +153,53 @@ test('a trainee moves to another coach, who sees the old workouts, and an outdat
   await expect(panel.locator('[id^=workout-]').first()).toBeVisible()
 })
 
+test('the owner agrees for a coach who reads no mail, and moves a removed coach to a new one', async ({
+  pageOf,
+  panelOf,
+  sql,
+}) => {
+  const [sagi, galit, name] = ['sagi@example.test', 'galit@example.test', 'אריק לוי']
+  await sql`update clients set name = ${name}, coach_email = ${galit}, is_asked = true, agreed_at = null where email = ${sagi}`
+  await sql`update identity.accounts set lender = 'platform' where email = ${sagi}`
+  const app = await pageOf('coach-trainee')
+  await app.goto('/dashboard/')
+  await app.getByRole('button', { name: 'כן', exact: true }).click()
+  await expect(app.getByText('מנהל המערכת יכול לאשר במקומך')).toBeVisible()
+  const panel = await panelOf('studio-owner')
+  await openTrainee(panel, name)
+  await expect(panel.getByText('מנהל המערכת יכול לאשר במקומו')).toBeVisible()
+
+  const page = await pageOf('owner')
+  await cardOf(page, name)
+  await page.getByRole('button', { name: 'אשר במקומו' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'אשר' }).click()
+  await notice(page, 'אושר ✓')
+  await expect(page.locator('#asked')).toHaveCount(0)
+  await app.reload()
+  await expect(app.locator('#home-launcher')).toBeVisible()
+  await panel.reload()
+  await openTrainee(panel, name)
+  await expect(panel.locator('#training')).toBeVisible()
+
+  await sql`update clients set coach_email = ${sagi} where email = ${sagi}`
+  await sql`delete from coaches where email = ${sagi}`
+  await panel.reload()
+  await panel.getByRole('button', { name: '+ הוסף' }).first().click()
+  const sheet = panel.getByRole('dialog', { name: 'הוסף מתאמן חדש' })
+  await sheet.getByLabel('שם מלא').fill(name)
+  await sheet.getByLabel('אימייל').fill(sagi)
+  await sheet.getByRole('button', { name: 'הוסף מתאמן' }).click()
+  await expect(sheet.getByText('או שמנהל המערכת מעביר אותו')).toBeVisible()
+  await page.reload()
+  await cardOf(page, name)
+  await page.getByLabel('מאמן אחראי').selectOption({ label: 'גלית אדלר' })
+  await save(page)
+  await notice(page, 'פרטים נשמרו ✓')
+  await panel.reload()
+  await openTrainee(panel, name)
+  await expect(panel.locator('#training')).toBeVisible()
+})
+
 test('the owner adds a trainee from a coach’s card, changes the address, and deletes the trainee', async ({
   pageOf,
   sql,

@@ -1386,6 +1386,10 @@ export interface Procedures {
     args: { p_senior?: string | null }
     result: string | null
   }
+  agree_for: {
+    args: { p_client: string | null; p_coach: string | null }
+    result: boolean | null
+  }
   agree_to_collect: {
     args: { p_split: number | null; p_pct: number | null }
     result: string | null

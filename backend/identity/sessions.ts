@@ -16,7 +16,7 @@ export interface DeviceSession {
 }
 
 const BORROWED =
-  'הסיסמה הזו ניתנה לך לפני שהחשבון עבר לעבוד עם מישהו אחר, והיא כבר לא פותחת אותו. היכנס בקישור למייל, או בקש סיסמה חדשה מהמאמן שלך'
+  'הסיסמה הזו ניתנה לך לפני שהחשבון עבר לעבוד עם מישהו אחר, והיא כבר לא פותחת אותו. היכנס בקישור למייל, או בקש סיסמה חדשה מהמאמן שלך או ממנהל המערכת'
 const MOST_TRIES = 10
 /** A device that is not used for this long has to sign in again. */
 const UNUSED = '90 days'

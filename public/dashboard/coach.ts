@@ -21,8 +21,10 @@ export function hasCoach(): boolean {
 
 export const NO_COACH = 'אין לך מאמן כרגע'
 
-/** Shown in place of whatever would contact the coach. */
-export const noCoach = (why = `👤 ${NO_COACH}`): TemplateResult => html`
+/** Shown in place of whatever would contact the coach. The row that names a former coach keeps new ones from adding it. */
+export const noCoach = (
+  why = `👤 ${NO_COACH}. מצאת מאמן חדש? מנהל המערכת יעביר אותך אליו.`,
+): TemplateResult => html`
   <p class="grow">${why}</p>
   ${supportLink('כתוב לנו', 'button')}`
 

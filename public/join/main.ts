@@ -59,7 +59,7 @@ const nextSteps = (): TemplateResult => html`
   <div class="stack" role="status">
     <p>נחזור אליך בתוך שלושה ימי עסקים.</p>
     <p class="quiet">אחרי האישור נכנסים עם המייל שלך: בדף הכניסה מבקשים קישור, והוא מגיע אליך למייל. לא צריך סיסמה.</p>
-    <p class="quiet">כבר היה לך מסלול, או ששלחת בקשה בעבר? היכנס עם המייל שלך ובקש שוב משם.</p>
+    <p class="quiet">כבר נרשמת כאן בעבר? היכנס עם המייל שלך, ובקש שוב משם.</p>
     <a class="button tall" href="/login/#link">לדף הכניסה</a>
   </div>`
 

@@ -1,5 +1,5 @@
 /** A trainee's card on the console: personal details, training plan, menu, and logged workouts. */
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
 import { setClientPassword } from '../../shared/profile/password.ts'
 import { press } from '../../ui/button.ts'
@@ -10,6 +10,7 @@ import { heldBack, recordOf, type Section, settled, shownSections, surfaces } fr
 import { menuSection } from '../food/section.ts'
 import { coachList, trainees, wholePage } from '../people.ts'
 import { trainingSection } from '../training/section.ts'
+import { askedNotice } from './asked.ts'
 import { deleteClient } from './delete.ts'
 import { logSection } from './log.ts'
 import { type Card, formOf, type Row, takeCard, traineeRow } from './opening.ts'
@@ -49,6 +50,7 @@ function view(card: Card, row: Row): TemplateResult {
   return html`
   <div id="trainee-card" class="stack">
     ${head(card, row)}
+    ${row.is_asked ? askedNotice(card, row) : nothing}
     ${surfaces(settled(shown, card))}
     ${heldBack(shown.flat(), card)}
   </div>`
@@ -58,7 +60,6 @@ function head(card: Card, row: Row): TemplateResult {
   const coach = coachList().find(({ email }) => email === row.coach_email)
   const facts = [
     coach && html`👤 <bdi>${nameOf(coach)}</bdi>`,
-    row.is_asked && '⏳ עוד לא אישר את המאמן',
     row.plan_type,
     row.coaching_end && `עד\u00a0${date(row.coaching_end)}`,
   ].filter(Boolean)

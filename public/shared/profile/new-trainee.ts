@@ -39,7 +39,8 @@ export function mistakeIn({ name, email, start, end }: NewTrainee): string | nul
 
 /** Messages for a coach. The platform's owner gets different ones. */
 const AS_COACH = {
-  isKnown: 'המייל הזה כבר רשום במערכת (ייתכן אצל מאמן אחר).',
+  isKnown:
+    'המייל הזה כבר רשום במערכת (ייתכן אצל מאמן אחר). כדי שהמתאמן יעבור אליך, המאמן הקודם מסיר אותו מהרשימה, או שמנהל המערכת מעביר אותו.',
   mayNot: 'אין הרשאה להוסיף מתאמן. אם שינית לאחרונה את מייל הכניסה — התנתק והתחבר מחדש.',
 }
 

@@ -9,6 +9,7 @@ import { sendProof } from '../../../session/proof.ts'
 import { describeToken } from '../../../session/session.ts'
 import { restartSignIn } from '../../../session/sign-out.ts'
 import { awaitsApproval } from '../../../shared/approval/approval.ts'
+import { supportLink } from '../../../shared/support-link.ts'
 import { press } from '../../../ui/button.ts'
 import { redraw } from '../../../ui/draw.ts'
 import { hideLoader } from '../../../ui/loading.ts'
@@ -76,6 +77,7 @@ export const showProofNeeded = (email: string): void =>
     html`מינו אותך לסגן. כדי שרק אתה תיכנס לפאנל, פתח אותו בפעם הראשונה דרך קישור למייל <bdi dir="ltr">${email}</bdi>.`,
     html`
       <button class="button main tall" @click=${press(() => sendProof(email))}>שלח קישור כניסה</button>
+      <p class="quiet">אין לך גישה למייל הזה? מנהל המערכת יכול להחליף אותו. ${supportLink()}</p>
       <a class="button bare small leave" href="/dashboard/">חזרה לאפליקציה שלי</a>`,
   )
 

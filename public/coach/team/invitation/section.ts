@@ -41,7 +41,8 @@ async function agree({ email }: Senior): Promise<void> {
 /** Offers a sign-in link by mail. A senior may know the coach's password, and could say yes in the coach's name. */
 export async function prove(): Promise<void> {
   const text = `עוד צעד אחד
-כדי שרק אתה תוכל לאשר, היכנס פעם אחת דרך קישור למייל ${panel.coachEmail}.`
+כדי שרק אתה תוכל לאשר, היכנס פעם אחת דרך קישור למייל ${panel.coachEmail}.
+אין לך גישה למייל הזה? מנהל המערכת יכול להחליף אותו.`
   if (await ask(text, { yes: 'שלח קישור' })) await sendProof(panel.coachEmail)
 }
 

@@ -10,5 +10,5 @@ export const askedNotice = ({ trainee }: Card): TemplateResult => html`
     <h2>⏳ <bdi>${nameOf(trainee)}</bdi> עוד לא אישר שתהיה המאמן שלו</h2>
     <p>הכתובת הזו כבר מוכרת במערכת: היה לה מאמן אחר, או שיש לה פאנל מאמן. לכן השאלה מחכה לו באפליקציית המתאמנים. אחרי שיענה "כן" ייפתחו כאן התוכנית, היומנים והצ׳אט.</p>
     <p class="quiet">${signInHelp}</p>
-    <p class="quiet">הוא לא קורא מיילים? מנהל המערכת יכול לקבוע לו סיסמה. ${supportLink()}</p>
+    <p class="quiet">הוא לא קורא מיילים, או לא מצליח להיכנס? מנהל המערכת יכול לאשר במקומו. ${supportLink()}</p>
   </section>`

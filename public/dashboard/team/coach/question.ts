@@ -9,7 +9,6 @@ import { sb } from '../../../backend.ts'
 import { gate } from '../../../brand/gate.ts'
 import { reading } from '../../../rows/reading.ts'
 import { sendProof } from '../../../session/proof.ts'
-import { settings } from '../../../settings.ts'
 import { supportLink } from '../../../shared/support-link.ts'
 import { tell } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -61,7 +60,7 @@ const proof = () => html`
   <div class="stack">
     <p>כדי שרק אתה תוכל לאשר, היכנס פעם אחת דרך קישור למייל <bdi dir="ltr">${app.currentEmail}</bdi>.</p>
     <button class="button main tall" @click=${press(() => sendProof(app.currentEmail))}>שלח קישור כניסה</button>
-    ${settings.supportPhone ? html`<p class="quiet">אין לך גישה למייל הזה? ${supportLink()}</p>` : nothing}
+    <p class="quiet">אין לך גישה למייל הזה? מנהל המערכת יכול לאשר במקומך. ${supportLink()}</p>
   </div>`
 
 async function answer(coach: Asking, agrees: boolean): Promise<void> {
@@ -73,7 +72,7 @@ async function answer(coach: Asking, agrees: boolean): Promise<void> {
   }
   if (data === 'kept')
     return tell(`${coach.name} לא רואה שום דבר שלך
-רשומים אצלו תשלומים שלך, ולכן השם שלך נשאר ברשימה שלו. כדי לצאת ממנה, פנה אליו.`)
+רשומים אצלו תשלומים שלך, ולכן השם שלך נשאר ברשימה שלו. כדי לצאת ממנה, פנה אליו או למנהל המערכת.`)
   if (data === 'agreed' && coach.ends_key) {
     await tell(`אישרת את ${coach.name}
 ${nextKey(coach)}`)
