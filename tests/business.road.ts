@@ -38,7 +38,7 @@ test('an expense is stored once and deleted although the answers get lost, and t
   await panel.getByRole('button', { name: 'מחק', exact: true }).last().click()
   await expect(row).toHaveCount(0)
   await expect(spent).toHaveText(before!)
-  await expect(panel.locator('.toasts')).not.toContainText('שגיאה')
+  await expect(panel.locator('.toasts', { hasText: 'שגיאה' })).toHaveCount(0)
 })
 
 test('a price list without a business number is not saved, and the cursor moves to the missing number', async ({

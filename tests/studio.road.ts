@@ -285,3 +285,22 @@ test('a punch card’s new number is saved as a change, and leaving the studio a
   await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
   await expect.poll(stored).toEqual([{ studio: null, sessions: shown + 9 }])
 })
+
+test('the owner removes a member who has another coach, from the list of a class', async ({
+  panelOf,
+  sql,
+}) => {
+  await begin(sql)
+  const page = await panelOf('studio-owner')
+  await openStudio(page)
+  await slots(page).filter({ hasText: 'הבא' }).click()
+  await people(page).getByRole('button', { name: 'נועם פרץ' }).click()
+  const remove = page.getByRole('button', { name: 'הוצא מהסטודיו' })
+  await remove.click()
+  await page.getByRole('button', { name: 'הוצא', exact: true }).click()
+  await notice(page, 'נועם פרץ הוצא מהסטודיו ✓')
+  await expect(remove).toHaveCount(0)
+  const [stored] =
+    await sql`select studio_owner_email as studio, coach_email as coach from clients where email = 'noam@example.test'`
+  expect(stored).toEqual({ studio: null, coach: 'roni@example.test' })
+})

@@ -15,7 +15,10 @@ const people = new Map<string, Person>()
 
 const members = reading(async (_of: typeof studio) => {
   const answer = await sb.rpc('studio_people')
-  if (answer.data) updatePeople(answer.data)
+  if (answer.data) {
+    people.clear() // some may have left
+    updatePeople(answer.data)
+  }
   return answer
 })
 

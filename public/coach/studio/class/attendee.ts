@@ -7,7 +7,7 @@ import { checkIcon, noIcon } from '../../../ui/icons.ts'
 import type { Booking, StudioClass } from '../classes.ts'
 import { studioPersonName } from '../people.ts'
 import { openStudioContact } from './contact.ts'
-import { hasJustMoved, markAttendance, type Opened, proposals, saveWorkout } from './opened.ts'
+import { hasJustMoved, markAttendance, type Opened, proposals, readClass, saveWorkout } from './opened.ts'
 import { personButton } from './person.ts'
 
 export function attendeeRow(
@@ -25,6 +25,7 @@ export function attendeeRow(
       attended,
       mark: (next) => markAttendance(of, booking, next),
       leave,
+      left: () => readClass(of),
     })
   return html`
     <li>

@@ -14,10 +14,12 @@ import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
+import { requireEdit } from '../../edit-rights.ts'
 import { selectClient } from '../../panel/card/select-client.ts'
 import { changeTrainee, panel } from '../../state.ts'
+import { mayLeaveStudio, placesOf } from '../../trainee/profile/studio.ts'
 import { openAssignPackage } from '../packages/assign.ts'
-import { isMember, isMine, personOf, studioPersonName, updatePeople } from '../people.ts'
+import { isMember, isMine, loadStudioPeople, personOf, studioPersonName, updatePeople } from '../people.ts'
 import { whatsAppNumber } from './person.ts'
 
 interface Contact {
@@ -27,14 +29,11 @@ interface Contact {
   attended: boolean | null
   /** Stores the attendance. Missing for coaches who don't own the studio. */
   mark?(attended: boolean | null): unknown
+  /** Called after the owner has removed the trainee from the studio, which also frees their places. */
+  left?(): unknown
   /** Closes the class's window behind this sheet. Returns false if the user chose to stay there. */
   leave?(): Promise<unknown>
 }
-
-/** The studio owner's actions for members who have another coach, and so no card in the owner's panel. */
-const forMembers: readonly { label: string; run(email: string): unknown }[] = [
-  { label: '🎟️ חבילה / חידוש', run: openAssignPackage },
-]
 
 const ATTENDANCE_LABELS: Record<AttendanceState, { label: string; tone: string }> = {
   absent: { label: '🚫 נעדר', tone: 'bad' },
@@ -85,13 +84,7 @@ function card(contact: Contact, close: () => Promise<void>): TemplateResult {
         isMine(email)
           ? html`<button class="button wide" @click=${press(() => openCard(contact, close))}>👤 פתח כרטיס לקוח מלא</button>`
           : panel.isStudioOwner
-            ? forMembers.map(
-                ({ label, run }) =>
-                  html`<button class="button wide" @click=${press(async () => {
-                    await close()
-                    await run(email)
-                  })}>${label}</button>`,
-              )
+            ? withoutCard(contact, close)
             : nothing
       }
     </div>`
@@ -135,6 +128,37 @@ function balance(email: string): TemplateResult {
       </span>
       <button class="button" @click=${press(() => correct(email, holds ?? 0))}>תיקון יתרה</button>
     </p>`
+}
+
+/** Renders the owner's actions for trainees who have another coach, and so no card in the owner's panel. */
+function withoutCard({ email, left }: Contact, close: () => Promise<void>): TemplateResult {
+  const givePackage = async () => {
+    await close()
+    await openAssignPackage(email)
+  }
+  const remove = async () => {
+    if (!(await removeMember(email))) return
+    await close()
+    left?.()
+  }
+  return html`
+    <button class="button wide" @click=${press(givePackage)}>🎟️ חבילה / חידוש</button>
+    ${isMember(email) ? html`<button class="button bare danger" @click=${press(remove)}>הוצא מהסטודיו</button>` : nothing}`
+}
+
+async function removeMember(email: string): Promise<boolean> {
+  if (!requireEdit()) return false
+  const lost = await placesOf(email, panel.coachEmail)
+  const name = studioPersonName(email)
+  if (!lost || !(await mayLeaveStudio(name, lost))) return false
+  const { data, error } = await sb.rpc('remove_from_studio', { p_client: email })
+  if (error) {
+    toast(`שגיאה: ${error.message}`, 'err')
+    return false
+  }
+  await loadStudioPeople()
+  toast(data ? `${name} הוצא מהסטודיו ✓` : 'המתאמן כבר לא בסטודיו')
+  return true
 }
 
 const onceFor = sendOnceFor()

@@ -63,14 +63,16 @@ async function mayEndPeriod(trainee: Trainee): Promise<boolean> {
   )
 }
 
-/**
- * Asks the coach before a new client type ends something: the period of coaching, or the membership in the studio with all
- * bookings for future classes.
- */
+/** Asks the coach before a new client type ends something: the period of coaching, or the membership in the studio. */
 export async function mayChangeType(trainee: Trainee, { client_type }: Partial<Profile>): Promise<boolean> {
   if (client_type === 'studio') return mayEndPeriod(trainee)
   if (client_type !== 'coaching' || !trainee.studio_owner_email) return true
-  const { email, studio_owner_email: studio } = trainee
+  const lost = await placesOf(trainee.email, trainee.studio_owner_email)
+  return !!lost && (!lost.length || mayLeaveStudio(nameOf(trainee), lost))
+}
+
+/** Returns in words which future places a member loses by leaving the studio. Null if they couldn't be loaded. */
+export async function placesOf(email: string, studio: string): Promise<string[] | null> {
   const classes = await sb
     .from('studio_slots')
     .select('id')
@@ -89,19 +91,18 @@ export async function mayChangeType(trainee: Trainee, { client_type }: Partial<P
   })
   const error = classes.error ?? answer.error
   if (error) {
-    toast(`שגיאה בשמירה: ${error.message}`, 'err')
-    return false
+    toast(`שגיאה: ${error.message}`, 'err')
+    return null
   }
   const { bookings, waits } = answer.data!
-  if (!bookings.length && !waits.length) return true
-  const lost = [
-    bookings.length === 1
-      ? 'שיעור אחד שהוא משובץ אליו'
-      : bookings.length && `${bookings.length} שיעורים שהוא משובץ אליהם`,
+  return [
+    bookings.length && counted(bookings.length, 'שיעור אחד שהוא משובץ אליו', 'שיעורים שהוא משובץ אליהם'),
     waits.length && counted(waits.length, 'מקום אחד ברשימת המתנה', 'מקומות ברשימות המתנה'),
-  ]
-  return ask(
-    `להוציא את ${nameOf(trainee)} מהסטודיו?\nיבוטלו ${lost.filter(Boolean).join(' ו-')}. האימונים שנותרו בכרטיסייה נשמרים.`,
+  ].filter((words) => words !== 0)
+}
+
+export const mayLeaveStudio = (name: string, lost: readonly string[]): Promise<boolean> =>
+  ask(
+    `להוציא את ${name} מהסטודיו?\n${lost.length ? `יבוטלו ${lost.join(' ו-')}. ` : ''}האימונים שנותרו בכרטיסייה נשמרים.`,
     { yes: 'הוצא', no: 'השאר', danger: true },
   )
-}
