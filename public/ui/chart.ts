@@ -32,6 +32,8 @@ interface Chart {
   /** The labels below the points, oldest first. */
   points: readonly string[]
   series: readonly Series[]
+  /** Key figures above the chart show the newest values, so the legend shows values only for older points. */
+  hasLead?: boolean
   /** Returns more text about the chosen point. */
   note?(index: number): unknown
   height?: number
@@ -43,23 +45,27 @@ class LineChart extends PointedChart<Chart> {
   /** The first and last points are on the edges, the others evenly between them. */
   pointAt = (part: number, count: number) => Math.round(part * (count - 1))
 
-  view({ label, points, series, note, height = 200 }: Chart, chosen: number): TemplateResult {
+  view({ label, points, series, hasLead, note, height = 200 }: Chart, chosen: number): TemplateResult {
     // The first series on each scale determines its range. The others adapt to it.
     const leading = [false, true].map((second) => series.find((one) => !!one.second === second))
     const scales = leading.map((one) => scaleOf(one?.values ?? []))
     const scaleFor = (one: Series) => secondScale(scales[one.second ? 1 : 0]!, one.values)
     const isBelow = (one: Series) => !scales.includes(scaleFor(one))
     const values = series.map((one) => `${one.name} ${valueText(one, chosen)}`).join(', ')
+    const isRepeated = hasLead && chosen === points.length - 1
+    const key = (one: Series) => {
+      const value = isRepeated ? null : one.values[chosen]
+      if (!one.name && value == null) return nothing
+      return html`
+        <span class=${`key ${one.tone ?? 'accent'} ${one.dashed ? 'dashed' : ''}`}>
+          ${one.name}${value == null ? nothing : html` <b class="num">${number(value)}</b>`}
+        </span>`
+    }
     return html`
       <figure class="chart">
         <figcaption>
           <b class="num" dir="auto">${points[chosen]}</b>
-          ${series.map(
-            (one) => html`
-            <span class=${`key ${one.tone ?? 'accent'} ${one.dashed ? 'dashed' : ''}`}>
-              ${one.name}${one.values[chosen] == null ? nothing : html` <b class="num">${number(one.values[chosen]!)}</b>`}
-            </span>`,
-          )}
+          ${series.map(key)}
           ${note ? html`<span class="quiet">${note(chosen)}</span>` : nothing}
         </figcaption>
         <div class=${`frame ${series.some(isBelow) ? 'with-band' : ''}`} dir="ltr" style=${`--height: ${height}px`}>

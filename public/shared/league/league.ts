@@ -1,6 +1,7 @@
 /** The monthly ranking of a coach's trainees, for the coach and for the trainees. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { LeagueRow, LeagueSummary, Medal } from '../../../domain/league.ts'
+import { number } from '../../../domain/numbers.ts'
 import { sb } from '../../backend.ts'
 import { reading } from '../../rows/reading.ts'
 import { monthYear } from '../../ui/dates.ts'
@@ -38,7 +39,7 @@ const board = ({ month, rows, me }: LeagueSummary, isTrainee: boolean) => html`
   <p class="quiet">${monthYear(`${month}-01`)}</p>
   ${
     rows.length
-      ? html`<ol tabindex="0" aria-label="הדירוג">${rows.map((row, rank) => rowView(row, rank, row.email === me, isTrainee))}</ol>`
+      ? html`<ol class="surface" tabindex="0" aria-label="הדירוג">${rows.map((row, rank) => rowView(row, rank, row.email === me, isTrainee))}</ol>`
       : empty({ text: isTrainee ? 'אין עדיין נתונים החודש — צאו להתאמן! 💪' : 'אין עדיין נתונים החודש' })
   }`
 
@@ -47,29 +48,24 @@ const MEDALS = Object.values(MEDAL_ICON)
 
 const rowView = (row: LeagueRow, rank: number, isOwn: boolean, isTrainee: boolean) => html`
   <li class=${isOwn ? 'own' : ''}>
-    <span class="rank">${MEDALS[rank] ?? rank + 1}</span>
-    <div class="member">
-      <p class="name">
-        <b class="clip" dir="auto">${row.name}</b>
-        ${row.medal ? html`<span>${MEDAL_ICON[row.medal]}</span>` : nothing}
-        ${isOwn && isTrainee ? html`<small class="tone accent">(אני)</small>` : nothing}
-      </p>
-      ${row.titles.length ? html`<p class="chips">${row.titles.map((title) => html`<span class="chip gold">${title}</span>`)}</p>` : nothing}
-      ${counts(row)}
-    </div>
-    <span class="points"><b class="num">${row.points}</b><small> נק׳</small></span>
+    <p class="name">
+      <span class="rank">${MEDALS[rank] ?? rank + 1}</span>
+      <b class="clip" dir="auto">${row.name}</b>
+      ${row.medal ? html`<span>${MEDAL_ICON[row.medal]}</span>` : nothing}
+      ${isOwn && isTrainee ? html`<small class="tone accent">(אני)</small>` : nothing}
+      <span class="points"><b class="num">${number(row.points)}</b><small> נק׳</small></span>
+    </p>
+    ${row.titles.length ? html`<p class="titles">${row.titles.map((title) => html`<span class="chip gold clip" title=${title}>${title}</span>`)}</p>` : nothing}
+    ${counts(row)}
   </li>`
 
-function counts(row: LeagueRow): TemplateResult | typeof nothing {
-  const { workouts, nutriDays, checkins, prs, streak, steps } = row
-  const counts = [
-    workouts > 0 && `🏋️ ${workouts}`,
-    nutriDays > 0 && `🥗 ${nutriDays}`,
-    checkins > 0 && `📋 ${checkins}`,
-    prs > 0 && `🏆 ${prs}`,
-    streak >= 2 && `🔥 רצף ${streak}`,
-    steps >= 1000 && `🚶 ${(steps / 1000).toFixed(1)}K צעדים`,
-  ].filter(Boolean)
-  if (!counts.length) return nothing
-  return html`<small class="counts">${counts.map((count, i) => html`${i ? ' · ' : nothing}<span>${count}</span>`)}</small>`
-}
+/** Each count has its own column, so that members can be compared. */
+const counts = ({ workouts, nutriDays, checkins, prs, streak, steps }: LeagueRow): TemplateResult => html`
+  <small class="counts">
+    <span>${workouts > 0 ? `🏋️ ${workouts}` : nothing}</span>
+    <span>${nutriDays > 0 ? `🥗 ${nutriDays}` : nothing}</span>
+    <span>${checkins > 0 ? `📋 ${checkins}` : nothing}</span>
+    <span>${prs > 0 ? `🏆 ${prs}` : nothing}</span>
+    <span>${streak >= 2 ? `🔥 רצף ${streak}` : nothing}</span>
+    <span>${steps >= 1000 ? `🚶 ${(steps / 1000).toFixed(1)}K צעדים` : nothing}</span>
+  </small>`

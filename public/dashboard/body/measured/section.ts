@@ -43,7 +43,7 @@ const isCutting = (): boolean => ['cut', 'recomp'].includes(cycle.of(app)?.goal 
 
 function figures(weighIns: readonly WeighIn[]): TemplateResult {
   const [latest] = weighIns
-  const weight = latest ? latest.weight : newestWeight()
+  const weight = newestWeight()
   const leading = { value: weight ? number(weight) : '—', label: 'משקל נוכחי (ק"ג)', giant: true }
   if (!latest) return keyFigures(leading)
   const weights = (everyWeighIn() ?? []).flatMap(({ weight }) => weight || [])
@@ -65,7 +65,8 @@ function chart(weighIns: readonly WeighIn[]): unknown {
   const fat = shown.map(({ body_fat_pct }) => body_fat_pct || null)
   return lineChart({
     label: 'משקל',
-    height: 170,
+    hasLead: true,
+    height: 160,
     points: shown.map(({ date }) => dayMonth(date)),
     series: [
       { name: 'משקל (ק"ג)', unit: 'ק"ג', values: shown.map(({ weight }) => weight), filled: true },

@@ -1,13 +1,15 @@
 /** Four daily habits to tick off, a mood, and a score for the last seven days. */
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { addDays } from '../../../../domain/calendar.ts'
 import { adherence, adherenceTone, type HabitDay } from '../../../../domain/habits.ts'
 import { sb } from '../../../backend.ts'
 import { mapAnswer } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
+import { fold } from '../../../ui/fold.ts'
 import { toast } from '../../../ui/toast.ts'
 import { dayRow } from '../../day-row.ts'
 import { dayStore } from '../../day-store.ts'
+import { where } from '../../go.ts'
 import type { AppSection } from '../../parts.ts'
 import './habits.css'
 
@@ -71,44 +73,62 @@ const ticksOf = ({ water, nutrition, sleep, activity, mood }: Ticks): Ticks => (
   mood,
 })
 
+/** On the workouts tab it is a card. On the community's screen it is a line that opens, so that the posts come first. */
 function view(): TemplateResult {
+  const body = () => habits.view('ההרגלים של היום לא נטענו', ticks)
+  if (where.workoutScope)
+    return html`
+      <div class="surface">
+        ${fold({ id: 'habits-card', icon: '💪', title: 'הרגלים היום', summary: gist(), tools: weekShare(), body })}
+      </div>`
   return html`
     <section id="habits-card" class="card" aria-busy=${habits.reading() === 'loading'}>
-      ${habits.view('ההרגלים של היום לא נטענו', week)}
+      <header class="row"><h2 class="grow">💪 הרגלים היום</h2>${weekShare()}</header>
+      ${body()}
     </section>`
 }
 
-function week(): TemplateResult {
+/** Today's ticked habits and mood. */
+function gist(): unknown {
+  if (habits.reading() !== 'read') return habits.reading() === 'failed' ? 'לא נטענו' : ''
+  const { mood, ...kept } = habits.values().today ?? NONE
+  const count = Object.values(kept).filter(Boolean).length
+  return html`${mood ? `${MOODS[mood - 1]?.[0]} ` : nothing}<b class=${count === HABITS.length ? 'tone good' : ''}><bdi dir="ltr">${count}/${HABITS.length}</bdi></b>`
+}
+
+function weekShare(): TemplateResult {
   const { today, before } = habits.values()
-  const ticks = today ?? NONE
   const percent = adherence(today ? [...before, today] : before) ?? 0
   const isKnown = habits.reading() === 'read'
   return html`
-      <header class="row">
-        <h2 class="grow">💪 הרגלים היום</h2>
-        <small class="quiet">היצמדות שבועית</small>
-        <b class=${`num big tone ${isKnown ? adherenceTone(percent) : ''}`}>${isKnown ? `${percent}%` : '—'}</b>
-      </header>
-      <div class="even">
-        ${HABITS.map(
-          ([key, icon, label]) => html`
+    <small class="quiet">היצמדות שבועית</small>
+    <b class=${`num big tone ${isKnown ? adherenceTone(percent) : ''}`}>${isKnown ? `${percent}%` : '—'}</b>`
+}
+
+function ticks(): TemplateResult {
+  const today = habits.values().today ?? NONE
+  const isKnown = habits.reading() === 'read'
+  return html`
+    <div class="even">
+      ${HABITS.map(
+        ([key, icon, label]) => html`
+        <button
+          type="button" class="habit" aria-pressed=${today[key]} ?disabled=${!isKnown} @click=${press(() => void toggleHabit(key))}
+        ><span class="emoji" aria-hidden="true">${icon}</span>${label}</button>`,
+      )}
+    </div>
+    <div class="row">
+      <small class="quiet">מצב רוח:</small>
+      <div class="even grow">
+        ${MOODS.map(
+          ([face, name], index) => html`
           <button
-            type="button" class="habit" aria-pressed=${ticks[key]} ?disabled=${!isKnown} @click=${press(() => void toggleHabit(key))}
-          ><span class="emoji" aria-hidden="true">${icon}</span>${label}</button>`,
+            type="button" class="face emoji" aria-label=${name} aria-pressed=${today.mood === index + 1}
+            ?disabled=${!isKnown} @click=${press(() => void setHabitMood(index + 1))}
+          >${face}</button>`,
         )}
       </div>
-      <div class="row">
-        <small class="quiet">מצב רוח:</small>
-        <div class="even grow">
-          ${MOODS.map(
-            ([face, name], index) => html`
-            <button
-              type="button" class="face emoji" aria-label=${name} aria-pressed=${ticks.mood === index + 1}
-              ?disabled=${!isKnown} @click=${press(() => void setHabitMood(index + 1))}
-            >${face}</button>`,
-          )}
-        </div>
-      </div>`
+    </div>`
 }
 
 /** Ticks a habit or takes it back. No tap waits for the connection, so four quick taps tick four habits. */

@@ -4,7 +4,6 @@ import { number } from '../../../../domain/numbers.ts'
 import { caloriesOfDayKind, DAY_KINDS, type Values } from '../../../../domain/nutrition/menu.ts'
 import { press } from '../../../ui/button.ts'
 import { empty } from '../../../ui/loading.ts'
-import { bar } from '../../../ui/progress.ts'
 import { nutritionPlanLocal, nutritionTargets } from '../../read.ts'
 import type { Today } from '../../state.ts'
 import { foodReading } from './day.ts'
@@ -13,6 +12,7 @@ import { eatenOf } from './eaten.ts'
 import { openMealOptions } from './meal-window.ts'
 import { tilesOf } from './menu-day.ts'
 import { shareTile } from './share.ts'
+import { sumsRow } from './sums.ts'
 import { mealIcon, type Tile } from './tiles.ts'
 import { unreadLine, unsavedLine } from './unsaved.ts'
 
@@ -49,18 +49,18 @@ function daySummary(today: Today, tiles: readonly Tile[]): TemplateResult {
   return html`
     <section class="card eaten">
       <h2 class="quiet">סיכום היום — מה שסומן כנאכל</h2>
-      <div class="sums">
-        ${SUMS.map(([value, label, colour, unit]) => {
-          const [now, max] = [Math.round(eaten[value]), Math.round(target[value])]
-          return html`
-            <div style=${`--tone: ${colour}`}>
-              <small class="quiet">${label}</small>
-              <b class="num tone">${isKnown ? number(now) : '—'}</b>
-              <small class="quiet">/ <bdi>${number(max)}${unit}</bdi></small>
-              ${bar({ label, value: isKnown ? now : 0, max: max || 1 })}
-            </div>`
-        })}
-      </div>
+      ${sumsRow(
+        SUMS.map(([value, label, colour, unit]) => {
+          const max = Math.round(target[value])
+          return {
+            label,
+            colour,
+            value: isKnown ? Math.round(eaten[value]) : null,
+            target: max,
+            note: html`/ <bdi>${number(max)}${unit}</bdi>`,
+          }
+        }),
+      )}
     </section>`
 }
 

@@ -7,7 +7,6 @@ import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { empty, loading } from '../../../ui/loading.ts'
-import { bar } from '../../../ui/progress.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import { loadAndOpen } from '../../soon.ts'
@@ -16,6 +15,7 @@ import { dayCards } from './cards.ts'
 import { eatenFoods, foodDayAnswer, foodReading, targetsOn } from './day.ts'
 import { manualFood } from './manual-food.ts'
 import { searchRow } from './search-row.ts'
+import { sumsRow } from './sums.ts'
 import './track.css'
 import { typed } from './typed.ts'
 import { unreadLine } from './unsaved.ts'
@@ -24,9 +24,11 @@ export function trackView(today: Today, modes: unknown): TemplateResult {
   const rows = eatenFoods(today.date)
   return html`
     ${modes}
-    <p class="quiet">📅 ${date(today.date)}</p>
+    <section class="card eaten">
+      <h2 class="quiet">📅 ${date(today.date)}</h2>
+      ${sums(today, macroSum(rows))}
+    </section>
     ${unreadLine(today)}
-    ${bars(today, macroSum(rows))}
     <button type="button" class="button" @click=${press(() => openChat(today))}>🤖 תמליץ לי על ארוחה לפי הערכים שנשארו</button>
     ${choice({
       label: 'ארוחה',
@@ -51,7 +53,7 @@ const nothingYet = (today: Today): unknown => {
   return reading === 'read' ? empty({ text: 'לא נרשם אוכל היום עדיין 🍽️' }) : ''
 }
 
-const BARS: readonly (readonly [value: keyof Values, label: string, unit: string, colour: string])[] = [
+const SUMS: readonly (readonly [value: keyof Values, label: string, unit: string, colour: string])[] = [
   ['calories', 'קלוריות', 'קק"ל', 'var(--accent-text)'],
   ['protein', 'חלבון', 'g', '#4ade80'],
   ['carbs', 'פחמימה', 'g', '#60a5fa'],
@@ -59,23 +61,22 @@ const BARS: readonly (readonly [value: keyof Values, label: string, unit: string
 ]
 
 /** Compares with the coach's targets only. A value without a target is shown alone. */
-function bars(today: Today, sum: Values): TemplateResult {
+function sums(today: Today, sum: Values): TemplateResult {
   const isKnown = foodReading(today) === 'read'
   const targets = targetsOn(today.date)
-  return html`
-    <div class="macro-bars">
-      ${BARS.map(([value, label, unit, colour]) => {
-        const target = targets[value]
-        const percent = target && isKnown ? Math.min(100, Math.round((sum[value] / target) * 100)) : 0
-        return html`
-          <div class=${value === 'calories' ? 'lead' : ''} style=${`--tone: ${colour}`}>
-            <span class="quiet">${label}</span>
-            <b class="num">${isKnown ? number(Math.round(sum[value])) : '—'}</b>
-            <small class="quiet">${target ? html`/ <bdi>${number(target)} ${unit}</bdi> <bdi>(${percent}%)</bdi>` : unit}</small>
-            ${bar({ label, value: percent })}
-          </div>`
-      })}
-    </div>`
+  return sumsRow(
+    SUMS.map(([value, label, unit, colour]) => {
+      const target = targets[value]
+      const percent = target && isKnown ? Math.min(100, Math.round((sum[value] / target) * 100)) : 0
+      return {
+        label,
+        colour,
+        value: isKnown ? Math.round(sum[value]) : null,
+        target,
+        note: target ? html`/ <bdi>${number(target)} ${unit}</bdi><br><bdi>(${percent}%)</bdi>` : unit,
+      }
+    }),
+  )
 }
 
 /** Needs the food log: the chat starts with what is left of the day. */

@@ -36,13 +36,16 @@ function view(today: Today): TemplateResult {
   return html`
     <section id="water-card" class="card">
       <header class="head">
-        <h2>💧 מעקב שתייה</h2>
+        <div>
+          <h2>💧 מעקב שתייה</h2>
+          <small class="quiet">יעד: ${shown(target)} · <bdi>${percent}%</bdi></small>
+        </div>
+        <b class="num big">${isKnown ? shown(total) : '—'}</b>
         <button
           type="button" class="button bare icon" title="בטל הוספה אחרונה" aria-label="בטל הוספה אחרונה"
           ?disabled=${!rows.length} @click=${press(() => undoLastWater(today))}
         >↩</button>
       </header>
-      <p><b class="num huge">${isKnown ? shown(total) : '—'}</b> <span class="quiet">יעד: ${shown(target)} · <bdi>${percent}%</bdi></span></p>
       ${bar({ label: 'שתייה', value: percent, tone: percent < 100 ? 'cold' : 'good' })}
       <div class="portions">
         ${PORTIONS.map(
