@@ -105,6 +105,11 @@ begin
   perform identity.move(p_old, p_new, p_by_himself);
 end $$;
 
+/* Lets one address move at a time. Call it before looking at the addresses: two people who move to the same free address at
+   once would become one. New trainees and coaches wait for the same lock. */
+create or replace function private.wait_for_other_moves() returns void
+language sql as $$ select pg_advisory_xact_lock(hashtextextended('folders', 0)) $$;
+
 /* Throws if the new address already belongs to somebody, because the person would take their place. Also throws for the
    platform's owner: that address is a setting of the installation, and the owner would lose the platform. */
 create or replace function private.check_new_address(p_old text, p_new text) returns void
@@ -130,7 +135,11 @@ create or replace function rename_coach_email(p_old text, p_new text, p_by_himse
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   if p_old is null or p_new is null or p_old = p_new then return; end if;
-  if not exists (select from coaches where email = p_old) then raise exception 'המאמן לא נמצא'; end if;
+  perform private.wait_for_other_moves();
+  if not exists (select from coaches where email = p_old) then
+    if exists (select from private.moves where (was, becomes) = (p_old, p_new)) then return; end if; -- a second press
+    raise exception 'המאמן לא נמצא';
+  end if;
   perform private.check_new_address(p_old, p_new);
   perform private.move_address(p_old, p_new, p_by_himself);
 end $$;
@@ -149,8 +158,10 @@ begin
     -- Before looking for the trainee, or the answer would tell anybody who trains here.
     if not manages_accounts(caller_email()) then raise exception 'אין הרשאה לשנות את המייל של מתאמן זה'; end if;
   end if;
+  perform private.wait_for_other_moves();
   if not exists (select from clients where email = p_old) then
-    if account_right(caller_email(), p_new) = 'all' then return; end if;
+    if by_server and exists (select from private.moves where (was, becomes) = (p_old, p_new))
+      or account_right(caller_email(), p_new) = 'all' then return; end if;
     raise exception 'המתאמן לא נמצא';
   end if;
   if not (by_server or account_right(caller_email(), p_old) = 'all') or identity.is_ending() then
@@ -161,9 +172,9 @@ begin
 end $$;
 grant execute on function rename_client_email(text, text, boolean) to signed_in, server;
 
--- While an address moves, other people go on writing about this person. A row under the old address would be lost if it
--- came after the update of its table. So the database refuses such rows with the code `MOVED`, and the server writes
--- them again when the move is done, under the new address (backend/data/moves.ts).
+-- While an address moves, other people go on writing about this person, and afterwards open pages and server functions still
+-- know the old address. A row under it would be lost. So the database refuses such rows, during the move with the code
+-- `MOVED`, and the server writes them again when the move is done, under the new address (backend/data/moves.ts).
 
 create table if not exists private.moves (
   was      text primary key,
@@ -198,20 +209,44 @@ begin
   raise exception using errcode = 'MOVED', message = 'כתובת המייל של אחד המשתתפים משתנה כרגע. נסה שוב בעוד רגע.';
 end $$;
 
+/* Returns whether somebody has moved away from one of these addresses, and nobody else has come there. Must not be stable: a row
+   that waited for the end of a move has to see it. */
+create or replace function private.has_left(variadic p_emails text[]) returns boolean
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  return exists (select from private.moves where was = any (p_emails)
+    and not exists (select from clients where email = was) and not exists (select from coaches where email = was));
+end $$;
+grant execute on function private.has_left(text[]) to guest, signed_in, server; -- it runs as whoever writes the row
+
+create or replace function private.refuse_left() returns trigger
+language plpgsql as $$
+begin
+  raise exception using errcode = '42501', message = 'כתובת המייל של אחד המשתתפים השתנתה. רענן את הדף ונסה שוב.';
+end $$;
+
 /* Watches every table that names people, for new rows and changed addresses. It tests whether a move holds the lock of an
-   address, which takes a microsecond. The server calls this after the last file. */
+   address, which takes a microsecond, and then whether somebody has left it. The server calls this after the last file. */
 create or replace procedure private.watch_moves()
 language plpgsql as $$
 declare
   t record;
 begin
   for t in
-    select place, string_agg(quote_ident(name), ', ' order by name) as columns, string_agg(format(
+    select place, string_agg(quote_ident(name), ', ' order by name) as columns,
+      -- Others may invite anybody, also to an address that somebody has left.
+      string_agg(format('new.%I', name), ', ' order by name) filter (
+        where name ~ '^(client|coach|senior|deputy|owner|studio_owner|user)_email$' and place <> 'coach_deputies'::regclass) as members,
+      string_agg(format(
       'case when pg_try_advisory_lock_shared(hashtextextended(new.%1$I, 17))
        then not pg_advisory_unlock_shared(hashtextextended(new.%1$I, 17)) else new.%1$I is not null end', name), ' or ' order by name) as names_moving
     from private.address_columns where not is_link group by place
   loop
     execute format('create or replace trigger trg_refuse_moving after insert or update of %s on %s
       for each row when (%s) execute function private.refuse_moving()', t.columns, t.place, t.names_moving);
+    -- Triggers run in the order of their names: a move that ends between the two tests is seen by the second.
+    continue when t.members is null or t.place::text like 'private.%';
+    execute format('create or replace trigger trg_refuse_old_address after insert or update of %s on %s
+      for each row when (private.has_left(%s)) execute function private.refuse_left()', t.columns, t.place, t.members);
   end loop;
 end $$;

@@ -169,6 +169,28 @@ describe('a trainee', () => {
   })
 })
 
+test('addresses that change at the same moment change one after the other', async () => {
+  await db.sql`update clients set coach_email = ${coach}`
+  const outcomes = async (...moves: Promise<unknown>[]) =>
+    (await Promise.allSettled(moves)).map((move) =>
+      move.status === 'rejected' ? move.reason.message : 'moved',
+    )
+  const toOne = await outcomes(
+    renameClient(owner, trainee, renamed),
+    renameClient(owner, otherTrainee, renamed),
+  )
+  expect(toOne.sort()).toEqual(['moved', 'הכתובת החדשה כבר קיימת במערכת'])
+  expect(await db.sql`select from clients`).toHaveLength(2)
+
+  const toTwo = await outcomes(renameCoach(coach, 'one@example.test'), renameCoach(coach, 'two@example.test'))
+  expect(toTwo.sort()).toEqual(['moved', 'המאמן לא נמצא'])
+  const [{ coach_email: now } = {}] = await db.sql`select distinct coach_email from clients`
+  expect(await outcomes(renameCoach(now, coach), renameCoach(now, coach))).toEqual(['moved', 'moved']) // pressed twice
+  expect(
+    await db.sql`select was, becomes from private.moves where was <> ${trainee} and was <> ${otherTrainee}`,
+  ).toEqual([{ was: now, becomes: coach }])
+})
+
 describe('a coach', () => {
   test('moves with their trainees, wallet, deputies, studio, brand and account', async () => {
     const logo = (email: string) =>

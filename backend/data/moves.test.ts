@@ -59,3 +59,35 @@ test('what trainees write while their coach’s address changes arrives under th
     { content: 'after', count: 1 },
   ])
 })
+
+test('open pages and server functions that know an old address write to the new one', async () => {
+  const moved = 'moved@example.test'
+  const note = (who: string) =>
+    server
+      .as(who)
+      .from('client_notes')
+      .insert({ coach_email: otherCoach, client_email: otherTrainee, body: who })
+  await db.as('server', (sql) => sql`select rename_client_email(${otherTrainee}, ${moved})`)
+  for (const who of [otherCoach, 'server']) expect((await note(who)).error).toBeNull()
+  expect(await db.sql`select client_email from client_notes`).toEqual([
+    { client_email: moved },
+    { client_email: moved },
+  ])
+
+  // Somebody else has the old address now.
+  await db.sql`insert into clients ${db.sql({ email: otherTrainee, coach_email: otherCoach, coaching_start: '2026-01-01', coaching_end: '2099-01-01' })}`
+  await note(otherCoach)
+  expect(await db.sql`select from client_notes where client_email = ${otherTrainee}`).toHaveLength(1)
+})
+
+test('nobody learns the new address of people whom they can’t see', async () => {
+  await db.as('server', (sql) => sql`select rename_client_email(${trainee}, 'hidden@example.test')`)
+  await db.as('server', (sql) => sql`select rename_coach_email(${otherCoach}, 'own@example.test')`)
+  // The request is refused because of the caller's own old address, and repeated with the new one.
+  const { data } = await server
+    .as('own@example.test')
+    .from('coach_foods')
+    .insert({ coach_email: otherCoach, name: trainee })
+    .returning('coach_email,name')
+  expect(data).toEqual([{ coach_email: 'own@example.test', name: trainee }])
+})

@@ -64,10 +64,10 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     if (caller.role === 'guest') {
       // The body first, or a few slow visitors would keep the others waiting.
       const body = await textIn(request, 16 * KB)
-      return followMoves(sql, body, (body) => queueVisitor(() => work(body)))
+      return followMoves(sql, caller, body, (body) => queueVisitor(() => work(body)))
     }
     const sender = { dataDir: settings.dataDir, person: caller.email ?? 'server' }
-    return rowsLimit.run(request, sender, (body) => followMoves(sql, body, work))
+    return rowsLimit.run(request, sender, (body) => followMoves(sql, caller, body, work))
   }
 
   /** Returns one JSON text per statement, or null if the caller asked for no rows back. */
