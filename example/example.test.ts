@@ -77,6 +77,13 @@ test('trainees are offered and log the same foods, amounts and calories that the
   expect(offered).toBeGreaterThan(100)
 })
 
+test('nobody who signed the health declaration is asked for it again', async () => {
+  expect(
+    await db.sql`select email from clients join signed_documents on client_email = email
+    where signed_at < agreed_at`,
+  ).toEqual([])
+})
+
 test('nothing is dated in the future, and every chat is with the trainee’s current coach', async () => {
   const happened = await db.sql<{ table: string }[]>`
     select table_name as table from information_schema.columns

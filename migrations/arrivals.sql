@@ -66,7 +66,7 @@ end $$;
 /* Prepares an address's old records for a coach with whom the person now trains. The running cycle of an earlier coach
    moves to the history, because it lists drugs: only the trainee and that coach read it there. The peak week passes on.
    Returns since when declarations and photos are open to the coach (`agreed_at`): from now on, or, if the trainee was with
-   this coach before, since then, but not from their time with another coach. */
+   this coach before or with nobody, since then, but not from their time with another coach. */
 create or replace function private.begin_with(p_client text, p_coach text) returns timestamptz
 language plpgsql as $$
 declare
@@ -77,8 +77,9 @@ begin
   select client_email, coach_email, status, goal, details, start_date, compounds from ended;
   update peak_week_plans set coach_email = p_coach where client_email = p_client;
   delete from private.former_coaches where client_email = p_client and coach_email = p_coach returning agreed_at into since;
-  return case when since is null then now() else greatest(since, (
-    select max(left_at) from private.former_coaches where client_email = p_client and agreed_at is not null)) end;
+  return case when since is null and exists (select from private.former_coaches where client_email = p_client) then now()
+    else greatest(since, '2000-01-01', (
+      select max(left_at) from private.former_coaches where client_email = p_client and agreed_at is not null)) end;
 end $$;
 
 /* Decides whether a new row makes somebody a trainee or only asks them. The platform's owner asks nobody. */
