@@ -10,6 +10,7 @@ import {
 } from '../../domain/calorie-calculator.ts'
 import { settings } from '../settings.ts'
 import { readNumber, readWhole } from '../ui/numbers.ts'
+import { withRanges } from '../ui/range.ts'
 
 const GOALS = {
   cut: ['חיטוב', 'לרדת בשומן'],
@@ -165,7 +166,7 @@ const choice = <Key extends string>(
   ).map(
     ([key, [name, more]]) => html`
       <button type="button" class="chip" aria-pressed=${key === chosen} @click=${() => choose(key)}>
-        <b>${name}</b>${more ? html`<small>${more}</small>` : nothing}
+        <b>${name}</b>${more ? html`<small>${withRanges(more)}</small>` : nothing}
       </button>`,
   )}</div>`
 

@@ -5,6 +5,7 @@ import { isUploadedFile } from '../../../domain/uploaded-file.ts'
 import { avatar } from '../../ui/avatar.ts'
 import { shortMonth, time } from '../../ui/dates.ts'
 import { videoPlayer, voiceNote } from '../../ui/player.ts'
+import { withRanges } from '../../ui/range.ts'
 import { type MeetingNotice, meetingIn } from '../meetings/notice.ts'
 import { avatarColor, fileKind, type Message, noteSeconds, partsOf, RECORDS_BOARD } from './message.ts'
 import './chat.css'
@@ -42,7 +43,9 @@ const link = (address: string, shown: unknown, look?: string): TemplateResult =>
 
 /** Turns the web addresses in a text into links. */
 const withLinks = (text: string): unknown =>
-  partsOf(text).map((part, index) => (index % 2 ? link(part, html`<bdi dir="ltr">${part}</bdi>`) : part))
+  partsOf(text).map((part, index) =>
+    index % 2 ? link(part, html`<bdi dir="ltr">${part}</bdi>`) : withRanges(part),
+  )
 
 const meetingView = ({ title, day, when, details, place, more }: MeetingNotice): TemplateResult => html`
   <div class="meeting">

@@ -9,6 +9,7 @@ import { TECHNIQUES, techniqueOf } from '../../../domain/training/techniques.ts'
 import { REST_CHOICES, restText } from '../../../domain/training/times.ts'
 import { selectField, textAreaInput } from '../../ui/field.ts'
 import { downIcon } from '../../ui/icons.ts'
+import { range } from '../../ui/range.ts'
 import { keepUnderThumb } from '../../ui/under-thumb.ts'
 import { previewExerciseMedia } from './demo.ts'
 import { suggestExercises } from './names.ts'
@@ -57,16 +58,16 @@ function inShort({ page }: EditedPlan, { name, sets, rest_time }: Exercise): Tem
     <span class="how">
       <span class="clip">${warmUps ? html`<small class="beside">${warmUps > 1 ? `${warmUps} ` : nothing}חימום +</small> ` : nothing}<b
         class="num"><bdi dir="ltr">${setsInShort(work)}</bdi></b>${drops ? html` <small class="beside">+ ${drops > 1 ? `${drops} ` : nothing}דרופ</small>` : nothing}</span>
-      <span>${kilos ? html`<b class="num"><bdi dir="ltr">${kilos}</bdi></b> ק"ג` : nothing}</span>
+      <span>${kilos ? html`<b class="num">${kilos}</b> ק"ג` : nothing}</span>
       <span>${restText(rest_time)}</span>
     </span>`
 }
 
-/** "20", or "20-25" where the sets differ; empty without a recommended weight. */
-function kilosOf(sets: readonly SetRecord[]): string {
+/** "20", or "20–25" where the sets differ; empty without a recommended weight. */
+function kilosOf(sets: readonly SetRecord[]): unknown {
   const kilos = sets.flatMap(({ recommended_kg }) => recommended_kg || [])
   const [least, most] = [Math.min(...kilos), Math.max(...kilos)]
-  return !kilos.length ? '' : least === most ? String(least) : `${least}-${most}`
+  return kilos.length ? range(least, most) : ''
 }
 
 const name = (plan: EditedPlan, exercise: Exercise) =>

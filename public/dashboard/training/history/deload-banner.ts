@@ -6,6 +6,7 @@ import { html, nothing } from 'lit-html'
 import { deloadState } from '../../../../domain/training/cycle-weeks.ts'
 import { detectDeload } from '../../../../domain/training/decline.ts'
 import { fold } from '../../../ui/fold.ts'
+import { range } from '../../../ui/range.ts'
 import type { AppSection } from '../../parts.ts'
 import { workoutLogs } from '../../read.ts'
 import { app } from '../../state.ts'
@@ -27,7 +28,7 @@ export const deloadBanner: AppSection = {
           body: () => html`
             <p>
               הנפח ב"<bdi>${decline.day}</bdi>" ירד ${decline.drop}% ב-3 האימונים האחרונים — סימן אפשרי לעייפות מצטברת. שקול/י
-              שבוע קליל יותר (משקלים 40–60%, פחות סטים) כדי להתאושש ולחזור חזק יותר.${isCoached() ? ' כדאי להתייעץ עם המאמן.' : nothing}
+              שבוע קליל יותר (משקלים ${range(40, '60%')}, פחות סטים) כדי להתאושש ולחזור חזק יותר.${isCoached() ? ' כדאי להתייעץ עם המאמן.' : nothing}
             </p>`,
         })}
       </div>`

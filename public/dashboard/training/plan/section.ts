@@ -8,6 +8,7 @@ import { safeVideoAddress } from '../../../../domain/training/video-address.ts'
 import { press } from '../../../ui/button.ts'
 import { fold } from '../../../ui/fold.ts'
 import { empty } from '../../../ui/loading.ts'
+import { withRanges } from '../../../ui/range.ts'
 import { isCoached, isSelfServe } from '../../coach.ts'
 import type { AppSection } from '../../parts.ts'
 import { plan } from '../../read.ts'
@@ -74,7 +75,7 @@ function breakdown({ sets, rest_time, restTime, technique }: Stored): unknown {
   const how = TECHNIQUES[technique ?? '']
   return [
     Array.isArray(sets) && sets.length
-      ? html`<p class="chips">${sets.map((set) => html`<span class=${`chip ${setTypeOf(set)}`}><b>${setLabel(set)}</b> ${setText(set)}</span>`)}</p>`
+      ? html`<p class="chips">${sets.map((set) => html`<span class=${`chip ${setTypeOf(set)}`}><b>${setLabel(set)}</b> ${withRanges(setText(set))}</span>`)}</p>`
       : nothing,
     rest ? html`<p class="quiet">⏱ מנוחה ${restText(rest)}</p>` : nothing,
     how ? html`<p>🎯 <b>${how.name}:</b> ${how.text}</p>` : nothing,

@@ -4,6 +4,7 @@ import { counted } from '../../../../domain/numbers.ts'
 import type { StoredDay } from '../../../../domain/training/plan.ts'
 import { fold } from '../../../ui/fold.ts'
 import { bar } from '../../../ui/progress.ts'
+import { withRanges } from '../../../ui/range.ts'
 import { findExercise } from '../exercises/library.ts'
 import { type PlanExercise, weeklyMuscleSets } from './sets.ts'
 
@@ -34,6 +35,6 @@ export function weekLine(days: readonly StoredDay[]): TemplateResult | typeof no
             <b class=${`num tone ${toneOf(sets)}`}>${counted(sets, 'סט אחד', 'סטים')}</b>
           </li>`,
       )}</ul>
-      <small class="quiet">מתחת ל-10 נמוך · 10–20 טוב · מעל 20 גבוה</small>`,
+      <small class="quiet">${withRanges('מתחת ל-10 נמוך · 10–20 טוב · מעל 20 גבוה')}</small>`,
   })
 }

@@ -6,6 +6,7 @@ import type { SessionSet } from '../../../../domain/training/workout-session.ts'
 import { press } from '../../../ui/button.ts'
 import { numberInput } from '../../../ui/field.ts'
 import { readNumber } from '../../../ui/numbers.ts'
+import { range } from '../../../ui/range.ts'
 import { changeSet, persistWorkoutDebounced } from './live.ts'
 import { toggleSet } from './toggle-set.ts'
 import { startWorkTimer } from './work-timer.ts'
@@ -70,7 +71,7 @@ function view({ set, exerciseIndex, number, label, turn }: Row): TemplateResult 
         ${set.completed ? '✓' : '○'}
       </button>
       <small class="tone accent">${weightGoal(set)}</small>
-      <small class="quiet">${goal ? html`יעד: <bdi dir="ltr">${goal}</bdi>` : nothing}</small>
+      <small class="quiet">${goal ? html`יעד: ${range(...goal)}` : nothing}</small>
     </li>`
 }
 
@@ -85,7 +86,7 @@ function weightGoal(set: SessionSet): unknown {
   const { is_progression, suggested_kg: low, suggested_high: high } = set
   const other = otherWeight(set)
   if (!is_progression) return other ? `יעד: ${other} ק"ג` : nothing
-  return html`↑ <bdi dir="ltr">${high > low ? `${low}–${high}` : low}</bdi> ק"ג`
+  return html`↑ ${range(low, Math.max(low, high))} ק"ג`
 }
 
 function write(exerciseIndex: number, number: number, field: 'weight' | 'reps', typed: number | null): void {
@@ -93,6 +94,8 @@ function write(exerciseIndex: number, number: number, field: 'weight' | 'reps', 
   persistWorkoutDebounced()
 }
 
-/** Returns the target repetitions, such as "8–12" or "10". Timed sets have none. */
-const goalOf = ({ set_type, reps_min, reps_max }: SessionSet): string =>
-  set_type === 'timed' ? '' : [...new Set([reps_min, reps_max])].filter((reps) => reps > 0).join('–')
+/** Returns the least and the most repetitions to do. Timed sets have no such goal. */
+function goalOf({ set_type, reps_min, reps_max }: SessionSet): [least: number, most: number] | null {
+  const least = reps_min || reps_max
+  return set_type === 'timed' || !least ? null : [least, reps_max || least]
+}
