@@ -285,3 +285,49 @@ test('a new address moves everything along, and a deletion leaves nothing behind
   await expect(panel.getByText('← בחר לקוח מהרשימה')).toBeVisible()
   expect(await plans()).toHaveLength(0)
 })
+
+test('on a wide screen, sections fill two columns without gaps, and nothing changes sides or slips from the pointer', async ({
+  panel,
+}) => {
+  await openTrainee(panel, 'דנה לוי')
+  await settled(panel)
+  const surfaces = panel.locator('.sections > .surface')
+  /** Returns each surface's side, and its distance to the surfaces above it. */
+  const places = () =>
+    surfaces.evaluateAll((all) => {
+      const boxes = all.map((surface) => surface.getBoundingClientRect())
+      return boxes.map(({ left, right, top }, index) => {
+        const above = boxes.slice(0, index).filter((box) => box.left < right && left < box.right)
+        return { left, gap: Math.round(top - Math.max(...above.map(({ bottom }) => bottom))) }
+      })
+    })
+  const gaps = async () => new Set((await places()).map(({ gap }) => gap).filter(Number.isFinite))
+  const sides = async () => (await places()).map(({ left }) => left)
+
+  const closed = await sides()
+  expect(new Set(closed).size).toBe(2)
+  await unfold(panel, 'פרופיל ומנוי')
+  await expect.poll(gaps).toEqual(new Set([16]))
+  expect(await sides()).toEqual(closed)
+
+  const price = panel.getByLabel('מחיר לחודש (₪)')
+  await price.fill('650')
+  const plan = panel.getByRole('heading', { name: 'תוכנית אימונים' }).getByRole('button')
+  await plan.dispatchEvent('click') // leaves the focus in the field
+  await expect(panel.locator('#training .line').first()).toBeInViewport()
+  expect(await gaps()).toEqual(new Set([16]))
+  await panel.setViewportSize({ width: 390, height: 844 })
+  expect(new Set(await sides()).size).toBe(1)
+  await panel.setViewportSize({ width: 1280, height: 800 })
+  await expect(price).toBeFocused()
+  await expect(price).toHaveValue('650')
+
+  await plan.evaluate((line) => {
+    document.body.style.paddingBlockEnd = '100vh' // the page stays long enough to scroll
+    line.scrollIntoView({ block: 'center', behavior: 'instant' })
+  })
+  const before = (await plan.boundingBox())!
+  await plan.click()
+  await expect.poll(sides).toEqual(closed)
+  expect((await plan.boundingBox())!.y).toBeCloseTo(before.y, 0)
+})

@@ -126,12 +126,13 @@ export const viewsOf = <Of extends object>(shown: readonly Shown<Of>[]): unknown
     ({ view }) => view,
   )
 
-/** Renders each group on its own surface. */
-export const surfaces = <Of extends object>(groups: readonly (readonly Shown<Of>[])[]): unknown =>
+/** Renders each group on its own surface. `directive` is applied to each surface's element. */
+export const surfaces = <Of extends object>(
+  groups: readonly (readonly Shown<Of>[])[],
+  directive: unknown = nothing,
+): unknown =>
   groups.map((group) =>
-    group.some(({ view }) => view !== nothing) ? html`<div class="surface">${viewsOf(group)}</div>` : nothing,
+    group.some(({ view }) => view !== nothing)
+      ? html`<div class="surface" ${directive}>${viewsOf(group)}</div>`
+      : nothing,
   )
-
-/** Renders the groups in one column, or in two on wide screens. */
-export const inColumns = <Of extends object>(groups: readonly (readonly Shown<Of>[])[]): TemplateResult =>
-  html`<div class="sections">${surfaces(groups)}</div>`

@@ -1,7 +1,8 @@
 /** Renders a trainee's card: the header, the quick navigation and the sections. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { inColumns } from '../../../ui/columns.ts'
 import { inTwoSteps } from '../../../ui/in-two-steps.ts'
-import { areSettled, heldBack, inColumns, settled, shownSections, viewsOf } from '../../../ui/sections.ts'
+import { areSettled, heldBack, settled, shownSections, viewsOf } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { marks, quickButtons, sections } from '../../sections.ts'
 import { askedNotice } from '../../trainee/asked/asked.ts'
