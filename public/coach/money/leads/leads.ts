@@ -9,9 +9,9 @@ import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { phoneIcon } from '../../../ui/icons.ts'
-import { keyFigures } from '../../../ui/key-figures.ts'
 import { listRow } from '../../../ui/list-row.ts'
 import { inShekels } from '../../../ui/numbers.ts'
+import { recordOf } from '../../../ui/sections.ts'
 import { accepted } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 
@@ -33,20 +33,33 @@ export const sumOfSales = (rows: readonly Sale[]): number =>
   rows.reduce((sum, { plan_price }) => sum + (plan_price ?? 0), 0)
 
 const SHOWN_FIRST = 30
+const listsOf = recordOf((_opening: object) => ({ waiting: {}, finished: {} }))
 
+/** The people who wait for an answer come first. The sums are about the finished rows below them. */
 export const leadsTab = (opening: object): unknown =>
   sales.view(opening, 'הלידים לא נטענו', (rows) => {
     if (!rows.length) return html`<p class="quiet">אין לידים עדיין — כשלקוח יבחר מסלול הוא יופיע כאן</p>`
     const paid = rows.filter(({ status }) => status === 'paid')
-    const { shown, more } = firstFew(opening, rows, SHOWN_FIRST, (left) => `עוד ${left}`)
     return html`
-      ${keyFigures({ value: inShekels(sumOfSales(paid)), label: 'הכנסות ממסלולים' }, [
-        { value: rows.length, label: 'סה"כ לידים' },
-        { value: paid.length, label: 'נסגרו' },
-      ])}
       <h3>לידים ועסקאות</h3>
-      <ul class="list">${shown.map((sale) => row(opening, sale))}</ul>${more}`
+      ${list(opening, listsOf(opening).waiting, rows.filter(isWaiting))}
+      <small class="quiet">
+        סה"כ לידים <b class="num">${rows.length}</b> · נסגרו <b class="num">${paid.length}</b> ·
+        הכנסות ממסלולים <b class="num">${inShekels(sumOfSales(paid))}</b>
+      </small>
+      ${list(
+        opening,
+        listsOf(opening).finished,
+        rows.filter((sale) => !isWaiting(sale)),
+      )}`
   })
+
+const isWaiting = ({ status }: Sale): boolean => status === 'lead'
+
+function list(opening: object, key: object, rows: readonly Sale[]): unknown {
+  const { shown, more } = firstFew(key, rows, SHOWN_FIRST, (left) => `עוד ${left}`)
+  return rows.length ? html`<ul class="list">${shown.map((sale) => row(opening, sale))}</ul>${more}` : nothing
+}
 
 function planText({ source, plan_months }: Sale): string {
   if (source === 'chat') return '💬 מהצ׳אט'
@@ -64,12 +77,12 @@ function row(opening: object, sale: Sale): TemplateResult {
     ? html`<a class="button bare" dir="ltr" href=${`tel:${lead_phone.replace(/[^\d+]/g, '')}`} aria-label=${`📞 ${lead_phone}`}>${phoneIcon} ${lead_phone}</a>`
     : nothing
   return listRow({
-    title: html`<bdi>${client_name || localPart(client_email ?? '') || 'ליד'}</bdi>${plan_price ? html` · ${inShekels(plan_price)}` : nothing}`,
+    title: html`<span class=${isWaiting(sale) ? '' : 'quiet'}><bdi>${client_name || localPart(client_email ?? '') || 'ליד'}</bdi>${plan_price ? html` · ${inShekels(plan_price)}` : nothing}</span>`,
     note: html`${planText(sale)} · ${date(created_at)} · ${states[status] ?? '⏳ ליד'}`,
     more: lead_note ? html`<bdi>${lead_note}</bdi>` : undefined,
     actions: [
       phone,
-      status === 'lead'
+      isWaiting(sale)
         ? html`<button class="button" @click=${press(() => markPaid(opening, sale))}>סמן שולם</button>`
         : nothing,
     ],
