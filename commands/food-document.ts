@@ -94,7 +94,7 @@ ${commonFoods.map(category).join('\n')}
 </footer>
 </body>
 </html>
-`
+`.replace(/\d[\d,]*–\d[\d,]*/g, '<bdi dir="ltr">$&</bdi>') // Hebrew text would turn ranges around
 }
 
 const category = ({ title, foods }: (typeof commonFoods)[number]) => `

@@ -74,10 +74,10 @@ const states: Readonly<Record<string, TemplateResult>> = {
 function row(opening: object, sale: Sale): TemplateResult {
   const { client_name, client_email, lead_phone, lead_note, plan_price, status, created_at } = sale
   const phone = lead_phone
-    ? html`<a class="button bare" dir="ltr" href=${`tel:${lead_phone.replace(/[^\d+]/g, '')}`} aria-label=${`📞 ${lead_phone}`}>${phoneIcon} ${lead_phone}</a>`
+    ? html`<a class="button icon" href=${`tel:${lead_phone.replace(/[^\d+]/g, '')}`} aria-label=${`📞 ${lead_phone}`}>${phoneIcon}</a>`
     : nothing
   return listRow({
-    title: html`<span class=${isWaiting(sale) ? '' : 'quiet'}><bdi>${client_name || localPart(client_email ?? '') || 'ליד'}</bdi>${plan_price ? html` · ${inShekels(plan_price)}` : nothing}</span>`,
+    title: html`<span class=${isWaiting(sale) ? '' : 'quiet'}><bdi>${client_name || localPart(client_email ?? '') || 'ליד'}</bdi>${plan_price ? ` · ${inShekels(plan_price)}` : nothing}${lead_phone ? html` · <bdi dir="ltr">${lead_phone}</bdi>` : nothing}</span>`,
     note: html`${planText(sale)} · ${date(created_at)} · ${states[status] ?? '⏳ ליד'}`,
     more: lead_note ? html`<bdi>${lead_note}</bdi>` : undefined,
     actions: [
