@@ -103,6 +103,6 @@ export async function placesOf(email: string, studio: string): Promise<string[] 
 
 export const mayLeaveStudio = (name: string, lost: readonly string[]): Promise<boolean> =>
   ask(
-    `להוציא את ${name} מהסטודיו?\n${lost.length ? `יבוטלו ${lost.join(' ו-')}. ` : ''}האימונים שנותרו בכרטיסייה נשמרים.`,
+    `להוציא את ${name} מהסטודיו?\n${lost.length ? `מה שיבוטל: ${lost.join(', ')}. ` : ''}האימונים שנותרו בכרטיסייה נשמרים.`,
     { yes: 'הוצא', no: 'השאר', danger: true },
   )
