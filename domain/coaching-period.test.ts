@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { newPeriodEnd } from './coaching-period.ts'
+import { newPeriodEnd, packageEndOf } from './coaching-period.ts'
 
 const stored = {
   coaching_start: '2026-10-01',
@@ -35,4 +35,12 @@ test.each<[string, Parameters<typeof newPeriodEnd>[0], object, string | null]>([
   ['a manual plan has no computed end', stored, { plan_type: '' }, null],
 ])('%s', (_, before, change, end) => {
   expect(newPeriodEnd(before, { ...before, ...change }, '2026-12-10')).toBe(end)
+})
+
+test('a package lasts as long as the coaching that was renewed or frozen since', () => {
+  const trainee = { client_type: 'coaching', coaching_end: '2027-01-15' }
+  const end = (end_date: string | null, client_type = 'coaching') =>
+    packageEndOf({ end_date }, { ...trainee, client_type })
+  expect([end('2027-01-01'), end('2027-02-01'), end(null)]).toEqual(['2027-01-15', '2027-02-01', null])
+  expect(end('2027-01-01', 'studio')).toBe('2027-01-01')
 })

@@ -21,6 +21,13 @@ export const hasPeriod = ({ client_type }: Pick<Coached, 'client_type'>): boolea
 export const daysToEnd = (trainee: Coached, today = currentDay()): number | null =>
   hasPeriod(trainee) ? daysBetween(today, trainee.coaching_end) : null
 
+/**
+ * Returns the last day of a package. Renewals and freezes move the end of the coaching, but not the package's, so the later
+ * one counts. The database sets the package's status in the same way.
+ */
+export const packageEndOf = ({ end_date }: { end_date: string | null }, trainee: Coached): string | null =>
+  end_date && hasPeriod(trainee) && trainee.coaching_end > end_date ? trainee.coaching_end : end_date
+
 interface Period {
   coaching_start: string
   plan_type: string | null

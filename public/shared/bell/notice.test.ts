@@ -14,7 +14,7 @@ test.each([
   [
     { kind: 'renewal_due', reason: 'period', days_left: 7, coaching_end: '2027-01-05' },
     'דנה לוי',
-    '⏳ הליווי מסתיים בעוד 7 ימים (5.1.2027)',
+    '⏳ הליווי מסתיים ב-5.1.2027',
   ],
   [
     { kind: 'renewal_due', reason: 'low_card', sessions_remaining: 1 },

@@ -96,17 +96,16 @@ function pace({ est_min, pace_ok, over_min }: Data): unknown {
     : html` <span class="pace tone bad">(איטי ב-${count(over_min)} דק׳ מתוך ${count(est_min)})</span>`
 }
 
-function renewal({ reason, days_left, coaching_end, sessions_remaining }: Data): string {
-  const end = /^\d{4}-\d\d-\d\d/.test(text(coaching_end)) ? ` (${date(text(coaching_end).slice(0, 10))})` : ''
+/** Names days by their date: "tomorrow" would be wrong on the next day. */
+function renewal({ reason, coaching_end, sessions_remaining }: Data): string {
+  const end = /^\d{4}-\d\d-\d\d/.test(text(coaching_end)) ? ` ב-${date(text(coaching_end).slice(0, 10))}` : ''
   if (reason === 'low_card') {
     const left = count(sessions_remaining)
     if (left <= 0) return '🎫 הכרטיסייה נגמרה — הזמן לחדש'
     return left === 1 ? '🎫 נשאר אימון אחד בכרטיסייה' : `🎫 נשארו ${left} אימונים בכרטיסייה`
   }
   if (reason === 'period_ended') return `🔴 תקופת הליווי הסתיימה${end}`
-  const days = count(days_left)
-  const when = days <= 0 ? 'היום' : days === 1 ? 'מחר' : `בעוד ${days} ימים`
-  return `⏳ הליווי מסתיים ${when}${end}`
+  return `⏳ הליווי מסתיים${end || ' בקרוב'}`
 }
 
 function phoneLink(phone: string): unknown {

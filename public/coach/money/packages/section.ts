@@ -1,5 +1,6 @@
 /** The section for a trainee's package: meetings left, end date, and how much is paid. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { packageEndOf } from '../../../../domain/coaching-period.ts'
 import { meetingsLeft, owed, packageStatusColor, packageStatusLabel } from '../../../../domain/packages.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -47,7 +48,8 @@ function packageCard(card: Card, bought: Package): TemplateResult {
     value: html`<bdi dir="ltr">${left}<span class="quiet package-of">/${total}</span></bdi>`,
     label: 'פגישות נותרות',
   }
-  const end = { value: bought.end_date ? date(bought.end_date) : '—', label: 'סיום' }
+  const lastDay = packageEndOf(bought, card.trainee)
+  const end = { value: lastDay ? date(lastDay) : '—', label: 'סיום' }
   const state = {
     value: packageStatusLabel(bought.status),
     label: 'סטטוס',

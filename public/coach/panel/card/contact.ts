@@ -1,5 +1,6 @@
 /** The trainee's contact sheet: phone, mail, how they found the coach, their package, and a button to delete them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { packageEndOf } from '../../../../domain/coaching-period.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { meetingsLeft, owed, packageStatusColor, packageStatusLabel } from '../../../../domain/packages.ts'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
@@ -76,7 +77,7 @@ function view(contact: Contact, close: () => unknown): View {
       }
       <a class="button" href=${`mailto:${email}`}>שלח מייל</a>
     </div>
-    ${bought ? packageFacts(bought) : nothing}
+    ${bought ? packageFacts(bought, trainee) : nothing}
     ${
       isLocked
         ? nothing
@@ -99,14 +100,15 @@ function cyclePhase({ period_active, period_updated_at }: Trainee): string {
   return `🔴 מחזור פעיל${period_updated_at ? ` מ-${date(period_updated_at)}` : ''}`
 }
 
-function packageFacts(bought: Package): TemplateResult {
+function packageFacts(bought: Package, trainee: Trainee): TemplateResult {
+  const end = packageEndOf(bought, trainee)
   const total = bought.sessions_total ?? 0
   return html`
     <section class="stack tight">
       <h3>📦 חבילת מנוי</h3>
       <dl class="facts">
         <dt>סטטוס:</dt><dd class=${`tone ${packageStatusColor(bought.status)}`}>${packageStatusLabel(bought.status)}</dd>
-        <dt>סיום:</dt><dd>${bought.end_date ? date(bought.end_date) : '—'}</dd>
+        <dt>סיום:</dt><dd>${end ? date(end) : '—'}</dd>
         <dt>שולם:</dt><dd>${inShekels(bought.amount_paid ?? 0)}</dd>
         <dt>נותר:</dt><dd>${inShekels(owed(bought))}</dd>
         <dt>פגישות:</dt><dd>${total ? `${counted(meetingsLeft(bought), 'נותרה אחת', 'נותרות')} מתוך ${total}` : 'ללא הגבלה'}</dd>

@@ -1,7 +1,7 @@
 /** Lists trainees who need attention: ending packages and coaching periods, pending payments, large debts. */
 import { html, nothing } from 'lit-html'
 import { currentDay, daysBetween, isFrozen } from '../../../../domain/calendar.ts'
-import { daysToEnd, hasPeriod } from '../../../../domain/coaching-period.ts'
+import { daysToEnd, hasPeriod, packageEndOf } from '../../../../domain/coaching-period.ts'
 import { owed } from '../../../../domain/packages.ts'
 import { planMonths } from '../../../../domain/prices.ts'
 import { date } from '../../../ui/dates.ts'
@@ -49,9 +49,9 @@ function needAttention(): Attention[] {
       .filter((found) => found.status === status)
       .map((found) => ({ email: found.client_email, tone, line: line(found) }))
   return [
-    ...withStatus('expiring', 'warn', ({ end_date }) => `מסיים ב-${day(end_date)}`),
+    ...withStatus('expiring', 'warn', (found) => `מסיים ב-${endOf(found)}`),
     ...withStatus('pending', 'accent', (found) => `חייב ${inShekels(owed(found))}`),
-    ...withStatus('expired', 'bad', ({ end_date }) => `פג תוקף — ${day(end_date)}`),
+    ...withStatus('expired', 'bad', (found) => `פג תוקף — ${endOf(found)}`),
     ...[...known.clientDebtMap]
       .filter(([, balance]) => balance > 500)
       .map(([email, balance]) => ({ email, tone: 'bad', line: `חוב פתוח — ${inShekels(balance)}` })),
@@ -106,4 +106,7 @@ function coachings(packages: readonly Package[]): Attention[] {
   })
 }
 
-const day = (end: string | null): string => (end ? date(end) : '—')
+function endOf(found: Package): string {
+  const end = packageEndOf(found, traineeOf(found.client_email)!)
+  return end ? date(end) : '—'
+}

@@ -2,6 +2,7 @@
  * Shows the package that the trainee bought from the coach: what is paid, how many meetings are left, and when it ends.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { packageEndOf } from '../../../../domain/coaching-period.ts'
 import { number } from '../../../../domain/numbers.ts'
 import { meetingsLeft, owed, packageStatusLabel } from '../../../../domain/packages.ts'
 import { bar } from '../../../ui/progress.ts'
@@ -26,6 +27,7 @@ function view(): TemplateResult | typeof nothing | null {
   }
   const left = owed(bought)
   const paid = bought.amount_paid ?? 0
+  const end = packageEndOf(bought, app.clientData!)
   return headCell({
     ...cell,
     value: packageStatusLabel(bought.status, '⚪ לא ידוע'),
@@ -40,7 +42,7 @@ function view(): TemplateResult | typeof nothing | null {
       ${bar({ label: 'שולם', value: paid, max: Math.max(bought.amount_total ?? 0, 1), tone: 'good' })}
       <dl class="facts">
         ${bought.sessions_total ? html`<dt>פגישות נותרות</dt><dd>${number(meetingsLeft(bought))}</dd>` : nothing}
-        <dt>תאריך סיום</dt><dd>${bought.end_date ? endDay(bought.end_date) : '—'}</dd>
+        <dt>תאריך סיום</dt><dd>${end ? endDay(end) : '—'}</dd>
       </dl>`,
   })
 }
