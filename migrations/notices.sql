@@ -69,7 +69,8 @@ create or replace trigger trg_sign_as_trainee before insert on coach_notificatio
   for each row when (current_user = 'signed_in' and new.client_email = caller_email())
   execute function private.sign_as_trainee();
 
-/* Tells the coach of a finished workout, together with its log. Saving the log again updates the notification. */
+/* Tells the coach of a finished workout, together with its log. Saving the log again updates the notification. A workout
+   also ends a warning that the trainee may leave: until the next check, it would name days of silence. */
 create or replace function private.tell_of_workout() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -78,6 +79,7 @@ begin
     md5('workout ' || new.id)::uuid
   from clients where email = new.client_email and my_coach() is not null
   on conflict (client_email, entry) do update set data = excluded.data;
+  update churn_alerts set status = 'over' where client_email = new.client_email and status <> 'over';
   return null;
 end $$;
 create or replace trigger trg_tell_of_workout after insert or update of notice on workout_logs
@@ -203,7 +205,8 @@ drop policy if exists churn_admin on churn_alerts;
 create policy churn_admin on churn_alerts for all to signed_in using ((select is_admin()));
 
 /* Returns when each trainee was last active: the newest workout, food entry, weigh-in, and message that the coach or the
-   trainee wrote. Leaves out trainees who are frozen, whose period is over, or whose coach was removed.
+   trainee wrote. Leaves out trainees whose coach was removed. Those who are frozen or whose period is over are listed
+   only while the coach still sees a warning about them, which must stay up to date.
      active_since  when the trainee joined or came back from a freeze: silence counts from then
      alert         the coach's warning about the present silence */
 drop function if exists signs_of_life();
@@ -226,8 +229,9 @@ language sql stable security definer set search_path = public, pg_temp set timez
     select m.created_at, sender_email from messages m
     where m.client_email = c.email and m.coach_email = c.coach_email and not is_automatic
     order by m.created_at desc limit 1) newest on true
-  where c.coaching_end >= current_date and coalesce(c.frozen_until < current_date, true) and not c.is_asked
-    and private.is_coach(c.coach_email)
+  where not c.is_asked and private.is_coach(c.coach_email)
+    and (c.coaching_end >= current_date and coalesce(c.frozen_until < current_date, true) or exists (
+      select from churn_alerts a where (a.client_email, a.coach_email, status) = (c.email, c.coach_email, 'new')))
 $$;
 create index if not exists idx_churn_alerts_client on churn_alerts (client_email, created_at);
 

@@ -168,8 +168,10 @@ test.each(['coach_notifications', 'coach_sales'])(
   },
 )
 
-test('a workout that is saved twice notifies the coach once, and never of a payment', async () => {
+test('a workout that is saved twice notifies the coach once, never of a payment, and ends a warning', async () => {
   const log = { client_email: trainee, log_date: '2026-05-01', started_at: '2026-05-01T10:00:00Z' }
+  const [alert] = await db.sql`insert into churn_alerts (client_email, coach_email)
+    values (${trainee}, ${coach}) returning id`
   for (const duration_min of [40, 41])
     await db.as(
       trainee,
@@ -183,6 +185,9 @@ test('a workout that is saved twice notifies the coach once, and never of a paym
   expect([row, others]).toEqual([
     { coach_email: coach, client_name: 'דנה מזרחי', data: { duration_min: 41 } },
     [],
+  ])
+  expect(await db.sql`delete from churn_alerts where id = ${alert!.id} returning status`).toEqual([
+    { status: 'over' },
   ])
   await db.sql`delete from workout_logs`
   await db.sql`delete from coach_notifications`

@@ -86,6 +86,9 @@ test('a silence has one alert, up to date and closed for good when dismissed, un
   await db.sql`update clients set last_seen = ${daysAgo(9)} where email = ${trainee}`
   await db.sql`delete from workout_logs where log_date > current_date - 10`
   expect([await alert(), await bells()]).toMatchObject([[{ status: 'over' }, { status: 'new' }], 2])
+
+  await db.sql`update clients set last_seen = ${daysAgo(12)}, coaching_end = '2026-01-01' where email = ${trainee}`
+  expect((await alert())[1]).toMatchObject({ reasons: expect.arrayContaining([seen(12)]), status: 'new' })
 })
 
 test('an unanswered message from the coach counts for two weeks, and not after anybody else has written', async () => {
@@ -118,7 +121,7 @@ test('silence counts from the end of a freeze, also of one that was ended early'
   ])
 })
 
-test('skips frozen trainees, writes a plain message without the AI, and doesn’t mistake a failed read for silence', async () => {
+test('skips frozen trainees and ends their alerts, writes a plain message without the AI, and doesn’t mistake a failed read for silence', async () => {
   await db.sql`update clients set last_seen = null, frozen_until = current_date + 3 where email = ${trainee}`
   expect(await run()).toBe('200 no active clients')
   await db.sql`update clients set frozen_until = null`
@@ -131,6 +134,9 @@ test('skips frozen trainees, writes a plain message without the AI, and doesn’
   expect((await alerts())[0]!.suggested_message).toBe(
     'היי דנה מזרחי, שמתי לב שקצת נעלמת 🙂 בוא נחזור למסלול — מה מתאים לך השבוע?',
   )
+  await db.sql`update clients set frozen_until = current_date + 3`
+  await run()
+  expect(await db.sql`select status from churn_alerts`).toEqual([{ status: 'over' }])
 })
 
 test('nobody counts as silent for longer than they have been here', () => {

@@ -8,6 +8,7 @@ import { addDays, daysBetween, isFrozen } from '../../domain/calendar.ts'
 import { hasPeriod } from '../../domain/coaching-period.ts'
 import { balanceOf } from '../../domain/debts.ts'
 import { type IsraelDay, israelToday } from '../../domain/israel-day.ts'
+import { planMonths } from '../../domain/prices.ts'
 import { sumText } from '../../domain/sums.ts'
 import type { Call, ServerFunction } from '../function.ts'
 import { workingCoaches } from '../jobs/coaches.ts'
@@ -34,11 +35,13 @@ type Trainee = Pick<
   | 'client_type'
   | 'coaching_end'
   | 'frozen_until'
+  | 'auto_renew'
+  | 'plan_type'
   | 'sessions_remaining'
   | Mark
 >
 const COLUMNS =
-  'email,name,coach_email,studio_owner_email,client_type,coaching_end,frozen_until,sessions_remaining,renewal_nudge_end,renewal_nudge_card,charge_push_at,period_end_push'
+  'email,name,coach_email,studio_owner_email,client_type,coaching_end,frozen_until,auto_renew,plan_type,sessions_remaining,renewal_nudge_end,renewal_nudge_card,charge_push_at,period_end_push'
 
 interface Run {
   call: Call
@@ -81,7 +84,10 @@ async function tellEndingSoon(run: Run): Promise<number> {
       .order('email'),
   )
   const open = ending.filter(
-    (trainee) => canRenewPeriod(run, trainee) && trainee.renewal_nudge_end !== trainee.coaching_end,
+    (trainee) =>
+      canRenewPeriod(run, trainee) &&
+      !(trainee.auto_renew && planMonths(trainee.plan_type)) &&
+      trainee.renewal_nudge_end !== trainee.coaching_end,
   )
   return tellEach(run, open, async (trainee) => {
     const end = trainee.coaching_end!

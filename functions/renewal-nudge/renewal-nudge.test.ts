@@ -42,6 +42,7 @@ test('tells trainees once that their period or card is running out or over, howe
   const cases: Record<string, object> = {
     today: { coaching_end: ymd },
     'in-7': { coaching_end: end, client_type: null },
+    'renews-by-itself': { coaching_end: end, auto_renew: true, plan_type: 'ליווי חודשי' },
     'in-8': { coaching_end: addDays(ymd, 8) },
     frozen: { coaching_end: end, frozen_until: ymd },
     'told-of-another-end': { coaching_end: end, renewal_nudge_end: ymd },
