@@ -238,6 +238,15 @@ test('only a key of their own lets people with a panel agree, and nobody answers
   expect(await agree(otherCoach, null)).toBe('none')
 })
 
+test('a question ends with the coach who asked it, so that another coach can ask', async () => {
+  await removeTrainee()
+  await add(otherCoach, trainee)
+  await expect(add(coach, trainee)).rejects.toMatchObject({ code: '23505' })
+  await db.as(owner, (sql) => sql`delete from coaches where email = ${otherCoach}`)
+  expect(await add(coach, trainee)).toHaveLength(1)
+  expect(await db.sql`select from clients where coach_email = ${otherCoach}`).toHaveLength(1) // their own trainee stays
+})
+
 test('only the platform’s owner agrees for somebody else, with the coach who asks', async () => {
   await deviceOf(db, deputy)
   await add(otherCoach, deputy)

@@ -59,14 +59,15 @@ create or replace trigger trg_close_studio after update of role on coaches
   for each row when (old.role = 'studio_owner' and new.role is distinct from old.role) execute function private.close_studio();
 create or replace trigger trg_close_studio_removed after delete on coaches for each row execute function private.close_studio();
 
-/* Cancels a removed coach's upcoming meetings. Also rejects reported payments that nobody could decide any more: the
-   trainee can report them to the next coach. */
+/* Cancels a removed coach's upcoming meetings, and forgets whom they asked to train. Also rejects reported payments that
+   nobody could decide any more: the trainee can report them to the next coach. */
 create or replace function private.call_off() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   update coach_meetings set status = 'cancelled'
   where coach_email = old.email and status = 'scheduled' and starts_at > now();
   update client_debt_transactions set status = 'rejected' where coach_email = old.email and status = 'pending';
+  delete from clients where coach_email = old.email and is_asked and agreed_at is null;
   return null;
 end $$;
 
