@@ -64,7 +64,7 @@ function valuesIn(json: string, most: number): number {
   return count
 }
 
-const cutOff = () => new Refusal(400, 'cut_off', 'The body was cut off')
+export const cutOff = () => new Refusal(400, 'cut_off', 'The body was cut off')
 
 /**
  * Turns a connection that the sender closed into a refusal, so that it isn't logged as a server failure. Use it only

@@ -54,6 +54,27 @@ test('a large body that does not arrive in time is refused, and leaves no file',
   await rm(dataDir, { recursive: true })
 })
 
+test('an upload that hangs delays nothing else of the same person, and one that was cut off is refused', async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), 'bodies-'))
+  const limit = new MemoryLimit(MB, MB)
+  const send = (body: BodyInit) => {
+    const headers = { 'content-length': `${MB}` }
+    const request = new Request('http://server/', {
+      method: 'POST',
+      headers,
+      body,
+      duplex: 'half',
+    } as RequestInit)
+    return limit.run(request, { dataDir, person: 'dana', patience: 2000 }, async (text) => text.length)
+  }
+  const hangs = send(new ReadableStream())
+  expect(await Promise.race([hangs.catch(() => 'the other first'), send(' '.repeat(MB))])).toBe(MB)
+  await expect(send(' '.repeat(MB / 2))).rejects.toMatchObject({ status: 400 })
+  await expect(hangs).rejects.toMatchObject({ status: 408 })
+  expect(await readdir(join(dataDir, 'files'))).toEqual([])
+  await rm(dataDir, { recursive: true })
+})
+
 test('a body with millions of tiny values is refused, one with a long text is not', () => {
   expect(() => refuseManyValues(`[${'[],'.repeat(1_000_000)}[]]`)).toThrow('too many values')
   expect(() => refuseManyValues('['.repeat(1_000_000))).toThrow('too many values')

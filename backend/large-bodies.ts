@@ -3,18 +3,31 @@
  * photos and visitors' requests have separate limits, so that photo uploads don't delay saving a plan, and visitors
  * don't delay signed-in people.
  *
- * A large body arrives on disk and takes its place in memory only when it is complete. So people who send slowly delay
- * nobody but themselves.
+ * A large body arrives on disk and takes its place in memory only when it is complete. So slow senders delay nobody, and an
+ * upload whose connection was lost doesn't delay the next one.
  */
 import { randomUUID } from 'node:crypto'
-import { KB, LONGEST, LONGEST_WAIT, lengthOf, MB, refusalIfCutOff, textIn, tooLong, tooSlow } from './body.ts'
+import {
+  cutOff,
+  KB,
+  LONGEST,
+  LONGEST_WAIT,
+  lengthOf,
+  MB,
+  refusalIfCutOff,
+  textIn,
+  tooLong,
+  tooSlow,
+} from './body.ts'
 import { Limiter, PersonalLimiters } from './limiter.ts'
 import { Refusal } from './refusal.ts'
-import { receive, TooLarge, takeText } from './storage/disk.ts'
+import { discard, receive, TooLarge, takeText } from './storage/disk.ts'
 
 /** Bodies up to this many bytes never wait. */
 const SMALL = 64 * KB
 const MOST_WAITING = 100
+/** How many large bodies of one person are received or processed at once. Those that never arrive count too. */
+const MOST_AT_ONCE = 10
 
 interface Sender {
   dataDir: string
@@ -29,6 +42,7 @@ interface Sender {
 export class MemoryLimit {
   private readonly all: Limiter
   private readonly people: PersonalLimiters
+  private readonly requests = new PersonalLimiters(MOST_AT_ONCE)
 
   /**
    * `size` is the total capacity and `share` the most that one person may use of it, both in bytes. A body longer than
@@ -56,12 +70,19 @@ export class MemoryLimit {
         if (time.aborted) throw tooSlow()
         throw error instanceof TooLarge ? tooLong() : refusalIfCutOff(error)
       })
-      return this.all.run(async () => work(await takeText(dataDir, id)), { size: this.shareOf(size) })
+      // If the sender left while the request waited, the body ends early without an error.
+      if (size < lengthOf(request, 0)) {
+        await discard(dataDir, id)
+        throw cutOff()
+      }
+      const room = this.shareOf(size)
+      const start = () => this.all.run(async () => work(await takeText(dataDir, id)), { size: room })
+      return person === null ? start() : this.people.run(person, start, room)
     }
-    if ((person === null ? this.all.waiting : this.people.waiting(person)) >= MOST_WAITING) {
+    if ((person === null ? this.all.waiting : this.requests.waiting(person)) >= MOST_WAITING) {
       throw new Refusal(429, 'crowded', 'יש כרגע עומס. נסה שוב בעוד רגע')
     }
-    return person === null ? runLarge() : this.people.run(person, runLarge, this.shareOf(length))
+    return person === null ? runLarge() : this.requests.run(person, runLarge)
   }
 
   private readonly shareOf = (size: number) => Math.min(size, this.share)
