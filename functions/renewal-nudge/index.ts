@@ -186,7 +186,9 @@ async function tellCharged(run: Run): Promise<number> {
     run,
     charges.map((charge) => ({ ...charge, email: charge.client_email })),
     async ({ email, coach_email }) => {
-      const trainee = await read(sb.from('clients').select(COLUMNS).eq('email', email).maybeOne())
+      // Not if they have another coach by now, who would read in the chat what they owe here.
+      const row = sb.from('clients').select(COLUMNS).eq('email', email).eq('coach_email', coach_email)
+      const trainee = await read(row.maybeOne())
       if (!trainee || trainee.charge_push_at === ymd) return false
       const balance = await debtOf(sb, email, coach_email)
       if (balance <= 0) {

@@ -121,6 +121,8 @@ test('tells trainees that a new month was charged if they owe that coach money, 
     // Money paid ahead to another coach changes nothing.
     'owes-this-one': [renewal, { ...charge, coach_email: otherCoach, type: 'payment', amount: 5000 }],
     yesterday: [{ ...renewal, txn_date: addDays(ymd, -1) }],
+    // The present coach would read in the chat what the trainee owes the earlier one.
+    'with-another-coach': [{ ...renewal, coach_email: otherCoach }],
   }
   for (const [name, movements] of Object.entries(rows)) {
     await add(name, { frozen_until: ymd })
