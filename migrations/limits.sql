@@ -97,7 +97,7 @@ begin
     on conflict (email) do update set day = current_date,
       portions = case w.day when current_date then w.portions else 0 end + 1,
       full_at = case when w.day = current_date then
-        coalesce(w.full_at, case when w.portions >= case when private.has_panel(me) then 500 else 50 end then now() end) end;
+        coalesce(w.full_at, case when w.portions >= case when private.is_coach(me) then 500 else 50 end then now() end) end;
   end if;
   return null;
 end $$;
@@ -147,7 +147,8 @@ begin
     select attrelid::regclass as place, string_agg(attname, ', ' order by attnum) as columns, string_agg(
       format($$new.%I !~ '^https?://[^[:space:]/"\\@?#]+/storage/v1/public/'$$, attname), ' or ' order by attnum) as is_foreign
     from pg_attribute
-    where attrelid in ('messages'::regclass, 'group_messages'::regclass, 'feed_posts'::regclass, 'coaches'::regclass)
+    where attrelid in ('messages'::regclass, 'group_messages'::regclass, 'feed_posts'::regclass, 'coaches'::regclass,
+                       'intake_forms'::regclass)
       and attname ~ '_url$' and not attisdropped
     group by attrelid
   loop

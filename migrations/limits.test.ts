@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
-import { coach, deputy, otherTrainee, trainee } from '../tests/people.ts'
+import { coach, deputy, otherCoach, otherTrainee, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
 
@@ -158,6 +158,7 @@ test('an account that has written far too much can go on tomorrow, and nobody el
     { full_at: null },
   ])
   await db.sql`update private.written set portions = 49`
+  await db.sql`insert into coaches (email, role) values (${trainee}, 'pending')` // anybody can sign up as a coach
   await log(trainee, 600, 90_000)
   await expect(log(trainee)).rejects.toThrow('אפשר להמשיך מחר')
   await expect(
@@ -169,7 +170,9 @@ test('an account that has written far too much can go on tomorrow, and nobody el
   expect((await log(trainee)).count).toBe(1)
 })
 
-test('chats, communities and branding take only files that were uploaded here', async () => {
+test('chats, communities, branding and questionnaires take only files that were uploaded here', async () => {
+  await db.sql`update coaches set role = 'admin' where email = ${otherCoach}`
+  await db.sql`insert into intake_forms (full_name) values ('דנה')`
   const own = 'https://coaching.example/storage/v1/public/client-files/messages/a/1.jpg'
   const thread = { coach_email: coach, client_email: trainee, sender_email: trainee }
   const writes: [string, (url: string) => ReturnType<typeof db.as>][] = [
@@ -199,6 +202,11 @@ test('chats, communities and branding take only files that were uploaded here', 
       'coaches',
       (logo_url) =>
         db.as(coach, (sql) => sql`update coaches set ${sql({ logo_url })} where email = ${coach}`),
+    ],
+    [
+      'intake_forms',
+      (payment_proof_url) =>
+        db.as(otherCoach, (sql) => sql`update intake_forms set ${sql({ payment_proof_url })}`),
     ],
   ]
   for (const [table, write] of writes) {
