@@ -110,8 +110,9 @@ end $$;
 create or replace function private.wait_for_other_moves() returns void
 language sql as $$ select pg_advisory_xact_lock(hashtextextended('folders', 0)) $$;
 
-/* Throws if the new address already belongs to somebody, because the person would take their place. Also throws for the
-   platform's owner: that address is a setting of the installation, and the owner would lose the platform. */
+/* Throws if the new address already belongs to somebody, because the person would take their place. Also throws for two
+   addresses that are settings of the installation: the platform's owner would lose the platform, and the public site's coach
+   its leads. */
 create or replace function private.check_new_address(p_old text, p_new text) returns void
 language plpgsql as $$
 begin
@@ -120,6 +121,9 @@ begin
   end if;
   if private.is_owner(p_old) then
     raise exception 'כתובת מנהל המערכת נקבעת בהגדרות השרת';
+  end if;
+  if exists (select from private.settings where brand_coach = p_old) then
+    raise exception 'לכתובת הזו מגיעות הפניות מהאתר. כדי להחליף אותה, מנהל המערכת משנה אותה קודם בהגדרות השרת';
   end if;
   if is_known_address(p_new) or (select count(*) from identity.accounts where email in (p_old, p_new)) = 2 then
     raise exception 'הכתובת החדשה כבר קיימת במערכת';

@@ -236,6 +236,8 @@ describe('a coach', () => {
     await expect(renameCoach(owner, 'free@example.test')).rejects.toThrow(
       'כתובת מנהל המערכת נקבעת בהגדרות השרת',
     )
+    await db.sql`update private.settings set brand_coach = ${otherCoach}`
+    await expect(renameCoach(otherCoach, 'free@example.test')).rejects.toThrow('הפניות מהאתר')
   })
 })
 
