@@ -24,6 +24,8 @@ const signatures = [1, 2, 3].map((hand) => {
 })
 
 export async function declarations(sql: Sql) {
+  // Their coach sees only what was signed since they agreed to train together.
+  await sql`update clients set agreed_at = created_at where agreed_at is not null`
   const people = await sql<{ email: string; name: string; coach_email: string; created_at: Date }[]>`
     select email, name, coach_email, created_at from clients where name is not null order by email`
   const signed = people.flatMap(({ email, name, coach_email, created_at }, i) => {
