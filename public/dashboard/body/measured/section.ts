@@ -30,9 +30,11 @@ function view(today: Today): TemplateResult {
     <section id="progress-section" class="stack">
       <div class="card stack">
         ${progress.of(app) ? nothing : progress.view(app, 'המדידות לא נטענו', () => nothing)}
-        ${figures(known)}
+        <div class="now">
+          ${figures(known)}
+          <button class="button" @click=${press(updateWeight)}>⚖️ עדכן משקל</button>
+        </div>
         ${chart(known)}
-        <button class="button wide" @click=${press(updateWeight)}>⚖️ עדכן משקל</button>
       </div>
       ${known.length ? girthForm(today) : nothing}
     </section>`
