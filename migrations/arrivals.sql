@@ -262,6 +262,8 @@ begin
     -- Each trainee has only one of these, and the earlier coach could still delete what bears the coach's address.
     update cycles set coach_email = new.coach_email where client_email = old.email;
     update peak_week_plans set coach_email = new.coach_email where client_email = old.email;
+  end if;
+  if new.coach_email <> '' or old.is_asked then
     new.is_asked := false;
     new.agreed_at := coalesce(old.agreed_at, now());
   end if;
@@ -286,7 +288,7 @@ create or replace function private.ask_new_coach() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   update clients c set is_asked = true
-  where email = new.email and last_seen is null and coach_email is distinct from email and not private.is_open_request(c);
+  where email = new.email and last_seen is null and nullif(coach_email, '') <> email and not private.is_open_request(c);
   return null;
 end $$;
 
@@ -353,6 +355,7 @@ create or replace trigger trg_check_promoted_coach before insert or update of ro
 -- the account counts as the lender, so nobody is signed out.
 do $$ begin
   if exists (select from information_schema.columns where table_schema = 'identity' and column_name = 'proved_email') then
+    update clients set is_asked = false, agreed_at = coalesce(agreed_at, created_at) where is_asked and coalesce(coach_email, '') = '';
     -- '-infinity': the trainee never opened the app with this coach. '-': nobody's trainee.
     update private.former_coaches set agreed_at = null, left_at = agreed_at where left_at = '-infinity';
     delete from private.former_coaches f where coach_email = '-' and exists (

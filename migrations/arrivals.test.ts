@@ -238,6 +238,22 @@ test('only a key of their own lets people with a panel agree, and nobody answers
   expect(await agree(otherCoach, null)).toBe('none')
 })
 
+test('nobody waits for a question without a coach: after the owner took the coach away, or on signing up as a coach', async () => {
+  const asOwner = (question: string) => db.as(owner, (sql) => sql.unsafe(question))
+  await removeTrainee()
+  await add(otherCoach, trainee)
+  await asOwner(`update clients set coach_email = null where email = '${trainee}'`)
+  const alone = 'alone@example.test'
+  await asOwner(
+    `insert into clients (email, coaching_start, coaching_end) values ('${alone}', '2026-01-01', '2099-12-31')`,
+  )
+  await db.as(alone, (sql) => sql`insert into coaches (email, role) values (${alone}, 'pending')`)
+  for (const who of [trainee, alone])
+    expect(await db.as(who, (sql) => sql`select update_own_last_seen() as is_open`)).toEqual([
+      { is_open: true },
+    ])
+})
+
 test('a question ends with the coach who asked it, so that another coach can ask', async () => {
   await removeTrainee()
   await add(otherCoach, trainee)
