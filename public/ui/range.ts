@@ -1,15 +1,19 @@
 /**
- * Renders ranges of numbers and dates, which run from left to right as in "4×8-12". Without their own element, an en dash
- * in Hebrew text would turn "8–12" into "12–8".
+ * Renders ranges in Hebrew text, each in its own element. Otherwise their direction would depend on the dash and on the
+ * text around them.
  */
 import { html } from 'lit-html'
 
-/** Returns only the value if both ends are the same. Between dates, the dash has spaces around it. */
-export const range = (from: unknown, to: unknown, dash = '–'): unknown =>
-  from === to ? from : html`<bdi dir="ltr">${from}${dash}${to}</bdi>`
+/** Numbers run from left to right, as in "4×8-12". Returns only the value if both ends are the same. */
+export const range = (from: unknown, to: unknown): unknown =>
+  from === to ? from : html`<bdi dir="ltr">${from}–${to}</bdi>`
 
-/** Renders a text that may contain ranges. */
-export const withRanges = (text: string): unknown =>
-  text
-    .split(/(\d[\d./]*–\d[\d./]*%?)/)
-    .map((part, index) => (index % 2 ? html`<bdi dir="ltr">${part}</bdi>` : part))
+/** Dates run from right to left, as the days in a calendar do. */
+export const dateRange = (from: string, to: string, dash = ' – '): unknown =>
+  html`<bdi dir="rtl">${from}${dash}${to}</bdi>`
+
+const RANGE = /(?<![\d/])(\d+(?:[.,]\d+)*–\d+(?:[.,]\d+)*%?)(?![\d/])/
+
+/** Renders a text that may contain ranges of numbers. Its dates, such as "20/12–24/12", need no help. */
+export const withRanges = (text: string): unknown[] =>
+  text.split(RANGE).map((part, index) => (index % 2 ? html`<bdi dir="ltr">${part}</bdi>` : part))

@@ -4,7 +4,6 @@ import type { Tables } from '../../../backend/client/client.ts'
 import { sumText } from '../../../domain/sums.ts'
 import { date } from '../../ui/dates.ts'
 import { listRow } from '../../ui/list-row.ts'
-import { withRanges } from '../../ui/range.ts'
 
 type DebtTransaction = Tables['client_debt_transactions']['row']
 
@@ -20,9 +19,8 @@ export const signed = (amount: number): TemplateResult =>
 export function movement(row: DebtTransaction, actions?: unknown): TemplateResult {
   const { type, status, category, description, note, txn_date, amount } = row
   const isCharge = type === 'charge'
-  const what = [category, description].filter(Boolean).join(' · ')
   return listRow({
-    title: withRanges(what || (isCharge ? 'חיוב' : 'תשלום')),
+    title: [category, description].filter(Boolean).join(' · ') || (isCharge ? 'חיוב' : 'תשלום'),
     note: html`${txn_date ? date(txn_date) : '—'} · ${isCharge ? 'חיוב' : 'תשלום'}${marks[status] ?? nothing}`,
     more: note,
     value: signed(isCharge ? amount : -amount),

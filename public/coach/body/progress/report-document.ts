@@ -4,7 +4,7 @@
 import { html, nothing, svg, type TemplateResult } from 'lit-html'
 import { difference, leanMass } from '../../../../domain/body.ts'
 import { date } from '../../../ui/dates.ts'
-import { range } from '../../../ui/range.ts'
+import { dateRange } from '../../../ui/range.ts'
 import { printButton } from '../../panel/print/printable.ts'
 import type { Measurement, measurementColumns } from '../measurements/girths.ts'
 import { curveOf, HIGH, MARGIN, WIDE } from './report-chart.ts'
@@ -54,7 +54,7 @@ const page = (
       <div>
         <small>${[app, coachName].filter(Boolean).join(' · ')}</small>
         <h1>${title}</h1>
-        <p>${trainee} · ${range(date(rows[0]!.date), date(rows.at(-1)!.date), ' – ')}</p>
+        <p>${trainee} · ${dateRange(date(rows[0]!.date), date(rows.at(-1)!.date))}</p>
       </div>
       <img src=${logo} alt="">
     </header>

@@ -10,7 +10,7 @@ import { date, dayMonth, shortDate } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { listRow } from '../../../ui/list-row.ts'
 import { inShekels } from '../../../ui/numbers.ts'
-import { range } from '../../../ui/range.ts'
+import { dateRange } from '../../../ui/range.ts'
 import { recordOf, type Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
@@ -119,7 +119,7 @@ function line(card: Card, read: Money, month: Payment, isNext: boolean): unknown
   return [
     listRow({
       title: html`<span class=${paid ? 'quiet' : ''}>תשלום ${seq} מתוך ${total} · ${name}${isThisYear(period_start) ? nothing : ` ${year}`}</span>`,
-      note: html`${range(dayMonth(period_start), dayMonth(period_end), ' — ')}${paidOn}`,
+      note: html`${dateRange(dayMonth(period_start), dayMonth(period_end), ' — ')}${paidOn}`,
       value: html`<span class=${paid ? 'quiet' : ''}>${inShekels(Math.round(amount))}</span>`,
       actions: mark(card, month, isNext),
     }),

@@ -10,7 +10,7 @@ import { untilShown } from '../../../ui/draw.ts'
 import { beforeIcon, onIcon, plusIcon } from '../../../ui/icons.ts'
 import { loadFailed, partFailed, skeleton } from '../../../ui/loading.ts'
 import { menuButton } from '../../../ui/menu.ts'
-import { range } from '../../../ui/range.ts'
+import { dateRange } from '../../../ui/range.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { isOpenClass, openSlotEditor } from '../class/editor.ts'
 import { coachOf, type StudioClass } from '../classes.ts'
@@ -54,7 +54,7 @@ function weekHead(days: readonly string[]): TemplateResult {
   return html`
     <div class="row steps">
       <button class="button bare icon" aria-label="שבוע קודם" @click=${() => shiftWeek(-1)}>${beforeIcon}</button>
-      <b class="num">${range(dayAndMonth(days[0]!), dayAndMonth(days.at(-1)!), ' – ')}</b>
+      <b class="num">${dateRange(dayAndMonth(days[0]!), dayAndMonth(days.at(-1)!))}</b>
       <button class="button bare icon" aria-label="שבוע הבא" @click=${() => shiftWeek(1)}>${onIcon}</button>
       <button class="button bare" @click=${thisWeek}>היום</button>
       <span class="grow"></span>
