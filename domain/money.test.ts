@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { balanceOf, debtStatusLabel, getDebtInfo } from './debts.ts'
 import { meetingsLeft, owed, packageEnd, packageStatusLabel } from './packages.ts'
 import { vatOf } from './receipts.ts'
-import { earlierMonths, possibleDuplicates, scheduleSums, sortedMonths } from './schedule.ts'
+import { possibleDuplicates, scheduleSums, splitMonths } from './schedule.ts'
 
 const movement = (type: string, amount: number, more: object = {}) => ({
   id: 1,
@@ -95,6 +95,8 @@ const month = (id: number, amount = 480, more: object = {}) => ({
   other_payments: [2],
   other_receipts: [32],
   paid_with: [7],
+  charge_id: null as number | null,
+  is_dropped: false,
   ...more,
 })
 const receipt = (id: number, receipt_date: string, more: object = {}) => ({
@@ -139,11 +141,21 @@ test('a free month has no duplicates, even beside a payment of 0', () => {
 
 test('a schedule lists earlier periods first, and is rounded only after adding up', () => {
   const months = [month(5, 333.33, { seq: 1 }), month(2, 333.33), month(6, 333.33, { seq: 2, paid: false })]
-  expect(sortedMonths(months).map(({ id }) => id)).toEqual([2, 5, 6])
   expect(scheduleSums(months)).toEqual({ count: 3, paidCount: 2, total: 1000, paid: 667 })
   const open = month(3, 333.33, { seq: 2, paid: false })
-  expect(earlierMonths([...months, open], true)).toEqual([open])
-  expect(earlierMonths([...months, open], false)).toEqual([months[2], open])
+  const hidden = [
+    { ...open, charge_id: 8 },
+    { ...open, is_dropped: true },
+  ]
+  const split = (hasPeriod: boolean) => {
+    const { current, earlier } = splitMonths([...months, open, ...hidden], hasPeriod)
+    return [current, earlier].map((some) => some.map(({ id }) => id))
+  }
+  expect(split(true)).toEqual([[2, 5, 6], [3]])
+  expect(split(false)).toEqual([
+    [2, 5],
+    [3, 6],
+  ])
 })
 
 test.each([

@@ -13,27 +13,34 @@ interface Month {
   other_receipts: readonly number[]
   /** Ids of payments that were recorded before the month was marked, and paid it. */
   paid_with: readonly number[]
+  /** The id of the charge in the trainee's account that asks for the month. */
+  charge_id: number | null
+  is_dropped: boolean
 }
 
-/** Sorts months by start date, so that remaining months of earlier periods come before the current period. */
-export const sortedMonths = <M extends Month>(months: readonly M[]): M[] =>
+const sortedMonths = <M extends Month>(months: readonly M[]): M[] =>
   months.toSorted(
     (one, other) =>
       one.period_start.localeCompare(other.period_start) || one.seq - other.seq || one.id - other.id,
   )
 
 /**
- * Returns the open months from before the current period, which begins with its latest first month. Without a current
- * period, these are all open months.
+ * Splits the schedule into the current period with all paid months, and the open months from before it. The period begins
+ * with its latest first month. Leaves out earlier months that the coach has dropped, or that a charge asks for.
  */
-export function earlierMonths<M extends Month>(months: readonly M[], hasPeriod: boolean): M[] {
+export function splitMonths<M extends Month>(months: readonly M[], hasPeriod: boolean) {
   const begins = hasPeriod
     ? months.reduce(
         (day, { seq, period_start }) => (seq === 1 && period_start > day ? period_start : day),
         '',
       )
     : '9999'
-  return months.filter(({ paid, period_start }) => !paid && period_start < begins)
+  const isCurrent = ({ paid, period_start }: M) => paid || period_start >= begins
+  const sorted = sortedMonths(months)
+  return {
+    current: sorted.filter(isCurrent),
+    earlier: sorted.filter((month) => !isCurrent(month) && month.charge_id === null && !month.is_dropped),
+  }
 }
 
 /** Counts and sums the months. Adds in agorot to avoid rounding errors, and returns whole shekels for the cards. */

@@ -105,6 +105,7 @@ test('people can’t call jobs and removals, and the server can call only what i
     'coach_of',
     'coached_among',
     'count_ai_request',
+    'debts_to',
     'delete_client_data',
     'devices_of',
     'due_punches',

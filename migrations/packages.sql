@@ -53,16 +53,19 @@ end $$;
 create or replace trigger trg_package_status before insert or update on client_packages
   for each row execute function fn_package_status();
 
-create or replace function private.follow_period() returns trigger
+/* Computes the status of a trainee's packages again. The trigger names the column with the trainee's address. */
+create or replace function private.refresh_packages() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  update client_packages set status = status where (client_email, coach_email) = (new.email, new.coach_email);
+  update client_packages set status = status
+  where (client_email, coach_email) = (to_jsonb(new) ->> tg_argv[0], new.coach_email);
   return null;
 end $$;
 
 create or replace trigger trg_follow_period after update of coaching_end, client_type on clients
   for each row when ((old.coaching_end, old.client_type) is distinct from (new.coaching_end, new.client_type))
-  execute function private.follow_period();
+  execute function private.refresh_packages('email');
+drop function if exists private.follow_period();
 
 drop policy if exists pkg_own_sel on client_packages;
 create policy pkg_own_sel on client_packages for select to signed_in using (

@@ -1,8 +1,8 @@
 -- The months of a trainee's coaching, and which of them are paid. Pages can only read them: the schedule follows the
 -- trainee's plan, and marking a month as paid records its money.
 --
--- A month adds to the trainee's debt only when something charges it in their account: the automatic renewal charges the
--- whole period, the coach may charge by hand, and for all other months the charge is written together with the payment.
+-- A trainee owes every month that has begun (`private.ledger`). The automatic renewal charges a whole period in the account,
+-- and the coach may charge by hand. For all other months, the charge is written together with the payment.
 
 create table if not exists client_payments (
   id             bigint generated always as identity primary key,
@@ -23,16 +23,16 @@ create table if not exists client_payments (
   other_receipts bigint[] not null default '{}',
   terms          text,                                  -- the plan and the trainee's own price that the amount follows
   paid_with      bigint[] not null default '{}',        -- payments that were in the account before the month was marked
-  -- What charges the month in the trainee's account: known when it is marked, or when its period is over. An open month
-  -- with a charge is no longer shown, because the account asks for its money.
-  charge_id      bigint,
-  wrote_charge   boolean not null default false,        -- whether that charge was written when the month was marked
+  charge_id      bigint,                                -- what charges the month in the trainee's account
+  wrote_charge   boolean not null default false,        -- whether that charge was written for this month alone
+  is_dropped     boolean not null default false,        -- the coach doesn't ask for this month
   unique (client_email, coach_email, period_start)
 );
 alter table client_payments add column if not exists terms text;
 alter table client_payments add column if not exists paid_with bigint[] not null default '{}';
 alter table client_payments add column if not exists charge_id bigint;
 alter table client_payments add column if not exists wrote_charge boolean not null default false;
+alter table client_payments add column if not exists is_dropped boolean not null default false;
 create index if not exists idx_payments_client on client_payments (client_email, seq);
 create index if not exists idx_payments_coach on client_payments (coach_email);
 create index if not exists idx_payments_charge on client_payments (charge_id) where charge_id is not null;
@@ -67,101 +67,142 @@ $$;
 create or replace function private.period_of(m client_payments) returns date
 language sql immutable as $$ select (m.period_start - make_interval(months => m.seq - 1))::date $$;
 
+/* Returns a month as receipts and charges name it. */
+create or replace function private.month_name(m client_payments) returns text
+language sql immutable as $$
+  select format('חודש %s %s · תשלום %s מתוך %s', extract(month from m.period_start),
+    ('{ינואר,פברואר,מרץ,אפריל,מאי,יוני,יולי,אוגוסט,ספטמבר,אוקטובר,נובמבר,דצמבר}'::text[])[extract(month from m.period_start)],
+    m.seq, m.total)
+$$;
+
+-- Version 1.0.0 didn't count open months as debt. Those that had begun before the upgrade still don't count, because an
+-- upgrade must not change what anybody owes.
+alter table private.settings add column if not exists months_count_after date not null default '-infinity';
+do $$ begin
+  if private.first_time('open months count as debt') and exists (select from clients) then
+    update private.settings set months_count_after = (now() at time zone 'Asia/Jerusalem')::date;
+  end if;
+end $$;
+
+/* All charges and payments between trainees and coaches. What a trainee owes is the sum of the approved ones, on every
+   screen. Months that have begun are included before anything charges them. The id of such a row is negative. */
+drop view if exists private.ledger;
+create view private.ledger as
+select * from client_debt_transactions
+union all
+select -id, client_email, coach_email, 'charge', 'approved', 'מנוי', amount::numeric(12,2), private.month_name(m), null, period_start, null,
+       greatest(created_at, period_start::timestamp at time zone 'Asia/Jerusalem'), null, null, false
+from client_payments m
+where not paid and charge_id is null and not is_dropped and amount > 0
+  and period_start <= (now() at time zone 'Asia/Jerusalem')::date
+  and period_start > (select months_count_after from private.settings);
+
+/* Writes the charge for a month that nothing charges yet, and returns its id. */
+create or replace function private.charge_month(m client_payments, p_amount numeric default null) returns bigint
+language sql set timezone = 'Asia/Jerusalem' as $$
+  insert into client_debt_transactions (client_email, coach_email, type, category, amount, description, txn_date, created_by)
+  values (m.client_email, m.coach_email, 'charge', 'מנוי', coalesce(p_amount, m.amount), private.month_name(m),
+          least(m.period_start, current_date), caller_email())
+  returning id
+$$;
+
 /* Returns the charge in the trainee's account that stands for a month, or null. An automatic renewal charges the whole
    period. The coach may charge a whole period by hand, the newest that had begun or was to begin within two weeks, or this
-   one month. */
+   one month. A charge that is known already still counts after the month's price has changed. */
 create or replace function private.charge_of(m client_payments) returns bigint
 language sql stable as $$
   select id from client_debt_transactions d
   where (client_email, coach_email, type, status, category) = (m.client_email, m.coach_email, 'charge', 'approved', 'מנוי')
     and case when created_by = 'חידוש אוטומטי' then abs(txn_date - private.period_of(m)) < 14
-      when m.total > 1 and abs(amount - m.amount * m.total) < 1 then txn_date >= private.period_of(m) - 14 and not exists (
+        and m.seq <= coalesce(plan_months(split_part(description, ' · ', 2)), m.seq)
+      when m.total > 1 and (id = m.charge_id or abs(amount - m.amount * m.total) < 1)
+      then txn_date >= private.period_of(m) - 14 and not exists (
         select from client_payments later where (client_email, coach_email, seq) = (m.client_email, m.coach_email, 1)
           and period_start between private.period_of(m) + 14 and d.txn_date + 14)
-      else amount = m.amount and txn_date >= m.period_start - 14 and txn_date < m.period_end
+      else (id = m.charge_id or amount = m.amount) and txn_date >= m.period_start - 14 and txn_date < m.period_end
         and not exists (select from client_payments where charge_id = d.id and id <> m.id) end
-  order by created_by = 'חידוש אוטומטי' desc, id limit 1
+  order by created_by = 'חידוש אוטומטי' desc, id = m.charge_id desc, id limit 1
 $$;
 
 /* Updates the schedule to match the trainee's plan and price, and returns the number of months. Paid months don't change,
    and open months keep their ids, so that two open cards can both mark them. A start that moves by less than two weeks is
    a correction: the same months go on. Otherwise, a new period begins. Months that had begun stay until they are marked or
-   dropped. */
+   dropped. The charge of an automatic renewal follows its months: nobody owes those that a new plan has replaced. */
 create or replace function private.update_schedule(trainee clients) returns int
 language plpgsql set timezone = 'Asia/Jerusalem' as $$
 declare
-  months    constant int := case when private.has_period(trainee) then coalesce(plan_months(trainee.plan_type), 0) else 0 end;
-  monthly   constant numeric := private.monthly_price(trainee);
+  months    constant int := case when private.has_period(trainee) and not trainee.is_asked and trainee.coach_email <> ''
+                            then coalesce(plan_months(trainee.plan_type), 0) else 0 end;
+  monthly   constant numeric := case when months > 0 then private.monthly_price(trainee) end;
   now_terms constant text := concat_ws(' · ', trainee.plan_type, trainee.subscription_price);
-  starts    date;
-  ends      date;
-  month     bigint;
   current   bigint[] := '{}';
-  earlier   client_payments;
+  has_new   boolean := false;                            -- new terms
+  charges   bigint[];
+  m         client_payments;
+  charge    bigint;
 begin
-  if trainee.coach_email is null or months > 0 and monthly is null then return 0; end if;
-  for place in 1..months loop
+  if months > 0 and monthly is null then return 0; end if;
+  if months > 0 then
     -- Every month is counted from the start: after 31 January comes 28 February, and then 31 March again.
-    starts := trainee.coaching_start + make_interval(months => place - 1);
-    ends := trainee.coaching_start + make_interval(months => place);
-    select id into month from client_payments p
-    where (client_email, coach_email) = (trainee.email, trainee.coach_email)
-      and (period_start = starts or seq = place and abs(private.period_of(p) - trainee.coaching_start) < 14)
-    order by abs(period_start - starts) limit 1;
-    if month is null then
-      insert into client_payments (client_email, coach_email, seq, total, period_start, period_end, amount, terms)
-      values (trainee.email, trainee.coach_email, place, months, starts, ends, monthly, now_terms)
-      on conflict do nothing returning id into month; -- another card may be open
-    else
+    with month as materialized (
+      select place, starts, ends, known.id as known, known.terms <> now_terms as is_new
+      from generate_series(1, months) place
+      cross join lateral (select (trainee.coaching_start + make_interval(months => place - 1))::date as starts,
+                                 (trainee.coaching_start + make_interval(months => place))::date as ends) days
+      left join lateral (
+        select id, terms from client_payments p
+        where (client_email, coach_email) = (trainee.email, trainee.coach_email)
+          and (period_start = starts or seq = place and abs(private.period_of(p) - trainee.coaching_start) < 14)
+        order by abs(period_start - starts) limit 1) known on true
+    ), updated as (
       update client_payments set
         seq = place, total = months, period_start = starts, period_end = ends, terms = now_terms,
         -- A new price list counts from the next period.
         amount = case when paid or trainee.coaching_start <= current_date and coalesce(terms = now_terms, true)
-                   then amount else monthly end,
-        charge_id = case when paid then charge_id end
-      where id = month;
-    end if;
-    current := current || month;
+                   then amount else monthly end
+      from month where id = known
+    ), added as (
+      insert into client_payments (client_email, coach_email, seq, total, period_start, period_end, amount, terms)
+      select trainee.email, trainee.coach_email, place, months, starts, ends, monthly, now_terms
+      from month where known is null
+      on conflict do nothing returning id -- another card may be open
+    )
+    select array(select known from month where known is not null union all select id from added),
+           (select bool_or(is_new) from month) into current, has_new;
+  end if;
+
+  with gone as (
+    delete from client_payments
+    where client_email = trainee.email and not paid and id <> all (current) and period_start > current_date returning charge_id
+  )
+  select array_agg(charge_id) into charges from gone;
+  -- One by one, because a charge for one month stands for no other.
+  for m in
+    select * from client_payments where client_email = trainee.email and not paid and not wrote_charge order by period_start
+  loop
+    charge := private.charge_of(m);
+    if charge is distinct from m.charge_id then update client_payments set charge_id = charge where id = m.id; end if;
   end loop;
 
-  delete from client_payments
-  where (client_email, coach_email) = (trainee.email, trainee.coach_email) and not paid and id <> all (current)
-    and period_start > current_date;
-  -- One by one, because a charge for one month stands for no other.
-  for earlier in
-    select * from client_payments
-    where (client_email, coach_email) = (trainee.email, trainee.coach_email) and not paid and id <> all (current)
-      and charge_id is null
-    order by period_start
-  loop
-    earlier.charge_id := private.charge_of(earlier);
-    if earlier.charge_id is not null then
-      update client_payments set charge_id = earlier.charge_id where id = earlier.id;
-    end if;
-  end loop;
+  if has_new then charges := charges || array(select charge_id from client_payments where id = any (current)); end if;
+  update client_debt_transactions d set amount = (select coalesce(sum(amount), 0) from client_payments where charge_id = d.id)
+  where id = any (charges) and created_by = 'חידוש אוטומטי';
   return months;
 end $$;
 
-/* Returns whether all months that have begun are paid. */
+/* Returns whether all months that have begun are paid. The account asks for earlier months that have a charge. */
 create or replace function private.has_paid_months(p client_packages) returns boolean
 language sql stable set timezone = 'Asia/Jerusalem' as $$
   select coalesce(bool_and(paid), false) from client_payments
   where (client_email, coach_email) = (p.client_email, p.coach_email) and period_start <= current_date
-    and (paid or charge_id is null)
+    and (paid or not is_dropped and (charge_id is null or period_end > current_date))
 $$;
 
-create or replace function private.follow_months() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as $$
-begin
-  update client_packages set status = status where (client_email, coach_email) = (new.client_email, new.coach_email);
-  return null;
-end $$;
-
 create or replace trigger trg_follow_months after update of paid on client_payments
-  for each row when (old.paid <> new.paid) execute function private.follow_months();
+  for each row when (old.paid <> new.paid) execute function private.refresh_packages('client_email');
+drop function if exists private.follow_months();
 
-/* Updates a trainee's schedule whenever their card is opened. Returns 0 if there is nothing to schedule, or if the caller
-   may not see it. */
+/* Updates a trainee's schedule. Returns 0 if there is nothing to schedule, or if the caller may not see it. */
 create or replace function build_payment_schedule(p_client text) returns int
 language sql security definer set search_path = public, pg_temp as $$
   select coalesce((
@@ -170,19 +211,66 @@ language sql security definer set search_path = public, pg_temp as $$
 $$;
 grant execute on function build_payment_schedule(text) to signed_in;
 
-/* Keeps the old prices of running periods, before the coach's new price list takes their place. Schedules that were built
-   already keep them by themselves. */
-create or replace function private.keep_sold_prices() returns trigger
+-- Debts depend on the schedules, so every trainee has one, and not only those whose card was opened.
+call private.fill_later('every trainee has a payment schedule', each => 'clients', portion => $$
+  select private.update_schedule(c) from clients c where email = any ($1)
+$$);
+
+create or replace function private.follow_plan() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as
+$$ begin perform private.update_schedule(new); return null; end $$;
+
+create or replace trigger trg_first_schedule after insert on clients for each row execute function private.follow_plan();
+create or replace trigger trg_follow_plan
+  after update of coach_email, client_type, is_asked, plan_type, coaching_start, subscription_price on clients
+  for each row when (
+    (old.coach_email, old.client_type, old.is_asked, old.plan_type, old.coaching_start, old.subscription_price)
+      is distinct from (new.coach_email, new.client_type, new.is_asked, new.plan_type, new.coaching_start, new.subscription_price)
+    -- Not when the coach's address changes: the months get the new one too.
+    and (old.coach_email is not distinct from new.coach_email or current_user = 'signed_in'))
+  execute function private.follow_plan();
+
+/* Deletes the open months of a removed trainee, like their debts. */
+create or replace function private.forget_months() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as
+$$ begin delete from client_payments where client_email = old.email and not paid; return null; end $$;
+
+create or replace trigger trg_forget_months after delete on clients for each row execute function private.forget_months();
+
+/* Finds out which months are charged, after the coach has charged by hand or deleted a charge. A deleted renewal charge
+   drops its months. */
+create or replace function private.follow_charge() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  charge constant client_debt_transactions := coalesce(new, old);
+begin
+  if charge.type <> 'charge' or charge.category is distinct from 'מנוי' then return null; end if;
+  if tg_op = 'DELETE' and charge.created_by = 'חידוש אוטומטי' then
+    update client_payments set is_dropped = true where charge_id = charge.id and not paid;
+  end if;
+  perform private.update_schedule(c) from clients c where email = charge.client_email;
+  return null;
+end $$;
+
+create or replace trigger trg_follow_charge after insert or update or delete on client_debt_transactions
+  for each row when (current_user = 'signed_in') execute function private.follow_charge();
+
+/* Runs before and after the coach's price list changes. Before, it keeps the old prices of running periods without a
+   schedule. After, it sets the new prices for periods to come, and builds schedules that had no price. */
+create or replace function private.follow_prices() returns trigger
+language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 begin
   perform private.update_schedule(c) from clients c
-  where coach_email = new.email and not exists (
-    select from client_payments where (client_email, coach_email, period_start) = (c.email, c.coach_email, c.coaching_start));
+  where coach_email = new.email and (coaching_start > current_date or not exists (
+    select from client_payments where (client_email, coach_email, period_start) = (c.email, c.coach_email, c.coaching_start)));
   return new;
 end $$;
 
 create or replace trigger trg_keep_sold_prices before update of plan_prices on coaches
-  for each row when (old.plan_prices is distinct from new.plan_prices) execute function private.keep_sold_prices();
+  for each row when (old.plan_prices is distinct from new.plan_prices) execute function private.follow_prices();
+create or replace trigger trg_follow_prices after update of plan_prices on coaches
+  for each row when (old.plan_prices is distinct from new.plan_prices) execute function private.follow_prices();
+drop function if exists private.keep_sold_prices();
 
 /* Returns how much of a payment no month has used up. A month that several payments paid together used up all of them. */
 create or replace function private.left_of(d client_debt_transactions) returns numeric
@@ -237,10 +325,8 @@ create or replace function mark_payment_paid(p_id bigint, p_method text default 
 returns text
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
-  months   constant text[] := '{ינואר,פברואר,מרץ,אפריל,מאי,יוני,יולי,אוגוסט,ספטמבר,אוקטובר,נובמבר,דצמבר}';
   payment  client_payments;
   trainee  clients;
-  name     text;
   r        receipts;
   others   bigint[];
   recorded numeric; -- may lack some agorot: 2,000 shekels are three times 666.67
@@ -251,8 +337,6 @@ begin
   if trainee.email is null then return 'not-found'; end if;
   if payment.paid then return 'already-paid'; end if;
   if not private.may_mark(payment) then return 'forbidden'; end if;
-  name := format('חודש %s %s · תשלום %s מתוך %s', extract(month from payment.period_start),
-                 months[extract(month from payment.period_start)], payment.seq, payment.total);
 
   if cardinality(p_paid_with) > 0 then
     select sum(private.left_of(d)) into recorded from client_debt_transactions d
@@ -266,7 +350,7 @@ begin
     r.client_email := trainee.email;
     r.client_name := coalesce(nullif(trainee.name, ''), split_part(trainee.email, '@', 1));
     r.amount := payment.amount;
-    r.description := format('ליווי עבור %s · %s', r.client_name, name);
+    r.description := format('ליווי עבור %s · %s', r.client_name, private.month_name(payment));
     r.payment_method := coalesce(nullif(p_method, ''), 'תשלום חודשי');
     r.receipt_date := current_date;
     r := private.write_receipt(r, caller_email());
@@ -274,15 +358,11 @@ begin
 
   payment.charge_id := private.charge_of(payment);
   payment.wrote_charge := payment.charge_id is null and payment.amount > 0;
-  if payment.wrote_charge then
-    insert into client_debt_transactions (client_email, coach_email, type, category, amount, description, txn_date, created_by)
-    values (payment.client_email, payment.coach_email, 'charge', 'מנוי', least(payment.amount, recorded), name, current_date, caller_email())
-    returning id into payment.charge_id;
-  end if;
+  if payment.wrote_charge then payment.charge_id := private.charge_month(payment, least(payment.amount, recorded)); end if;
   update client_payments set
     paid = true, paid_at = current_date, paid_by = caller_email(), receipt_id = r.id,
     paid_with = coalesce(p_paid_with, '{}'), other_payments = other_payments || others,
-    charge_id = payment.charge_id, wrote_charge = payment.wrote_charge
+    charge_id = payment.charge_id, wrote_charge = payment.wrote_charge, is_dropped = false
   where id = p_id;
   return coalesce(r.receipt_number, 'recorded');
 end $$;
@@ -301,17 +381,18 @@ begin
   perform private.cancel_receipt(payment.receipt_id, 'בוטל סימון התשלום');
   if payment.wrote_charge then delete from client_debt_transactions where id = payment.charge_id; end if;
   update client_payments set
-    paid = false, paid_at = null, paid_by = null, receipt_id = null, paid_with = '{}', charge_id = null, wrote_charge = false
+    paid = false, paid_at = null, paid_by = null, receipt_id = null, paid_with = '{}',
+    charge_id = case when not wrote_charge then charge_id end, wrote_charge = false
   where id = p_id;
   return 'ok';
 end $$;
 
-/* Drops open months, for a coach who doesn't collect them here. Returns how many there were. */
+/* Drops open months, for a coach who doesn't collect them here: nobody owes them any more. Returns how many there were. */
 create or replace function drop_months(p_months bigint[]) returns int
 language sql security definer set search_path = public, pg_temp as $$
   with dropped as (
-    delete from client_payments
-    where id = any (p_months) and not paid and (coach_email = as_coach() or is_admin())
+    update client_payments set is_dropped = true
+    where id = any (p_months) and not paid and not is_dropped and (coach_email = as_coach() or is_admin())
     returning 1
   )
   select count(*)::int from dropped

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { addMonths } from '../domain/calendar.ts'
 import { calendarDay as day } from '../example/days.ts'
 import { smallWorld } from '../tests/database.ts'
-import { coach, deputy, otherCoach, trainee } from '../tests/people.ts'
+import { coach, deputy, otherCoach, owner, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
 
@@ -42,12 +42,24 @@ const mark = async (place: number, paidWith: number[] | null = null) =>
   ask('mark_payment_paid($1, null, $2)', [await monthAt(place), paidWith])
 const unmark = async (place: number) => ask('unmark_payment_paid($1)', [await monthAt(place)])
 
-/** What the trainee owes. */
+/** What the trainee owes, as the coach's list says. The rows that the trainee and the card add up must say the same. */
 async function owes(): Promise<number> {
-  const [row] = await db.sql`
-    select coalesce(sum(case type when 'charge' then amount else -amount end), 0)::float8 as sum
-    from client_debt_transactions where status = 'approved'`
-  return row!.sum
+  const [inList] = await db.as(
+    coach,
+    (sql) => sql`select balance::float8 as sum from client_debts(${[trainee]})`,
+  )
+  const rowsFor = (me: string, rows: string) =>
+    db.as(me, async (sql) => {
+      const sums = await sql.unsafe(
+        `select sum(case type when 'charge' then amount else -amount end)::float8 as sum from ${rows}`,
+        [trainee],
+      )
+      return sums[0]!.sum ?? 0
+    })
+  const sum: number = inList?.sum ?? 0
+  expect(await rowsFor(trainee, 'ledger_of($1)')).toBeCloseTo(sum, 1)
+  expect(await rowsFor(coach, 'unnest((client_money($1)).ledger)')).toBeCloseTo(sum, 1)
+  return sum
 }
 
 async function add(type: 'charge' | 'payment', amount: number, more: Row = {}): Promise<number> {
@@ -69,9 +81,11 @@ const offered = (place: number, me = coach) =>
     (await sql`select id::int from money_for_month(${await monthAt(place)})`).map(({ id }) => id),
   )
 
+const MONTH = 666.67
+
 test.each<[string, () => Promise<unknown>, number, number]>([
-  ['nothing charges them', async () => {}, 0, 0],
-  ['the coach has charged one month', () => add('charge', 666.67, { txn_date: start }), 666.67, 0],
+  ['nothing charges them', async () => {}, 2 * MONTH, 0],
+  ['the coach has charged one month', () => add('charge', MONTH, { txn_date: start }), 2 * MONTH, 0],
   [
     'the coach has charged the whole package',
     () => add('charge', 2000, { txn_date: start }),
@@ -84,16 +98,21 @@ test.each<[string, () => Promise<unknown>, number, number]>([
     2000.01,
     666.67,
   ],
-])('two marked months pay for themselves if %s, and other debts stay', async (_, charge, before, after) => {
-  await charge()
-  await add('charge', 200, { category: 'ציוד' })
-  await mark(0)
-  await mark(1)
-  expect(await owes()).toBeCloseTo(200 + after)
-  await unmark(0)
-  await unmark(1)
-  expect(await owes()).toBeCloseTo(200 + before)
-})
+])(
+  'every month is asked for once if %s, and two marked months leave other debts',
+  async (_, charge, before, after) => {
+    await charge()
+    await openCard()
+    await add('charge', 200, { category: 'ציוד' })
+    expect(await owes()).toBeCloseTo(200 + before)
+    await mark(0)
+    await mark(1)
+    expect(await owes()).toBeCloseTo(200 + after)
+    await unmark(0)
+    await unmark(1)
+    expect(await owes()).toBeCloseTo(200 + before)
+  },
+)
 
 test('a month takes over a payment that is already recorded, and one payment covers several months', async () => {
   const paid = await add('payment', 2000, { txn_date: start })
@@ -110,7 +129,7 @@ test('a month takes over a payment that is already recorded, and one payment cov
   expect(await owes()).toBeCloseTo(-50)
 
   await unmark(1)
-  expect(await owes()).toBeCloseTo(-50 - 666.67)
+  expect(await owes()).toBeCloseTo(-50)
   expect(await offered(1)).toEqual([paid])
 })
 
@@ -167,7 +186,53 @@ test('a charge for a whole period leaves the months before it open', async () =>
   await openCard()
   expect((await shown()).slice(0, 3)).toEqual([start, day(-3), day(0)])
   await mark(2)
-  expect(await owes()).toBeCloseTo(2000 - 666.67)
+  expect(await owes()).toBeCloseTo(2000 - MONTH + 2 * MONTH)
+})
+
+test('every screen counts open months, until they are dropped or written off', async () => {
+  const balance = await owes()
+  expect(balance).toBeCloseTo(2 * MONTH)
+  expect(await ask('drop_months($1)', [[await monthAt(0)]])).toBe(1)
+  expect(await owes()).toBeCloseTo(MONTH)
+  expect(await ask('reset_debt($1, $2)', [trainee, MONTH])).toBe('ok')
+  expect(await owes()).toBe(0)
+  // The next period doesn't ask for them again, and neither does the earlier coach after the trainee has left.
+  await change({ coaching_start: day(0), subscription_price: 500, plan_type: 'ליווי חודשי' })
+  expect(await owes()).toBe(500)
+  await db.as(owner, (sql) => sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`)
+  const former = await db.as(coach, (sql) => sql`select balance::float8 from former_debts()`)
+  expect(former.map(({ balance }) => balance)).toEqual([500])
+  expect(
+    await db.sql`select from client_payments where coach_email = ${coach} and period_start > ${day(0)}`,
+  ).toEqual([])
+  await change({ coach_email: coach })
+})
+
+test('a renewal’s charge stands for its months, and drops them when the coach deletes it', async () => {
+  await change({ coaching_end: day(-1), auto_renew: true })
+  await db.sql`select run_auto_renewals()`
+  expect(await owes()).toBeCloseTo(2 * MONTH + 3 * MONTH)
+  await change({ subscription_price: 500 })
+  expect(await owes()).toBeCloseTo(2 * MONTH + 3 * 500)
+  await change({ plan_type: 'ליווי חודשי' })
+  expect(await owes()).toBeCloseTo(2 * MONTH + 500)
+  const remove = "delete from client_debt_transactions where created_by = 'חידוש אוטומטי'"
+  await db.as(coach, (sql) => sql.unsafe(remove))
+  expect(await owes()).toBeCloseTo(2 * MONTH)
+})
+
+test('a charge by hand replaces the month’s own, which comes back when it is deleted', async () => {
+  const byHand = {
+    client_email: trainee,
+    coach_email: coach,
+    type: 'charge',
+    category: 'מנוי',
+    amount: MONTH,
+  }
+  await db.as(coach, (sql) => sql`insert into client_debt_transactions ${sql(byHand)}`)
+  expect(await owes()).toBeCloseTo(2 * MONTH)
+  await db.as(coach, (sql) => sql`delete from client_debt_transactions`)
+  expect(await owes()).toBeCloseTo(2 * MONTH)
 })
 
 test('somebody who now only holds a punch card keeps the months that had begun', async () => {

@@ -32,8 +32,7 @@ begin
     months := plan_months(trainee.plan_type);
     ends := current_date + make_interval(months => months);
     monthly := private.monthly_price(trainee);
-    update clients set coaching_start = current_date, coaching_end = ends, last_auto_renew_at = current_date
-    where email = trainee.email;
+    -- First the charge: the payment schedule looks for it when the new period begins.
     if monthly > 0 then
       -- The morning notification to the trainee finds the charge by `created_by`.
       insert into client_debt_transactions
@@ -43,6 +42,8 @@ begin
                      to_char(current_date, 'DD/MM/YYYY'), to_char(ends, 'DD/MM/YYYY')),
               current_date, 'חידוש אוטומטי');
     end if;
+    update clients set coaching_start = current_date, coaching_end = ends, last_auto_renew_at = current_date
+    where email = trainee.email;
     renewed := renewed + 1;
   end loop;
   return renewed;

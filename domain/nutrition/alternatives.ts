@@ -2,7 +2,7 @@
  * Suggests other foods for an item of a menu. They have a similar share of protein, carbohydrates and fat, and the
  * amount matches the item's calories. On kosher pages they never combine meat and dairy.
  */
-import { gramsByCalories, valuesIn } from './amounts.ts'
+import { gramsByCalories, valuesIn } from './food-amounts.ts'
 import { isVegetable } from './food-category.ts'
 import { findFood, searchFoods } from './food-names.ts'
 import type { Food, Foods } from './foods.ts'

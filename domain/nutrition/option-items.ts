@@ -2,7 +2,7 @@
  * Adjusts an option of a meal to match the first option: swaps a food for another source of the same macro, balances
  * the calories, and trims excess fat. Each function returns the changed option, or a message that says why it couldn't.
  */
-import { amountOf, gramsByCalories, valuesIn } from './amounts.ts'
+import { amountOf, gramsByCalories, valuesIn } from './food-amounts.ts'
 import { isVegetable } from './food-category.ts'
 import { findFood, typedFood } from './food-names.ts'
 import { type Food, type Foods, tenths } from './foods.ts'

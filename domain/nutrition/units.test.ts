@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { amountOf, onQuantityInput, setItemAmount, setItemUnit, withFood, withTypedFood } from './amounts.ts'
+import {
+  amountOf,
+  onQuantityInput,
+  setItemAmount,
+  setItemUnit,
+  withFood,
+  withTypedFood,
+} from './food-amounts.ts'
 import { type Food, rowFood } from './foods.ts'
 import { newItem } from './menu.ts'
 import { chipAmount, FOOD_UNITS_MAP, getUnitsForFood, gramsNamed, typedAmount, unitDisplay } from './units.ts'

@@ -6,7 +6,6 @@
 import type { Answer, Client, Condition, Tables } from '../../backend/client/client.ts'
 import { addDays, daysBetween, isFrozen } from '../../domain/calendar.ts'
 import { hasPeriod } from '../../domain/coaching-period.ts'
-import { balanceOf } from '../../domain/debts.ts'
 import { type IsraelDay, israelToday } from '../../domain/israel-day.ts'
 import { planMonths } from '../../domain/prices.ts'
 import { sumText } from '../../domain/sums.ts'
@@ -249,16 +248,9 @@ const canRenew = ({ coaches, today }: Run, { coach_email, frozen_until }: Traine
 const canRenewPeriod = (run: Run, trainee: Trainee): boolean => hasPeriod(trainee) && canRenew(run, trainee)
 
 /** Returns what the trainee owes this coach. Negative if they have paid ahead. */
-async function debtOf(sb: Client, email: string, coach: string): Promise<number> {
-  const rows = await read(
-    sb
-      .from('client_debt_transactions')
-      .select('type,amount')
-      .eq('client_email', email)
-      .eq('coach_email', coach)
-      .eq('status', 'approved'),
-  )
-  return balanceOf(rows)
+async function debtOf(sb: Client, email: string, p_coach: string): Promise<number> {
+  const [debt] = await read(sb.rpc('debts_to', { p_coach, p_clients: [email] }))
+  return debt?.balance ?? 0
 }
 
 /** Returns how many people were told. One who can't be reached doesn't hold up the rest. */

@@ -1,7 +1,12 @@
 /** Renders a food's amount, as text and as a count of a unit, and recalculates the food's values when it changes. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
-import { amountOf, onQuantityInput, setItemAmount, setItemUnit } from '../../../domain/nutrition/amounts.ts'
+import {
+  amountOf,
+  onQuantityInput,
+  setItemAmount,
+  setItemUnit,
+} from '../../../domain/nutrition/food-amounts.ts'
 import { tenths } from '../../../domain/nutrition/foods.ts'
 import type { Meal, MealItem } from '../../../domain/nutrition/menu.ts'
 import { GRAM, type Unit } from '../../../domain/nutrition/units.ts'

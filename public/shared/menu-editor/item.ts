@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { number } from '../../../domain/numbers.ts'
-import { withFood, withTypedFood } from '../../../domain/nutrition/amounts.ts'
+import { withFood, withTypedFood } from '../../../domain/nutrition/food-amounts.ts'
 import { isObviousMatch, suggestedFoods } from '../../../domain/nutrition/food-names.ts'
 import { type Meal, type MealItem, VALUES, type Values } from '../../../domain/nutrition/menu.ts'
 import { press } from '../../ui/button.ts'

@@ -35,7 +35,7 @@ import { printReceipt } from '../receipts/print.ts'
 import { businessDetails, loadBusinessDetails, mayLeaveDetails } from './business-details.ts'
 import { expenseForm, newExpense } from './expense.ts'
 import { printAccounting } from './printed.ts'
-import { type Expense, type Income, wholeShekels } from './shown.ts'
+import type { Expense, Income } from './shown.ts'
 import './accounting.css'
 
 type List = 'income' | 'expense'
@@ -168,7 +168,7 @@ export function openAccounting(): void {
 
 function result({ period }: Sheet, { income, expenses, stretches }: Accounts): unknown {
   const net = income && expenses && income.sum - expenses.sum
-  const shown = (sum: number | undefined) => (sum === undefined ? '—' : wholeShekels(sum))
+  const shown = (sum: number | undefined) => (sum === undefined ? '—' : inShekels(Math.round(sum)))
   const tone = net === null ? undefined : net < 0 ? 'bad' : 'good'
   return [
     keyFigures({ value: shown(net ?? undefined), label: 'רווח נקי', tone, giant: true }, [

@@ -1,16 +1,16 @@
 /** The form for a new business expense. */
 import { html, type TemplateResult } from 'lit-html'
-import { currentDay } from '../../../../domain/calendar.ts'
 import { emptySaved } from '../../../../domain/draft.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
-import { dateField, moneyField, textField } from '../../../ui/field.ts'
+import { moneyField, textField } from '../../../ui/field.ts'
 import { suggest } from '../../../ui/suggest.ts'
 import { toast } from '../../../ui/toast.ts'
 import { refusal, requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
+import { type Dated, dayField, dayToSave } from '../day-field.ts'
 
 const CATEGORIES = [
   'שכירות',
@@ -24,9 +24,7 @@ const CATEGORIES = [
   'אחר',
 ]
 
-interface Draft {
-  /** Null until the coach chooses a day or saves: today, even if the window stays open overnight. */
-  day: string | null
+interface Draft extends Dated {
   amount: number | null
   category: string
   description: string
@@ -59,7 +57,7 @@ export function expenseForm(draft: Draft, saved: () => unknown): TemplateResult 
           error: wrong('amount'),
           input: (amount) => type({ amount }),
         })}
-        ${dateField({ label: 'תאריך', yearless: 'last', value: draft.day ?? currentDay(), error: wrong('day'), change: (day) => type({ day }) })}
+        ${dayField(draft, type, wrong('day'))}
       </div>
       <div @focusin=${(event: FocusEvent) => offer(event, type)} @input=${(event: Event) => offer(event, type)}>
         ${textField({
@@ -95,17 +93,15 @@ async function addExpense(draft: Draft, saved: () => unknown): Promise<void> {
   if (!requireEdit()) return
   const sent = { ...draft }
   const { amount, once } = sent
-  draft.day ??= currentDay()
-  const { day } = draft
   const fail = (of: 'amount' | 'day' | 'save', text: string) => {
     draft.mistake = { of, text }
     changed()
   }
   if (!amount || !(Math.round(amount * 100) > 0)) return fail('amount', 'יש להזין סכום תקין')
-  if (!day) return fail('day', 'יש לבחור תאריך')
+  if (draft.day === '') return fail('day', 'יש לבחור תאריך')
   const row = {
     coach_email: panel.coachEmail,
-    expense_date: day,
+    expense_date: dayToSave(draft),
     category: draft.category.trim() || null,
     description: draft.description.trim() || null,
     amount,

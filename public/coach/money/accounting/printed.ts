@@ -3,10 +3,11 @@ import { html, type TemplateResult } from 'lit-html'
 import { ACCOUNTING_PERIODS, type AccountingPeriod, sumOf } from '../../../../domain/accounting.ts'
 import { signed } from '../../../shared/money/movement.ts'
 import { date } from '../../../ui/dates.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { openPrintable, printButton } from '../../panel/print/printable.ts'
 import { panel } from '../../state.ts'
 import paper from './paper.css?inline'
-import { type Expense, type Income, shekels } from './shown.ts'
+import type { Expense, Income } from './shown.ts'
 
 export function printAccounting(
   period: AccountingPeriod,
@@ -23,9 +24,9 @@ export function printAccounting(
         <h1>📒 מאזן רווח והפסד — <bdi>${panel.coachName || panel.coachEmail}</bdi></h1>
         <p>תקופה: ${ACCOUNTING_PERIODS.find(([key]) => key === period)![1]} · הופק ${date(new Date())}</p>
         <div class="figures">
-          <p>הכנסות<b class="in">${shekels(came)}</b></p>
-          <p>הוצאות<b class="out">${shekels(went)}</b></p>
-          <p>רווח נקי<b class=${tone}>${shekels(net)}</b></p>
+          <p>הכנסות<b class="in">${inShekels(came)}</b></p>
+          <p>הוצאות<b class="out">${inShekels(went)}</b></p>
+          <p>רווח נקי<b class=${tone}>${inShekels(net)}</b></p>
         </div>
         <h2>🧾 הכנסות (${income.length})</h2>
         ${table(
@@ -38,7 +39,7 @@ export function printAccounting(
           ]),
           'אין הכנסות',
         )}
-        <p class="sum">סה״כ הכנסות: ${shekels(came)}</p>
+        <p class="sum">סה״כ הכנסות: ${inShekels(came)}</p>
         <h2>💸 הוצאות (${expenses.length})</h2>
         ${table(
           ['תאריך', 'קטגוריה', 'תיאור', 'סכום'],
@@ -50,8 +51,8 @@ export function printAccounting(
           ]),
           'אין הוצאות',
         )}
-        <p class="sum">סה״כ הוצאות: ${shekels(went)}</p>
-        <p class=${`sum ${tone}`}>רווח נקי: ${shekels(net)}</p>
+        <p class="sum">סה״כ הוצאות: ${inShekels(went)}</p>
+        <p class=${`sum ${tone}`}>רווח נקי: ${inShekels(net)}</p>
         ${printButton('🖨 הדפס')}`,
     },
     'מאזן רווח והפסד',

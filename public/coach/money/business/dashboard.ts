@@ -10,11 +10,11 @@ import { monthName } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { onIcon } from '../../../ui/icons.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { accounts } from '../../accounts.ts'
 import { churn } from '../../list/churn/alerts.ts'
 import { knowsTrainees, panel } from '../../state.ts'
-import { shekels } from '../accounting/shown.ts'
 import './business.css'
 import { openDebts, openOwedPackages, openReceipts } from './rows.ts'
 import { tile, tileContent } from './tile.ts'
@@ -52,13 +52,13 @@ function figures({ income, packages }: Sources, sheet: Dialog): TemplateResult {
   const atRisk = churn.of(panel)?.size
   return html`
     ${keyFigures({
-      value: income ? shekels(income.since!) : '—',
+      value: income ? inShekels(income.since!) : '—',
       label: `💰 הכנסות ${month}`,
       giant: true,
     })}
     <button class="button small" @click=${() => openReceipts(`הכנסות ${month}`, first)}>📋 הקבלות של ${month}</button>
     <div class="figures">
-      ${rowsTile('🏦 סה"כ הכנסות', income ? shekels(income.total!) : '—', () => openReceipts('סה"כ הכנסות'))}
+      ${rowsTile('🏦 סה"כ הכנסות', income ? inShekels(income.total!) : '—', () => openReceipts('סה"כ הכנסות'))}
       ${tile('👥 מתאמנים פעילים', known(panel.clients.filter(({ coaching_end }) => (coaching_end ?? '') >= today).length))}
     </div>
     <div class="figures">
@@ -66,7 +66,7 @@ function figures({ income, packages }: Sources, sheet: Dialog): TemplateResult {
         balances
           ? rowsTile(
               '⏳ חובות פתוחים',
-              shekels(debts),
+              inShekels(debts),
               () => openDebts('חובות פתוחים', sheet),
               debts ? 'bad' : '',
             )
@@ -76,7 +76,7 @@ function figures({ income, packages }: Sources, sheet: Dialog): TemplateResult {
         packages
           ? rowsTile(
               '📄 יתרת חבילות לגבייה',
-              shekels(due),
+              inShekels(due),
               () => openOwedPackages('יתרת חבילות לגבייה', sheet, packages),
               due ? 'warn' : '',
             )

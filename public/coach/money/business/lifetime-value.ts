@@ -6,11 +6,11 @@ import { counted, number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { parts, reading } from '../../../rows/reading.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { bar } from '../../../ui/progress.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { panel } from '../../state.ts'
 import { loadAllTrainees } from '../../trainees.ts'
-import { wholeShekels } from '../accounting/shown.ts'
 import './business.css'
 import { tile } from './tile.ts'
 
@@ -63,23 +63,23 @@ function report(
   { trainees, revenue, months, active, cohorts, top }: ReturnType<typeof lifetimeValue>,
   knowsRevenue: boolean,
 ): TemplateResult {
-  const shekels = (amount: number) => (knowsRevenue ? wholeShekels(amount) : '—')
+  const sum = (amount: number) => (knowsRevenue ? inShekels(Math.round(amount)) : '—')
   const count = trainees.length
   const stay = percent(active, count)
   const most = top[0]?.revenue || 1
   return html`
-    ${keyFigures({ value: shekels(revenue / (count || 1)), label: 'LTV ממוצע ללקוח', giant: true })}
+    ${keyFigures({ value: sum(revenue / (count || 1)), label: 'LTV ממוצע ללקוח', giant: true })}
     <div class="figures">
-      ${tile('הכנסה ממוצעת / חודש-לקוח', shekels(months ? revenue / months : 0))}
+      ${tile('הכנסה ממוצעת / חודש-לקוח', sum(months ? revenue / months : 0))}
       ${tile('משך ליווי ממוצע (חודשים)', number(months / (count || 1), 1))}
       ${tile('שימור נוכחי (פעילים)', `${stay}%`, count ? (stay >= 60 ? 'good' : 'bad') : undefined)}
     </div>
-    <p class="quiet">מבוסס על ${counted(count, 'לקוח אחד', 'לקוחות')} · הכנסה כוללת ${shekels(revenue)} (מכירות ליווי + חבילות סטודיו שהופעלו)</p>
+    <p class="quiet">מבוסס על ${counted(count, 'לקוח אחד', 'לקוחות')} · הכנסה כוללת ${sum(revenue)} (מכירות ליווי + חבילות סטודיו שהופעלו)</p>
     <h3>📅 שימור לפי קוהורט (חודש הצטרפות)</h3>
     <div class="table">
       <table class="cohorts">
         <thead><tr><th>קוהורט</th><th class="only-desk">גודל</th><th>פעילים</th><th>שימור</th><th>הכנסה</th><th>LTV ממוצע</th></tr></thead>
-        <tbody>${cohorts.length ? cohorts.map((cohort) => cohortRow(cohort, shekels)) : html`<tr><td colspan="6">אין נתוני קוהורט</td></tr>`}</tbody>
+        <tbody>${cohorts.length ? cohorts.map((cohort) => cohortRow(cohort, sum)) : html`<tr><td colspan="6">אין נתוני קוהורט</td></tr>`}</tbody>
       </table>
     </div>
     <h3>🏆 5 הלקוחות המובילים ב-LTV</h3>
@@ -91,7 +91,7 @@ function report(
               <span class="num quiet">${index + 1}.</span>
               <span class="text"><b><bdi>${name || localPart(email)}</bdi></b><small class=${isActive ? 'tone good' : 'quiet'}>${isActive ? '● פעיל' : '○ לא פעיל'}</small></span>
               ${bar({ label: name || localPart(email), value: revenue, max: most })}
-              <b class="num">${wholeShekels(revenue)}</b>
+              <b class="num">${inShekels(Math.round(revenue))}</b>
             </li>`,
           )}</ol>`
         : html`<p>—</p>`
@@ -102,7 +102,7 @@ const MOST_DOTS = 10
 
 function cohortRow(
   { month, size, active, revenue }: Cohort,
-  shekels: (amount: number) => unknown,
+  sum: (amount: number) => unknown,
 ): TemplateResult {
   const stay = percent(active, size)
   const name = new Date(`${month}-15T12:00`).toLocaleDateString('he-IL', { month: 'short', year: '2-digit' })
@@ -116,7 +116,7 @@ function cohortRow(
           : html`<span class="dots" role="img" aria-label=${`${active} מתוך ${size}`}>${'●'.repeat(active)}<i>${'○'.repeat(size - active)}</i></span>`
       }</td>
       <td class=${`num tone ${stay >= 70 ? 'good' : stay >= 40 ? 'warn' : 'bad'}`}>${stay}%</td>
-      <td class="num">${shekels(revenue)}</td>
-      <td class="num">${shekels(revenue / size)}</td>
+      <td class="num">${sum(revenue)}</td>
+      <td class="num">${sum(revenue / size)}</td>
     </tr>`
 }

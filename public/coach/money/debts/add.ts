@@ -1,6 +1,5 @@
 /** The form that adds a charge or a payment to a trainee's account. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { currentDay } from '../../../../domain/calendar.ts'
 import {
   DEBT_CHARGE_CATEGORIES,
   DEBT_PAYMENT_METHODS,
@@ -11,7 +10,7 @@ import { sb } from '../../../backend.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
-import { dateField, moneyField, textField } from '../../../ui/field.ts'
+import { moneyField, textField } from '../../../ui/field.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -20,7 +19,8 @@ import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { accepted, requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
-import { changeMoney, money, onceFor } from '../money.ts'
+import { type Dated, dayField, dayToSave } from '../day-field.ts'
+import { money, onceFor } from '../money.ts'
 
 type Kind = 'charge' | 'payment'
 
@@ -32,13 +32,11 @@ const chosenOn = recordOf(
   }),
 )
 
-interface Draft {
+interface Draft extends Dated {
   kind: Kind
   amount: number | null
   description: string
   note: string
-  /** Null until the coach chooses a day or saves: today, even if the window stays open overnight. */
-  day: string | null
   sheet?: Dialog
   /** Stores the charge or payment only once, even if the window was closed and reopened before an answer came. */
   send: ReturnType<typeof onceFor>
@@ -99,7 +97,7 @@ function form(card: Card, draft: Draft): TemplateResult {
             })
           : nothing
       }
-      ${dateField({ label: 'תאריך', yearless: 'last', value: draft.day ?? currentDay(), change: (day) => type({ day }) })}
+      ${dayField(draft, type)}
       ${textField({
         label: 'הערות',
         placeholder: 'הערה אופציונלית',
@@ -118,7 +116,6 @@ async function save(card: Card, draft: Draft): Promise<void> {
   const { kind, amount, description, note, send, sheet } = draft
   if (!requireEdit()) return
   if (!amount || Math.round(amount * 100) <= 0) return toast('הכנס סכום תקין', 'err')
-  draft.day ||= currentDay()
   const row = {
     client_email: card.email,
     coach_email: panel.coachEmail,
@@ -128,7 +125,7 @@ async function save(card: Card, draft: Draft): Promise<void> {
     amount,
     description: (kind === 'charge' && description.trim()) || null,
     note: note.trim() || null,
-    txn_date: draft.day,
+    txn_date: dayToSave(draft),
     created_by: panel.coachName || panel.coachEmail,
   }
   const answer = await send(row, (entry) =>
@@ -138,14 +135,7 @@ async function save(card: Card, draft: Draft): Promise<void> {
       .returning(),
   )
   if (!accepted(answer)) return void money.load(card) // it may have been stored although the answer got lost
-  const [written] = answer.data
-  changeMoney(card, ({ ledger }) => ({
-    ledger: [written!, ...ledger.filter(({ id }) => id !== written!.id)].sort(
-      (one, other) =>
-        other.txn_date.localeCompare(one.txn_date) ||
-        Date.parse(other.created_at) - Date.parse(one.created_at),
-    ),
-  }))
+  await money.load(card) // the charge may be that of a month in the payment schedule
   await sheet?.close()
   toast(kind === 'charge' ? '✓ חיוב נוסף' : '✓ תשלום נוסף')
 }

@@ -43,24 +43,15 @@ export async function decideClaim(p_id: number, decision: Decision): Promise<Deb
   return row
 }
 
-export async function deleteDebtTransaction(card: Card, transaction: DebtTransaction): Promise<void> {
-  const { id } = transaction
+export async function deleteDebtTransaction(card: Card, { id }: DebtTransaction): Promise<void> {
   if (!requireEdit() || !(await ask('למחוק תנועה זו?', { yes: 'מחק', danger: true }))) return
   const answer = await sb.from('client_debt_transactions').delete().eq('id', id).returning('id')
+  // Loads the account again, because other rows may have changed too: months are charged by others, or not any more.
   const isGone = async () => (await money.load(card))?.ledger.every((row) => row.id !== id)
   if (!(await isDeleted(answer, isGone))) return
-  changeMoney(card, ({ ledger }) => ({
-    ledger: ledger.filter((row) => row.id !== id && !isAnswer(transaction, row)),
-  }))
+  await money.load(card)
   toast('✓ נמחק')
 }
-
-/**
- * A cancelled receipt leaves two rows: its payment, and the charge that reverses it. The database deletes them
- * together.
- */
-const isAnswer = (deleted: DebtTransaction, row: DebtTransaction): boolean =>
-  deleted.by_receipt && row.by_receipt && row.receipt_id === deleted.receipt_id
 
 /** Writes off the debt. The database does so only if the balance is still the one that the coach saw. */
 export async function resetDebtBalance(card: Card): Promise<void> {

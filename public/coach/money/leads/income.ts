@@ -1,20 +1,18 @@
 /** The form for income that doesn't come from a trainee, such as a workshop or a single consultation. */
 import { html, type TemplateResult } from 'lit-html'
-import { currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
-import { dateField, moneyField, textField } from '../../../ui/field.ts'
+import { moneyField, textField } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
+import { type Dated, dayField, dayToSave } from '../day-field.ts'
 
-interface Draft {
+interface Draft extends Dated {
   description: string
   amount: number | null
-  /** Null until the coach chooses a day or saves: today, even if the window stays open overnight. */
-  day: string | null
   mistake: string | null
 }
 
@@ -59,7 +57,7 @@ function form(draft: Draft, close: () => unknown, save: () => Promise<unknown>):
         value: draft.amount,
         input: (amount) => type({ amount }),
       })}
-      ${dateField({ label: 'תאריך', yearless: 'last', value: draft.day ?? currentDay(), change: (day) => type({ day }) })}
+      ${dayField(draft, type)}
       ${draft.mistake ? html`<p class="error" role="alert">${draft.mistake}</p>` : ''}
       <footer class="buttons">
         <button type="button" class="button" @click=${close}>ביטול</button>
@@ -73,8 +71,7 @@ async function saveManualIncome(draft: Draft, once: ReturnType<typeof sendOnce>)
   const amount = draft.amount ?? 0
   if (!draft.description.trim()) return 'יש להזין תיאור'
   if (!(amount >= 1)) return 'יש להזין סכום תקין'
-  draft.day ??= currentDay()
-  const income = { p_description: draft.description.trim(), p_amount: amount, p_day: draft.day || null }
+  const income = { p_description: draft.description.trim(), p_amount: amount, p_day: dayToSave(draft) }
   const { error } = await once(income, (entry) => sb.rpc('add_income', income, entry))
   return error && 'שגיאה בשמירה'
 }

@@ -4,7 +4,7 @@ import { currentDay } from '../../../../domain/calendar.ts'
 import { hasPeriod } from '../../../../domain/coaching-period.ts'
 import { counted, number } from '../../../../domain/numbers.ts'
 import { planMonths } from '../../../../domain/prices.ts'
-import { earlierMonths, scheduleSums, sortedMonths } from '../../../../domain/schedule.ts'
+import { scheduleSums, splitMonths } from '../../../../domain/schedule.ts'
 import { press } from '../../../ui/button.ts'
 import { date, dayMonth, shortDate } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
@@ -29,7 +29,10 @@ export const paymentsSection: Section<Card> = {
   view(card) {
     const read = money.of(card)
     // A plan without months has no schedule, unless months of an earlier plan were paid.
-    if (read ? !read.payments.length : !planMonths(card.trainee.plan_type)) return nothing
+    const isEmpty = read
+      ? !Object.values(monthsOf(card, read)).flat().length
+      : !planMonths(card.trainee.plan_type)
+    if (isEmpty) return nothing
     return moneyLine(card, {
       id: 'payments',
       icon: '💳',
@@ -40,14 +43,10 @@ export const paymentsSection: Section<Card> = {
   },
 }
 
-/** The schedule without the open months of earlier periods, which are in a line of their own. */
-function currentMonths({ trainee }: Card, { payments }: Money): Payment[] {
-  const earlier = earlierMonths(payments, hasPeriod(trainee))
-  return sortedMonths(payments).filter((month) => !earlier.includes(month))
-}
+const monthsOf = ({ trainee }: Card, { payments }: Money) => splitMonths(payments, hasPeriod(trainee))
 
 function summary(card: Card, read: Money): TemplateResult {
-  const { paidCount, count, paid, total } = scheduleSums(currentMonths(card, read))
+  const { paidCount, count, paid, total } = scheduleSums(monthsOf(card, read).current)
   return html`${duplicatesOf(read).size ? html`<b class="tone warn" title="ייתכן שסכום נספר פעמיים">⚠️</b> ` : nothing}<b><bdi dir="ltr">${paidCount}/${count}</bdi></b><span class="only-desk"> · ${number(paid)} מתוך ${inShekels(total)}</span>`
 }
 
@@ -58,7 +57,7 @@ const PAID_IN_SIGHT = 5
 const shownFrom = recordOf((_card: Card): { day?: string } => ({}))
 
 function schedule(card: Card, read: Money): TemplateResult {
-  const months = currentMonths(card, read)
+  const months = monthsOf(card, read).current
   if (!months.length) return html`${earlierLine(card, read)}`
   const { paidCount, count, paid, total } = scheduleSums(months)
   const next = months.find((month) => !month.paid)
@@ -87,9 +86,9 @@ function schedule(card: Card, read: Money): TemplateResult {
     <small class="quiet">סימון "שולם" מנפיק קבלה אוטומטית עם תיאור החודש ומספר התשלום, מקזז מהחוב, ומחלק לסגן אם הוגדרה חלוקה.</small>`
 }
 
-/** The months of earlier periods that nobody has marked. Some coaches never use the schedule, so they can drop them all. */
+/** The open months of earlier periods, in a line of their own. Some coaches never use the schedule, so they can drop them all. */
 function earlierLine(card: Card, read: Money): unknown {
-  const months = sortedMonths(earlierMonths(read.payments, hasPeriod(card.trainee)))
+  const months = monthsOf(card, read).earlier
   if (!months.length) return nothing
   const { count, total } = scheduleSums(months)
   return html`
@@ -119,13 +118,26 @@ function line(card: Card, read: Money, month: Payment, isNext: boolean): unknown
   return [
     listRow({
       title: html`<span class=${paid ? 'quiet' : ''}>תשלום ${seq} מתוך ${total} · ${name}${isThisYear(period_start) ? nothing : ` ${year}`}</span>`,
-      note: html`${dateRange(dayMonth(period_start), dayMonth(period_end), ' — ')}${paidOn}`,
+      note: html`${dateRange(dayMonth(period_start), dayMonth(period_end), ' — ')}${paidOn}${isOwed(card, read, month) ? nothing : ' · לא בחוב'}`,
       value: html`<span class=${paid ? 'quiet' : ''}>${inShekels(Math.round(amount))}</span>`,
       actions: mark(card, month, isNext),
     }),
     duplicateWarning(card, read, month),
   ]
 }
+
+/** False for an open month that has begun but adds nothing to the debt: the coach dropped it, or it is from an older version. */
+const isOwed = (
+  { isDeputy }: Card,
+  { ledger }: Money,
+  { id, paid, charge_id, period_start, amount }: Payment,
+) =>
+  isDeputy ||
+  paid ||
+  charge_id !== null ||
+  !amount ||
+  period_start > currentDay() ||
+  ledger.some((row) => row.id === -id)
 
 /** Renders the button that marks a month as paid or unpaid. Deputies can mark a month, but not undo it. */
 function mark(card: Card, month: Payment, isNext: boolean): TemplateResult {

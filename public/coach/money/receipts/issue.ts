@@ -1,6 +1,5 @@
 /** Issues and prints a receipt. It also records the payment, unless it is for one that is already recorded. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { currentDay } from '../../../../domain/calendar.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { RECEIPT_METHODS } from '../../../../domain/receipts.ts'
 import { sb } from '../../../backend.ts'
@@ -9,7 +8,7 @@ import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
-import { dateField, moneyField, textArea, textField } from '../../../ui/field.ts'
+import { moneyField, textArea, textField } from '../../../ui/field.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { status } from '../../../ui/loading.ts'
 import { inShekels } from '../../../ui/numbers.ts'
@@ -18,18 +17,17 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
+import { type Dated, dayField, dayToSave } from '../day-field.ts'
 import { changeMoney, type DebtTransaction, type Money, money, type Receipt } from '../money.ts'
 import { missingDetails } from './missing-details.ts'
 import { printReceipt } from './print.ts'
 import './receipts.css'
 
-interface Draft {
+interface Draft extends Dated {
   amount: number | null
   description: string
   method: string
   notes: string
-  /** Null until the coach chooses a day or saves: today, even if the window stays open overnight. */
-  day: string | null
   /** The id of the recorded payment that the receipt is for. Null for none, undefined until the coach has chosen. */
   payment?: number | null
   message: { text: string; kind: 'busy' | 'ok' | 'err' } | null
@@ -92,7 +90,7 @@ function form(card: Card, draft: Draft, read: Money): TemplateResult {
         choices: [['', '— לא צוין —'], ...RECEIPT_METHODS.map((name) => [name, name] as const)],
         choose: (method) => type({ method }),
       })}
-      ${dateField({ label: 'תאריך', yearless: 'last', value: draft.day ?? currentDay(), change: (day) => type({ day }) })}
+      ${dayField(draft, type)}
       ${textArea({
         label: 'הערות (אופציונלי)',
         placeholder: 'הערות נוספות לקבלה...',
@@ -171,13 +169,12 @@ async function generateReceipt(card: Card, draft: Draft, read: Money): Promise<v
   const problem = problemOf(read, draft)
   if (problem) return tell(problem, 'err')
   tell('שומר קבלה...', 'busy')
-  draft.day ??= currentDay()
-  const { amount, description, method, notes, day } = draft
+  const { amount, description, method, notes } = draft
   const wanted = {
     p_client: card.email,
     p_amount: amount,
     p_description: description.trim(),
-    p_date: day,
+    p_date: dayToSave(draft),
     p_method: method || null,
     p_notes: notes.trim() || null,
     p_payment: draft.payment ?? null,

@@ -8,10 +8,10 @@ import { isFrozen } from '../../../../domain/calendar.ts'
 import { daysToEnd } from '../../../../domain/coaching-period.ts'
 import { goalWord } from '../../../../domain/goal.ts'
 import { counted } from '../../../../domain/numbers.ts'
-import { sumText } from '../../../../domain/sums.ts'
 import { matching } from '../../../shared/profile/order.ts'
 import { date, daysAgo } from '../../../ui/dates.ts'
 import { loadFailed, loading } from '../../../ui/loading.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { accounts } from '../../accounts.ts'
 import { churn } from '../../list/churn/alerts.ts'
 import { factsFailed, healthOf, reloadFacts } from '../../list/trainees/health.ts'
@@ -39,9 +39,6 @@ export const failure = (why: string): TemplateResult =>
 /** Returns the trainees whose name or email address contains the fragment. */
 export const findTrainees = (fragment: string): readonly Trainee[] =>
   fragment.trim() ? matching(panel.clients, fragment) : []
-
-/** Unlike `money`, puts the shekel sign first. */
-const inShekels = (amount: number): string => `₪${sumText(Math.round(amount))}`
 
 export function answerTo(question: Question): Said {
   const isKnown = !needs[question] || (needs[question] === 'list' ? knowsTrainees() : hasFacts())
