@@ -142,6 +142,8 @@ declare
   charge    bigint;
 begin
   if months > 0 and monthly is null then return 0; end if;
+  delete from client_payments
+  where client_email = trainee.email and coach_email is distinct from trainee.coach_email and not paid and period_start > current_date;
   if months > 0 then
     -- Every month is counted from the start: after 31 January comes 28 February, and then 31 March again.
     with month as materialized (
@@ -164,7 +166,10 @@ begin
     ), added as (
       insert into client_payments (client_email, coach_email, seq, total, period_start, period_end, amount, terms)
       select trainee.email, trainee.coach_email, place, months, starts, ends, monthly, now_terms
-      from month where known is null
+      from month
+      where known is null and not exists ( -- the trainee owes this month to an earlier coach
+        select from client_payments
+        where client_email = trainee.email and coach_email <> trainee.coach_email and period_start = starts)
       on conflict do nothing returning id -- another card may be open
     )
     select array(select known from month where known is not null union all select id from added),
@@ -172,8 +177,11 @@ begin
   end if;
 
   with gone as (
-    delete from client_payments
-    where client_email = trainee.email and not paid and id <> all (current) and period_start > current_date returning charge_id
+    delete from client_payments p
+    where (client_email, coach_email) = (trainee.email, trainee.coach_email) and not paid and id <> all (current)
+      -- A shorter plan from the same start never had these months.
+      and (period_start > current_date or months > 0 and abs(private.period_of(p) - trainee.coaching_start) < 14)
+    returning charge_id
   )
   select array_agg(charge_id) into charges from gone;
   -- One by one, because a charge for one month stands for no other.

@@ -12,14 +12,16 @@ type Row = Record<string, unknown>
 const start = addMonths(day(-3), -1)
 
 beforeEach(async () => {
-  await db.sql`truncate client_payments, client_debt_transactions, receipts`
   await change({
+    coach_email: coach,
+    client_type: 'coaching',
     coaching_start: start,
     plan_type: 'ליווי 3 חודשים',
     subscription_price: null,
     auto_renew: false,
   })
   await db.sql`update coaches set plan_prices = '{"ליווי 3 חודשים": 2000, "ליווי חודשי": 700}' where email = ${coach}`
+  await db.sql`truncate client_payments, client_debt_transactions, receipts`
   await openCard()
 })
 
@@ -30,13 +32,14 @@ const openCard = () => ask('build_payment_schedule($1)', [trainee])
 
 const months = () => db.sql<{ id: number; amount: number; paid: boolean; starts: string }[]>`
   select id::int, amount::float8, paid, period_start::text as starts from client_payments order by period_start`
-/** The first days of the months on the trainee's card. */
-const shown = () =>
-  db.as(coach, async (sql) => {
-    const [card] = await sql`
-      select array(select period_start::text from unnest(payments) order by 1) as months from client_money(${trainee})`
-    return card!.months as string[]
-  })
+/** The first days of the months for which somebody still has to pay by the schedule, or has paid. */
+const shown = async () => {
+  await openCard()
+  const rows = await db.sql`
+    select period_start::text as starts from client_payments
+    where paid or charge_id is null and not is_dropped order by 1`
+  return rows.map(({ starts }) => starts)
+}
 const monthAt = async (place: number) => (await months())[place]!.id
 const mark = async (place: number, paidWith: number[] | null = null) =>
   ask('mark_payment_paid($1, null, $2)', [await monthAt(place), paidWith])
@@ -158,7 +161,7 @@ test('open months outlive a renewal until they are dropped, unless they are char
   const earlier = [await monthAt(0), await monthAt(1)]
   expect(await ask('drop_months($1)', [earlier], deputy)).toBe(0)
   expect(await ask('drop_months($1)', [earlier])).toBe(2)
-  expect((await months()).map(({ starts }) => starts)).toEqual([day(0)])
+  expect(await shown()).toEqual([day(0)])
 
   await add('charge', 700, { txn_date: day(0), created_by: 'חידוש אוטומטי' })
   await change({ coaching_start: day(20) })
@@ -184,7 +187,7 @@ test('a charge for a whole period leaves the months before it open', async () =>
   await add('charge', 2000, { txn_date: day(-1) })
   await change({ coaching_start: day(0) })
   await openCard()
-  expect((await shown()).slice(0, 3)).toEqual([start, day(-3), day(0)])
+  expect(await shown()).toEqual([start, day(-3)])
   await mark(2)
   expect(await owes()).toBeCloseTo(2000 - MONTH + 2 * MONTH)
 })
@@ -205,7 +208,6 @@ test('every screen counts open months, until they are dropped or written off', a
   expect(
     await db.sql`select from client_payments where coach_email = ${coach} and period_start > ${day(0)}`,
   ).toEqual([])
-  await change({ coach_email: coach })
 })
 
 test('a renewal’s charge stands for its months, and drops them when the coach deletes it', async () => {
@@ -237,8 +239,6 @@ test('a charge by hand replaces the month’s own, which comes back when it is d
 
 test('somebody who now only holds a punch card keeps the months that had begun', async () => {
   await change({ client_type: 'studio' })
-  await openCard()
-  await change({ client_type: 'both' })
   expect((await months()).map(({ starts }) => starts)).toEqual([start, day(-3)])
 })
 

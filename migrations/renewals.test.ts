@@ -31,6 +31,8 @@ describe('the payment schedule', () => {
     select seq, total, period_start::text as starts, period_end::text as ends, amount::float8 from client_payments
     order by period_start`
 
+  beforeEach(() => db.sql`truncate client_payments`)
+
   test('has one payment for each month of the plan, counted from its start', async () => {
     expect(await build()).toBe(3)
     expect(await schedule()).toEqual([
@@ -50,6 +52,7 @@ describe('the payment schedule', () => {
     ['a manual plan has no schedule', { plan_type: 'אישי', subscription_price: 100 }, 0],
   ])('%s', async (_, row, months, amount) => {
     await change(row)
+    await db.sql`truncate client_payments`
     expect(await build()).toBe(months)
     const amounts = (await schedule()).map((month) => month.amount)
     expect(amounts).toEqual(Array(months).fill(amount))
