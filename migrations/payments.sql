@@ -129,7 +129,7 @@ $$;
    a correction: the same months go on. Otherwise, a new period begins. Months that had begun stay until they are marked or
    dropped. The charge of an automatic renewal follows its months: nobody owes those that a new plan has replaced. */
 create or replace function private.update_schedule(trainee clients) returns int
-language plpgsql set timezone = 'Asia/Jerusalem' as $$
+language plpgsql set timezone = 'Asia/Jerusalem' set plan_cache_mode = force_generic_plan as $$
 declare
   months    constant int := case when private.has_period(trainee) and not trainee.is_asked and trainee.coach_email <> ''
                             then coalesce(plan_months(trainee.plan_type), 0) else 0 end;
@@ -162,7 +162,7 @@ begin
         -- A new price list counts from the next period.
         amount = case when paid or trainee.coaching_start <= current_date and coalesce(terms = now_terms, true)
                    then amount else monthly end
-      from month where id = known
+      from month where id = known and client_email = trainee.email -- reads only this trainee's rows
     ), added as (
       insert into client_payments (client_email, coach_email, seq, total, period_start, period_end, amount, terms)
       select trainee.email, trainee.coach_email, place, months, starts, ends, monthly, now_terms
