@@ -89,6 +89,16 @@ export const reloadMoneyOf = (email: string): Promise<unknown> =>
 export const followClaims = (card: Card): unknown =>
   money.of(card)?.ledger.some(({ status }) => status === 'pending') && money.load(card)
 
+/**
+ * Call after a save that may have changed other rows too. Unlike another reload, it keeps `onceFor`: an earlier press may
+ * still wait for its answer.
+ */
+export async function reloadAfterSave(card: Card): Promise<void> {
+  const known = money.of(card)
+  await money.load(card)
+  if (known) money.change(card, (now) => ({ ...now, onceFor: known.onceFor }))
+}
+
 /** Call after a save. Updates the card, and the list of trainees beside it. */
 export function changeMoney(card: Card, change: (now: Money) => Partial<Money>): void {
   money.change(card, (now) => {

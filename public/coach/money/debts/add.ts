@@ -20,7 +20,7 @@ import type { Card } from '../../card.ts'
 import { accepted, requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { type Dated, dayField, dayToSave } from '../day-field.ts'
-import { money, onceFor } from '../money.ts'
+import { money, onceFor, reloadAfterSave } from '../money.ts'
 
 type Kind = 'charge' | 'payment'
 
@@ -135,7 +135,7 @@ async function save(card: Card, draft: Draft): Promise<void> {
       .returning(),
   )
   if (!accepted(answer)) return void money.load(card) // it may have been stored although the answer got lost
-  await money.load(card) // the charge may be that of a month in the payment schedule
+  await reloadAfterSave(card) // the charge may be that of a month in the payment schedule
   await sheet?.close()
   toast(kind === 'charge' ? '✓ חיוב נוסף' : '✓ תשלום נוסף')
 }

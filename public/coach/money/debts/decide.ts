@@ -6,7 +6,7 @@ import { inShekels } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { isDeleted, requireEdit } from '../../edit-rights.ts'
-import { changeMoney, type DebtTransaction, money, onceFor } from '../money.ts'
+import { changeMoney, type DebtTransaction, money, onceFor, reloadAfterSave } from '../money.ts'
 
 type Decision = 'approved' | 'rejected'
 
@@ -46,10 +46,9 @@ export async function decideClaim(p_id: number, decision: Decision): Promise<Deb
 export async function deleteDebtTransaction(card: Card, { id }: DebtTransaction): Promise<void> {
   if (!requireEdit() || !(await ask('למחוק תנועה זו?', { yes: 'מחק', danger: true }))) return
   const answer = await sb.from('client_debt_transactions').delete().eq('id', id).returning('id')
-  // Loads the account again, because other rows may have changed too: months are charged by others, or not any more.
   const isGone = async () => (await money.load(card))?.ledger.every((row) => row.id !== id)
   if (!(await isDeleted(answer, isGone))) return
-  await money.load(card)
+  await reloadAfterSave(card)
   toast('✓ נמחק')
 }
 
