@@ -1,7 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
+import { migrate } from '../backend/database/migrate.ts'
 import { addMonths } from '../domain/calendar.ts'
 import { calendarDay as day } from '../example/days.ts'
-import { smallWorld } from '../tests/database.ts'
+import { databaseOf100, smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, owner, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
@@ -273,3 +274,25 @@ test('a new price list counts from the next period; a new price for the trainee 
   await setPrice(3300)
   expect((await amounts()).at(-1)).toBe(1100) // not begun yet
 })
+
+test('an upgrade from version 1.0.0 changes nobody’s debt, and counts only the months that begin after it', async () => {
+  const { sql, close } = await databaseOf100()
+  await sql`insert into coaches (email, plan_prices) values (${coach}, '{"ליווי 3 חודשים": 1500}') on conflict do nothing`
+  const period = { coaching_start: start, coaching_end: day(60), plan_type: 'ליווי 3 חודשים' }
+  for (const email of ['opened@example.test', 'unopened@example.test'])
+    await sql`insert into clients ${sql({ email, coach_email: coach, ...period })}`
+  const month = { client_email: 'opened@example.test', coach_email: coach, amount: 500, total: 3 }
+  await sql`insert into client_payments ${sql({ ...month, seq: 1, period_start: start, period_end: day(-3) })}`
+  const owed = (table: string) =>
+    sql.unsafe(
+      `select client_email, coach_email, status, type, sum(amount) from ${table} group by 1, 2, 3, 4 order by 1, 2, 3, 4`,
+    )
+  const before = await owed('client_debt_transactions')
+  await migrate(sql)
+  while ((await sql`select private.fill_on(50) as what`)[0]!.what);
+  expect(await owed('private.ledger')).toEqual(before)
+  const ahead =
+    await sql`select client_email from client_payments where period_start > ${day(0)} and client_email like '%opened%'`
+  expect(ahead).toHaveLength(2)
+  await close()
+}, 60_000)
