@@ -229,6 +229,7 @@ export interface Tables {
       paid_with: number[]
       charge_id: number | null
       wrote_charge: boolean
+      is_dropped: boolean
     }
     needed: 'client_email' | 'coach_email' | 'seq' | 'total' | 'period_start' | 'period_end' | 'amount'
   }
@@ -1536,6 +1537,10 @@ export interface Procedures {
     args: { p_email: string | null }
     result: string | null
   }
+  debts_to: {
+    args: { p_coach: string | null; p_clients: string[] | null }
+    result: { client_email: string | null; balance: number | null }[]
+  }
   decide_claim: {
     args: { p_id: number | null; p_status: string | null }
     result: Tables['client_debt_transactions']['row'] | null
@@ -1696,6 +1701,10 @@ export interface Procedures {
       prs: number | null
       steps: number | null
     }[]
+  }
+  ledger_of: {
+    args: { p_client: string | null }
+    result: Tables['client_debt_transactions']['row'][]
   }
   manages_accounts: {
     args: { p_caller: string | null }
