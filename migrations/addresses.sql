@@ -193,6 +193,7 @@ declare
   latest  constant timestamptz := clock_timestamp() + interval '8 seconds';
   writers text[];
 begin
+  perform set_config('request.moves', p_old, true); -- the move's own updates need no test, which would double its time
   perform pg_advisory_xact_lock(hashtextextended(p_old, 17));
   select array_agg(virtualtransaction) into writers
   from pg_locks join pg_class on pg_class.oid = relation and relkind = 'r'
@@ -251,6 +252,7 @@ begin
     -- Triggers run in the order of their names: a move that ends between the two tests is seen by the second.
     continue when t.members is null or t.place::text like 'private.%';
     execute format('create or replace trigger trg_refuse_old_address after insert or update of %s on %s
-      for each row when (private.has_left(%s)) execute function private.refuse_left()', t.columns, t.place, t.members);
+      for each row when (coalesce(current_setting(''request.moves'', true), '''') = '''' and private.has_left(%s))
+      execute function private.refuse_left()', t.columns, t.place, t.members);
   end loop;
 end $$;
