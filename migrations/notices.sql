@@ -44,18 +44,23 @@ drop policy if exists notif_admin_del on coach_notifications;
 create policy notif_admin_del on coach_notifications for delete to signed_in using ((select is_admin()));
 
 /* Returns what the caller's bell lists: the newest 50 notifications, and all others that are unread and don't report a
-   finished workout. Hundreds of trainees finish so many workouts a day that these would hide a reported payment. */
+   finished workout. Hundreds of trainees finish so many workouts a day that these would hide a reported payment.
+   `p_looked`: notifications that were unread when the page first listed them, so that they stay on its list. */
 create index if not exists idx_coach_notifications_unread on coach_notifications (coach_email, created_at desc)
   where not read and data ->> 'kind' is not null;
-create or replace function bell_notices() returns setof coach_notifications
+drop function if exists bell_notices();
+create or replace function bell_notices(p_looked bigint[] default '{}') returns setof coach_notifications
 language sql stable set search_path = public, pg_temp as $$
   (select * from coach_notifications where coach_email = caller_email() order by created_at desc, id desc limit 50)
   union
   (select * from coach_notifications where coach_email = caller_email() and not read and data ->> 'kind' is not null
    order by created_at desc limit 200)
+  union
+  (select * from coach_notifications
+   where coach_email = caller_email() and id = any (p_looked) and data ->> 'kind' is not null)
   order by created_at desc, id desc
 $$;
-grant execute on function bell_notices() to signed_in;
+grant execute on function bell_notices(bigint[]) to signed_in;
 
 /* Sets the name in what a trainee sends to their coach, so that it can't be another trainee's. */
 create or replace function private.sign_as_trainee() returns trigger

@@ -161,22 +161,17 @@ test('what the owner decides on a hanging connection counts once, and the typed 
   await table.getByRole('textbox', { name: 'קבע יתרה' }).fill('4321')
   await pressedThrice(page, 'rpc/set_coach_tokens', table.getByRole('button', { name: 'קבע', exact: true }))
   await notice(page, '✓ יתרה קבועה ל-4,321 טוקנים')
-  // Both grants count, though neither got an answer: the balance shows that they arrived.
+  // After a lost answer, the next press repeats the grant, even on a reopened card. Later presses are new grants.
   const more = table.getByRole('button', { name: '+1,000' })
   const hear = await loseAnswer(page, 'rpc/grant_coach_tokens')
+  await more.click()
+  await notice(page, 'שגיאה: אין חיבור לשרת')
+  hear()
+  for (const _ of ['close', 'open']) await table.getByRole('button', { name: 'עמית ברק amit@' }).click()
   for (const total of ['5,321', '6,321']) {
     await more.click()
     await notice(page, `נוספו 1,000 טוקנים (סה"כ: ${total})`)
   }
-  // While the balance can't be read either, the next press repeats the grant, even on a reopened card.
-  await lose(page, 'coach_tokens')
-  await more.click()
-  await notice(page, 'שגיאה: אין חיבור לשרת')
-  await page.unroute('**/coach_tokens/select')
-  hear()
-  for (const _ of ['close', 'open']) await table.getByRole('button', { name: 'עמית ברק amit@' }).click()
-  await more.click()
-  await notice(page, 'נוספו 1,000 טוקנים (סה"כ: 7,321)')
   await table.getByRole('button', { name: 'דרגה' }).click()
   await table.getByRole('radio', { name: 'מאמן רגיל' }).focus()
   await page.keyboard.press('ArrowLeft')

@@ -67,15 +67,16 @@ function pending(): unknown {
   return html`
     <section class="card waiting">
       <h2>⏳ ממתינים לאישור (${waiting.length})</h2>
-      <ul class="list">${waiting.map((coach, index) => {
-        return listRow({
+      <ul class="list to-approve">${waiting.map((coach, index) =>
+        listRow({
           title: html`<bdi>${nameOf(coach)}</bdi>`,
-          note: html`<bdi dir="ltr">${coach.email}</bdi>${coach.phone ? html`<span class="only-desk"> · </span><br class="only-phone"><bdi dir="ltr">${coach.phone}</bdi>` : nothing}${alreadyAssigned(coach)}`,
+          note: html`<bdi dir="ltr">${coach.email}</bdi>${coach.phone ? html` · <bdi dir="ltr">${coach.phone}</bdi>` : nothing}`,
+          more: alreadyAssigned(coach),
           actions: html`
-            <button class="button" aria-label="✕ דחה" @click=${press(() => rejectCoach(coach))}>✕<span class="only-desk"> דחה</span></button>
+            <button class="button" @click=${press(() => rejectCoach(coach))}>✕ דחה</button>
             <button class=${`button ${index ? '' : 'main'}`} @click=${press(() => approve(coach))}>✓ אשר</button>`,
-        })
-      })}</ul>
+        }),
+      )}</ul>
     </section>`
 }
 
@@ -93,8 +94,8 @@ async function approve(coach: Coach): Promise<void> {
 /** Warns that trainees already name this coach: approval lets the coach see them. */
 function alreadyAssigned({ email }: Coach): unknown {
   const count = countOf(email)
-  if (count === 0) return nothing
-  return html`<br><span class="tone warn">${
+  if (count === 0) return undefined
+  return html`<span class="tone warn">${
     count === undefined
       ? 'עדיין לא ידוע אם יש לו מתאמנים'
       : count === 1

@@ -3,8 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
 import { number } from '../../../domain/numbers.ts'
 import { sb } from '../../backend.ts'
-import { within } from '../../device/connection.ts'
-import { isTemporary, sendOnceFor } from '../../rows/once.ts'
+import { sendOnceFor } from '../../rows/once.ts'
 import { reading } from '../../rows/reading.ts'
 import { coin } from '../../shared/credits/coin.ts'
 import { movementRow } from '../../shared/credits/ledger.ts'
@@ -77,18 +76,13 @@ const onceFor = sendOnceFor()
 /** Each press grants credits, even the same amount again, except a press that repeats one without an answer. */
 async function grantCoachTokens({ email }: Coach, amount: number): Promise<void> {
   const work = { p_coach: email, p_tokens: amount }
-  const expected = (balanceOf(email) ?? 0) + amount
-  const newBalance = async () => (await within(5, wallets.load(wholePage)))?.get(email)
-  const { data, error } = await onceFor(`${email} ${amount}`)(work, async (entry) => {
-    const answer = await sb.rpc('grant_coach_tokens', work, entry)
-    if (!answer.error || !isTemporary(answer.error)) return answer
-    return (await newBalance()) === expected ? { data: expected, error: null } : answer
-  })
+  const { data, error } = await onceFor(`${email} ${amount}`)(work, (entry) =>
+    sb.rpc('grant_coach_tokens', work, entry),
+  )
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  // A repeated press gets the first one's answer, and the balance may have changed since.
-  const balance = data === expected ? expected : ((await newBalance()) ?? data!)
-  setBalance(email, balance)
-  toast(`✓ ${amount === 1 ? 'נוסף טוקן אחד' : `נוספו ${number(amount)} טוקנים`} (סה"כ: ${number(balance)})`)
+  setBalance(email, data!)
+  toast(`✓ ${amount === 1 ? 'נוסף טוקן אחד' : `נוספו ${number(amount)} טוקנים`} (סה"כ: ${number(data!)})`)
+  void wallets.load(wholePage) // a repeated press gets the first one's answer, and the balance may have changed since
 }
 
 /** Sets the balance only if it is still the one shown: credits may have been bought since. */
@@ -96,16 +90,13 @@ async function setCoachTokensDirect({ email }: Coach, opening: object): Promise<
   const typed = typedOn(opening)
   const balance = typed.balance === null ? Number.NaN : Math.trunc(typed.balance)
   if (!(balance >= 0)) return toast('הכנס מספר תקין', 'err')
-  const shown = balanceOf(email) ?? 0
-  const { data, error } = await sb.rpc('set_coach_tokens', {
-    p_coach: email,
-    p_balance: balance,
-    p_shown: shown,
-  })
+  const work = { p_coach: email, p_balance: balance, p_shown: balanceOf(email) ?? 0 }
+  const { data, error } = await onceFor(email)(work, (entry) => sb.rpc('set_coach_tokens', work, entry))
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  // After a lost answer, a second press finds the balance already set.
-  const isSet = data !== null || (await wallets.load(wholePage))?.get(email) === balance
-  if (!isSet) return toast('היתרה השתנתה בינתיים. בדוק אותה ונסה שוב.', 'err')
+  if (data === null) {
+    void wallets.load(wholePage)
+    return toast('היתרה השתנתה בינתיים. בדוק אותה ונסה שוב.', 'err')
+  }
   typed.balance = null
   setBalance(email, balance)
   changed()

@@ -17,6 +17,7 @@ import { toast } from '../../ui/toast.ts'
 import { wholePage } from '../people.ts'
 import { welcome } from '../welcome.ts'
 import { type Freelancer, freelancers } from './waiting.ts'
+import './requests.css'
 
 const SHOWN_FIRST = 20
 
@@ -28,7 +29,7 @@ export const freelancerCards = (): unknown =>
     const { shown, more } = firstFew(rows, sorted, SHOWN_FIRST, (left) => `עוד ${left}`)
     const next = sorted.find(isPending)
     return html`
-      <ul class="list">${shown.map((row) => card(row, row === next))}</ul>${more}
+      <ul class="list to-approve">${shown.map((row) => card(row, row === next))}</ul>${more}
       <button class="button bare" @click=${press(expireStaleFreelancers)}>סמן בקשות שפג תוקפן</button>`
   })
 
@@ -66,13 +67,14 @@ function card(row: Freelancer, isNext: boolean): TemplateResult {
   const { label } = selfServePlan(freelancer_plan)
   const waiver = waiver_signed_at ? html`✓ תקנון <bdi dir="ltr">${waiver_version}</bdi>` : '⚠️ ללא תקנון'
   return listRow({
-    title: html`<bdi>${nameOf(row)}</bdi> · ${state(row)}`,
+    title: html`<bdi>${nameOf(row)}</bdi>`,
     note: html`
       <bdi dir="ltr">${email}</bdi>${phone ? html` · <bdi dir="ltr">${phone}</bdi>` : nothing}<br>
       🎫 ${label} · 🎟️ ${creditsText(tokens_balance ?? 0)} · ${waiver}`,
+    more: state(row),
     actions: html`
-      <button class="button small" title="טען טוקנים" @click=${press(() => grantFreelancerTokens(row))}>🎟️ טען טוקנים</button>
-      <button class=${`button small ${isNext ? 'main' : ''}`} @click=${press(() => approveFreelancer(row))}>
+      <button class="button" @click=${press(() => grantFreelancerTokens(row))}>🎟️ טען טוקנים</button>
+      <button class=${`button ${isNext ? 'main' : ''}`} @click=${press(() => approveFreelancer(row))}>
         ${isActive(row) ? `↻ חדש ${label}` : '✓ אשר והפעל'}
       </button>`,
   })

@@ -9,13 +9,13 @@ import { sb } from '../../backend.ts'
 import { succeeded } from '../../rows/answers.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
-import { closeIcon } from '../../ui/icons.ts'
 import { listRow } from '../../ui/list-row.ts'
 import { inShekels } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import { wallets } from '../coaches/wallet.ts'
 import { wholePage } from '../people.ts'
 import { freelancers, type TokenRequest, tokenRequests } from './waiting.ts'
+import './requests.css'
 
 const isFreelancerRequest = ({ requester_kind }: TokenRequest): boolean => requester_kind === 'freelancer'
 
@@ -24,7 +24,7 @@ export const tokenRequestRows = (kind: 'coach' | 'freelancer', isMain = false): 
   tokenRequests.view(wholePage, 'הבקשות לא נטענו', (rows) => {
     const listed = rows.filter((request) => isFreelancerRequest(request) === (kind === 'freelancer'))
     return listed.length
-      ? html`<ul class="list">${listed.map((request, index) => row(request, isMain && !index))}</ul>`
+      ? html`<ul class="list to-approve">${listed.map((request, index) => row(request, isMain && !index))}</ul>`
       : html`<p class="quiet">אין בקשות ממתינות</p>`
   })
 
@@ -39,7 +39,7 @@ const row = (request: TokenRequest, isNext: boolean): TemplateResult =>
     note: html`<bdi dir="ltr">${request.coach_email}</bdi><br>${creditsText(request.tokens)} · ${inShekels(request.price ?? 0)} · ${date(request.created_at)}`,
     more: isOdd(request) ? html`<span class="tone warn">⚠️ לא חבילה מהחנות</span>` : undefined,
     actions: html`
-      <button class="button icon" aria-label="✕ דחה" title="דחה" @click=${press(() => decide(request, 'rejected'))}>${closeIcon}</button>
+      <button class="button" @click=${press(() => decide(request, 'rejected'))}>✕ דחה</button>
       <button class=${`button ${isNext ? 'main' : ''}`} @click=${press(() => decide(request, 'approved'))}>✓ אשר</button>`,
   })
 

@@ -8,10 +8,7 @@ import { internationalPhone } from '../../../domain/phone.ts'
 import { date } from '../../ui/dates.ts'
 import { inShekels } from '../../ui/numbers.ts'
 
-export interface Notice extends Readonly<Tables['coach_notifications']['row']> {
-  /** The reported payment has been approved or rejected since. */
-  isDecided?: boolean
-}
+export type Notice = Readonly<Tables['coach_notifications']['row']>
 
 /** Details of a notification. Trainees' apps write them too, so any field may be missing or have the wrong type. */
 type Data = Readonly<Record<string, unknown>>
@@ -36,10 +33,11 @@ const kinds: Record<string, (name: string, data: Data, notice: Notice) => Words>
     place: 'churn',
   }),
 
-  payment_claim: (name, { amount, method, note }, { isDecided }) => ({
+  /** Without the payment's id, the notice is older than version 1.0.0's update, and the payment was decided before. */
+  payment_claim: (name, { amount, method, note, payment_id, is_decided }) => ({
     title: name,
     lines: [
-      `💰 דיווח על תשלום ${inShekels(count(amount))} (${text(method)}) — ${isDecided ? '✓ טופל' : '⏳ לאישור'}`,
+      `💰 דיווח על תשלום ${inShekels(count(amount))} (${text(method)}) — ${payment_id && !is_decided ? '⏳ לאישור' : '✓ טופל'}`,
       text(note),
     ],
     place: 'debts',

@@ -52,7 +52,7 @@ const meetingView = ({ title, day, when, details, place, more }: MeetingNotice):
     <time datetime=${day}><b class="num">${Number(day.slice(8))}</b>${shortMonth(day)}</time>
     <p><small>${title}</small><b>${when}</b> <span class="quiet">${details}</span></p>
   </div>
-  ${place ? html`<p class="place">${place.isLink ? link(place.value, place.label) : `${place.label}: ${place.value}`}</p>` : nothing}
+  ${place ? html`<p class="place">${place.link ? link(place.link, place.label) : `${place.label}: ${place.value}`}</p>` : nothing}
   ${more ? html`<small class="quiet">${more}</small>` : nothing}`
 
 /** The sender's avatar and name, in the colour that belongs to their email address. */

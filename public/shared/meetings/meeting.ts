@@ -32,7 +32,15 @@ export function dayLabel(moment: string): string {
 export const whenLabel = ({ starts_at }: Pick<Meeting, 'starts_at'>): string =>
   `${dayLabel(starts_at)} · ${time(starts_at)}`
 
-export const isLink = (place: string | null): place is string => /^https?:\/\/\S+$/i.test(place?.trim() ?? '')
+/**
+ * Returns the address to open if the meeting's place is a web page, with or without "https://" in front. Others, such as
+ * `javascript:`, aren't safe to open.
+ */
+export function linkOf(place: string | null): string | undefined {
+  const address = place?.trim() ?? ''
+  if (/^https?:\/\/\S+$/i.test(address)) return address
+  return /^([a-z\d-]+\.)+[a-z]{2,}(:\d+)?([/?#]\S*)?$/i.test(address) ? `https://${address}` : undefined
+}
 
 /** Whether a request failed because the database has no table for meetings yet. */
 export const missingTable = ({ code, message }: Failure): boolean =>

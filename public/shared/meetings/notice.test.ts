@@ -9,14 +9,14 @@ test('a chat message about a meeting is split into its date, place and further t
   vi.useFakeTimers({ now: new Date('2026-12-31T10:00:00Z') })
   expect(
     at(
-      '📅 קבעתי לנו פגישה:\nמחר · 18:30 (וידאו, 30 דק׳) — ניתוח\nקישור לשיחה: https://meet.example/a:b\n\nהיא תופיע לך',
+      '📅 קבעתי לנו פגישה:\nמחר · 18:30 (וידאו, 30 דק׳) — ניתוח\nקישור לשיחה: meet.example/a:b\n\nהיא תופיע לך',
     ),
   ).toEqual({
     title: '📅 קבעתי לנו פגישה:',
     day: '2027-01-01',
     when: 'מחר · 18:30',
     details: '(וידאו, 30 דק׳) — ניתוח',
-    place: { label: 'קישור לשיחה', value: 'https://meet.example/a:b', isLink: true },
+    place: { label: 'קישור לשיחה', value: 'meet.example/a:b', link: 'https://meet.example/a:b' },
     more: 'היא תופיע לך',
   })
   expect(at('📅 הפגישה שלנו עודכנה:\nיום ב׳, 29.02 · 08:00 (שיחה, 15 דק׳)')).toMatchObject({

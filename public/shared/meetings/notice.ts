@@ -3,7 +3,7 @@
  * stored as plain text, which older apps and push notifications can show too. Text in any other form stays a message.
  */
 import { addDays, dayOf } from '../../../domain/calendar.ts'
-import { dayLabel, isLink } from './meeting.ts'
+import { dayLabel, linkOf } from './meeting.ts'
 
 export interface MeetingNotice {
   title: string
@@ -13,7 +13,7 @@ export interface MeetingNotice {
   when: string
   /** "(וידאו, 30 דק׳) — ניתוח התקדמות" */
   details: string
-  place: { label: string; value: string; isLink: boolean } | null
+  place: { label: string; value: string; link?: string } | null
   more?: string
 }
 
@@ -27,7 +27,7 @@ export function meetingIn({ content, created_at }: { content: string | null; cre
   const [, title, when, details, label, value, more] = content?.match(FORM) ?? []
   const day = when && dayIn(when, dayOf(new Date(created_at)))
   if (!day) return null
-  const place = label && value ? { label, value, isLink: isLink(value) } : null
+  const place = label && value ? { label, value, link: linkOf(value) } : null
   return { title, when: seenToday(when, day), details, day, place, more } as MeetingNotice
 }
 

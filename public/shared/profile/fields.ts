@@ -107,15 +107,6 @@ const goals = [
 export const goalName = (goal: string | null): string | undefined =>
   goals.find(([value]) => value && value === goal)?.[1]
 
-export const GENDERS = [
-  ['male', '♂ גבר'],
-  ['female', '♀ אישה'],
-] as const
-
-/** Returns undefined for an unknown gender. */
-export const genderName = (gender: string | null): string | undefined =>
-  GENDERS.find(([value]) => value === gender)?.[1]
-
 export const goalField = (form: ProfileForm): TemplateResult =>
   selectField({ label: 'מצב נוכחי / מטרה', name: 'e-goal', choices: goals, ...choice(form, 'goal') })
 

@@ -2,11 +2,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { CLIENT_TYPES, hasPeriod } from '../../../../domain/coaching-period.ts'
+import { GENDERS } from '../../../../domain/genders.ts'
 import { PLAN_MONTHS } from '../../../../domain/prices.ts'
 import { sb } from '../../../backend.ts'
 import { isThereAlready } from '../../../rows/answers.ts'
 import { sendOnce } from '../../../rows/once.ts'
-import { GENDERS } from '../../../shared/profile/fields.ts'
 import {
   asStored,
   failureInHebrew,

@@ -1,10 +1,9 @@
 /** The coach's notices: the bell in the top bar with the number of new ones, and the sheet that lists them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import type { Answer } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
-import { mapAnswer, reading } from '../../../rows/reading.ts'
+import { reading } from '../../../rows/reading.ts'
 import { dataOf, type Notice, type Place, wordsOf } from '../../../shared/bell/notice.ts'
 import { press } from '../../../ui/button.ts'
 import { dayMonth, time } from '../../../ui/dates.ts'
@@ -23,36 +22,7 @@ import { selectClient, selectSection } from '../card/select-client.ts'
 import { openActivity } from '../chrome/leave.ts'
 import './bell.css'
 
-const notices = reading(async ({ coachEmail }: typeof panel): Promise<Answer<Notice[]>> => {
-  const answer = withLooked(await sb.rpc('bell_notices'))
-  if (!answer.data?.some(isClaim)) return answer
-  // Asked only now: a payment is stored with its notice, so a new one can't be missing and look decided.
-  const { data: waiting } = await sb
-    .from('client_debt_transactions')
-    .select('id')
-    .eq('coach_email', coachEmail)
-    .eq('status', 'pending')
-  if (!waiting) return answer
-  const isWaiting = (notice: Notice) => waiting.some(({ id }) => id === dataOf(notice).payment_id)
-  return mapAnswer(answer, (rows) =>
-    rows.map((notice) => (isClaim(notice) ? { ...notice, isDecided: !isWaiting(notice) } : notice)),
-  )
-})
-
-/**
- * Keeps older notices on the list after opening it has marked them as read: the database returns them only while they are
- * unread. Sorted by id too: notices of the same moment must not swap places when the list reloads under a finger.
- */
-const withLooked = (answer: Answer<Notice[]>): Answer<Notice[]> =>
-  mapAnswer(answer, (rows) => {
-    const known = new Set(rows.map(({ id }) => id))
-    const older = [...looked.values()].filter((notice) => dataOf(notice).kind && !known.has(notice.id))
-    return [...rows, ...older].sort(
-      (one, other) => Date.parse(other.created_at) - Date.parse(one.created_at) || other.id - one.id,
-    )
-  })
-
-const isClaim = (notice: Notice): boolean => dataOf(notice).kind === 'payment_claim'
+const notices = reading((_: typeof panel) => sb.rpc('bell_notices', { p_looked: [...looked] }))
 export const loadNotifications = () => notices.load(panel)
 
 /** Reloads the notices. If a new one is about the trainee on screen, reloads their card. */
@@ -66,8 +36,8 @@ export async function reloadNotices(): Promise<void> {
     refreshSections(card)
 }
 
-/** Notices that were new when the sheet opened. They keep their dot until they are pressed or the page closes. */
-const looked = new Map<number, Notice>()
+/** Ids of notices that were new when the sheet opened. They keep their dot until they are pressed or the page closes. */
+const looked = new Set<number>()
 const pressed = new Set<number>()
 let sheet: Dialog | undefined
 
@@ -100,9 +70,9 @@ const closeNotices = async () => sheet?.close()
 async function markRead(): Promise<void> {
   const opened = unseen()
   if (!opened.length) return
-  for (const notice of opened) looked.set(notice.id, notice)
-  changed()
   const ids = opened.map(({ id }) => id)
+  for (const id of ids) looked.add(id)
+  changed()
   await sb.from('coach_notifications').update({ read: true }).in('id', ids)
 }
 
@@ -121,7 +91,7 @@ function card(notice: Notice): TemplateResult {
   const lead = wayOn(notice, place)
   const open = async () => {
     pressed.add(notice.id)
-    if (isClaim(notice) && !(await knowsOwnTrainees())) return
+    if (place === 'debts' && !(await knowsOwnTrainees())) return
     await closeNotices()
     await lead?.()
   }

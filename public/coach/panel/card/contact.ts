@@ -1,12 +1,12 @@
 /** The trainee's contact sheet: phone, mail, how they found the coach, their package, and a button to delete them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { packageEndOf } from '../../../../domain/coaching-period.ts'
+import { genderName } from '../../../../domain/genders.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { meetingsLeft, owed, packageStatusColor, packageStatusLabel } from '../../../../domain/packages.ts'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
 import { lastChoice, SELECT_DELAY } from '../../../rows/last-choice.ts'
-import { genderName } from '../../../shared/profile/fields.ts'
 import { avatar } from '../../../ui/avatar.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'

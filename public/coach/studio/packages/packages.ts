@@ -7,7 +7,7 @@ import { emptySaved } from '../../../../domain/draft.ts'
 import type { PackageKind } from '../../../../domain/studio/packages.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { isTemporary, sendOnce } from '../../../rows/once.ts'
+import { isUnanswered, sendOnce, sendOnceFor } from '../../../rows/once.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { ask } from '../../../ui/ask.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -109,20 +109,16 @@ export async function deleteStudioPackage({ id }: Package): Promise<void> {
 }
 
 const DECIDED = 'הבקשה כבר טופלה'
+const approvalOf = sendOnceFor()
 
 export async function approvePackageOrder({ id }: Order): Promise<void> {
   if (!requireEdit()) return
-  const answer = await sb.rpc('approve_package_order', { p_order: id })
-  if (succeeded(answer, DECIDED)) return showApplied()
-  if (!answer.error || !isTemporary(answer.error)) return void (await loadStudioPackages())
-  // Maybe only the answer got lost. Check without awaiting it, because the coach has already waited for a timeout.
-  const stored = sb.from('studio_package_orders').select('status').eq('id', id).maybeOne()
-  void stored.then(({ data }) => (data?.status === 'active' ? showApplied() : undefined))
-}
-
-async function showApplied(): Promise<void> {
+  const work = { p_order: id }
+  const answer = await approvalOf(`${id}`)(work, (entry) => sb.rpc('approve_package_order', work, entry))
+  const isApplied = succeeded(answer, DECIDED)
+  if (isUnanswered(answer)) return
   await Promise.all([loadStudioPackages(), loadClients()])
-  toast('החבילה הוחלה ללקוח ✓')
+  if (isApplied) toast('החבילה הוחלה ללקוח ✓')
 }
 
 export async function rejectPackageOrder({ id }: Order): Promise<void> {

@@ -2,7 +2,7 @@
 import type { Change } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { sendOnceFor } from '../../../rows/once.ts'
+import { isUnanswered, sendOnceFor } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { endOf, kindOf, type Meeting, whenLabel } from '../../../shared/meetings/meeting.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -65,12 +65,8 @@ async function setStatus(
   const answer = await onceFor(`${id} ${starts_at}`)(status, (entry) =>
     sb.transaction([change.eq('starts_at', starts_at), ...more], entry),
   )
-  if (!answer.error) {
-    meetings.change(card, (rows) => rows.map((row) => (row.id === id ? { ...row, status } : row)))
-    return true
-  }
-  void meetings.load(card)
-  const rows = await meetings.whenKnown(card)
-  // Only the answer may have got lost, or another device was faster.
-  return !!rows?.some((row) => row.id === id && row.status === status) || succeeded(answer, GONE, failed)
+  const isStored = succeeded(answer, GONE, failed)
+  if (isStored) meetings.change(card, (rows) => rows.map((row) => (row.id === id ? { ...row, status } : row)))
+  else if (!isUnanswered(answer)) void meetings.load(card)
+  return isStored
 }

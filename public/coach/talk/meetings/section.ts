@@ -1,7 +1,14 @@
 /** The meetings on a trainee's card: upcoming ones, the form for a new one, and past ones. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
-import { isLink, kindOf, type Meeting, missingTable, whenLabel } from '../../../shared/meetings/meeting.ts'
+import {
+  KIND,
+  kindOf,
+  linkOf,
+  type Meeting,
+  missingTable,
+  whenLabel,
+} from '../../../shared/meetings/meeting.ts'
 import { press } from '../../../ui/button.ts'
 import { fold } from '../../../ui/fold.ts'
 import { listRow } from '../../../ui/list-row.ts'
@@ -77,7 +84,7 @@ function row(card: Card, meeting: Meeting): TemplateResult {
   return listRow({
     title: html`${icon} ${whenLabel(meeting)} · ${duration_min} דק׳ · ${name}`,
     note: topic ? html`<bdi>${topic}</bdi>` : undefined,
-    more: location ? html`<bdi dir=${isLink(location) ? 'ltr' : 'auto'}>${location}</bdi>` : undefined,
+    more: location ? html`<bdi dir=${linkOf(location) ? 'ltr' : 'auto'}>${location}</bdi>` : undefined,
     gone: status === 'cancelled',
     actions: mayEdit() ? actions(card, meeting) : badges[status],
   })
@@ -88,7 +95,9 @@ function actions(card: Card, meeting: Meeting): unknown {
   if (meeting.status !== 'scheduled') return html`<small class="quiet">${badges[meeting.status]}</small>`
   if (!isAhead(meeting))
     return html`<button class="button small" @click=${press(() => done(card, meeting))}>✓ בוצעה</button>`
+  const link = kindOf(meeting) === KIND.video && linkOf(meeting.location)
   return [
+    link ? html`<a class="button small" href=${link} target="_blank" rel="noopener">הצטרף</a>` : nothing,
     meeting.coach_email === panel.coachEmail
       ? html`<button class="button bare icon" aria-label="עריכת הפגישה" ?disabled=${formOf(card).isSaving} @click=${() => openForm(card, meeting)}>✏️</button>`
       : nothing,

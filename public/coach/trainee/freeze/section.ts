@@ -62,7 +62,6 @@ async function setFreeze(card: Card, until: string | null, told: string, done: s
   )
   if (!answer.error) frozenElsewhere(card, answer.data[0][0]!)
   await loadClients()
-  // Only the answer may have got lost, or the trainee has ended the freeze already.
-  const now = traineeOf(email)
-  if ((now && !until && !isFrozen(now.frozen_until)) || accepted(answer)) toast(done)
+  // The trainee may have ended the freeze already.
+  if (traineeOf(email)?.frozen_until === until || accepted(answer)) toast(done)
 }

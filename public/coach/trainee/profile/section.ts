@@ -2,6 +2,7 @@
 
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { CLIENT_TYPES } from '../../../../domain/coaching-period.ts'
+import { GENDERS, genderName } from '../../../../domain/genders.ts'
 import { counted, number } from '../../../../domain/numbers.ts'
 import { planMonths, pricePerMonth } from '../../../../domain/prices.ts'
 import { settings } from '../../../settings.ts'
@@ -10,8 +11,6 @@ import {
   bodyFields,
   choice,
   field,
-  GENDERS,
-  genderName,
   goalField,
   goalName,
   identityFields,

@@ -12,11 +12,6 @@ export const asStored = (typed: Trainee): Trainee =>
     ]),
   ) as Trainee
 
-export const GENDERS: Choices = [
-  ['male', 'גבר'],
-  ['female', 'אישה'],
-]
-
 export const ACT_LEVELS: Choices = [
   ['sedentary', 'יושבני — כמעט בלי פעילות'],
   ['light', 'קל — 1-2 אימונים בשבוע'],

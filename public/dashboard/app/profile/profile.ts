@@ -1,5 +1,6 @@
 /** The form for the trainee's own profile. Plans and menus are built from these values. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { GENDERS } from '../../../../domain/genders.ts'
 import { isTooShort } from '../../../../domain/password.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
@@ -14,7 +15,7 @@ import { status } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { isSelfServe } from '../../coach.ts'
 import { app, changeOwnTrainee, type Trainee } from '../../state.ts'
-import { ACT_LEVELS, asStored, ENHANCE, GENDERS, goalsFor } from './fields.ts'
+import { ACT_LEVELS, asStored, ENHANCE, goalsFor } from './fields.ts'
 import './profile.css'
 
 /** One opening of the form. */

@@ -1,7 +1,7 @@
 /** Creates the events that the phone app writes to the trainee's calendar: meetings, classes, the weekly check-in. */
 import type { Tables } from '../../../../backend/client/client.ts'
 import type { CalendarEvent } from '../../../device/app-shell.ts'
-import { endOf, isLink, kindOf, type Meeting, startOf } from '../../../shared/meetings/meeting.ts'
+import { endOf, kindOf, linkOf, type Meeting, startOf } from '../../../shared/meetings/meeting.ts'
 import { coachOrOwner } from '../../coach.ts'
 import type { Trainee } from '../../state.ts'
 
@@ -13,7 +13,7 @@ const [HOUR, DAY] = [3600, 86_400]
 export function meetingEvent(meeting: Meeting): CalendarEvent {
   const { icon, name } = kindOf(meeting)
   const { id, kind, location, topic } = meeting
-  const link = kind === 'video' && isLink(location) ? location.trim() : undefined
+  const link = kind === 'video' ? linkOf(location) : undefined
   const place = kind === 'in_person' ? location : kind === 'phone' ? 'שיחת טלפון' : 'שיחת וידאו'
   const reach = location && { phone: `טלפון: ${location}`, video: `קישור: ${location}` }[kind]
   return {

@@ -1,5 +1,5 @@
 /** Downloads a meeting as a calendar file, because browsers can't write to a calendar. */
-import { endOf, isLink, kindOf, type Meeting, startOf } from '../../../shared/meetings/meeting.ts'
+import { endOf, kindOf, linkOf, type Meeting, startOf } from '../../../shared/meetings/meeting.ts'
 import { saveFile } from '../../../ui/save-file.ts'
 import { coachOrOwner } from '../../coach.ts'
 
@@ -12,6 +12,7 @@ export function downloadIcs(meeting: Meeting): void {
 
 export function icsOf(meeting: Meeting, domain: string, now: number): string {
   const { id, kind, location: place, topic } = meeting
+  const link = kind === 'video' ? linkOf(place) : undefined
   const title = text(`פגישה עם ${coachOrOwner().the} · ${kindOf(meeting).name}`)
   const alarm = (before: string) => [
     'BEGIN:VALARM',
@@ -34,7 +35,7 @@ export function icsOf(meeting: Meeting, domain: string, now: number): string {
     `SUMMARY:${title}`,
     ...(place ? [`LOCATION:${text(kind === 'phone' ? `טלפון: ${place}` : place)}`] : []),
     `DESCRIPTION:${text([topic, 'נקבע ב-Zorvane'].filter(Boolean).join('\n'))}`,
-    ...(kind === 'video' && isLink(place) ? [`URL:${place.trim()}`] : []),
+    ...(link ? [`URL:${link}`] : []),
     ...alarm('P1D'),
     ...alarm('PT1H'),
     'END:VEVENT',

@@ -5,7 +5,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { deviceCalendar } from '../../../device/app-shell.ts'
 import { within } from '../../../device/connection.ts'
-import { isLink, kindOf, type Meeting, whenLabel } from '../../../shared/meetings/meeting.ts'
+import { kindOf, linkOf, type Meeting, whenLabel } from '../../../shared/meetings/meeting.ts'
 import { press } from '../../../ui/button.ts'
 import type { View } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -63,9 +63,8 @@ function actionFor({ kind, location }: Meeting): TemplateResult | typeof nothing
     return html`<a class="button small" href=${`tel:${location.replace(/[^\d+]/g, '')}`}>התקשר</a>`
   if (kind === 'in_person' && location)
     return outside(`https://maps.google.com/?q=${encodeURIComponent(location)}`, 'ניווט')
-  return kind !== 'phone' && kind !== 'in_person' && isLink(location)
-    ? outside(location.trim(), 'הצטרף')
-    : nothing
+  const link = linkOf(location)
+  return link ? outside(link, 'הצטרף') : nothing
 }
 
 function calendarRow(): TemplateResult {
