@@ -13,50 +13,75 @@ prepareBrowsers()
 await buildPages()
 const installation = await install()
 const town = await openTown(installation, { timetable: false })
+const onPhone = { viewport: { width: 390, height: 800 }, isMobile: true, hasTouch: true }
 const browser = await browsers.launch({ executablePath: chromiumShell() || chromium(), handleSIGINT: false })
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => browser.close())
 try {
-  await panel()
-  await trainee()
+  // Nothing waits for the coach's approval or for the trainee's signature.
+  await town.backend.sql`delete from pending_changes`
+  await town.backend.sql`update signed_documents set signed_at = now()`
+  await takeLobby()
+  await takeTrainee()
 } finally {
   await browser.close()
   await town.stop()
   await remove(installation)
 }
 
-/** The coach's lobby, on a day without proposals to decide. */
-async function panel() {
-  await town.backend.sql`delete from pending_changes`
-  const style = '.watermark { display: none }'
-  const phone = { viewport: { width: 390, height: 844 }, deviceScaleFactor: 2, isMobile: true }
-  const onPhone = await open('senior', phone)
-  await onPhone.screenshot({
-    path: 'public/coaches/panel-phone.jpg',
-    clip: { x: 0, y: 0, width: 390, height: 600 },
-    quality: 85,
-    style,
-  })
-  const onDesk = await open('senior', { viewport: { width: 1200, height: 630 } })
-  await onDesk.screenshot({ path: 'public/icons/panel.jpg', quality: 85, style })
-  await onDesk.setViewportSize({ width: 1280, height: 800 })
-  await onDesk.screenshot({ path: 'docs/lobby.png', style })
+async function takeLobby() {
+  const style = '.watermark { display: none } :root { scrollbar-gutter: auto }'
+  const phone = await open('senior', { ...onPhone, deviceScaleFactor: 2 })
+  const clip = { x: 0, y: 0, width: 390, height: 600 }
+  await hideCutLines(phone, clip.height)
+  await phone.screenshot({ path: 'public/coaches/panel-phone.jpg', quality: 85, style, clip })
+  const desk = await open('senior', { viewport: { width: 1280, height: 800 } })
+  await desk.screenshot({ path: 'docs/lobby.png', style })
+  await desk.setViewportSize({ width: 1200, height: 630 })
+  await hideCutLines(desk, 630)
+  await desk.screenshot({ path: 'public/icons/panel.jpg', quality: 85, style })
 }
 
-/** The trainee's home screen, workout and menu, side by side. */
-async function trainee() {
-  const home = await open('trainee', {
-    viewport: { width: 390, height: 800 },
-    isMobile: true,
-    hasTouch: true,
-  })
-  const shots = [await home.screenshot()]
-  await home.getByRole('button', { name: 'תוכנית האימונים שלי' }).click()
-  await home.getByRole('button', { name: '▶ החל אימון' }).first().click()
-  const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
-  await page.setContent(`
+/** Hides the lines that the picture's lower edge would cut in two. */
+async function hideCutLines(page: Page, edge: number) {
+  await page.evaluate((edge) => {
+    for (const line of document.querySelectorAll<HTMLElement>('li, .fold')) {
+      const { top, bottom } = line.getBoundingClientRect()
+      if (top < edge && bottom > edge) line.style.visibility = 'hidden'
+    }
+  }, edge)
+}
+
+/** Takes the trainee's home screen, workout and menu, and joins them to one picture. */
+async function takeTrainee() {
+  const page = await open('trainee', onPhone)
+  const press = (name: string) => page.getByRole('button', { name }).first().click()
+  const home = await page.screenshot()
+  await press('תפריט')
+  await press('תפריט מוצע')
+  await settled(page)
+  const menu = await page.screenshot()
+
+  await press('אימונים')
+  await press('▶ החל אימון')
+  for (const set of (await page.locator('.exercise .set:not([aria-hidden])').all()).slice(0, 3)) {
+    for (const field of await set.locator('input').all())
+      await field.fill((await field.getAttribute('placeholder'))!)
+    await set.getByRole('button', { name: 'בוצע' }).click()
+  }
+  await page
+    .locator('.exercise')
+    .first()
+    .evaluate((exercise) => exercise.scrollIntoView())
+  const workout = await page.screenshot()
+
+  const images = [menu, workout, home].map(
+    (shot) => `<img src="data:image/png;base64,${shot.toString('base64')}">`,
+  )
+  const joined = await browser.newPage({ viewport: { width: 1280, height: 800 } })
+  await joined.setContent(`
     <style>body { display: flex; justify-content: space-between; margin: 0 } img { border-radius: 24px }</style>
-    ${shots.map((shot) => `<img src="data:image/png;base64,${shot.toString('base64')}">`).join('')}`)
-  await page.screenshot({ path: 'docs/trainee.png', omitBackground: true })
+    ${images.join('')}`)
+  await joined.screenshot({ path: 'docs/trainee.png', omitBackground: true })
 }
 
 /** Signs in on a new browser, and waits until the first screen has loaded. */

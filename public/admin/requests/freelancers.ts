@@ -17,7 +17,6 @@ import { toast } from '../../ui/toast.ts'
 import { wholePage } from '../people.ts'
 import { welcome } from '../welcome.ts'
 import { type Freelancer, freelancers } from './waiting.ts'
-import './requests.css'
 
 const SHOWN_FIRST = 20
 

@@ -15,7 +15,6 @@ import { toast } from '../../ui/toast.ts'
 import { wallets } from '../coaches/wallet.ts'
 import { wholePage } from '../people.ts'
 import { freelancers, type TokenRequest, tokenRequests } from './waiting.ts'
-import './requests.css'
 
 const isFreelancerRequest = ({ requester_kind }: TokenRequest): boolean => requester_kind === 'freelancer'
 
