@@ -17,9 +17,7 @@ const onPhone = { viewport: { width: 390, height: 800 }, isMobile: true, hasTouc
 const browser = await browsers.launch({ executablePath: chromiumShell() || chromium(), handleSIGINT: false })
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => browser.close())
 try {
-  // Nothing waits for the coach's approval or for the trainee's signature.
-  await town.backend.sql`delete from pending_changes`
-  await town.backend.sql`update signed_documents set signed_at = now()`
+  await town.backend.sql`delete from pending_changes` // a deputy's proposals would cover the top of the panel
   await takeLobby()
   await takeTrainee()
 } finally {

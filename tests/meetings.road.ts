@@ -50,23 +50,20 @@ test('a meeting is scheduled with a lost answer, moved, and cancelled from two t
   await section.getByRole('button', { name: 'עדכן' }).click()
   await notice(panel, 'הפגישה עודכנה ✓')
   await expect(coming).toContainText('מחר · 20:30') // the trainee's home screen has been open all the time
-  const cancel = (tab: typeof section) =>
-    tab
-      .getByRole('listitem')
-      .filter({ hasText: 'מה אוכלים, ומתי' })
-      .getByRole('button', { name: 'ביטול הפגישה' })
-      .click()
-  const confirm = (tab: typeof section) => tab.page().getByRole('button', { name: 'בטל את הפגישה' }).click()
-  await cancel(other)
-  const hear = await loseAnswer(panel, 'rest/v1/transaction')
-  for (const told of ['הביטול נכשל', 'הפגישה בוטלה']) {
-    await cancel(section)
-    await confirm(section)
-    await notice(panel, told)
-    hear()
+  // Both tabs ask before either cancels: after that, the other one shows the meeting as cancelled.
+  for (const tab of [section, other]) {
+    const own = tab.getByRole('listitem').filter({ hasText: 'מה אוכלים, ומתי' })
+    await own.getByRole('button', { name: 'ביטול הפגישה' }).click()
   }
-  await confirm(other)
-  await notice(other.page(), 'הפגישה השתנתה בינתיים')
+  const hear = await loseAnswer(panel, 'rest/v1/transaction')
+  panel.once('requestfailed', hear) // the page asks again by itself
+  for (const [tab, told] of [
+    [panel, 'הפגישה בוטלה'],
+    [other.page(), 'הפגישה השתנתה בינתיים'],
+  ] as const) {
+    await tab.getByRole('button', { name: 'בטל את הפגישה' }).click()
+    await notice(tab, told)
+  }
 
   await expect(coming).toHaveCount(0)
 

@@ -4,8 +4,12 @@
  */
 import type { Answer, Failure } from '../../backend/client/client.ts'
 
+/** In ms. A request that fails later has timed out, and nobody should wait that long again. */
+const SOON = 5000
+
 /**
  * Create one for each draft and keep it beside the draft. The key changes with the draft's content and after an answer.
+ * If the connection breaks, it asks once more for the answer, which the server may still have.
  */
 export function sendOnce() {
   let open: { content: string; entry: string } | null = null
@@ -13,7 +17,9 @@ export function sendOnce() {
     const content = JSON.stringify(draft)
     if (open?.content !== content) open = { content, entry: newRequestKey() }
     const sent = open
-    const answer = await send(sent.entry)
+    const started = Date.now()
+    let answer = await send(sent.entry)
+    if (answer.error?.status === 0 && Date.now() - started < SOON) answer = await send(sent.entry)
     if (open === sent && !isUnanswered(answer)) open = null
     return answer
   }
