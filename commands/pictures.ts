@@ -39,10 +39,10 @@ async function takeLobby() {
   await desk.screenshot({ path: 'public/icons/panel.jpg', quality: 85, style })
 }
 
-/** Hides the lines that the picture's lower edge would cut in two. */
+/** Hides the lines and cards that the picture's lower edge would cut in two. */
 async function hideCutLines(page: Page, edge: number) {
   await page.evaluate((edge) => {
-    for (const line of document.querySelectorAll<HTMLElement>('li, .fold')) {
+    for (const line of document.querySelectorAll<HTMLElement>('li, .surface')) {
       const { top, bottom } = line.getBoundingClientRect()
       if (top < edge && bottom > edge) line.style.visibility = 'hidden'
     }
