@@ -3,8 +3,8 @@ import { html, type TemplateResult } from 'lit-html'
 import { nameOf, shownName } from '../../../domain/address.ts'
 import { counted } from '../../../domain/numbers.ts'
 import { sb } from '../../backend.ts'
-import { refusal, succeeded } from '../../rows/answers.ts'
-import { isUnanswered } from '../../rows/once.ts'
+import { succeeded } from '../../rows/answers.ts'
+import { isUnanswered, sendOnceFor } from '../../rows/once.ts'
 import { together } from '../../rows/reading.ts'
 import { TELL_THEM } from '../../shared/profile/sign-in-help.ts'
 import { ask } from '../../ui/ask.ts'
@@ -37,24 +37,18 @@ const WITH_ROLE: Readonly<Record<string, string>> = {
   admin: 'עריכה, וגישה לרשימות של מנהל המערכת',
 }
 
-const APPROVED = 'המאמן אושר כמאמן רגיל (צפייה) ✓'
+const approvalOf = sendOnceFor()
 
 /** Returns whether the coach is approved now. A regular coach can only view, so choosing a role is the next step. */
 export async function approvePendingCoach(coach: Coach): Promise<boolean> {
   const change = sb.from('coaches').update({ role: 'regular' }).eq('id', coach.id).eq('role', 'pending')
-  const answer = await change.returning('email')
-  const why = refusal(answer, 'המאמן כבר לא ממתין לאישור. רענן את הרשימה.')
-  if (why !== null) {
-    toast(`שגיאה באישור: ${why}`, 'err')
-    void coaches.load(wholePage).then((all) => {
-      const now = all?.find(({ id }) => id === coach.id)
-      // Only the answer got lost.
-      if (isUnanswered(answer) && now?.role === 'regular') toast(APPROVED)
-    })
+  const answer = await approvalOf(coach.email)('regular', (entry) => sb.transaction([change], entry))
+  if (!succeeded(answer, 'המאמן כבר לא ממתין לאישור. רענן את הרשימה.', 'שגיאה באישור')) {
+    if (!isUnanswered(answer)) void coaches.load(wholePage)
     return false
   }
   changeCoach(coach.email, { role: 'regular' })
-  toast(`${APPROVED} · ${TELL_THEM}`, 'ok', { seconds: 8 })
+  toast(`המאמן אושר כמאמן רגיל (צפייה) ✓ · ${TELL_THEM}`, 'ok', { seconds: 8 })
   void welcome('coach', coach)
   return true
 }

@@ -4,7 +4,7 @@ import { counted } from '../../../../domain/numbers.ts'
 import { readExercises } from '../../../../domain/training/logged-set.ts'
 import { sb } from '../../../backend.ts'
 import { within } from '../../../device/connection.ts'
-import { isTemporary } from '../../../rows/once.ts'
+import { isUnanswered, sendOnceFor } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -42,17 +42,18 @@ interface Merged {
   same_day?: number
 }
 
+const mergeOf = sendOnceFor()
+
 async function mergePickedLogs(card: Card): Promise<void> {
   const parts = pickedLogs(card).toReversed()
   if (parts.length < 2) return toast('סמן לפחות שני אימונים', 'err')
   if (!(await ask(mergeQuestion(parts), { yes: 'מזג', danger: true }))) return
-  const { data, error } = await sb.rpc('merge_workout_logs', { p_ids: parts.map(({ id }) => id) })
-  const isReloaded = await within(5, workouts.load(card))
-  // If only the answer got lost, one of the workouts is left.
-  const isMerged = !error || (isTemporary(error) && isReloaded && pickedLogs(card).length === 1)
-  if (!isMerged) return toast(`המיזוג נכשל: ${error.message}`, 'err')
+  const work = { p_ids: parts.map(({ id }) => id) }
+  const answer = await mergeOf(card.email)(work, (entry) => sb.rpc('merge_workout_logs', work, entry))
+  if (!isUnanswered(answer)) await within(5, workouts.load(card))
+  if (answer.error) return toast(`המיזוג נכשל: ${answer.error.message}`, 'err')
   logOf(card).picked = []
-  tellMerged((data ?? {}) as Merged)
+  tellMerged((answer.data ?? {}) as Merged)
 }
 
 function tellMerged({ merged = 0, deleted = 0, same_day = 0 }: Merged): void {
