@@ -38,7 +38,7 @@ async function saveEach(page: Page, sql: Sql, forms: readonly Form[]): Promise<v
 
 const roni = `email = 'roni@example.test'`
 const uri = `email = 'uri@example.test'`
-const urisDay = `client_email = 'uri@example.test' and date = current_date`
+const urisDay = `client_email = 'uri@example.test' and date = '${currentDay()}'`
 
 test('a coach’s forms', async ({ panel, sql }) => {
   await sql`update coaches set referral_enabled = false where ${sql.unsafe(roni)}`
