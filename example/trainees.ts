@@ -172,6 +172,4 @@ export async function trainees(sql: Sql) {
       }
     }),
   )
-  // Otherwise all of them would have to sign their health declaration again, as with a new coach.
-  await sql`update clients set agreed_at = created_at`
 }
