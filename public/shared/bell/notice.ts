@@ -33,7 +33,7 @@ const kinds: Record<string, (name: string, data: Data, notice: Notice) => Words>
     place: 'churn',
   }),
 
-  /** Without the payment's id, the notice is older than version 1.0.0's update, and the payment was decided before. */
+  /** Notices from version 1.0.0 name the payment only if it still waited at the upgrade. */
   payment_claim: (name, { amount, method, note, payment_id, is_decided }) => ({
     title: name,
     lines: [
