@@ -184,5 +184,6 @@ test('an unchanged draft keeps its key until an answer comes', async () => {
       return answers[index]!
     })
   }
-  expect(keys.map((key) => keys.indexOf(key))).toEqual([0, 0, 0, 3, 4, 5])
+  // Without an answer (0), it asks once more by itself.
+  expect(keys.map((key) => keys.indexOf(key))).toEqual([0, 0, 0, 0, 4, 5, 5, 7])
 })
