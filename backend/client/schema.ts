@@ -1433,7 +1433,7 @@ export interface Procedures {
     result: Tables['shop_orders']['row'] | null
   }
   bell_notices: {
-    args: object
+    args: { p_looked?: number[] | null }
     result: Tables['coach_notifications']['row'][]
   }
   belongs_here: {
