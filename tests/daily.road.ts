@@ -92,6 +92,15 @@ test('four quick ticks on a slow connection are all kept, and a double click cou
     )
     .toEqual([{ water: true, nutrition: true, sleep: true, activity: true, mood: 4 }])
   await expect(pressed).toHaveCount(4)
+
+  // Among the posts they are a closed line.
+  await page.goBack()
+  await page.getByRole('button', { name: 'קהילה' }).click()
+  const line = page.locator('#habits-card')
+  await expect(line).toContainText('😃 4/4')
+  await line.getByRole('button', { name: 'הרגלים היום' }).click()
+  await habit(page, 'מים').click()
+  await expect(pressed).toHaveCount(3)
 })
 
 test('a save that is delayed and arrives after a newer one replaces nothing', async ({ pageOf, sql }) => {
