@@ -162,7 +162,10 @@ begin
         -- A new price list counts from the next period.
         amount = case when paid or trainee.coaching_start <= current_date and coalesce(terms = now_terms, true)
                    then amount else monthly end
-      from month where id = known and client_email = trainee.email -- reads only this trainee's rows
+      from month
+      where id = known and client_email = trainee.email -- reads only this trainee's rows
+        and (trainee.coaching_start > current_date
+          or (seq, total, period_start, period_end, terms) is distinct from (place, months, starts, ends, now_terms))
     ), added as (
       insert into client_payments (client_email, coach_email, seq, total, period_start, period_end, amount, terms)
       select trainee.email, trainee.coach_email, place, months, starts, ends, monthly, now_terms
