@@ -1,55 +1,83 @@
 /** What a written request for a menu means: a menu to keep as it is, or a wish, with targets and a goal of its own. */
 import { energyOf } from './macro-score.ts'
-import { VALUES, type Values } from './menu.ts'
+import type { Values } from './menu.ts'
 
 /** Daily targets. A missing value or 0 means no target. */
 export type Targets = Partial<Values>
 
-const NUMBER = String.raw`(\d+(?:,\d{3})?(?:\.\d+)?)(?![\d%])`
+/** Of a range such as "160-180", the upper end counts. */
+const NUMBER = String.raw`(?:\d+\s*[–-]\s*)?(\d+(?:,\d{3})?(?:\.\d+)?)(?![\d%])`
 const GRAMS = String.raw`\s*(?:גרם|גר['׳]?|ג['׳]?|g)?\s*`
 /** Not "30 גרם אבקת חלבון", "200 גרם חלבון ביצה" or "5% שומן": those are foods. */
-const VALUE = String.raw`(?<!(?:אבקת|חטיף|מעדן|משקה|שייק|%)\s*)(?:(חלבון(?!\s*(?:ביצ|מי |סויה)))|(פחמימ\p{L}*)|(שומן)|(קלוריות|קלוריה|קל['׳]|קק["״]ל|kcal))`
-/** "180 גרם חלבון" or "חלבון: 180 גרם", with what follows. */
-const ASKED = new RegExp(
-  String.raw`${NUMBER}${GRAMS}(?:של\s+)?${VALUE}|${VALUE}\s*[:–-]?\s*(?:של\s+|עד\s+|כ-?)?${NUMBER}(?:${GRAMS}(?![\p{L}]))?`,
+const VALUE = String.raw`(?<!(?:אבקת|חטיף|מעדן|משקה|שייק|%)\s*)(חלבון(?!\s*(?:ביצ|מי |סויה))|חלבונים|פחמימ\p{L}*|פחמ['׳]|שומן|שומנים|קלוריות|קלוריה|קל['׳]|(?<=\d\s*)קל(?!\p{L})|קק["״]?ל|kcal)`
+const ABOUT = String.raw`\s*[:–-]?\s*(?:(?:של|עד|לפחות|מינימום|מקסימום|בערך|סביב|לא (?:יותר|פחות) מ)[\s-]*|כ-?)?`
+/** "180 גרם חלבון" or "חלבון: 180 גרם". */
+const AMOUNT = `(?:${NUMBER}${GRAMS}(?:של\\s+)?${VALUE}|${VALUE}${ABOUT}${NUMBER}(?:${GRAMS}(?!\\p{L}))?)`
+const AMOUNTS = new RegExp(AMOUNT, 'giu')
+
+const MEAL = String.raw`(?:ארוח[הת]|בוקר|צהריים|ערב|ביניים|(?:לפני|אחרי)\s+ה?(?:אימון|שינה))(?!\p{L})`
+const IN_A_ROW = `${AMOUNT}(?:[\\s,+/]*(?:ו-?)?${AMOUNT})*`
+/** "אחרי האימון 50 גרם פחמימה", "30 גרם חלבון ו-40 גרם פחמימה בכל ארוחה" */
+const FOR_A_MEAL = new RegExp(
+  `${MEAL}[\\s:–-]*(?:עם\\s+)?${IN_A_ROW}|${IN_A_ROW}\\s*[בל]?(?:כל\\s+)?${MEAL}`,
   'giu',
 )
-/** What may follow an amount: it is for a meal, or for each kilogram of body weight. */
-const A_MEAL = /^\s*[בל](?:כל\s+)?(?:ארוח|בוקר|צהריים|ערב)/
 const A_KILO = /^\s*ל(?:כל\s+)?(?:קילו|ק["״]ג)/
+/** "להוסיף 50 גרם פחמימה", "תוריד לו 200 קלוריות" */
+const MORE = /(?:וסי?[ףפ]י?|תעל[הי]|להעלות|עוד|פלוס)(?:\s+ל\p{L}{1,2})?\s+$/u
+const LESS = /(?:ורי?די?|פחית|(?<!ל)פחות|מינוס)(?:\s+ל\p{L}{1,2})?\s+$/u
+
+const VALUE_BY_LETTER: Readonly<Record<string, keyof Values>> = { ח: 'protein', פ: 'carbs', ש: 'fat' }
 
 /** Ignores smaller numbers, such as a deficit of 300 calories. */
 const LEAST: Values = { calories: 1000, protein: 50, carbs: 20, fat: 20 }
 
-function valuesAsked(request: string, weight: number): Targets {
+function valuesAsked(request: string, onCard: Targets, weight: number): Targets {
   const asked: Targets = {}
-  for (const match of request.matchAll(ASKED)) {
-    const [found, before, ...rest] = match
-    const [protein, carbs, fat, calories] = before ? rest.slice(0, 4) : rest.slice(4, 8)
-    const value = VALUES.find((name) => ({ protein, carbs, fat, calories })[name])!
-    const tail = request.slice(match.index + found.length)
-    const number = Number((before ?? rest.at(-1))!.replace(',', '')) * (A_KILO.test(tail) ? weight : 1)
-    if (number >= LEAST[value] && !A_MEAL.test(tail)) asked[value] ??= Math.round(number)
+  const forTheDay = request.replace(FOR_A_MEAL, ' ')
+  for (const match of forTheDay.matchAll(AMOUNTS)) {
+    const [found, first, itsValue, otherValue, second] = match
+    const value = VALUE_BY_LETTER[(itsValue ?? otherValue)![0]!] ?? 'calories'
+    const number = Number((first ?? second)!.replace(',', ''))
+    const before = forTheDay.slice(0, match.index)
+    const change = MORE.test(before) ? number : LESS.test(before) ? -number : 0
+    if (change && onCard[value]) {
+      asked[value] ??= onCard[value] + change
+      if (value !== 'calories' && onCard.calories)
+        asked.calories ??= onCard.calories + energyOf({ protein: 0, carbs: 0, fat: 0, [value]: change })
+    } else if (!change) {
+      const isPerKilo = A_KILO.test(forTheDay.slice(match.index + found.length))
+      const wanted = Math.round(isPerKilo ? number * weight : number)
+      if (wanted >= LEAST[value]) asked[value] ??= wanted
+    }
   }
   return asked
 }
+
+/** Shares of the energy, such as "40/40/20" or "40% חלבון, 30% פחמימה, 30% שומן". */
+const SHARES = /(?<!\d)(\d\d)%?\D{1,12}(\d\d)%?\D{1,12}(\d\d)(?!\d)/g
+const LOW_CARB = /קטו|דל\p{L}? פחמימ|low.?carb/iu
 
 /**
  * Replaces the targets on the trainee's card with those that the request names. Of the others, carbohydrates and fat are
  * dropped, because they would no longer add up to the calories.
  */
 export function targetsFor(request: string, onCard: Targets, weight?: number | null): Targets {
-  const asked = valuesAsked(request, weight ?? 0)
-  if (!Object.keys(asked).length) return onCard
+  const asked = valuesAsked(request, onCard, weight ?? 0)
+  const hasShares = [...request.matchAll(SHARES)].some(
+    ([, a, b, c]) => Number(a) + Number(b) + Number(c) === 100,
+  )
+  if (!Object.keys(asked).length && !hasShares && !LOW_CARB.test(request)) return onCard
   const { protein, carbs, fat } = asked
   const calories = protein && carbs && fat ? Math.round(energyOf({ protein, carbs, fat })) : onCard.calories
-  return { calories, protein: onCard.protein, ...asked }
+  return { calories, ...(!hasShares && { protein: onCard.protein }), ...asked }
 }
 
+const KILOS = String.raw`[^,.\n]*(?:משקל|קילו|ק["״]ג|שומן)`
 const GOALS: [words: RegExp, goal: string][] = [
   [/ריקומפ/, 'recomp'],
-  [/חיטוב|הרזיה|לרדת במשקל|ירידה במשקל|דיאטה/, 'cut'],
-  [/מסה|לעלות במשקל|עלייה במשקל/, 'mass'],
+  [new RegExp(`חיטוב|לחטב|הרזיה|להרזות|דיאטה|(?:לרדת|ירידה|להוריד|הורדת)${KILOS}`), 'cut'],
+  [new RegExp(`מסה|מסת שריר|(?:לעלות|עלייה|העלאת)${KILOS}`), 'mass'],
 ]
 
 /** Returns the goal that the request names, a key of `MENU_GOALS`, or an empty text. */
@@ -57,17 +85,25 @@ export const goalAsked = (request: string): string => GOALS.find(([words]) => wo
 
 const OPTION_WORD = 'אופציה|אופצייה|אפשרות'
 const NUMBERED_OPTION = new RegExp(`(?:${OPTION_WORD})\\s*(?:\\d|ראשונה|שנייה|שלישית|רביעית)`)
-const AMOUNT =
-  /\d\s*(?:גר|ג['׳]|כפות|כף|כפית|יחידות|יח|פרוסות|פרוסה|כוסות|כוס|מ["״]ל|ביצ|פית|פריכיות|גביע|קופס|תפוח|בננ|תמר|סקופ)/g
-const AS_WRITTEN = /(?:כמו|כפי|מה) ש(?:כתבתי|רשמתי)/
+const FOOD =
+  'ביצ|פית|פריכיות|תפוח|בננ|תמר|עוף|הודו|בקר|בשר|סלמון|טונה|אורז|פסטה|בטטה|לחם|שיבולת|קוטג|גבינה|יוגורט|חלב(?!ון)'
+const AMOUNT_OF_FOOD = new RegExp(
+  String.raw`\d\s*(?:גר|ג['׳]|כפות|כף|כפית|יחידות|יח|פרוסות|פרוסה|כוסות|כוס|מ["״]ל|גביע|קופס|סקופ|${FOOD})`,
+  'g',
+)
+/** "עוף 150, אורז 200" */
+const FOOD_WITH_GRAMS = new RegExp(String.raw`(?:${FOOD})\p{L}*\s+\d{2,3}(?!\d)`, 'gu')
+const AS_WRITTEN = /(?:כמו|כפי|מה) ש(?:כתבתי|רשמתי|כתוב|רשום|שלחתי)/
 
 /** Tells a written menu from a wish for one: it says so, or has two options, a numbered option, or two amounts of food. */
 export function looksLikeMenu(request: string): boolean {
-  const foods = request.replace(ASKED, ' ')
+  const foods = request.replace(AMOUNTS, ' ')
+  const hasTwo = (text: string, what: RegExp) => [...text.matchAll(what)].length >= 2
   return (
     AS_WRITTEN.test(request) ||
-    [...request.matchAll(new RegExp(OPTION_WORD, 'g'))].length >= 2 ||
     NUMBERED_OPTION.test(request) ||
-    [...foods.matchAll(AMOUNT)].length >= 2
+    hasTwo(request, new RegExp(OPTION_WORD, 'g')) ||
+    hasTwo(foods, AMOUNT_OF_FOOD) ||
+    hasTwo(foods, FOOD_WITH_GRAMS)
   )
 }

@@ -45,6 +45,7 @@ test.each([
   ['שיבולת שועל', 370, 296, '1 כוס'],
   ['שיבולת שועל', 370, 148, '4 כפות'],
   ['אורז בסמטי', 130, 585, '450g'],
+  ['אבוקדו', 160, 177, '111g'], // neither half an avocado nor a whole one
   // The first food's only unit is too light. A roll doesn't use the units of bread.
   ['שקדים', 579, 29, '5g'],
   ['לחמנייה', 280, 140, '50g'],

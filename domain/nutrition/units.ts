@@ -164,8 +164,9 @@ export function chipAmount(name: string, food: Food | null, calories: number): s
   const weight = Math.round((calories / food.calories) * 100)
   for (const unit of unitsByBeginning(name)) {
     const count = weight / unit.grams
-    if (unit.grams < 5 || count < 0.5 || count > 6) continue
     const halves = Math.round(count * 2) / 2
+    const isFar = Math.abs(halves * unit.grams - weight) > weight / 5
+    if (unit.grams < 5 || count < 0.5 || count > 6 || isFar) continue
     return `${halves} ${unitDisplay(unit.name, halves)}`
   }
   return `${weight}g`

@@ -53,16 +53,20 @@ export function planPickerLine(workouts: number | null, focus: string, trainee: 
   return [line(chosen), line(usual, 'אם הבקשה לא אומרת אחרת: '), line(facts)].filter(Boolean).join('\n')
 }
 
+/** Names of a whole week's split. */
+const SPLIT = /ppl|a\/b|full.?body|פול.?באדי|כל הגוף/i
+/** One day of a split: "push", "יום א׳", "אימון 2:", "יום ראשון", "יום גב". */
+const SPLIT_DAY =
+  /push|pull|upper|lower|(?:יום|אימון) (?:[א-ו](?!\p{L})|[a-f](?![a-z])|[1-6](?=\s*[:–-])|ראשון|שני|שלישי|רביעי|חמישי|שישי|גב|חזה|רגליים|כתפיים|ידיים)/giu
 const LONG_REQUEST = 80
-const SPLIT = /push|pull|upper|lower|יום [אבגד]|ppl|a\/b/gi
 
 /**
- * Tells whether the request describes its own weekly split: it names two days, or is long and names one. The coach's
- * default template is then left out.
+ * Tells whether the request describes its own weekly split: it names the split or two of its days, or is long and names
+ * one day. The coach's default template is then left out.
  */
 export function hasCustomStructure(request: string): boolean {
-  const days = new Set(request.toLowerCase().match(SPLIT))
-  return days.size > (request.length > LONG_REQUEST ? 0 : 1)
+  const days = new Set(request.toLowerCase().match(SPLIT_DAY))
+  return SPLIT.test(request) || days.size > (request.length > LONG_REQUEST ? 0 : 1)
 }
 
 const POWERLIFTING = /פאוור ?ליפטינג|powerlifting|כוח מרבי|1rm|תחרות כוח/i

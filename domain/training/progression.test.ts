@@ -77,6 +77,25 @@ test('a lighter weight of the coach counts once the plan was saved after the las
   expect(after('2026-03-02T10:00:00+00:00')).toBe('80×8 →60, 80×8 →60')
 })
 
+test.each([
+  ['after a workout whose sets were only ticked off', 'w×', {}, '80×8 →60'],
+  ['when suggestions follow the heaviest workout', 'w60×8', { goal: 'mass' }, '60×8 →60'],
+  ['in a deload', 'w60×8', { deload: deloadState({ start_date: '2026-03-06' }, '2026-03-07') }, '60×8 →45.5'],
+  [
+    'in a deload after it',
+    'w×',
+    { deload: deloadState({ start_date: '2026-03-06' }, '2026-03-07') },
+    '80×8 →45.5',
+  ],
+])('a lighter weight of the coach still counts %s', (_when, newest, settings, result) => {
+  const logs = [
+    log('רגליים', { סקוואט: newest }, '2026-03-05'),
+    log('רגליים', { סקוואט: 'w80×8' }, '2026-03-01'),
+  ]
+  const planSavedAt = '2026-03-02T10:00:00+00:00'
+  expect(suggested(squat('w', { logs, planSavedAt, ...settings }, 60))).toBe(result)
+})
+
 test('with the goal "mass", weight and repetitions are those of the heaviest workout', () => {
   const logs = ['f80×8', 'f90×6', 'f90×5', 'f85×5', 'f120×1'].map((text) => log('רגליים', { סקוואט: text }))
   expect(suggested(squat('f', { logs, goal: 'mass' }))).toBe('90×6 ↑91–92')
@@ -90,11 +109,13 @@ test('a workout whose sets were only ticked off doesn’t hide the numbers of th
 
 test('an exercise that stands twice in a day builds each time on its own sets', () => {
   const twice: [string, string][] = [
-    ['סקוואט', 'w100×8'],
     ['סקוואט', 'w60×12'],
+    ['סקוואט', 'w100×8'],
   ]
-  const { exercises } = startSession(day(['סקוואט', 'w'], ['סקוואט', 'w']), { logs: [log('רגליים', twice)] })
-  expect(exercises.map(suggested)).toEqual(['100×8 →100', '60×12 →60'])
+  const logs = [log('רגליים', { סקוואט: 'w105×8' }), log('רגליים', twice)]
+  const { exercises } = startSession(day(['סקוואט', 'w'], ['סקוואט', 'w']), { logs })
+  // The newest log has only one of them, and doesn't say which.
+  expect(exercises.map(suggested)).toEqual(['60×12 →60', '100×8 →100'])
 })
 
 test.each([

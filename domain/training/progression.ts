@@ -54,27 +54,38 @@ export const NO_SUGGESTION: Suggestion = {
   is_progression: false,
 }
 
+/** The place of an exercise among those with its name in the day: `nth` of `count`. */
+interface Repeated {
+  nth: number
+  count: number
+}
+
 /** Returns a function that adds suggestions to the sets of one of the day's exercises. */
 export function suggestionsFor(dayName: string, { logs, goal, deload, planSavedAt = '' }: TrainedBefore) {
-  const workouts = logs.map((log) => ({ ...log, exercises: readExercises(log.exercises) }))
+  const workouts = logs.map((log) => {
+    const isBeforePlan = Date.parse(planSavedAt) > Date.parse(log.started_at ?? log.created_at)
+    return { ...log, isBeforePlan, exercises: readExercises(log.exercises) }
+  })
   const ofDay = workouts.filter(({ day_name }) => day_name === dayName)
   // A deload follows the workouts before it, or each week would lower the next one's weights. Those of other days count
   // too, because without any the trainee would get the full weights.
   const beforeDeload = [...ofDay, ...workouts].filter(({ log_date }) => deload && log_date < deload.start)
-  const lastTime = ofDay[0]?.started_at ?? ofDay[0]?.created_at ?? ''
-  const isPlanNew = Date.parse(planSavedAt) > Date.parse(lastTime)
 
-  /** `repeated`: how many exercises before this one have the same name. */
   return <Planned extends PlannedSet>(
     name: string,
     sets: readonly Planned[],
-    repeated = 0,
+    { nth, count }: Repeated,
   ): (Planned & Suggestion)[] => {
     const setsIn = (past: typeof workouts) =>
-      past.map(({ exercises }) => exercises.filter((other) => other.name === name)[repeated]?.sets ?? [])
+      past.map(({ exercises, isBeforePlan }) => {
+        const same = exercises.filter((other) => other.name === name)
+        // If the trainee left one of them out, the log doesn't say which.
+        const done = same.length < count ? undefined : same[nth]
+        return (done?.sets ?? []).map((set) => liftedIn(set, isBeforePlan))
+      })
     const recent = setsIn(ofDay)
     const last = earlierSets(sets, goal === 'mass' && !deload ? heaviestFirst(recent) : recent)
-    if (!deload) return sets.map((set, index) => ({ ...set, ...suggestion(set, last[index], isPlanNew) }))
+    if (!deload) return sets.map((set, index) => ({ ...set, ...suggestion(set, last[index]) }))
     const full = earlierSets(sets, setsIn(beforeDeload))
     return sets.map((set, index) => ({ ...set, ...lighter(set, full[index], last[index], deload.pct) }))
   }
@@ -82,16 +93,22 @@ export function suggestionsFor(dayName: string, { logs, goal, deload, planSavedA
 
 /** What a trainee did in a set. 0 stands for a number that wasn't typed. */
 interface Lifted {
+  type: string
   kilos: number
   reps: number
+  /** The plan was saved after this set. */
+  isBeforePlan: boolean
 }
 
-const NOTHING: Lifted = { kilos: 0, reps: 0 }
+const NOTHING: Lifted = { type: '', kilos: 0, reps: 0, isBeforePlan: false }
 
-function suggestion(set: PlannedSet, last = NOTHING, isPlanNew: boolean): Suggestion {
+/** Trainees outgrow their plan. So a lighter weight of the coach only counts if the plan was saved since. */
+const isLowered = ({ recommended_kg }: PlannedSet, { kilos, isBeforePlan }: Lifted): boolean =>
+  isBeforePlan && recommended_kg > 0 && recommended_kg < kilos
+
+function suggestion(set: PlannedSet, last = NOTHING): Suggestion {
   const coach = set.recommended_kg
-  // Trainees outgrow their plan. So a lighter weight only counts if the coach has saved the plan since.
-  const isAsked = coach > last.kilos || (isPlanNew && coach > 0 && coach < last.kilos)
+  const isAsked = coach > last.kilos || isLowered(set, last)
   const is_progression = last.kilos > 0 && !isAsked && set.set_type === 'failure'
   return {
     prev_weight: last.kilos,
@@ -105,11 +122,12 @@ function suggestion(set: PlannedSet, last = NOTHING, isPlanNew: boolean): Sugges
 /** `full`: the set before the deload. `last`: the newest one, which counts for exercises that are new since then. */
 function lighter(set: PlannedSet, full: Lifted | undefined, last = NOTHING, percent: number): Suggestion {
   const { kilos, reps } = full ?? last
+  const usual = full && isLowered(set, full) ? set.recommended_kg : kilos
   return {
     ...NO_SUGGESTION,
     prev_weight: kilos,
     prev_reps: reps,
-    suggested_kg: (full ? shareOf(kilos, percent) : kilos) || shareOf(set.recommended_kg, percent),
+    suggested_kg: (full ? shareOf(usual, percent) : usual) || shareOf(set.recommended_kg, percent),
   }
 }
 
@@ -120,22 +138,26 @@ function lighter(set: PlannedSet, full: Lifted | undefined, last = NOTHING, perc
  */
 function earlierSets(
   planned: readonly PlannedSet[],
-  workouts: readonly (readonly LoggedSet[])[],
+  workouts: readonly (readonly Lifted[])[],
 ): (Lifted | undefined)[] {
   return planned.map((set, index) => {
-    const isSameType = (other: { set_type: string }) => setTypeOf(other) === set.set_type
-    const number = planned.slice(0, index).filter(isSameType).length
-    for (const sets of workouts) {
-      const same = sets.filter(isSameType).map(liftedIn)
+    const number = planned.slice(0, index).filter(({ set_type }) => set_type === set.set_type).length
+    const found = workouts.flatMap((sets) => {
+      const same = sets.filter(({ type }) => type === set.set_type)
       // A set that is new in the plan builds on the last one of its type.
-      const found = [same[number], ...same.toReversed()].find((done) => done && isGuide(done, set))
-      if (found) return found
-    }
-    return undefined
+      return [same[number], ...same.toReversed()].find((done) => done && isGuide(done, set)) ?? []
+    })
+    const [first] = found
+    return (first && isLowered(set, first) && found.find(({ isBeforePlan }) => !isBeforePlan)) || first
   })
 }
 
-const liftedIn = ({ weight, reps }: LoggedSet): Lifted => ({ kilos: kilosOf(weight), reps: repsOf(reps) })
+const liftedIn = ({ set_type, weight, reps }: LoggedSet, isBeforePlan: boolean): Lifted => ({
+  type: setTypeOf({ set_type }),
+  kilos: kilosOf(weight),
+  reps: repsOf(reps),
+  isBeforePlan,
+})
 
 /** False for a set that was only ticked off, and for a single heavy repetition where the plan wants more of them. */
 const isGuide = ({ kilos, reps }: Lifted, { reps_min, reps_max }: PlannedSet): boolean =>
@@ -145,9 +167,9 @@ const isGuide = ({ kilos, reps }: Lifted, { reps_min, reps_max }: PlannedSet): b
  * Sorts workouts by the heaviest weight that was lifted more than once. With the goal "mass" suggestions follow the
  * heaviest workout, so that one weak day doesn't lower them.
  */
-function heaviestFirst(workouts: readonly (readonly LoggedSet[])[]) {
-  const heaviest = (sets: readonly LoggedSet[]) =>
-    Math.max(0, ...sets.map(liftedIn).map(({ kilos, reps }) => (reps === 1 ? 0 : kilos)))
+function heaviestFirst(workouts: readonly (readonly Lifted[])[]) {
+  const heaviest = (sets: readonly Lifted[]) =>
+    Math.max(0, ...sets.map(({ kilos, reps }) => (reps === 1 ? 0 : kilos)))
   return workouts.toSorted((a, b) => heaviest(b) - heaviest(a))
 }
 

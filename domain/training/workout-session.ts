@@ -145,10 +145,10 @@ export function changedSet(
 /** Calculates missing suggestions. Keeps everything typed or ticked, and the sets as they are. */
 export function suggestAgain(session: WorkoutSession, before: TrainedBefore): WorkoutSession {
   const suggest = suggestionsFor(session.dayName, before)
-  const exercises = session.exercises.map((exercise, index, all) => {
+  const exercises = session.exercises.map((exercise, _, all) => {
     if (!exercise.lacksHistory) return exercise
-    const repeated = all.slice(0, index).filter(({ name }) => name === exercise.name).length
-    const sets = suggest(exercise.name, exercise.sets, repeated)
+    const same = all.filter(({ name }) => name === exercise.name)
+    const sets = suggest(exercise.name, exercise.sets, { nth: same.indexOf(exercise), count: same.length })
     const overloadTip = before.deload ? null : computeOverloadTip(sets)
     return { ...exercise, sets, overloadTip, lacksHistory: before.isIncomplete }
   })
