@@ -51,7 +51,7 @@ function peakWeekCard(card: Card): TemplateResult {
   return fold({
     id: 'peak-week',
     icon: '🏆',
-    title: 'פייק וויק — 7 ימים',
+    title: html`פייק וויק <span class="only-desk">— 7 ימים</span>`,
     summary: stage ? `עולים לבמה ב-${date(stage)}` : start && date(start),
     editor: true,
     startsOpen: card.trainee.goal !== 'peak_week', // the goal was just chosen, and the plan comes next
@@ -74,8 +74,9 @@ function week(card: Card, days: readonly PeakWeekDay[]): TemplateResult {
   const dates = datesOf(card)
   const today = currentDay()
   const mark = (index: number) => {
-    if (isStageDay(index, dates)) return html`<span class="tone warn">יום ${index + 1} 🏆</span>`
-    return `יום ${index + 1}${dateOf(index, dates) === today ? ' ←' : ''}`
+    const name = html`<span class="only-desk">יום </span>${index + 1}`
+    if (isStageDay(index, dates)) return html`<span class="tone warn">${name} 🏆</span>`
+    return html`${name}${dateOf(index, dates) === today ? ' ←' : ''}`
   }
   const day = dateOf(active, dates)
   return html`

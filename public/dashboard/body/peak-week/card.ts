@@ -12,8 +12,8 @@ import { isPeaking, type PeakDay, peakDayOn, peakWeek } from './plan.ts'
 export const peakWeekCard: AppSection = { id: 'peak-week-client-card', view }
 
 /**
- * Renders one line, so that the tab's own subject stays on the first screen. Only the nutrition tab always shows the
- * day's amounts. Returns null when there is no plan for today.
+ * Renders one line, so that the tab's own subject stays on the first screen. Only the nutrition tab always shows what to
+ * eat today, because the usual menu doesn't apply. Returns null when there is no plan for today.
  */
 function view(today: Today): TemplateResult | null {
   if (!isPeaking()) return null
@@ -23,7 +23,7 @@ function view(today: Today): TemplateResult | null {
   const peak = peakDayOn(today.date)
   if (!peak) return null
   const { day, index, stage } = peak
-  const amounts = amountsOf(day)
+  const plan = [amountsOf(day), writtenMenu(day)]
   const isAtFood = where.tab === 'nutrition'
   return html`
     <section id="peak-week-client-card" class="surface">
@@ -33,12 +33,9 @@ function view(today: Today): TemplateResult | null {
         title: html`<b>פייק וויק</b>`,
         level: 2,
         action: html`<b class="chip gold">יום ${index + 1} מתוך 7</b>`,
-        body: () => html`
-          ${untilStage(stage, today)}
-          ${isAtFood ? nothing : amounts}
-          ${day.menu?.trim() ? html`<div class="written"><h3>📋 תפריט היום</h3><p class="lines">${day.menu.trim()}</p></div>` : nothing}`,
+        body: () => [untilStage(stage, today), isAtFood ? nothing : plan],
       })}
-      ${isAtFood ? amounts : nothing}
+      ${isAtFood ? plan : nothing}
     </section>`
 }
 
@@ -57,6 +54,11 @@ const amountsOf = (day: PeakDay): TemplateResult => html`
     ${amount('שומן', day.fat_g, 'g')}
     ${amount('מים', day.water_l, 'L')}
   </div>`
+
+const writtenMenu = ({ menu = '' }: PeakDay): unknown =>
+  menu.trim()
+    ? html`<div class="written"><h3>📋 תפריט היום</h3><p class="lines">${menu.trim()}</p></div>`
+    : nothing
 
 /** Renders an amount as it was typed: "4.0" litres stay "4.0". */
 const amount = (label: string, value: string | undefined, unit: string): TemplateResult => html`

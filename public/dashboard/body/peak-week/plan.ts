@@ -48,3 +48,9 @@ export function peakDayOn(date: string): { day: PeakDay; index: number; stage: s
   const day = index >= 0 && index < 7 ? plan.days[index] : null
   return day ? { day, index, stage: plan.stage } : null
 }
+
+/** Returns an amount of a day's entry, or null if the coach typed none. */
+export function peakAmountOn(date: string, amount: Exclude<keyof PeakDay, 'menu'>): number | null {
+  const typed = peakDayOn(date)?.day[amount]?.replace(',', '').trim()
+  return typed && Number.isFinite(Number(typed)) ? Number(typed) : null
+}

@@ -8,7 +8,7 @@ import { energyOf } from '../../../../domain/nutrition/macro-score.ts'
 import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
-import { isPeaking, peakDayOn, peakWeek } from '../../body/peak-week/plan.ts'
+import { isPeaking, peakAmountOn, peakWeek } from '../../body/peak-week/plan.ts'
 import { app, asTrainee, type Reading, type Today } from '../../state.ts'
 import { allRows, type FoodRow, foodRows, isSameRow, keptRows, setRows, storedRow } from './rows.ts'
 import { sendUnsaved } from './save.ts'
@@ -83,7 +83,7 @@ const TARGETS = {
   fat: 'target_fat',
 } as const
 
-const readAmount = (typed = ''): number => Number(typed.replace(',', '')) || 0
+const MACROS = ['protein', 'carbs', 'fat'] as const
 
 /**
  * Returns a day's targets, 0 where there is none. In the week before a competition these are the exact amounts of that
@@ -93,13 +93,13 @@ export function targetsOn(date: string): Values {
   const daily = Object.fromEntries(
     VALUES.map((value) => [value, Number(app.clientData?.[TARGETS[value]]) || 0]),
   ) as unknown as Values
-  const peak = peakDayOn(date)?.day
-  if (!peak) return daily
-  const protein = readAmount(peak.protein_g) || daily.protein
-  const carbs = readAmount(peak.carbs_g) || daily.carbs
-  const fat = readAmount(peak.fat_g) || daily.fat
-  const calories = protein && carbs && fat ? energyOf({ protein, carbs, fat }) : daily.calories
-  return { calories, protein, carbs, fat }
+  const peak = Object.fromEntries(
+    MACROS.map((macro) => [macro, peakAmountOn(date, `${macro}_g`)]).filter(([, grams]) => grams !== null),
+  ) as Partial<Values>
+  if (!Object.keys(peak).length) return daily
+  const macros = { ...daily, ...peak }
+  const isWhole = MACROS.every((macro) => macro in peak || daily[macro])
+  return { ...macros, calories: isWhole ? energyOf(macros) : daily.calories }
 }
 
 /**

@@ -3,13 +3,15 @@
  * target.
  */
 import { macroSum, VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
+import { peakDayOn } from '../../body/peak-week/plan.ts'
 import type { Today } from '../../state.ts'
 import { targetsOn } from './day.ts'
 import type { Tile } from './tiles.ts'
 
 export function eatenOf({ date }: Today, tiles: readonly Tile[]): { eaten: Values; target: Values } {
   const targets = targetsOn(date)
-  const all = macroSum(tiles.map(({ totals }) => totals))
+  // In the week before a competition, 0 grams are a target too.
+  const all = peakDayOn(date) ? targets : macroSum(tiles.map(({ totals }) => totals))
   return {
     eaten: macroSum(tiles.filter(({ isEaten }) => isEaten).map(({ totals }) => totals)),
     target: Object.fromEntries(

@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { WATER } from '../../../../domain/nutrition/eaten.ts'
 import { press } from '../../../ui/button.ts'
 import { bar } from '../../../ui/progress.ts'
+import { peakAmountOn } from '../../body/peak-week/plan.ts'
 import type { AppSection } from '../../parts.ts'
 import { app, dayOfPress, type Today } from '../../state.ts'
 import { foodReading } from './day.ts'
@@ -21,8 +22,9 @@ const PORTIONS = [
 
 const drunk = ({ date }: Today): FoodRow[] => foodRows(date).filter(({ meal_type }) => meal_type === WATER)
 
-/** The daily target in ml. The coach sets it in litres. */
-const waterTarget = (): number => Math.round(Number(app.clientData?.target_water) * 1000) || 2500
+/** The day's target in ml. The coach sets it in litres, and for each day in the week before a competition. */
+const waterTarget = ({ date }: Today): number =>
+  Math.round((peakAmountOn(date, 'water_l') || Number(app.clientData?.target_water)) * 1000) || 2500
 
 const shown = (millilitres: number): string =>
   millilitres >= 1000 ? `${(millilitres / 1000).toFixed(1)} ל׳` : `${millilitres} מ"ל`
@@ -31,7 +33,7 @@ function view(today: Today): TemplateResult {
   const rows = drunk(today)
   const isKnown = foodReading(today) === 'read'
   const total = rows.reduce((sum, { grams }) => sum + grams, 0)
-  const target = waterTarget()
+  const target = waterTarget(today)
   const percent = isKnown ? Math.min(100, Math.round((total / target) * 100)) : 0
   return html`
     <section id="water-card" class="card">
