@@ -30,3 +30,6 @@ export function eatenMeals<Row extends { meal_type: string | null }>(rows: reado
   }
   return [...groups.values()].filter(({ rows }) => rows.length)
 }
+
+/** Returns a logged food's weight, or 0 if its number counts pieces: two eggs of a menu are stored as 2. */
+export const gramsEaten = ({ grams }: { grams: number | null }): number => (grams && grams >= 5 ? grams : 0)

@@ -2,7 +2,7 @@
  * Food lists, built from the food file that ships with the site, a coach's own foods, and the platform's table. Keep a
  * list's order, because the first match wins everywhere. Never change a list in place, because matches are cached.
  */
-import type { Values } from './menu.ts'
+import { type Values, valuesOf } from './menu.ts'
 
 /** A food with its values per 100 grams. */
 export interface Food extends Values {
@@ -80,10 +80,7 @@ export const tenths = (decimal: Decimal | number | undefined): number =>
 export const rowFood = (row: FoodRow): Food => ({
   id: row.id,
   name: row.name,
-  calories: row.calories ?? 0,
-  protein: row.protein ?? 0,
-  carbs: row.carbs ?? 0,
-  fat: row.fat ?? 0,
+  ...valuesOf(row),
   fiber: row.fiber ?? 0,
   unit_g: row.unit_g || null,
 })

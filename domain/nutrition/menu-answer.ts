@@ -11,6 +11,7 @@ import {
   stripNonMeals,
   VALUES,
   type Values,
+  valuesOf,
 } from './menu.ts'
 import { targetWords } from './menu-prompt.ts'
 import type { Targets } from './menu-request.ts'
@@ -96,13 +97,10 @@ export function betterCorrection(plan: readonly Meal[], answer: unknown, targets
 }
 
 /** Returns only what a menu stores of an item. The AI may add lists of its own, and then no coach could approve the menu. */
-const requested = ({ food, quantity, calories, protein, carbs, fat }: MealItem): MealItem => ({
-  food,
-  quantity,
-  calories,
-  protein,
-  carbs,
-  fat,
+const requested = (item: MealItem): MealItem => ({
+  food: item.food,
+  quantity: item.quantity,
+  ...valuesOf(item),
 })
 
 type Answered = Meal & { protein_options?: unknown; carbs_options?: unknown; fat_options?: unknown }

@@ -1,6 +1,13 @@
 /** The archive of a trainee's earlier menus: the last ten, newest last. */
 import { numbersIn, readAs, recordsIn, textOf } from '../json.ts'
-import { type ArchivedMenu, type DayTargets, type Meal, stripNonMeals, type Values } from './menu.ts'
+import {
+  type ArchivedMenu,
+  type DayTargets,
+  type Meal,
+  macroSum,
+  stripNonMeals,
+  type Values,
+} from './menu.ts'
 
 const KEPT = 10
 
@@ -58,6 +65,5 @@ export function restoredMenu(
 /** Returns the numbers shown in the archive's list. */
 export function menuCounts({ plan }: ArchivedMenu): { meals: number; calories: number } {
   const meals = stripNonMeals(plan).plan
-  const calories = meals.flatMap(({ items }) => items).reduce((sum, item) => sum + item.calories, 0)
-  return { meals: meals.length, calories: Math.round(calories) }
+  return { meals: meals.length, calories: Math.round(macroSum(meals.flatMap(({ items }) => items)).calories) }
 }

@@ -16,6 +16,18 @@ export interface Values {
 
 export const VALUES = ['calories', 'protein', 'carbs', 'fat'] as const satisfies (keyof Values)[]
 
+export const valuesFrom = (numberFor: (value: keyof Values) => number): Values => ({
+  calories: numberFor('calories'),
+  protein: numberFor('protein'),
+  carbs: numberFor('carbs'),
+  fat: numberFor('fat'),
+})
+
+/** The values in a row of the database, or in a form. Null means 0. */
+type Nullable = Partial<Record<keyof Values, number | null>>
+
+export const valuesOf = (row: Nullable): Values => valuesFrom((value) => row[value] ?? 0)
+
 /** The macro that an item supplies in its meal. */
 export type Role = 'protein' | 'carbs' | 'fat'
 
@@ -148,10 +160,7 @@ const completeItem = ({ role, alternatives, ...item }: Record<string, unknown>):
   ...readAs<Partial<MealItem>>(item, { _unit: textOf, _qty: numberOf }),
   food: textOf(item.food),
   quantity: textOf(item.quantity),
-  calories: numberOf(item.calories),
-  protein: numberOf(item.protein),
-  carbs: numberOf(item.carbs),
-  fat: numberOf(item.fat),
+  ...valuesFrom((value) => numberOf(item[value])),
   ...(isRole(role) && { role }),
   ...(Array.isArray(alternatives) && {
     alternatives: recordsIn(alternatives)
@@ -180,11 +189,8 @@ export const mealKind = ({ meal, meal_type }: Meal): string => meal_type || gues
 
 export const dayKindOf = ({ day_type }: Meal): string => day_type || 'any'
 
-export function macroSum(items: readonly Values[]): Values {
-  const sum = { calories: 0, protein: 0, carbs: 0, fat: 0 }
-  for (const item of items) for (const value of VALUES) sum[value] += item[value]
-  return sum
-}
+export const macroSum = (items: readonly Nullable[]): Values =>
+  valuesFrom((value) => items.reduce((sum, item) => sum + (item[value] ?? 0), 0))
 
 /** Returns the average over the meal's options, because the trainee eats one of them a day. */
 export function mealAverage({ items, variants = [] }: Meal, value: keyof Values): number {
@@ -197,12 +203,7 @@ export const planSum = (menu: readonly Meal[], value: keyof Values): number =>
   Math.round(menu.reduce((sum, meal) => sum + mealAverage(meal, value), 0))
 
 /** Returns the values of the whole menu, which become the trainee's daily targets. */
-export const planSums = (menu: readonly Meal[]): Values => ({
-  calories: planSum(menu, 'calories'),
-  protein: planSum(menu, 'protein'),
-  carbs: planSum(menu, 'carbs'),
-  fat: planSum(menu, 'fat'),
-})
+export const planSums = (menu: readonly Meal[]): Values => valuesFrom((value) => planSum(menu, value))
 
 /**
  * Returns the kinds of day between which the trainee chooses, each with its own calories. None if all meals are for any
@@ -214,12 +215,12 @@ export function dayKindsOf(menu: readonly Meal[], goal: string | null | undefine
   return goal === 'recomp' || kinds.has('target') ? ['training', 'rest', 'target'] : ['training', 'rest']
 }
 
+/** Tells whether a meal is for this kind of day. */
+export const isOfDay = (meal: Meal, kind: string): boolean => ['any', kind].includes(dayKindOf(meal))
+
 /** Returns the calories of one kind of day, for both coach and trainee. Counts only each meal's first option. */
 export const caloriesOfDayKind = (menu: readonly Meal[], kind: string): number =>
-  Math.round(
-    macroSum(menu.filter((meal) => ['any', kind].includes(dayKindOf(meal))).flatMap(({ items }) => items))
-      .calories,
-  )
+  Math.round(macroSum(menu.filter((meal) => isOfDay(meal, kind)).flatMap(({ items }) => items)).calories)
 
 /** Updates the target for one kind of day with the coach's input. Returns null when no target is left. */
 export function withDayTarget(targets: DayTargets | null, kind: DayKind, typed: string): DayTargets | null {

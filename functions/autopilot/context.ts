@@ -3,6 +3,8 @@
  */
 import type { Client, Tables } from '../../backend/client/client.ts'
 import { israelToday } from '../../domain/israel-day.ts'
+import { type Values, valuesFrom } from '../../domain/nutrition/menu.ts'
+import { peakDayOn, peakTargets } from '../../domain/peak-week.ts'
 import { asData } from '../../domain/prompt-data.ts'
 import { traineeName } from '../jobs/names.ts'
 import { read } from '../jobs/read.ts'
@@ -12,7 +14,6 @@ import { buildSystemPrompt } from './prompt.ts'
 
 type Item = Pick<Tables['autopilot_queue']['row'], 'coach_email' | 'client_email' | 'message_text'>
 type Trainee = Awaited<ReturnType<typeof readTrainee>>
-type Targets = Pick<Trainee, 'target_calories' | 'target_protein'>
 type Eaten = Pick<
   Tables['food_logs']['row'],
   'food_name' | 'grams' | 'calories' | 'protein' | 'carbs' | 'fat'
@@ -27,7 +28,7 @@ export const readTrainee = (sb: Client, email: string) =>
   read(
     sb
       .from('clients')
-      .select('email,name,gender,goal,client_type,target_calories,target_protein')
+      .select('email,name,gender,goal,client_type,target_calories,target_protein,target_carbs,target_fat')
       .eq('email', email)
       .one(),
   )
@@ -43,7 +44,8 @@ export async function requestFor(
   const question = item.message_text ?? ''
   const planOf = (table: 'training_plans' | 'nutrition_plans') =>
     read(sb.from(table).select('plan').eq('client_email', trainee).maybeOne())
-  const [coachRow, plan, menu, lines, eaten, library, reference] = await Promise.all([
+  const { ymd: today } = israelToday()
+  const [coachRow, plan, menu, lines, eaten, library, reference, peakWeek] = await Promise.all([
     read(sb.from('coaches').select('name').eq('email', coach).maybeOne()),
     planOf('training_plans'),
     planOf('nutrition_plans'),
@@ -62,13 +64,24 @@ export async function requestFor(
         .from('food_logs')
         .select('food_name,grams,calories,protein,carbs,fat')
         .eq('client_email', trainee)
-        .eq('log_date', israelToday().ymd)
+        .eq('log_date', today)
         .order('id')
         .limit(MOST_EATEN),
     ),
     readLibrary(),
     isAboutFood(question) ? referenceFor(sb, question) : [],
+    person.goal === 'peak_week'
+      ? read(
+          sb
+            .from('peak_week_plans')
+            .select('peak_week_start,stage_date,days')
+            .eq('client_email', trainee)
+            .maybeOne(),
+        )
+      : null,
   ])
+  const daily = valuesFrom((value) => person[`target_${value}`] ?? 0)
+  const targets = peakTargets(daily, peakDayOn(today, peakWeek)?.day)
   const system = buildSystemPrompt({
     coach: coachRow,
     client_type: person.client_type,
@@ -77,21 +90,19 @@ export async function requestFor(
     goal: person.goal,
     plan: planLines(plan?.plan),
     menu: menuLines(menu?.plan),
-    foodToday: foodTodayText(eaten, person),
+    foodToday: foodTodayText(eaten, targets),
     exercises: exerciseLines(library, plan?.plan, question),
     reference,
   })
   return { system, messages: conversationOf(lines.reverse(), trainee, question) }
 }
 
-function foodTodayText(rows: readonly Eaten[], targets: Targets): string {
+function foodTodayText(rows: readonly Eaten[], { calories, protein }: Values): string {
   if (!rows.length) return 'לא דיווח אוכל היום עדיין.'
   const sum = (value: 'calories' | 'protein' | 'carbs' | 'fat') =>
     Math.round(rows.reduce((total, row) => total + (row[value] ?? 0), 0))
   const day = `סה״כ היום: ${sum('calories')} קק״ל · חלבון ${sum('protein')}ג׳ · פחמ׳ ${sum('carbs')}ג׳ · שומן ${sum('fat')}ג׳`
-  const target = targets.target_calories
-    ? ` | יעד יומי: ${targets.target_calories} קק״ל, חלבון ${targets.target_protein ?? '?'}ג׳`
-    : ''
+  const target = calories ? ` | יעד יומי: ${calories} קק״ל, חלבון ${protein || '?'}ג׳` : ''
   const items = rows.map(
     ({ food_name, grams, calories }) =>
       `${food_name} (${Math.round(grams ?? 0)}ג׳/${Math.round(calories ?? 0)} קק״ל)`,

@@ -120,10 +120,12 @@ function menuPage(me: Me): MenuPage {
     addFood: (name, added) => requireEdit() && openFoodAdd(me, name, added),
     targets: () => targetsIn(self!.row),
     setTargets,
-    async save({ plan, dayTargets }, silent) {
+    async save({ plan, day_targets }, silent) {
       const saved = await savePaid('menu', (charges) => document.save({ plan, charges }))
       const targets =
-        saved.how === 'saved' ? await sb.rpc('save_own_day_targets', { p_targets: dayTargets ?? null }) : null
+        saved.how === 'saved'
+          ? await sb.rpc('save_own_day_targets', { p_targets: day_targets ?? null })
+          : null
       const error = saved.how === 'failed' ? saved.error : targets?.error
       if (!silent && error) toast(`שגיאה בשמירה: ${error.message}`, 'err')
       if (!silent && saved.how === 'saved' && !error) toast('תפריט נשמר ✓')

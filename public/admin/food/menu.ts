@@ -50,8 +50,8 @@ function pageOf(card: Card): MenuPage {
     addFood: () => toast('הוספת מוצר למאגר נעשית מפאנל המאמן', 'err'),
     targets: () => targetsIn(formOf(card).typed),
     setTargets: (targets) => setTargets(card, targets),
-    async save({ plan, dayTargets, archive }, silent) {
-      const saved = await document.save({ plan, day_targets: dayTargets, archive })
+    async save(menu, silent) {
+      const saved = await document.save(menu)
       if (!silent && saved.how === 'saved') toast('תפריט נשמר ✓')
       if (!silent && saved.how === 'failed') toast('שגיאה בשמירה', 'err')
       return saved

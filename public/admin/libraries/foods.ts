@@ -3,6 +3,7 @@ import { html } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { number } from '../../../domain/numbers.ts'
 import { FI_CATS, FI_ICONS, foodsFrom, foodsPrompt } from '../../../domain/nutrition/food-catalogue.ts'
+import { valuesOf } from '../../../domain/nutrition/menu.ts'
 import { numberField, selectField } from '../../ui/field.ts'
 import { keyFigures } from '../../ui/key-figures.ts'
 import { type Library, withStored } from './library.ts'
@@ -95,13 +96,7 @@ const foods: Library<Food, Draft> = {
       ${numberField({ label: 'פחמימה (g)', grouped: true, min: 0, value: draft.carbs, input: (carbs) => type({ carbs }) })}
       ${numberField({ label: 'שומן (g)', grouped: true, min: 0, value: draft.fat, input: (fat) => type({ fat }) })}
     </div>`,
-  values: ({ category, calories, protein, carbs, fat }) => ({
-    category,
-    calories: calories ?? 0,
-    protein: protein ?? 0,
-    carbs: carbs ?? 0,
-    fat: fat ?? 0,
-  }),
+  values: (draft) => ({ category: draft.category, ...valuesOf(draft) }),
 
   ai: {
     examples: 'למשל: "10 סוגי קטניות מבושלות"\nאו: "קוטג\' 5%, יוגורט יווני, לחם כוסמין"',

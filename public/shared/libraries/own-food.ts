@@ -3,7 +3,7 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { checkFoodMacros } from '../../../domain/nutrition/macro-check.ts'
-import { VALUES, type Values } from '../../../domain/nutrition/menu.ts'
+import { VALUES, type Values, valuesOf } from '../../../domain/nutrition/menu.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../rows/answers.ts'
 import { storeRow } from '../../rows/latest.ts'
@@ -45,15 +45,8 @@ function draw(form: Form, change: Partial<Form> = {}): void {
   changed()
 }
 
-const valuesOf = ({ typed }: Form): Values => ({
-  calories: typed.calories ?? 0,
-  protein: typed.protein ?? 0,
-  carbs: typed.carbs ?? 0,
-  fat: typed.fat ?? 0,
-})
-
 function view(form: Form): TemplateResult {
-  const check = checkFoodMacros(valuesOf(form))
+  const check = checkFoodMacros(valuesOf(form.typed))
   const number = (field: Exclude<keyof Typed, 'name'>, label: string, placeholder = '0') =>
     numberField({
       label,
@@ -108,7 +101,7 @@ const row = (form: Form, food: OwnFood) => html`
 /** Saves the food. If the user already has one of that name, it gets the new values. */
 async function saveCoachFood(form: Form): Promise<void> {
   const name = form.typed.name.trim()
-  const values = valuesOf(form)
+  const values = valuesOf(form.typed)
   if (!name) return draw(form, { problem: 'יש להזין שם' })
   if (VALUES.every((value) => !values[value])) return draw(form, { problem: 'יש להזין לפחות ערך תזונתי אחד' })
   const food = { ...values, unit_g: form.typed.unit_g || null }

@@ -15,6 +15,7 @@ import {
   readDayTargets,
   stripNonMeals,
   type Values,
+  valuesFrom,
 } from '../../../domain/nutrition/menu.ts'
 import {
   type MenuWithTargets,
@@ -32,7 +33,7 @@ import type { Saved, StoredPlan } from '../plans/stored.ts'
 /** Everything that is saved together. */
 export interface MenuDocument {
   plan: Meal[]
-  dayTargets: DayTargets | null
+  day_targets: DayTargets | null
   /** The trainee's earlier menus. */
   archive: ArchivedMenu[]
 }
@@ -52,14 +53,7 @@ type TargetColumns = Pick<
 
 /** Reads the targets from the trainee's row, or from the profile form. */
 export function targetsIn(row: TargetColumns): MenuTargets {
-  const whole = (value: number | null) => Math.trunc(value ?? 0)
-  return {
-    goal: row.goal ?? '',
-    calories: whole(row.target_calories),
-    protein: whole(row.target_protein),
-    carbs: whole(row.target_carbs),
-    fat: whole(row.target_fat),
-  }
+  return { goal: row.goal ?? '', ...valuesFrom((value) => Math.trunc(row[`target_${value}`] ?? 0)) }
 }
 
 /** Converts targets to columns of the trainee's row, where null means no target. */
@@ -148,7 +142,7 @@ const nothingOpen: Open = {
   added: null,
 }
 
-const noMenu: MenuDocument = { plan: [], dayTargets: null, archive: [] }
+const noMenu: MenuDocument = { plan: [], day_targets: null, archive: [] }
 
 export const newMenu = (page: MenuPage): EditedMenu => ({
   page,
@@ -175,7 +169,7 @@ export type StoredMenu = Pick<Tables['nutrition_plans']['row'], 'plan' | 'archiv
 export function takeStored(menu: EditedMenu, row: StoredMenu | null): void {
   const now = {
     plan: stripNonMeals(row?.plan).plan,
-    dayTargets: readDayTargets(row?.day_targets),
+    day_targets: readDayTargets(row?.day_targets),
     archive: menu.page.isOwn ? [] : readMenuArchive(row?.archive),
   }
   Object.assign(menu, { isRead: true, now, stored: now, mergeUndo: null, isReplaced: false })
@@ -227,16 +221,16 @@ export const changePlan = (menu: EditedMenu, change: Change<Meal[]>, how?: How):
 export function replaceMenu(
   menu: EditedMenu,
   plan: Meal[],
-  { archive, dayTargets = null }: Partial<MenuDocument> = {},
+  { archive, day_targets = null }: Partial<MenuDocument> = {},
 ): void {
-  changeMenu(menu, (now) => ({ plan, dayTargets, archive: archive ?? now.archive }), 'placed')
+  changeMenu(menu, (now) => ({ plan, day_targets, archive: archive ?? now.archive }), 'placed')
   Object.assign(menu, { mergeUndo: null, isReplaced: true, open: { ...nothingOpen, goal: menu.open.goal } })
 }
 
 /** Returns the current menu with the trainee's targets, for the archive. */
 export function withTargets({ now, page }: EditedMenu): MenuWithTargets {
   const { goal, ...targets } = page.targets()
-  return { plan: now.plan, targets, day_targets: now.dayTargets }
+  return { plan: now.plan, targets, day_targets: now.day_targets }
 }
 
 /** Label in the archive for a menu that an AI build has replaced. */

@@ -137,7 +137,7 @@ export async function storeInstead(
     if (answer.how === 'failed') why = answer.error?.message ?? 'לא נשמר'
     if (answer.how !== 'saved') return answer
     const written = menu.now
-    replaceMenu(menu, plan, { archive, dayTargets: day_targets })
+    replaceMenu(menu, plan, { archive, day_targets })
     menu.stored = menu.now
     menu.isReplaced = (await menu.page.setTargets(targets ?? planSums(plan))) !== null
     if (written !== before) offerBack(menu, written)

@@ -28,7 +28,7 @@ interface Day {
 const daysOf = ({ now, page }: EditedMenu): Day[] =>
   dayKindsOf(now.plan, page.targets().goal).map((kind) => {
     const calories = caloriesOfDayKind(now.plan, kind)
-    const target = now.dayTargets?.[kind] ?? null
+    const target = now.day_targets?.[kind] ?? null
     return { kind, label: DAY_KINDS[kind], calories, target, gap: target ? Math.abs(target - calories) : 0 }
   })
 
@@ -72,7 +72,7 @@ function dayField(menu: EditedMenu, day: Day): TemplateResult {
     input: (typed) =>
       changeMenu(menu, (now) => ({
         ...now,
-        dayTargets: withDayTarget(now.dayTargets, kind, `${typed ?? ''}`),
+        day_targets: withDayTarget(now.day_targets, kind, `${typed ?? ''}`),
       })),
   })
 }

@@ -2,8 +2,8 @@
 import { html, nothing } from 'lit-html'
 import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { number } from '../../../../domain/numbers.ts'
-import { type EatenMeal, eatenMeals, WATER } from '../../../../domain/nutrition/eaten.ts'
-import { macroSum, VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
+import { type EatenMeal, eatenMeals, gramsEaten, WATER } from '../../../../domain/nutrition/eaten.ts'
+import { macroSum } from '../../../../domain/nutrition/menu.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { weekdayDate } from '../../../ui/dates.ts'
@@ -14,8 +14,6 @@ import type { Card } from '../../card.ts'
 import './eaten.css'
 
 const DAYS = 7
-/** The smallest amount in grams. Lower numbers count pieces: two eggs are stored as 2. */
-const LEAST_GRAMS = 5
 
 const foods = reading(({ email }: Card) =>
   sb
@@ -41,7 +39,7 @@ export const eatenSection: Section<Card> = {
       summary: foods.gist(card, () =>
         today ? html`היום <b class="num">${calories(today)}</b> קל׳` : 'היום עוד לא נרשם',
       ),
-      trend: trend([...days.values()].map((rows) => sum(rows).calories).reverse(), 'bars'),
+      trend: trend([...days.values()].map((rows) => macroSum(rows).calories).reverse(), 'bars'),
       body: () => foods.view(card, 'יומן האכילה לא נטען', () => list(days)),
     })
   },
@@ -74,20 +72,14 @@ const list = (days: ReadonlyMap<string, readonly Food[]>) =>
 const meal = ({ title, rows }: EatenMeal<Food>) => html`
   <dt><bdi>${title}</bdi> <small class="num">${calories(rows)}</small></dt>
   <dd>${rows.map(
-    ({ food_name, grams }, index) =>
-      html`${index ? ' · ' : nothing}<bdi>${food_name}</bdi>${grams && grams >= LEAST_GRAMS ? html` ${number(grams)}\u00a0ג׳` : nothing}`,
+    (row, index) =>
+      html`${index ? ' · ' : nothing}<bdi>${row.food_name}</bdi>${gramsEaten(row) ? html` ${number(gramsEaten(row))}\u00a0ג׳` : nothing}`,
   )}</dd>`
 
-const sum = (rows: readonly Food[]): Values =>
-  macroSum(
-    rows.map(
-      (row) => Object.fromEntries(VALUES.map((value) => [value, row[value] ?? 0])) as unknown as Values,
-    ),
-  )
-const calories = (rows: readonly Food[]): string => number(Math.round(sum(rows).calories))
+const calories = (rows: readonly Food[]): string => number(Math.round(macroSum(rows).calories))
 
 function values(rows: readonly Food[]) {
-  const { protein, carbs, fat } = sum(rows)
+  const { protein, carbs, fat } = macroSum(rows)
   const grams = (value: number) => number(Math.round(value))
   return html`<b class="num">${calories(rows)}</b> קל׳ · חלבון ${grams(protein)} · פחמימה ${grams(carbs)} · שומן ${grams(fat)}`
 }

@@ -23,7 +23,7 @@ export const storedMenu = ({ email, trainee }: Card): StoredPlan<'nutrition_plan
 export async function saveNutritionFor(
   card: Card,
   document: StoredPlan<'nutrition_plans'>,
-  { plan, dayTargets, archive }: Parameters<MenuPage['save']>[0],
+  menu: Parameters<MenuPage['save']>[0],
   silent: boolean,
 ): Promise<MenuSaved> {
   if (!(silent ? panel.canEdit || card.isDeputy : requireEdit())) return { how: 'failed' }
@@ -31,8 +31,8 @@ export async function saveNutritionFor(
     if (silent) return { how: 'nothing' }
     const proposal = {
       kind: 'nutrition_plan',
-      payload: plan,
-      summary: counted(plan.length, 'ארוחה אחת', 'ארוחות'),
+      payload: menu.plan,
+      summary: counted(menu.plan.length, 'ארוחה אחת', 'ארוחות'),
       charges: chargesOf(card, 'menu'),
     } as const
     const isSent = await proposeChange(card, proposal)
@@ -41,7 +41,7 @@ export async function saveNutritionFor(
   }
 
   const charges = chargesOf(card, 'menu')
-  const saved = await document.save({ plan, day_targets: dayTargets, archive, charges })
+  const saved = await document.save({ ...menu, charges })
   if (saved.how === 'saved') resultIsStored(card, 'menu')
   if (silent) return saved
   if (saved.how === 'saved') toast('תפריט נשמר ✓')

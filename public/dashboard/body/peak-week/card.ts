@@ -1,13 +1,14 @@
 /** Shows today's exact amounts in the week before a competition, and the days until the stage. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { daysBetween } from '../../../../domain/calendar.ts'
+import type { PeakDay } from '../../../../domain/peak-week.ts'
 import { weekdayDate } from '../../../ui/dates.ts'
 import { fold } from '../../../ui/fold.ts'
 import { where } from '../../go.ts'
 import type { AppSection } from '../../parts.ts'
 import { app, type Today } from '../../state.ts'
 import './peak-week.css'
-import { isPeaking, type PeakDay, peakDayOn, peakWeek } from './plan.ts'
+import { isPeaking, peakDayOn, peakWeek } from './plan.ts'
 
 export const peakWeekCard: AppSection = { id: 'peak-week-client-card', view }
 

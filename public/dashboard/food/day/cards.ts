@@ -1,7 +1,7 @@
 /** Cards with the nutrition values of what the trainee ate today: one for each meal, and one for the whole day. */
 import { html, nothing, svg, type TemplateResult } from 'lit-html'
 import { counted, number } from '../../../../domain/numbers.ts'
-import { type EatenMeal, eatenMeals } from '../../../../domain/nutrition/eaten.ts'
+import { type EatenMeal, eatenMeals, gramsEaten } from '../../../../domain/nutrition/eaten.ts'
 import { macroSum, type Values } from '../../../../domain/nutrition/menu.ts'
 import { isUploadedFile } from '../../../../domain/uploaded-file.ts'
 import { press } from '../../../ui/button.ts'
@@ -47,7 +47,7 @@ const mealCard = ({ title, fromMenu, rows }: EatenMeal<FoodRow>): TemplateResult
   eatenMealCard(
     rows.map((row) => ({
       name: row.food_name,
-      quantity: row.grams > 0 ? `${number(row.grams)} גרם` : '',
+      quantity: gramsEaten(row) ? `${number(gramsEaten(row))} גרם` : '',
       ...macroSum([row]),
       row,
     })),

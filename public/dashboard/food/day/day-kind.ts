@@ -3,13 +3,7 @@
  * first, then whether they trained today. The device keeps both for the day, so that the app can explain an automatic
  * change.
  */
-import {
-  DAY_KINDS,
-  type DayKind,
-  dayKindOf,
-  dayKindsOf,
-  type Meal,
-} from '../../../../domain/nutrition/menu.ts'
+import { DAY_KINDS, type DayKind, dayKindsOf, type Meal } from '../../../../domain/nutrition/menu.ts'
 import { remember, remembered } from '../../../device/memory.ts'
 import { changed } from '../../../ui/draw.ts'
 import { recordOf } from '../../../ui/sections.ts'
@@ -61,5 +55,3 @@ export function chooseDayKind(today: Today, kind: DayKind): void {
 
 /** Returns the kinds of day to choose from. None if all days are the same. */
 export const offeredKinds = (menu: readonly Meal[]): DayKind[] => dayKindsOf(menu, app.clientData?.goal)
-
-export const isOfDay = (meal: Meal, kind: DayKind): boolean => ['any', kind].includes(dayKindOf(meal))

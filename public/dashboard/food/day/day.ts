@@ -4,11 +4,11 @@
  */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { WATER } from '../../../../domain/nutrition/eaten.ts'
-import { energyOf } from '../../../../domain/nutrition/macro-score.ts'
-import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
+import { macroSum, type Values, valuesFrom } from '../../../../domain/nutrition/menu.ts'
+import { peakTargets } from '../../../../domain/peak-week.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
-import { isPeaking, peakAmountOn, peakWeek } from '../../body/peak-week/plan.ts'
+import { isPeaking, peakDayOn, peakWeek } from '../../body/peak-week/plan.ts'
 import { app, asTrainee, type Reading, type Today } from '../../state.ts'
 import { allRows, type FoodRow, foodRows, isSameRow, keptRows, setRows, storedRow } from './rows.ts'
 import { sendUnsaved } from './save.ts'
@@ -76,30 +76,10 @@ function mergeLoaded(
 export const eatenFoods = (date: string): FoodRow[] =>
   foodRows(date).filter(({ meal_type }) => meal_type !== WATER)
 
-const TARGETS = {
-  calories: 'target_calories',
-  protein: 'target_protein',
-  carbs: 'target_carbs',
-  fat: 'target_fat',
-} as const
-
-const MACROS = ['protein', 'carbs', 'fat'] as const
-
-/**
- * Returns a day's targets, 0 where there is none. In the week before a competition these are the exact amounts of that
- * day, and the calories follow from them.
- */
+/** Returns a day's targets, 0 where there is none. In the week before a competition each day has its own. */
 export function targetsOn(date: string): Values {
-  const daily = Object.fromEntries(
-    VALUES.map((value) => [value, Number(app.clientData?.[TARGETS[value]]) || 0]),
-  ) as unknown as Values
-  const peak = Object.fromEntries(
-    MACROS.map((macro) => [macro, peakAmountOn(date, `${macro}_g`)]).filter(([, grams]) => grams !== null),
-  ) as Partial<Values>
-  if (!Object.keys(peak).length) return daily
-  const macros = { ...daily, ...peak }
-  const isWhole = MACROS.every((macro) => macro in peak || daily[macro])
-  return { ...macros, calories: isWhole ? energyOf(macros) : daily.calories }
+  const daily = valuesFrom((value) => app.clientData?.[`target_${value}`] ?? 0)
+  return peakTargets(daily, peakDayOn(date)?.day)
 }
 
 /**
@@ -107,9 +87,7 @@ export function targetsOn(date: string): Values {
  * numbers on the screen add up.
  */
 export function getRemaining(date: string): Values {
-  const rows = foodRows(date)
+  const eaten = macroSum(foodRows(date))
   const targets = targetsOn(date)
-  const left = (value: keyof Values) =>
-    Math.round(targets[value]) - Math.round(rows.reduce((sum, row) => sum + row[value], 0))
-  return Object.fromEntries(VALUES.map((value) => [value, left(value)])) as unknown as Values
+  return valuesFrom((value) => Math.round(targets[value]) - Math.round(eaten[value]))
 }

@@ -2,7 +2,7 @@
  * Sums up the eaten meals of the menu, and the day's targets. Without a target from the coach, the whole menu is the
  * target.
  */
-import { macroSum, VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
+import { macroSum, type Values, valuesFrom } from '../../../../domain/nutrition/menu.ts'
 import { peakDayOn } from '../../body/peak-week/plan.ts'
 import type { Today } from '../../state.ts'
 import { targetsOn } from './day.ts'
@@ -14,8 +14,6 @@ export function eatenOf({ date }: Today, tiles: readonly Tile[]): { eaten: Value
   const all = peakDayOn(date) ? targets : macroSum(tiles.map(({ totals }) => totals))
   return {
     eaten: macroSum(tiles.filter(({ isEaten }) => isEaten).map(({ totals }) => totals)),
-    target: Object.fromEntries(
-      VALUES.map((value) => [value, targets[value] || all[value]]),
-    ) as unknown as Values,
+    target: valuesFrom((value) => targets[value] || all[value]),
   }
 }

@@ -3,7 +3,7 @@
  * stored yet. Unstored rows are also kept on the device, because phones close pages without warning.
  */
 import type { Tables } from '../../../../backend/client/client.ts'
-import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
+import { type Values, valuesOf } from '../../../../domain/nutrition/menu.ts'
 import { remember, remembered } from '../../../device/memory.ts'
 import { changed } from '../../../ui/draw.ts'
 import { app } from '../../state.ts'
@@ -64,9 +64,6 @@ export const storedRow = (row: Tables['food_logs']['row']): FoodRow => ({
   grams: row.grams ?? 0,
   state: 'stored',
 })
-
-const valuesOf = (row: Partial<Record<keyof Values, number | null>>): Values =>
-  Object.fromEntries(VALUES.map((value) => [value, row[value] ?? 0])) as unknown as Values
 
 const unsavedKey = (): string => `zv_food_unsaved_${app.currentEmail}`
 

@@ -2,8 +2,8 @@
 import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { isObviousMatch, suggestedFoods } from '../../../../domain/nutrition/food-names.ts'
-import type { Food } from '../../../../domain/nutrition/foods.ts'
-import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
+import { type Food, tenths } from '../../../../domain/nutrition/foods.ts'
+import { type Values, valuesFrom } from '../../../../domain/nutrition/menu.ts'
 import { getUnitsForFood, typedAmount } from '../../../../domain/nutrition/units.ts'
 import { press } from '../../../ui/button.ts'
 import { changed, redraw } from '../../../ui/draw.ts'
@@ -134,11 +134,8 @@ async function addFoodLog(today: Today): Promise<void> {
   const food_name = sent.name.trim()
   if (!food_name || !grams || grams <= 0) return fillIn(food_name ? '.num' : '[type="search"]')
   if (!food && sent.name !== offered && !(await isUnknownFood(sent))) return
-  const tenths = (per100: number) => Math.round((per100 * grams) / 10) / 10
   const of = food?.name === food_name ? food : null
-  const values = Object.fromEntries(
-    VALUES.map((value) => [value, of ? tenths(of[value]) : 0]),
-  ) as unknown as Values
+  const values = valuesFrom((value) => tenths(((of?.[value] ?? 0) * grams) / 100))
   // After Enter, the trainee goes on typing. After a tap on the button, a focused field would open the phone's keyboard.
   const field = document.activeElement
   const goesOn = field?.matches('#food-search input')

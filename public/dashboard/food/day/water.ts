@@ -1,9 +1,10 @@
 /** Tracks how much the trainee drinks today. Each press adds one portion. */
 import { html, type TemplateResult } from 'lit-html'
 import { WATER } from '../../../../domain/nutrition/eaten.ts'
+import { amountTyped } from '../../../../domain/peak-week.ts'
 import { press } from '../../../ui/button.ts'
 import { bar } from '../../../ui/progress.ts'
-import { peakAmountOn } from '../../body/peak-week/plan.ts'
+import { peakDayOn } from '../../body/peak-week/plan.ts'
 import type { AppSection } from '../../parts.ts'
 import { app, dayOfPress, type Today } from '../../state.ts'
 import { foodReading } from './day.ts'
@@ -24,7 +25,8 @@ const drunk = ({ date }: Today): FoodRow[] => foodRows(date).filter(({ meal_type
 
 /** The day's target in ml. The coach sets it in litres, and for each day in the week before a competition. */
 const waterTarget = ({ date }: Today): number =>
-  Math.round((peakAmountOn(date, 'water_l') || Number(app.clientData?.target_water)) * 1000) || 2500
+  Math.round((amountTyped(peakDayOn(date)?.day.water_l) || Number(app.clientData?.target_water)) * 1000) ||
+  2500
 
 const shown = (millilitres: number): string =>
   millilitres >= 1000 ? `${(millilitres / 1000).toFixed(1)} ל׳` : `${millilitres} מ"ל`
