@@ -56,7 +56,7 @@ export const gramsByCalories = ({ calories }: Values, food: Food): number =>
   food.calories ? (calories / food.calories) * 100 : 0
 
 /** Returns the item with another amount. Without a food, the values stay as they are. */
-function measured(item: MealItem, food: Food | null, unit: Unit, count: number): MealItem {
+export function measured(item: MealItem, food: Food | null, unit: Unit, count: number): MealItem {
   const grams = (count || 1) * unit.grams
   const weight = unit.name === GRAM.name ? '' : ` (${Math.round(grams)}g)`
   return {

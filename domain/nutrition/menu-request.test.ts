@@ -35,6 +35,7 @@ test.each<[request: string, isWritten: boolean, goal: string, targets: Targets]>
   ['2400 קק״ל, חלוקה 40/30/30', false, '', { calories: 2400 }],
   ['דל פחמימה, 4 ארוחות', false, '', { calories, protein }],
   ['ירידה של 6 קילו עד החתונה, בלי בשר', false, 'cut', card],
+  ['מסה, דיאטה צמחונית', false, 'mass', card],
   ['85 קילו, רוצה לעלות במסת שריר', false, 'mass', card],
   ['בוקר שייק, צהריים עוף 200 אורז 150', true, '', card],
   ['כמו שכתבתי: בוקר יוגורט ופרי, צהריים עוף ואורז, ערב סלט טונה', true, '', card],

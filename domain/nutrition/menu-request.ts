@@ -80,8 +80,13 @@ const GOALS: [words: RegExp, goal: string][] = [
   [new RegExp(`מסה|מסת שריר|(?:לעלות|עלייה|העלאת)${KILOS}`), 'mass'],
 ]
 
-/** Returns the goal that the request names, a key of `MENU_GOALS`, or an empty text. */
-export const goalAsked = (request: string): string => GOALS.find(([words]) => words.test(request))?.[1] ?? ''
+/** Returns the goal that the request names first, a key of `MENU_GOALS`, or an empty text. */
+export function goalAsked(request: string): string {
+  const named = GOALS.map(([words, goal]) => ({ goal, at: request.search(words) })).filter(
+    ({ at }) => at >= 0,
+  )
+  return named.sort((a, b) => a.at - b.at)[0]?.goal ?? ''
+}
 
 const OPTION_WORD = 'אופציה|אופצייה|אפשרות'
 const NUMBERED_OPTION = new RegExp(`(?:${OPTION_WORD})\\s*(?:\\d|ראשונה|שנייה|שלישית|רביעית)`)

@@ -2,7 +2,7 @@
  * Adjusts an option of a meal to match the first option: swaps a food for another source of the same macro, balances
  * the calories, and trims excess fat. Each function returns the changed option, or a message that says why it couldn't.
  */
-import { amountOf, gramsByCalories, valuesIn } from './food-amounts.ts'
+import { amountOf, gramsByCalories, measured, valuesIn } from './food-amounts.ts'
 import { isVegetable } from './food-category.ts'
 import { findFood, typedFood } from './food-names.ts'
 import { type Food, type Foods, tenths } from './foods.ts'
@@ -83,7 +83,7 @@ export function balanceVariant(meal: Meal, option: MealOption, foods: Foods): Ou
   const grams = Math.round(weightOf(item, food, foods) + (missing / food.calories) * 100)
   if (grams <= 0) return refused('לא ניתן לאזן — הפער גדול מדי')
   return {
-    changed: withItem(option, index, withGrams(item, food, grams)),
+    changed: withItem(option, index, measured(item, food, GRAM, grams)),
     text: 'האופציה אוזנה ✓',
     kind: 'ok',
   }
@@ -114,7 +114,7 @@ export function trimFat(meal: Meal, option: MealOption, foods: Foods): Outcome<M
     }
   }
   return {
-    changed: withItem(option, index, withGrams(item, food, grams)),
+    changed: withItem(option, index, measured(item, food, GRAM, grams)),
     text: `השומן הופחת ל-${grams} גרם ✓`,
     kind: 'ok',
   }
@@ -122,14 +122,6 @@ export function trimFat(meal: Meal, option: MealOption, foods: Foods): Outcome<M
 
 const weightOf = (item: MealItem, food: Food, foods: Foods): number =>
   amountOf(item, foods).grams ?? gramsByCalories(item, food)
-
-const withGrams = (item: MealItem, food: Food, grams: number): MealItem => ({
-  ...item,
-  ...valuesIn(food, grams),
-  quantity: `${grams} גרם`,
-  _unit: GRAM.name,
-  _qty: grams,
-})
 
 const withItem = (option: MealOption, index: number, item: MealItem): MealOption => ({
   ...option,

@@ -233,13 +233,10 @@ export function withTargets({ now, page }: EditedMenu): MenuWithTargets {
   return { plan: now.plan, targets, day_targets: now.day_targets }
 }
 
-/** Label in the archive for a menu that an AI build has replaced. */
-export const beforeBuild = (): string => `לפני בניית AI · ${date(new Date())}`
-
 /** Replaces the menu with one that the AI has built. Archives the old one, which may have been written by hand. */
 export const placeBuiltMenu = (menu: EditedMenu, plan: Meal[]): void =>
   replaceMenu(menu, plan, {
-    archive: withReplaced(menu.now.archive, withTargets(menu), beforeBuild()),
+    archive: withReplaced(menu.now.archive, withTargets(menu), `לפני בניית AI · ${date(new Date())}`),
   })
 
 /** Changes a meal, whatever its index is by now. Does nothing if it was removed from the menu. */

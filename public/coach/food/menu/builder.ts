@@ -1,7 +1,7 @@
 /** The AI builder for the menu on a trainee's card. */
 import type { TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
-import { type Meal, planSums } from '../../../../domain/nutrition/menu.ts'
+import type { Meal } from '../../../../domain/nutrition/menu.ts'
 import { PDF_OR_IMAGES } from '../../../shared/ai/plan-files.ts'
 import { isUnsent } from '../../../shared/ai/request-box.ts'
 import type { Charge } from '../../../shared/credits/wallet.ts'
@@ -25,8 +25,7 @@ import { mayEdit, requireEdit } from '../../edit-rights.ts'
 import { me } from '../../state.ts'
 import { formOf } from '../../trainee/profile/form.ts'
 import { payWhenStored } from '../../unsaved-charges.ts'
-import { menuOf } from './menu.ts'
-import { replaceNutritionOf } from './save.ts'
+import { menuOf, newMenuOf } from './menu.ts'
 
 export const menuRequestOf = recordOf((_card: Card) => newMenuRequest())
 
@@ -58,20 +57,20 @@ export async function buildMenuFor(card: Card): Promise<MenuEnded> {
   })
 }
 
-/** Puts the menu on the trainee's card, even if that was reopened. If it is closed, stores the menu directly. */
+/** Puts the menu on the trainee's card, even if that was reopened. If it is closed, the menu is saved without it. */
 async function handOver(card: Card, plan: Meal[], charge?: Charge): Promise<Delivered> {
   const open = openCardOf(card)
-  const menu = open && menuOf(open)
-  if (menu) await readMenu(menu) // the card may have just been reopened
-  if (open?.isOpen() && menu?.isRead) {
-    payWhenStored(open, 'menu', charge)
-    if (card.isDeputy)
-      replaceMenu(menu, plan) // the old menu is archived when the senior coach approves
-    else placeBuiltMenu(menu, plan)
-    return { how: (await saveNutrition(menu, true)) ? 'saved' : 'waits', menu }
-  }
-  if (!(await replaceNutritionOf(card, plan, charge))) throw new Error('התפריט נבנה, אבל לא נשמר')
-  await menuOf(card).page.setTargets(planSums(plan))
+  if (open) await readMenu(menuOf(open)) // the card may have just been reopened
+  const shown = open?.isOpen() && menuOf(open).isRead ? open : null
+  const menu = shown ? menuOf(shown) : newMenuOf(card)
+  await readMenu(menu)
+  payWhenStored(shown ?? card, 'menu', charge)
+  if (card.isDeputy)
+    replaceMenu(menu, plan) // the old menu is archived when the senior coach approves
+  else placeBuiltMenu(menu, plan)
+  const isSaved = menu.isRead && (await saveNutrition(menu, true))
+  if (shown) return { how: isSaved ? 'saved' : 'waits', menu }
+  if (!isSaved) throw new Error('התפריט נבנה, אבל לא נשמר')
   toast(`התפריט של ${nameOf(card.trainee)} נבנה ונשמר ✓`, 'ok', { seconds: 6 })
   return { how: 'saved', menu: null }
 }

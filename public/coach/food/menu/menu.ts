@@ -22,7 +22,8 @@ import { me, panel } from '../../state.ts'
 import { formOf, storedElsewhere } from '../../trainee/profile/form.ts'
 import { saveNutritionFor, storedMenu } from './save.ts'
 
-export const menuOf = recordOf((card: Card): EditedMenu => newMenu(pageOf(card)))
+export const newMenuOf = (card: Card): EditedMenu => newMenu(pageOf(card))
+export const menuOf = recordOf(newMenuOf)
 
 function pageOf(card: Card): MenuPage {
   const document = storedMenu(card)

@@ -1,10 +1,7 @@
 /** Saves a menu. A deputy's menu is sent to the trainee's coach as a proposal. */
 import { nameOf } from '../../../../domain/address.ts'
 import { counted } from '../../../../domain/numbers.ts'
-import { type Meal, readDayTargets, stripNonMeals } from '../../../../domain/nutrition/menu.ts'
-import { readMenuArchive, withReplaced } from '../../../../domain/nutrition/menu-archive.ts'
-import { type Charge, idsOf } from '../../../shared/credits/wallet.ts'
-import { beforeBuild, type MenuPage, type MenuSaved, targetsIn } from '../../../shared/menu-editor/menu.ts'
+import type { MenuPage, MenuSaved } from '../../../shared/menu-editor/menu.ts'
 import { type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
@@ -47,22 +44,4 @@ export async function saveNutritionFor(
   if (saved.how === 'saved') toast('תפריט נשמר ✓')
   if (saved.how === 'failed') toast('שגיאה בשמירה', 'err')
   return saved
-}
-
-/** Replaces and archives the stored menu of a trainee whose card is closed. Returns true if the new one was stored. */
-export async function replaceNutritionOf(card: Card, plan: Meal[], charge?: Charge): Promise<boolean> {
-  if (!panel.canEdit || card.isDeputy) return false
-  const document = storedMenu(card)
-  const { data, error } = await document.read()
-  if (error) return false
-  const before = readMenuArchive(data?.archive)
-  const { goal, ...targets } = targetsIn(card.trainee)
-  const replaced = {
-    plan: stripNonMeals(data?.plan).plan,
-    targets,
-    day_targets: readDayTargets(data?.day_targets),
-  }
-  const archive = withReplaced(before, replaced, beforeBuild())
-  const menu = { plan, archive, day_targets: null, charges: idsOf([charge]) }
-  return (await document.save(menu)).how === 'saved'
 }

@@ -2,9 +2,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { MENU_COST, PLAN_COST } from '../../../../domain/credits.ts'
 import { goalWord } from '../../../../domain/goal.ts'
+import { menuGoalOf } from '../../../../domain/nutrition/menu-goal.ts'
 import { isBuilding } from '../../../shared/ai/builds.ts'
 import type { StatusMessage } from '../../../shared/ai/request-box.ts'
 import { type MenuEnded, menuBuild } from '../../../shared/menu-builder/build.ts'
+import { setOpen } from '../../../shared/menu-editor/menu.ts'
 import { saveNutrition } from '../../../shared/menu-editor/saving.ts'
 import { planBuild } from '../../../shared/plan-builder/build.ts'
 import { saveTraining } from '../../../shared/training-editor/saving.ts'
@@ -48,7 +50,8 @@ interface QuickGen {
 
 export function openQuickGen(card: Card): void {
   if (!requireEdit()) return
-  const current = formOf(card).typed.goal
+  const { goal: onCard } = formOf(card).typed
+  const current = onCard === 'peak_week' ? 'cut' : onCard
   const [goal] = GOALS.find(([key]) => key === current) ?? GOALS[0]
   const quick: QuickGen = { card, goal, days: 4, limits: '', since: null, message: null }
   const note = 'המוח השני שלך — בונה אימון + תפריט מלאים בשניות'
@@ -153,6 +156,8 @@ function fillRequests({ card, goal, days, limits: typed }: QuickGen): void {
   // Remove files attached for another request: the AI would copy their plan instead of building this one.
   Object.assign(planRequestOf(card), { workouts: days, text: plan.filter(Boolean).join(' '), files: [] })
   Object.assign(menuRequestOf(card), { text: menu.filter(Boolean).join(' '), files: [] })
+  // Or a word of the limits, or an earlier choice on the card, could name another goal.
+  setOpen(menuOf(card), { goal: { chosen: menuGoalOf(goal), cardGoal: formOf(card).typed.goal ?? '' } })
 }
 
 function tell(quick: QuickGen, text: string, kind: StatusMessage['kind']): void {
