@@ -15,13 +15,13 @@ const ABOUT = String.raw`\s*[:–-]?\s*(?:(?:של|עד|לפחות|מינימום
 const AMOUNT = `(?:${NUMBER}${GRAMS}(?:של\\s+)?${VALUE}|${VALUE}${ABOUT}${NUMBER}(?:${GRAMS}(?!\\p{L}))?)`
 const AMOUNTS = new RegExp(AMOUNT, 'giu')
 
-const MEAL = String.raw`(?:ארוח[הת]|בוקר|צהריים|ערב|ביניים|(?:לפני|אחרי)\s+ה?(?:אימון|שינה))(?!\p{L})`
-const IN_A_ROW = `${AMOUNT}(?:[\\s,+/]*(?:ו-?)?${AMOUNT})*`
-/** "אחרי האימון 50 גרם פחמימה", "30 גרם חלבון ו-40 גרם פחמימה בכל ארוחה" */
-const FOR_A_MEAL = new RegExp(
-  `${MEAL}[\\s:–-]*(?:עם\\s+)?${IN_A_ROW}|${IN_A_ROW}\\s*[בל]?(?:כל\\s+)?${MEAL}`,
-  'giu',
-)
+const MEAL = 'ארוח[הת]|בוקר|צהריים|ערב|ביניים'
+const AROUND_WORKOUT = String.raw`(?:לפני|אחרי)\s+ה?(?:אימון|שינה)`
+/** "אחרי האימון 50 גרם פחמימה", "30 גרם חלבון בכל ארוחה" */
+const AFTER_A_MEAL = new RegExp(`(?:${MEAL}|${AROUND_WORKOUT})[\\s:–-]*(?:עם\\s+)?$`)
+const BEFORE_A_MEAL = new RegExp(`^\\s*(?:[בל](?:כל\\s+)?(?:${MEAL})|${AROUND_WORKOUT})`)
+/** What may stand between amounts in a row. */
+const JOINT = /^[\s,+/]*(?:ו-?)?$/
 const A_KILO = /^\s*ל(?:כל\s+)?(?:קילו|ק["״]ג)/
 /** "להוסיף 50 גרם פחמימה", "תוריד לו 200 קלוריות" */
 const MORE = /(?:וסי?[ףפ]י?|תעל[הי]|להעלות|עוד|פלוס)(?:\s+ל\p{L}{1,2})?\s+$/u
@@ -32,22 +32,36 @@ const VALUE_BY_LETTER: Readonly<Record<string, keyof Values>> = { ח: 'protein',
 /** Ignores smaller numbers, such as a deficit of 300 calories. */
 const LEAST: Values = { calories: 1000, protein: 50, carbs: 20, fat: 20 }
 
+/** Returns the amounts that the request names, with the text before and after each. */
+function amountsIn(request: string) {
+  const texts = request.replace(AMOUNTS, '\0').split('\0')
+  return [...request.matchAll(AMOUNTS)].map(([, first, itsValue, otherValue, second], index) => {
+    // Of amounts in a row, all are for the meal that is named before or after them.
+    const start = texts.findLastIndex((text, at) => at <= index && (!at || !JOINT.test(text)))
+    const end = texts.findIndex((text, at) => at > index && (!texts[at + 1] || !JOINT.test(text)))
+    const number = Number((first ?? second)!.replace(',', ''))
+    return {
+      value: VALUE_BY_LETTER[(itsValue ?? otherValue)![0]!] ?? ('calories' as const),
+      number,
+      before: texts[index]!,
+      after: texts[index + 1]!,
+      // A thousand calories are for the day.
+      isForMeal: number < 1000 && (AFTER_A_MEAL.test(texts[start]!) || BEFORE_A_MEAL.test(texts[end]!)),
+    }
+  })
+}
+
 function valuesAsked(request: string, onCard: Targets, weight: number): Targets {
   const asked: Targets = {}
-  const forTheDay = request.replace(FOR_A_MEAL, ' ')
-  for (const match of forTheDay.matchAll(AMOUNTS)) {
-    const [found, first, itsValue, otherValue, second] = match
-    const value = VALUE_BY_LETTER[(itsValue ?? otherValue)![0]!] ?? 'calories'
-    const number = Number((first ?? second)!.replace(',', ''))
-    const before = forTheDay.slice(0, match.index)
+  for (const { value, number, before, after, isForMeal } of amountsIn(request)) {
+    if (isForMeal) continue
     const change = MORE.test(before) ? number : LESS.test(before) ? -number : 0
     if (change && onCard[value]) {
       asked[value] ??= onCard[value] + change
       if (value !== 'calories' && onCard.calories)
         asked.calories ??= onCard.calories + energyOf({ protein: 0, carbs: 0, fat: 0, [value]: change })
     } else if (!change) {
-      const isPerKilo = A_KILO.test(forTheDay.slice(match.index + found.length))
-      const wanted = Math.round(isPerKilo ? number * weight : number)
+      const wanted = Math.round(A_KILO.test(after) ? number * weight : number)
       if (wanted >= LEAST[value]) asked[value] ??= wanted
     }
   }
