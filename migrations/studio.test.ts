@@ -281,6 +281,16 @@ describe('a package', () => {
     expect(renewed!.ends > new Date().toISOString().slice(0, 10)).toBe(true)
   })
 
+  test('isn’t asked for again by the plan that the trainee had before they only held a punch card', async () => {
+    const plan = { plan_type: 'ליווי חודשי', subscription_price: 700, coaching_start: '2026-01-01' }
+    await change(trainee, { ...plan, studio_owner_email: coach, client_type: 'studio' })
+    const owed = () => db.as(coach, (sql) => sql`select balance from client_debts(${[trainee]})`)
+    const before = await owed()
+    await give(trainee, month)
+    expect(await now(trainee)).toMatchObject({ type: 'both' })
+    expect(await owed()).toEqual(before)
+  })
+
   test('is applied once, even if it is approved from two panels', async () => {
     const order = await request(member, ten)
     const answers = await Promise.all([approve(order), approve(order)])

@@ -120,6 +120,8 @@ begin
       then (date_trunc('month', starts) + make_interval(months => coalesce(p_order.months, 0)))::date + extract(day from starts)::int - 1
       else coaching_end end,
     coaching_start = case when p_order.kind = 'period' and not private.has_period(trainee) then starts else coaching_start end,
+    -- The package has its own price. The plan of an earlier coaching would ask for the same months again.
+    plan_type = case when p_order.kind = 'period' and not private.has_period(trainee) then null else plan_type end,
     client_type = case
       when p_order.kind = 'sessions' and client_type = 'coaching' or p_order.kind = 'period' and client_type = 'studio' then 'both'
       when client_type is null then case p_order.kind when 'sessions' then 'studio' else 'coaching' end
