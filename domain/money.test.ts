@@ -170,7 +170,8 @@ test.each([
 })
 
 test('a package may be overpaid and overused, and its end date rolls over after a short month', () => {
-  expect(owed({ amount_total: 500, amount_paid: 600 })).toBe(0)
+  expect(owed({ amount_total: 500, amount_paid: 600, months_paid: 0 })).toBe(0)
+  expect(owed({ amount_total: 500, amount_paid: 100, months_paid: 333.33 })).toBe(167)
   expect(meetingsLeft({ sessions_total: 10, sessions_used: 12 })).toBe(-2)
   expect([packageEnd('2026-01-31', 1), packageEnd('2026-01-15', 6)]).toEqual(['2026-03-03', '2026-07-15'])
   expect([

@@ -26,11 +26,18 @@ export const packageStatusColor = (status?: string | null): string => statusOf(s
 interface Bought {
   amount_total: number | null
   amount_paid: number | null
+  months_paid: number
 }
 
+/**
+ * Returns how much of a package is paid. Coaches either enter that in the package or mark its months as paid, so the larger
+ * sum counts.
+ */
+export const paidFor = ({ amount_paid, months_paid }: Bought): number =>
+  Math.max(amount_paid ?? 0, Math.round(months_paid))
+
 /** Returns the unpaid amount; 0 for an overpaid package. */
-export const owed = ({ amount_total, amount_paid }: Bought): number =>
-  Math.max(0, (amount_total ?? 0) - (amount_paid ?? 0))
+export const owed = (bought: Bought): number => Math.max(0, (bought.amount_total ?? 0) - paidFor(bought))
 
 interface Meetings {
   sessions_total: number | null

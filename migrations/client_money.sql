@@ -98,9 +98,9 @@ $$;
    nobody could mark it as paid. */
 create or replace function owed_packages() returns table (client_email text, amount bigint)
 language sql stable set search_path = public, pg_temp as $$
-  select p.client_email, sum(amount_total - coalesce(amount_paid, 0))
+  select p.client_email, sum(amount_total - greatest(amount_paid, months_paid))
   from client_packages p join clients c on (c.email, c.coach_email) = (p.client_email, p.coach_email)
-  where p.coach_email = caller_email() and amount_total > coalesce(amount_paid, 0)
+  where p.coach_email = caller_email() and amount_total > greatest(amount_paid, months_paid)
   group by p.client_email
 $$;
 grant execute on function income_sums(date), owed_packages() to signed_in;

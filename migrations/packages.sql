@@ -16,8 +16,10 @@ create table if not exists client_packages (
   status         text,                                 -- pending, active, expiring, expired: set by a trigger
   created_at     timestamptz not null default now(),
   entry          uuid,
-  updated_at     timestamptz not null default now()
+  updated_at     timestamptz not null default now(),
+  months_paid    numeric(10,2) not null default 0      -- the sum of its months that are marked as paid: set by a trigger
 );
+alter table client_packages add column if not exists months_paid numeric(10,2) not null default 0;
 create index if not exists idx_packages_client on client_packages (client_email, created_at desc);
 create index if not exists idx_packages_coach on client_packages (coach_email);
 create unique index if not exists idx_client_packages_once on client_packages (coach_email, entry);
@@ -31,7 +33,7 @@ create or replace trigger trg_written_state before update on client_packages
 create or replace function private.has_period(c clients) returns boolean
 language sql immutable as $$ select c.client_type is distinct from 'studio' $$;
 
-/* Sets a package's status from its dates and payments. Renewals and freezes move the end of the coaching, but not the
+/* Sets a package's status from its dates and payments, and the sum of its paid months. Renewals and freezes move the end of the coaching, but not the
    package's, so the later one counts. The triggers below and the nightly renewals update the rows whose status changes for
    other reasons than a change of the package. */
 create or replace function fn_package_status() returns trigger
@@ -40,6 +42,7 @@ declare
   ends constant date := case when new.end_date is not null then greatest(new.end_date, (
     select coaching_end from clients c where (email, coach_email) = (new.client_email, new.coach_email) and private.has_period(c))) end;
 begin
+  new.months_paid := private.paid_months(new);
   new.status := case
     when ends < current_date then 'expired'
     -- The coach may mark the months in the payment schedule instead.
@@ -92,7 +95,7 @@ begin
   end if;
   return query update client_packages set
     sessions_used = coalesce(sessions_used, 0) + coalesce(p_sessions, 0),
-    amount_paid = coalesce(amount_paid, 0) + coalesce(p_paid, 0)
+    amount_paid = greatest(amount_paid, 0, case when p_paid > 0 then round(months_paid) end) + coalesce(p_paid, 0)
   where id = p_id and (coach_email = me and client_email in (select my_trainees()) or is_admin())
   returning *;
 end $$;

@@ -209,6 +209,18 @@ language sql stable set timezone = 'Asia/Jerusalem' as $$
     and (paid or not is_dropped and (charge_id is null or period_end > current_date))
 $$;
 
+/* Returns what a package's months add up to that are marked as paid. */
+create or replace function private.paid_months(p client_packages) returns numeric
+language sql stable as $$
+  select coalesce(sum(amount), 0) from client_payments
+  where paid and (client_email, coach_email) = (p.client_email, p.coach_email)
+    and period_start >= p.start_date - 14 and period_start < p.end_date
+$$;
+
+do $$ begin
+  if private.first_time('packages know their paid months') then update client_packages set status = status; end if;
+end $$;
+
 create or replace trigger trg_follow_months after update of paid on client_payments
   for each row when (old.paid <> new.paid) execute function private.refresh_packages('client_email');
 drop function if exists private.follow_months();

@@ -162,7 +162,7 @@ describe('the nightly renewal', () => {
     await change({ auto_renew: false, coaching_end: '2099-12-31' }, otherTrainee)
   })
 
-  test('updates the status of packages, which follows the coaching if that ends later', async () => {
+  test('updates packages when months are paid, and their status, which follows the coaching if that ends later', async () => {
     const status = async () => (await db.sql`select status from client_packages`)[0]!.status
     await db.sql`insert into client_packages (client_email, coach_email, end_date) values (${trainee}, ${coach}, '2099-01-01')`
     await db.sql`alter table client_packages disable trigger trg_package_status`
@@ -173,12 +173,16 @@ describe('the nightly renewal', () => {
     await change({ coaching_end: day(30) }) // renewed by hand, or frozen
     expect(await status()).toBe('active')
 
-    await db.sql`update client_packages set amount_total = 400`
+    await db.sql`update client_packages set amount_total = 400, start_date = ${day(1)}, end_date = ${day(31)}`
     expect(await status()).toBe('pending')
     const month = { client_email: trainee, coach_email: coach, period_start: day(0), period_end: day(30) }
     await db.sql`insert into client_payments ${db.sql({ ...month, seq: 1, total: 1, amount: 400 })}`
-    await db.sql`update client_payments set paid = true`
-    expect(await status()).toBe('active')
+    const paid = async (is_paid: boolean) => {
+      await db.sql`update client_payments set paid = ${is_paid}`
+      return (await db.sql`select status, months_paid::int from client_packages`).map((row) => ({ ...row }))
+    }
+    expect(await paid(true)).toEqual([{ status: 'active', months_paid: 400 }])
+    expect(await paid(false)).toEqual([{ status: 'pending', months_paid: 0 }])
   })
 
   test('can be started only by the scheduler', async () => {

@@ -205,6 +205,7 @@ export interface Tables {
       created_at: string
       entry: string | null
       updated_at: string
+      months_paid: number
     }
     needed: 'client_email' | 'coach_email'
   }

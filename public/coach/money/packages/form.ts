@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { currentDay, daysBetween } from '../../../../domain/calendar.ts'
 import { changedFields } from '../../../../domain/draft.ts'
 import { counted, number } from '../../../../domain/numbers.ts'
-import { PACKAGE_MONTHS, packageEnd } from '../../../../domain/packages.ts'
+import { PACKAGE_MONTHS, packageEnd, paidFor } from '../../../../domain/packages.ts'
 import { sb } from '../../../backend.ts'
 import { editing } from '../../../rows/editing.ts'
 import { storeRow } from '../../../rows/latest.ts'
@@ -29,7 +29,7 @@ const fieldsOf = (bought: Package | null): Fields => ({
   end_date: bought?.end_date ?? packageEnd(currentDay(), bought?.plan_months ?? 1),
   sessions_total: bought?.sessions_total ?? 0,
   amount_total: bought?.amount_total ?? 0,
-  amount_paid: bought?.amount_paid ?? 0,
+  amount_paid: bought ? paidFor(bought) : 0,
   notes: bought?.notes ?? '',
 })
 

@@ -1,7 +1,13 @@
 /** The section for a trainee's package: meetings left, end date, and how much is paid. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { packageEndOf } from '../../../../domain/coaching-period.ts'
-import { meetingsLeft, owed, packageStatusColor, packageStatusLabel } from '../../../../domain/packages.ts'
+import {
+  meetingsLeft,
+  owed,
+  packageStatusColor,
+  packageStatusLabel,
+  paidFor,
+} from '../../../../domain/packages.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -42,7 +48,7 @@ const noPackage = (card: Card) => html`
 function packageCard(card: Card, bought: Package): TemplateResult {
   const total = bought.sessions_total ?? 0
   const price = bought.amount_total ?? 0
-  const paid = bought.amount_paid ?? 0
+  const paid = paidFor(bought)
   const left = Math.max(0, meetingsLeft(bought))
   const meetings = {
     value: html`<bdi dir="ltr">${left}<span class="quiet package-of">/${total}</span></bdi>`,
@@ -97,10 +103,10 @@ function openPaymentModal(card: Card, opened: Package): void {
     toast('✓ תשלום עודכן')
   }
   const view = () => {
-    const { amount_paid, amount_total } = money.of(card)?.package ?? opened
+    const now = money.of(card)?.package ?? opened
     return html`
       <form class="stack" novalidate @submit=${press(save)}>
-        <p>סה"כ ששולם עד כה: <b class="num">${inShekels(amount_paid ?? 0)}</b> מתוך ${inShekels(amount_total ?? 0)}</p>
+        <p>סה"כ ששולם עד כה: <b class="num">${inShekels(paidFor(now))}</b> מתוך ${inShekels(now.amount_total ?? 0)}</p>
         ${moneyField({
           label: 'סכום חדש ששולם (₪)',
           placeholder: 'הכנס סכום',

@@ -3,7 +3,13 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { packageEndOf } from '../../../../domain/coaching-period.ts'
 import { genderName } from '../../../../domain/genders.ts'
 import { counted } from '../../../../domain/numbers.ts'
-import { meetingsLeft, owed, packageStatusColor, packageStatusLabel } from '../../../../domain/packages.ts'
+import {
+  meetingsLeft,
+  owed,
+  packageStatusColor,
+  packageStatusLabel,
+  paidFor,
+} from '../../../../domain/packages.ts'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
 import { lastChoice, SELECT_DELAY } from '../../../rows/last-choice.ts'
@@ -109,7 +115,7 @@ function packageFacts(bought: Package, trainee: Trainee): TemplateResult {
       <dl class="facts">
         <dt>סטטוס:</dt><dd class=${`tone ${packageStatusColor(bought.status)}`}>${packageStatusLabel(bought.status)}</dd>
         <dt>סיום:</dt><dd>${end ? date(end) : '—'}</dd>
-        <dt>שולם:</dt><dd>${inShekels(bought.amount_paid ?? 0)}</dd>
+        <dt>שולם:</dt><dd>${inShekels(paidFor(bought))}</dd>
         <dt>נותר:</dt><dd>${inShekels(owed(bought))}</dd>
         <dt>פגישות:</dt><dd>${total ? `${counted(meetingsLeft(bought), 'נותרה אחת', 'נותרות')} מתוך ${total}` : 'ללא הגבלה'}</dd>
       </dl>

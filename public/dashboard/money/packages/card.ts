@@ -4,7 +4,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { packageEndOf } from '../../../../domain/coaching-period.ts'
 import { number } from '../../../../domain/numbers.ts'
-import { meetingsLeft, owed, packageStatusLabel } from '../../../../domain/packages.ts'
+import { meetingsLeft, owed, packageStatusLabel, paidFor } from '../../../../domain/packages.ts'
 import { bar } from '../../../ui/progress.ts'
 import { headCell } from '../../head-cell.ts'
 import type { AppSection } from '../../parts.ts'
@@ -26,7 +26,7 @@ function view(): TemplateResult | typeof nothing | null {
     return headCell({ ...cell, value: 'לא נטען', details: failed })
   }
   const left = owed(bought)
-  const paid = bought.amount_paid ?? 0
+  const paid = paidFor(bought)
   const end = packageEndOf(bought, app.clientData!)
   return headCell({
     ...cell,
