@@ -163,7 +163,9 @@ begin
     if not manages_accounts(caller_email()) then raise exception 'אין הרשאה לשנות את המייל של מתאמן זה'; end if;
   end if;
   perform private.wait_for_other_moves();
-  if not exists (select from clients where email = p_old) then
+  -- Removed trainees have no row, but what they stored has to follow their account.
+  if not exists (select from clients where email = p_old)
+     and not (by_server and exists (select from identity.accounts where email = p_old)) then
     if by_server and exists (select from private.moves where (was, becomes) = (p_old, p_new))
       or account_right(caller_email(), p_new) = 'all' then return; end if;
     raise exception 'המתאמן לא נמצא';
@@ -200,6 +202,11 @@ begin
   where database = (select oid from pg_database where datname = current_database())
     and mode = 'RowExclusiveLock' and pid <> pg_backend_pid();
   while exists (select from pg_locks where virtualtransaction = any (writers)) loop
+    -- A new trainee or coach can wait for `wait_for_other_moves`. Then neither would finish, so the server repeats the move.
+    if exists (select from pg_locks where virtualtransaction = any (writers) and not granted
+               and pg_backend_pid() = any (pg_blocking_pids(pid))) then
+      raise exception using errcode = 'MOVED', message = 'המערכת עמוסה כרגע. נסה שוב בעוד דקה.';
+    end if;
     if clock_timestamp() > latest then raise exception 'המערכת עמוסה כרגע. נסה שוב בעוד דקה.'; end if;
     perform pg_sleep(0.01);
   end loop;

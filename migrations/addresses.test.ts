@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { addAnyRow, type Column, columnsOf } from '../tests/any-table.ts'
 import { type TestDatabase, testDatabase } from '../tests/database.ts'
 import {
@@ -121,6 +121,14 @@ describe('a trainee', () => {
     await expect(renameCoach(otherCoach, trainee)).rejects.toThrow('הכתובת החדשה כבר קיימת במערכת')
   })
 
+  test('removed by their coach keeps what they logged when the owner corrects the address', async () => {
+    await db.sql`insert into identity.accounts (email) values (${trainee})`
+    await db.sql`insert into workout_logs (client_email, log_date) values (${trainee}, '2026-03-01')`
+    await db.as(coach, (sql) => sql`delete from clients where email = ${trainee}`)
+    await renameClient('server', trainee, renamed)
+    expect(await db.as(renamed, (sql) => sql`select from workout_logs`)).toHaveLength(1)
+  })
+
   test('can be moved when an account with the new address already exists', async () => {
     await db.sql`insert into identity.accounts (email) values (${renamed})`
     await renameClient(owner, trainee, renamed)
@@ -189,6 +197,25 @@ test('addresses that change at the same moment change one after the other', asyn
   expect(
     await db.sql`select was, becomes from private.moves where was <> ${trainee} and was <> ${otherTrainee}`,
   ).toEqual([{ was: now, becomes: coach }])
+})
+
+test('an address changes at once even if a coach adds a trainee at the same moment', async () => {
+  let adding: Promise<unknown> | undefined
+  const started = Date.now()
+  await db.as('server', async (sql) => {
+    await sql`select from pg_advisory_xact_lock(hashtextextended('folders', 0))` // the move has begun
+    adding ??= db.sql`insert into clients (email, coaching_start, coaching_end)
+      values ('added@example.test', '2026-01-01', '2099-12-31')`.execute()
+    await vi.waitFor(async () => {
+      const waiting = await db.sql`select from pg_locks where not granted`
+      const added = await db.sql`select from clients where email = 'added@example.test'`
+      expect(waiting.length + added.length).toBeGreaterThan(0)
+    })
+    await sql`select rename_client_email(${trainee}, ${renamed})`
+  })
+  await adding
+  expect(await db.sql`select from clients where email in (${renamed}, 'added@example.test')`).toHaveLength(2)
+  expect(Date.now() - started).toBeLessThan(7000)
 })
 
 describe('a coach', () => {

@@ -158,7 +158,6 @@ export function connect({
           account('create', { email, password, set_by }),
         setPassword: (email: string, password: string, set_by?: string) =>
           account('set-password', { email, password, set_by }),
-        setEmail: (email: string, newEmail: string) => account('set-email', { email, new_email: newEmail }),
       },
     },
   }

@@ -68,14 +68,6 @@ export async function setOwnPassword(sql: ISql, session: string, password: unkno
     throw new Refusal(403, 'corrected_address', 'הכתובת שלך תוקנה. כדי לקבוע סיסמה, היכנס בקישור למייל')
 }
 
-/** Corrects the address of an account without rows. Its sessions need new tokens: the old ones contain the old address. */
-export async function setEmail(sql: ISql, email: string, newEmail: string) {
-  if (!(await findAccount(sql, email))) throw noAccount()
-  await sql`select identity.move(${checkedAddress(email)}, ${checkedAddress(newEmail)}, false)`.catch(
-    refuseTaken,
-  )
-}
-
 /** Returns an email address as it is stored. Throws if it is not valid. */
 export function checkedAddress(email: unknown): string {
   const text = typeof email === 'string' ? storedAddress(email) : ''

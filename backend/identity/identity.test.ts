@@ -184,13 +184,13 @@ describe('by link', () => {
 describe('staying signed in', () => {
   const signIn = async () => (await post('sign-in', { email: dana, password })).body.renewal_token
   const renew = (renewal_token: string) => post('renew', { renewal_token })
+  const changeAddress = () => db.sql`select identity.move(${dana}, 'dana.cohen@example.test', false)`
 
   test('simultaneous renewals all succeed, and a renewal returns a changed address', async () => {
     const token = await signIn()
     const renewals = await Promise.all([renew(token), renew(token), renew(token)])
     expect(renewals.map(({ status }) => status)).toEqual([200, 200, 200])
-    const { admin } = server.as('server').auth
-    expect((await admin.setEmail(dana, 'Dana.Cohen@example.test')).error).toBeNull()
+    await changeAddress()
     expect((await renew(token)).body.email).toBe('dana.cohen@example.test')
   })
 
@@ -224,7 +224,7 @@ describe('staying signed in', () => {
   const { admin } = connect({ url: '', key: '' }).auth
   type Admin = typeof admin
   test.each<[string, (admin: Admin) => Promise<unknown>, renewed: number]>([
-    ['the address changes', (admin) => admin.setEmail(dana, 'dana.cohen@example.test'), 200],
+    ['the address changes', changeAddress, 200],
     ['somebody else sets a new password', (admin) => admin.setPassword(dana, 'another one', owner), 401],
     ['the account is deleted', () => db.sql`delete from identity.accounts where email = ${dana}`, 401],
     ['the device signs out', () => post('sign-out', { renewal_token: signedIn }), 401],
@@ -264,7 +264,6 @@ test('only the account owner and the server key can set a password, of at least 
   expect(await admin.find('new@example.test')).toEqual({ data: null, error: null })
   expect((await admin.create('New@example.test', '123456', owner)).error).toBeNull()
   expect((await admin.create('new@example.test', '123456', owner)).error?.status).toBe(409)
-  expect((await admin.setEmail('new@example.test', dana)).error?.status).toBe(409)
   expect((await admin.setPassword('nobody@example.test', '123456', owner)).error?.status).toBe(404)
   expect((await device().auth.signIn('new@example.test', '123456')).error).toBeNull()
   for (const who of ['guest', dana, owner]) {

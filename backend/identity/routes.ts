@@ -18,7 +18,7 @@ import { setCaller } from '../database/transaction.ts'
 import { errorHandler } from '../error-handler.ts'
 import { isTooOften } from '../network.ts'
 import { Refusal } from '../refusal.ts'
-import { createAccount, findAccount, setEmail, setOwnPassword, setPassword } from './accounts.ts'
+import { createAccount, findAccount, setOwnPassword, setPassword } from './accounts.ts'
 import { callerOf } from './caller.ts'
 import { cookieWith, knownDevice, noteOfDevice } from './devices.ts'
 import { sendLink, signInByLink } from './links.ts'
@@ -79,7 +79,7 @@ export function identityRoutes(backend: Backend): Hono {
     if (role !== 'server') throw new Refusal(403, '42501', 'permission denied for accounts')
     const body = (await smallBody(c.req.raw)) as Record<string, string>
     // Without `set_by`, whoever has the server key acts for the platform's owner.
-    const { email, password, new_email, set_by = settings.adminEmail } = body
+    const { email, password, set_by = settings.adminEmail } = body
     switch (c.req.param('action')) {
       case 'find':
         return c.json(await findAccount(sql, email!))
@@ -87,8 +87,6 @@ export function identityRoutes(backend: Backend): Hono {
         return c.json((await createAccount(sql, email!, password!, set_by)) ?? null)
       case 'set-password':
         return c.json((await setPassword(sql, email!, password!, set_by)) ?? null)
-      case 'set-email':
-        return c.json((await setEmail(sql, email!, new_email!)) ?? null)
       default:
         return c.notFound()
     }

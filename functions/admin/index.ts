@@ -87,9 +87,8 @@ async function renameEmail(work: Work, oldEmail: string, newEmail: string) {
   // The rows move with the account.
   const move = { p_old: oldEmail, p_new: newEmail, p_by_himself: isOwnAddress }
   if (await isCoach(sb, oldEmail)) await dataOf(sb.rpc('rename_coach_email', move))
-  else if (await isTrainee(sb, oldEmail)) await dataOf(sb.rpc('rename_client_email', move))
-  else if (await dataOf(sb.auth.admin.find(oldEmail)))
-    await dataOf(sb.auth.admin.setEmail(oldEmail, newEmail))
+  else if ((await isTrainee(sb, oldEmail)) || (await dataOf(sb.auth.admin.find(oldEmail))))
+    await dataOf(sb.rpc('rename_client_email', move))
   return { ok: true }
 }
 
