@@ -60,8 +60,9 @@ test.each([
   ['ww', 'w0×8 w×', 50, '0×8 →50, 0×8 →50'],
   // Heavier weights of the coach count at once, lighter ones if the plan is newer than the last workout.
   ['wf', 'w80×8 f80×8', 95, '80×8 →95, 80×8 →95'],
-  // One heavy repetition is a test, and no set of eight.
+  // One or two heavy repetitions are a test, and no set of eight.
   ['ww', 'w80×8 w110×1', 0, '80×8 →80, 80×8 →80'],
+  ['ww', 'w80×8 w105×2', 0, '80×8 →80, 80×8 →80'],
 ])(
   'a day with the set types %s, after %s and with the coach’s %d kg, suggests %s',
   (types, last, kg, result) => {

@@ -159,9 +159,14 @@ const liftedIn = ({ set_type, weight, reps }: LoggedSet, isBeforePlan: boolean):
   isBeforePlan,
 })
 
-/** False for a set that was only ticked off, and for a single heavy repetition where the plan wants more of them. */
-const isGuide = ({ kilos, reps }: Lifted, { reps_min, reps_max }: PlannedSet): boolean =>
-  (kilos > 0 || reps > 0) && !(reps === 1 && (reps_min || reps_max) > 1)
+/**
+ * False for a set that was only ticked off, and for a test of strength: a single repetition, or less than a third of the
+ * planned ones.
+ */
+function isGuide({ kilos, reps }: Lifted, { reps_min, reps_max }: PlannedSet): boolean {
+  const planned = reps_min || reps_max
+  return reps ? planned <= 1 || reps >= Math.max(2, planned / 3) : kilos > 0
+}
 
 /**
  * Sorts workouts by the heaviest weight that was lifted more than once. With the goal "mass" suggestions follow the
