@@ -56,6 +56,13 @@ test.each([
   expect(chipAmount(name, null, calories)).toBe('')
 })
 
+test('an alternative is counted in the units that its food has in a menu', () => {
+  const thigh = food('ירך עוף צלויה', 179, { unit_g: 110 })
+  expect(chipAmount(thigh.name, thigh, 197)).toBe('1 יחידה')
+  expect(getUnitsForFood(thigh.name, [thigh])).toContainEqual({ name: 'יחידה', grams: 110 })
+  expect(chipAmount(thigh.name, thigh, 269)).toBe('1.5 יחידות')
+})
+
 test.each([
   ['150 גרם', '150 גרם', 150],
   ['1,500 גרם', '1500 גרם', 1500],

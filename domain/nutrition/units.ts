@@ -130,12 +130,16 @@ const UNIT_PLURAL: Readonly<Record<string, string>> = {
 export const unitDisplay = (name: string, count: number): string =>
   count > 1 && Object.hasOwn(UNIT_PLURAL, name) ? UNIT_PLURAL[name]! : name
 
-/** Returns the units for a food, grams first. The user's own foods have the weight that they gave them. */
+/** Returns the units for a food, grams first. */
 export function getUnitsForFood(name: string, foods: Foods): readonly Unit[] {
-  const food = foodNamed(name, foods)
-  const own = food && food.id < 0 ? measuresOf(food) : []
-  const units = own.length ? own : (FOOD_UNITS_MAP.get(withoutState(name)) ?? measuresOf(food))
+  const units = unitsOf(name, foodNamed(name, foods))
   return units.length ? [GRAM, ...units] : GENERIC_UNITS
+}
+
+/** The user's own foods have the weight that they gave them. */
+function unitsOf(name: string, food: Food | null): readonly Unit[] {
+  const own = food && food.id < 0 ? measuresOf(food) : []
+  return own.length ? own : (FOOD_UNITS_MAP.get(withoutState(name)) ?? measuresOf(food))
 }
 
 function measuresOf(food: Food | null): Unit[] {
@@ -162,11 +166,13 @@ function unitsByBeginning(name: string): readonly Unit[] {
 export function chipAmount(name: string, food: Food | null, calories: number): string {
   if (!calories || !food?.calories) return ''
   const weight = Math.round((calories / food.calories) * 100)
+  const known = unitsOf(name, food)
   for (const unit of unitsByBeginning(name)) {
-    const count = weight / unit.grams
+    const { grams } = known.find((other) => other.name === unit.name) ?? unit
+    const count = weight / grams
     const halves = Math.round(count * 2) / 2
-    const isFar = Math.abs(halves * unit.grams - weight) > weight / 5
-    if (unit.grams < 5 || count < 0.5 || count > 6 || isFar) continue
+    const isFar = Math.abs(halves * grams - weight) > weight / 5
+    if (grams < 5 || count < 0.5 || count > 6 || isFar) continue
     return `${halves} ${unitDisplay(unit.name, halves)}`
   }
   return `${weight}g`
