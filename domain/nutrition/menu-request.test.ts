@@ -31,6 +31,7 @@ test.each<[request: string, isWritten: boolean, goal: string, targets: Targets]>
   ],
   ['חלבון 160-180 גרם, פחמימה 200-220 גרם', false, '', { calories, protein: 180, carbs: 220 }],
   ['תוריד לו 200 קלוריות', false, '', { calories: 2030, protein }],
+  ['להוריד 1800 קלוריות', false, '', { calories: 1800, protein }],
   ['להוסיף 50 גרם פחמימה, לפחות 170 גרם חלבון', false, '', { calories: 2430, protein: 170, carbs: 290 }],
   ['2400 קק״ל, חלוקה 40/30/30', false, '', { calories: 2400 }],
   ['דל פחמימה, 4 ארוחות', false, '', { calories, protein }],

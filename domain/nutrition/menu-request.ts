@@ -23,7 +23,7 @@ const BEFORE_A_MEAL = new RegExp(`^\\s*(?:[בל](?:כל\\s+)?(?:${MEAL})|${AROUN
 /** What may stand between amounts in a row. */
 const JOINT = /^[\s,+/]*(?:ו-?)?$/
 const A_KILO = /^\s*ל(?:כל\s+)?(?:קילו|ק["״]ג)/
-/** "להוסיף 50 גרם פחמימה", "תוריד לו 200 קלוריות" */
+/** Changes of the target on the card: "להוסיף 50 גרם פחמימה", "תוריד לו 200 קלוריות". Not "להוריד 1800 קלוריות". */
 const MORE = /(?:וסי?[ףפ]י?|תעל[הי]|להעלות|עוד|פלוס)(?:\s+ל\p{L}{1,2})?\s+$/u
 const LESS = /(?:ורי?די?|פחית|(?<!ל)פחות|מינוס)(?:\s+ל\p{L}{1,2})?\s+$/u
 
@@ -55,12 +55,14 @@ function valuesAsked(request: string, onCard: Targets, weight: number): Targets 
   const asked: Targets = {}
   for (const { value, number, before, after, isForMeal } of amountsIn(request)) {
     if (isForMeal) continue
-    const change = MORE.test(before) ? number : LESS.test(before) ? -number : 0
-    if (change && onCard[value]) {
-      asked[value] ??= onCard[value] + change
+    const current = onCard[value] ?? 0
+    const sign = MORE.test(before) ? 1 : LESS.test(before) ? -1 : 0
+    if (sign && number <= current / 2) {
+      asked[value] ??= current + sign * number
       if (value !== 'calories' && onCard.calories)
-        asked.calories ??= onCard.calories + energyOf({ protein: 0, carbs: 0, fat: 0, [value]: change })
-    } else if (!change) {
+        asked.calories ??=
+          onCard.calories + sign * energyOf({ protein: 0, carbs: 0, fat: 0, [value]: number })
+    } else if (!sign || number >= LEAST.calories) {
       const wanted = Math.round(A_KILO.test(after) ? number * weight : number)
       if (wanted >= LEAST[value]) asked[value] ??= wanted
     }
