@@ -80,7 +80,9 @@ export function swapChoices(name: string, search: string, library: TraineeLibrar
     }))
 
   const text = nameKey(search)
-  const wanted = [text, ...text.split(/[\s\-/]+/).filter((word) => word.length > 1)]
+  // Without its ending, "לחיצה" also finds "לחיצת כתפיים".
+  const words = text.split(/[\s\-/]+/).map((word) => word.replace(/(?<=...)[הת]$/, ''))
+  const wanted = [text, ...words.filter((word) => word.length > 1)]
   const score = ({ exercise, shared }: SwapChoice) =>
     text
       ? wanted.filter((word) => nameKey(exercise.name).includes(word)).length
