@@ -272,6 +272,12 @@ describe('a deleted account', () => {
   const remove = (email: string | null, me = 'server') =>
     db.as(me, async (sql) => (await sql`select delete_client_data(${email}) as counts`)[0]!.counts)
 
+  test('is not reported as deleted if its address has changed in the meantime', async () => {
+    await renameClient(owner, trainee, renamed)
+    await expect(remove(trainee)).rejects.toThrow('לא נמחק')
+    expect(await remove(renamed)).toMatchObject({ clients: 1 })
+  })
+
   test('leaves no row under its address in any table, and nobody else loses one', async () => {
     for (const email of [trainee, otherTrainee]) {
       await db.sql`insert into training_plans (client_email) values (${email})`

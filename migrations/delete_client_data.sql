@@ -12,6 +12,10 @@ declare
   nobody  constant text := 'deleted-' || left(gen_random_uuid()::text, 8);
 begin
   if coalesce(trim(p_email), '') = '' then raise exception 'p_email is required'; end if;
+  perform private.wait_for_other_moves();
+  if private.has_left(p_email) and not exists (select from identity.accounts where email = p_email) then
+    raise exception 'הכתובת של החשבון הזה השתנתה בינתיים, ולכן הוא לא נמחק. רענן את הדף ונסה שוב'; -- or it would count as deleted
+  end if;
   -- The questionnaire was sent without an account, so its files are in nobody's folder.
   delete from storage.files where (bucket, path) in (
     select split_part(link, '/', 1), substr(link, position('/' in link) + 1)

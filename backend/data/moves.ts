@@ -6,6 +6,9 @@ import type { Sql } from 'postgres'
 import type { Caller } from '../backend.ts'
 import { afterMove, asCaller } from '../database/transaction.ts'
 
+/** The error codes for an old address: no permission, or no such trainee. */
+const REFUSED = new Set<unknown>(['42501', '23503'])
+
 /** Does the work with a JSON body. */
 export async function followMoves<T>(
   sql: Sql,
@@ -16,10 +19,10 @@ export async function followMoves<T>(
   try {
     return await afterMove(() => work(body))
   } catch (error) {
-    if ((error as { code?: string }).code !== '42501') throw error
+    if (!REFUSED.has((error as { code?: string }).code)) throw error
     const followed = await withNewAddresses(sql, caller, body)
     if (followed === body) throw error
-    return work(followed)
+    return afterMove(() => work(followed))
   }
 }
 
