@@ -87,6 +87,7 @@ declare
   t record;
 begin
   perform private.begin_move(p_old, p_new);
+  perform private.check_new_address(p_old, p_new);
   perform private.move_files(p_old, p_new);
   for t in
     select place, string_agg(format('%I = $1', name), ' or ') filter (where not is_link) as names_person,
@@ -106,9 +107,9 @@ begin
 end $$;
 
 /* Lets one address move at a time. Call it before looking at the addresses: two people who move to the same free address at
-   once would become one. New trainees and coaches wait for the same lock. */
+   once would become one. */
 create or replace function private.wait_for_other_moves() returns void
-language sql as $$ select pg_advisory_xact_lock(hashtextextended('folders', 0)) $$;
+language sql as $$ select pg_advisory_xact_lock(hashtextextended('moves', 0)) $$;
 
 /* Throws if the new address already belongs to somebody, because the person would take their place. Also throws for two
    addresses that are settings of the installation: the platform's owner would lose the platform, and the public site's coach
@@ -125,11 +126,12 @@ begin
   if exists (select from private.settings where brand_coach = p_old) then
     raise exception 'לכתובת הזו מגיעות הפניות מהאתר. כדי להחליף אותה, מנהל המערכת משנה אותה קודם בהגדרות השרת';
   end if;
-  if is_known_address(p_new) or (select count(*) from identity.accounts where email in (p_old, p_new)) = 2 then
-    raise exception 'הכתובת החדשה כבר קיימת במערכת';
-  end if;
+  -- First, because from here on nobody else gets the new address: new trainees and coaches wait until the move is done.
   if private.is_folder_taken(p_new, p_old) then
     raise exception 'הכתובת דומה מדי לכתובת אחרת במערכת';
+  end if;
+  if is_known_address(p_new) or (select count(*) from identity.accounts where email in (p_old, p_new)) = 2 then
+    raise exception 'הכתובת החדשה כבר קיימת במערכת';
   end if;
 end $$;
 
@@ -144,7 +146,6 @@ begin
     if exists (select from private.moves where (was, becomes) = (p_old, p_new)) then return; end if; -- a second press
     raise exception 'המאמן לא נמצא';
   end if;
-  perform private.check_new_address(p_old, p_new);
   perform private.move_address(p_old, p_new, p_by_himself);
 end $$;
 grant execute on function rename_coach_email(text, text, boolean) to server;
@@ -173,7 +174,6 @@ begin
   if not (by_server or account_right(caller_email(), p_old) = 'all') or identity.is_ending() then
     raise exception 'אין הרשאה לשנות את המייל של מתאמן זה';
   end if;
-  perform private.check_new_address(p_old, p_new);
   perform private.move_address(p_old, p_new, coalesce(by_server and p_by_himself or p_old = caller_email(), false));
 end $$;
 grant execute on function rename_client_email(text, text, boolean) to signed_in, server;
@@ -188,7 +188,8 @@ create table if not exists private.moves (
   moved_at timestamptz not null default now()
 );
 
-/* From now on, other people's writes about this person are refused (`refuse_moving`). Waits for those that have begun. */
+/* From now on, other people's writes about this person are refused (`refuse_moving`). Waits for those that have begun, so the
+   move must not hold a lock that they need. */
 create or replace function private.begin_move(p_old text, p_new text) returns void
 language plpgsql as $$
 declare
@@ -202,11 +203,6 @@ begin
   where database = (select oid from pg_database where datname = current_database())
     and mode = 'RowExclusiveLock' and pid <> pg_backend_pid();
   while exists (select from pg_locks where virtualtransaction = any (writers)) loop
-    -- A new trainee or coach can wait for `wait_for_other_moves`. Then neither would finish, so the server repeats the move.
-    if exists (select from pg_locks where virtualtransaction = any (writers) and not granted
-               and pg_backend_pid() = any (pg_blocking_pids(pid))) then
-      raise exception using errcode = 'MOVED', message = 'המערכת עמוסה כרגע. נסה שוב בעוד דקה.';
-    end if;
     if clock_timestamp() > latest then raise exception 'המערכת עמוסה כרגע. נסה שוב בעוד דקה.'; end if;
     perform pg_sleep(0.01);
   end loop;

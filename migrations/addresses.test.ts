@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, test } from 'vitest'
 import { addAnyRow, type Column, columnsOf } from '../tests/any-table.ts'
 import { type TestDatabase, testDatabase } from '../tests/database.ts'
 import {
@@ -199,23 +199,25 @@ test('addresses that change at the same moment change one after the other', asyn
   ).toEqual([{ was: now, becomes: coach }])
 })
 
-test('an address changes at once even if a coach adds a trainee at the same moment', async () => {
-  let adding: Promise<unknown> | undefined
-  const started = Date.now()
-  await db.as('server', async (sql) => {
-    await sql`select from pg_advisory_xact_lock(hashtextextended('folders', 0))` // the move has begun
-    adding ??= db.sql`insert into clients (email, coaching_start, coaching_end)
-      values ('added@example.test', '2026-01-01', '2099-12-31')`.execute()
-    await vi.waitFor(async () => {
-      const waiting = await db.sql`select from pg_locks where not granted`
-      const added = await db.sql`select from clients where email = 'added@example.test'`
-      expect(waiting.length + added.length).toBeGreaterThan(0)
-    })
-    await sql`select rename_client_email(${trainee}, ${renamed})`
+test('addresses change while coaches add trainees', async () => {
+  let isDone = false
+  const adding = [1, 2, 3, 4].map(async (tab) => {
+    for (let n = 0; !isDone; n++)
+      await db.as(
+        otherCoach,
+        (sql) => sql`insert into clients (email, coach_email, coaching_start, coaching_end)
+          values (${`new-${tab}-${n}@example.test`}, ${otherCoach}, '2026-01-01', '2099-01-01')`,
+      )
   })
-  await adding
-  expect(await db.sql`select from clients where email in (${renamed}, 'added@example.test')`).toHaveLength(2)
-  expect(Date.now() - started).toBeLessThan(7000)
+  try {
+    for (let round = 0; round < 5; round++) {
+      await renameCoach(coach, renamed) // throws if it has waited for too long
+      await renameCoach(renamed, coach)
+    }
+  } finally {
+    isDone = true
+    await Promise.all(adding)
+  }
 })
 
 describe('a coach', () => {
