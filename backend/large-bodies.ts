@@ -75,7 +75,7 @@ export class MemoryLimit {
         await discard(dataDir, id)
         throw cutOff()
       }
-      const room = this.shareOf(size)
+      const room = Math.min(size, this.share)
       const start = () => this.all.run(async () => work(await takeText(dataDir, id)), { size: room })
       return person === null ? start() : this.people.run(person, start, room)
     }
@@ -84,8 +84,6 @@ export class MemoryLimit {
     }
     return person === null ? runLarge() : this.requests.run(person, runLarge)
   }
-
-  private readonly shareOf = (size: number) => Math.min(size, this.share)
 }
 
 export const rowsLimit = new MemoryLimit(64 * MB, 4 * MB)

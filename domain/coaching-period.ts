@@ -18,8 +18,8 @@ interface Coached {
 export const hasPeriod = ({ client_type }: Pick<Coached, 'client_type'>): boolean => client_type !== 'studio'
 
 /** Returns the days until the last day of coaching: 0 on that day, negative afterwards, null without a period. */
-export const daysToEnd = (trainee: Coached, today = currentDay()): number | null =>
-  hasPeriod(trainee) ? daysBetween(today, trainee.coaching_end) : null
+export const daysToEnd = (trainee: Coached): number | null =>
+  hasPeriod(trainee) ? daysBetween(currentDay(), trainee.coaching_end) : null
 
 /**
  * Returns the last day of a package. Renewals and freezes move the end of the coaching, but not the package's, so the later

@@ -66,11 +66,8 @@ export const spanOf = (first: string, days = 7): { from: string; to: string } =>
 })
 
 /** Returns `count` days from today, and any later day that has a class, such as one at midnight after the last day. */
-export function daysAhead(
-  count: number,
-  classes: readonly { slot_start: string }[],
-  today = studioDay(),
-): string[] {
+export function daysAhead(count: number, classes: readonly { slot_start: string }[]): string[] {
+  const today = studioDay()
   const days = Array.from({ length: count }, (_, day) => addDays(today, day))
   return [...new Set([...days, ...classes.map(({ slot_start }) => studioDay(slot_start))])].filter(
     (day) => day >= today,

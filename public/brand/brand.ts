@@ -3,7 +3,7 @@
  * it at each launch; the splash screen and the sign-in page show it from their first frame.
  */
 import { isUploadedFile } from '../../domain/uploaded-file.ts'
-import { remember, remembered } from '../device/memory.ts'
+import { parsed, remember, remembered } from '../device/memory.ts'
 
 const KEY = 'zv_brand_cache'
 
@@ -50,12 +50,8 @@ export const cacheBrandingForEarlyScreens = (coach: CoachBranding): void =>
 
 /** Null when there is no branding: the page then keeps the product's own look. */
 export function cachedBrand(): Brand | null {
-  try {
-    const brand: Partial<Brand> | null = JSON.parse(remembered(KEY) ?? 'null')
-    return brand && checked(brand)
-  } catch {
-    return null
-  }
+  const brand = parsed<Partial<Brand>>(remembered(KEY))
+  return brand && checked(brand)
 }
 
 export const uploadedFile = (address: unknown): string | null => (isUploadedFile(address) ? address : null)

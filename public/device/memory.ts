@@ -7,6 +7,15 @@ export function remembered(key: string): string | null {
   }
 }
 
+/** Returns a value that was remembered as JSON. Null if there is none, or if it can't be read. */
+export function parsed<T>(json: string | null): T | null {
+  try {
+    return JSON.parse(json ?? 'null')
+  } catch {
+    return null
+  }
+}
+
 export function remember(key: string, text: string | null): void {
   try {
     if (text === null) localStorage.removeItem(key)

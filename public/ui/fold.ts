@@ -4,7 +4,7 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { AsyncDirective, directive } from 'lit-html/async-directive.js'
-import { remember, remembered } from '../device/memory.ts'
+import { parsed, remember, remembered } from '../device/memory.ts'
 import { keepInView } from './keep-in-view.ts'
 import { orFailed } from './loading.ts'
 import { showOpened } from './under-thumb.ts'
@@ -133,10 +133,4 @@ export const wasLeftOpen = (id: string): boolean => openLines().has(id)
 /** The storage key for the ids of the lines that were left open on this page. */
 const KEY = `zv_open_lines${globalThis.location?.pathname ?? ''}`
 
-function openLines(): Set<string> {
-  try {
-    return new Set(JSON.parse(remembered(KEY) ?? '[]'))
-  } catch {
-    return new Set()
-  }
-}
+const openLines = (): Set<string> => new Set(parsed<string[]>(remembered(KEY)))

@@ -43,7 +43,11 @@ export async function buildFrom<Result>(
   return built
 }
 
-export function showMessageIn(box: AiRequestBox, text: string, kind: StatusMessage['kind']): void {
+export function showMessageIn(
+  box: Pick<AiRequestBox, 'message'>,
+  text: string,
+  kind: StatusMessage['kind'],
+): void {
   box.message = { text, kind }
   changed()
 }

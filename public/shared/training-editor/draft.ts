@@ -4,7 +4,7 @@
  * deleted.
  */
 import type { Day } from '../../../domain/training/plan.ts'
-import { remember, remembered } from '../../device/memory.ts'
+import { parsed, remember, remembered } from '../../device/memory.ts'
 
 export interface Draft {
   days: Day[]
@@ -44,16 +44,8 @@ export function saveDraftNow(): void {
 /** Returns the draft if it is based on the current stored plan, given by its `updated_at`. Otherwise deletes it. */
 export function keptDraft(name: string | null, stored: string | null): Draft | null {
   if (!name) return null
-  const draft = parsed(remembered(name))
+  const draft = parsed<Draft>(remembered(name))
   if (draft?.follows === stored && draft.days.length) return draft
   remember(name, null)
   return null
-}
-
-function parsed(text: string | null): Draft | null {
-  try {
-    return JSON.parse(text ?? 'null')
-  } catch {
-    return null
-  }
 }

@@ -3,21 +3,14 @@
  * device knows when the coach last saw a chat.
  */
 import { sb } from '../../../backend.ts'
-import { remember, remembered } from '../../../device/memory.ts'
+import { parsed, remember, remembered } from '../../../device/memory.ts'
 import { mapAnswer, reading } from '../../../rows/reading.ts'
 import { panel } from '../../state.ts'
 
 const seenKey = () => `ql_coach_chatseen_${panel.coachEmail}`
 
 /** By email: when the coach last saw each trainee's chat. */
-function getChatSeen(): Record<string, string> {
-  try {
-    const seen: unknown = JSON.parse(remembered(seenKey()) ?? '{}')
-    return seen && typeof seen === 'object' ? (seen as Record<string, string>) : {}
-  } catch {
-    return {}
-  }
-}
+const getChatSeen = (): Record<string, string> => parsed(remembered(seenKey())) ?? {}
 
 /** By email: the number of unread messages from each trainee. */
 const clientUnread = reading(async (_: typeof panel) => {

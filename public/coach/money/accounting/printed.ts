@@ -1,5 +1,6 @@
 /** Prints the profit and loss account of a period, with exact sums. */
 import { html, type TemplateResult } from 'lit-html'
+import type { Tables } from '../../../../backend/client/client.ts'
 import { ACCOUNTING_PERIODS, type AccountingPeriod, sumOf } from '../../../../domain/accounting.ts'
 import { signed } from '../../../shared/money/movement.ts'
 import { date } from '../../../ui/dates.ts'
@@ -7,7 +8,12 @@ import { inShekels } from '../../../ui/numbers.ts'
 import { openPrintable, printButton } from '../../panel/print/printable.ts'
 import { panel } from '../../state.ts'
 import paper from './paper.css?inline'
-import type { Expense, Income } from './shown.ts'
+
+export type Income = Pick<
+  Tables['receipts']['row'],
+  'id' | 'receipt_number' | 'client_email' | 'client_name' | 'amount' | 'receipt_date' | 'description'
+>
+export type Expense = Tables['coach_expenses']['row']
 
 export function printAccounting(
   period: AccountingPeriod,

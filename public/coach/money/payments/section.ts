@@ -6,7 +6,7 @@ import { counted, number } from '../../../../domain/numbers.ts'
 import { planMonths } from '../../../../domain/prices.ts'
 import { scheduleSums, splitMonths } from '../../../../domain/schedule.ts'
 import { press } from '../../../ui/button.ts'
-import { date, dayMonth, shortDate } from '../../../ui/dates.ts'
+import { date, dayMonth, monthName, monthYear, shortDate } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { listRow } from '../../../ui/list-row.ts'
 import { inShekels } from '../../../ui/numbers.ts'
@@ -103,21 +103,16 @@ function earlierLine(card: Card, read: Money): unknown {
     </details>`
 }
 
-/** The names of the months, as receipts write them. */
-const HEB_MONTHS = 'ינואר,פברואר,מרץ,אפריל,מאי,יוני,יולי,אוגוסט,ספטמבר,אוקטובר,נובמבר,דצמבר'.split(',')
-
 /** The list includes other years' months. Only their dates show the year. */
 const isThisYear = (day: string): boolean => day.startsWith(currentDay().slice(0, 4))
 
 function line(card: Card, read: Money, month: Payment, isNext: boolean): unknown {
   const { seq, total, period_start, period_end, amount, paid, paid_at } = month
-  const [year, monthNumber] = period_start.split('-')
-  const name = HEB_MONTHS[Number(monthNumber) - 1]
   const paidOn =
     paid && paid_at ? ` · שולם ${(isThisYear(paid_at) ? dayMonth : shortDate)(paid_at)}` : nothing
   return [
     listRow({
-      title: html`<span class=${paid ? 'quiet' : ''}>תשלום ${seq} מתוך ${total} · ${name}${isThisYear(period_start) ? nothing : ` ${year}`}</span>`,
+      title: html`<span class=${paid ? 'quiet' : ''}>תשלום ${seq} מתוך ${total} · ${(isThisYear(period_start) ? monthName : monthYear)(period_start)}</span>`,
       note: html`${dateRange(dayMonth(period_start), dayMonth(period_end), ' — ')}${paidOn}${isOwed(card, read, month) ? nothing : ' · לא בחוב'}`,
       value: html`<span class=${paid ? 'quiet' : ''}>${inShekels(Math.round(amount))}</span>`,
       actions: mark(card, month, isNext),

@@ -69,7 +69,8 @@ let openings: number[] = []
 let toldAt = -Infinity
 
 /** Call when a card is opened. Opening cards faster than one can read them looks like copying, and alerts the owner. */
-export function watchRapidAccess(now = Date.now()): void {
+export function watchRapidAccess(): void {
+  const now = Date.now()
   openings = [...openings, now].filter((time) => now - time < WINDOW)
   if (openings.length <= MOST_OPENINGS || now - toldAt < ALERT_PAUSE) return
   toldAt = now

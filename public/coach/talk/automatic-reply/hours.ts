@@ -17,8 +17,8 @@ export function updateAutopilot({
 }
 
 /** Returns the hours left, rounded up. */
-export const autopilotHoursLeft = (now = Date.now()): number =>
-  autopilot.until ? Math.max(0, Math.ceil((Date.parse(autopilot.until) - now) / 3_600_000)) : 0
+export const autopilotHoursLeft = (): number =>
+  autopilot.until ? Math.max(0, Math.ceil((Date.parse(autopilot.until) - Date.now()) / 3_600_000)) : 0
 
 export const autopilotIsLive = (): boolean => autopilot.active && autopilotHoursLeft() > 0
 

@@ -17,8 +17,8 @@ export const meetings = reading(({ email }: Card) =>
 )
 
 /** Whether the meeting is still to come or going on: not held, not cancelled, and its time hasn't passed. */
-export const isAhead = (meeting: Meeting, now = Date.now()): boolean =>
-  meeting.status === 'scheduled' && endOf(meeting) > now
+export const isAhead = (meeting: Meeting): boolean =>
+  meeting.status === 'scheduled' && endOf(meeting) > Date.now()
 
 export type Described = Pick<Meeting, 'starts_at' | 'duration_min' | 'kind' | 'location' | 'topic'>
 

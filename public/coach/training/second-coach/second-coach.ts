@@ -4,7 +4,7 @@ import { MENU_COST, PLAN_COST } from '../../../../domain/credits.ts'
 import { goalWord } from '../../../../domain/goal.ts'
 import { menuGoalOf } from '../../../../domain/nutrition/menu-goal.ts'
 import { isBuilding } from '../../../shared/ai/builds.ts'
-import type { StatusMessage } from '../../../shared/ai/request-box.ts'
+import { type StatusMessage, showMessageIn } from '../../../shared/ai/request-box.ts'
 import { type MenuEnded, menuBuild } from '../../../shared/menu-builder/build.ts'
 import { setOpen } from '../../../shared/menu-editor/menu.ts'
 import { saveNutrition } from '../../../shared/menu-editor/saving.ts'
@@ -109,7 +109,8 @@ function view(quick: QuickGen): TemplateResult {
 
 async function runQuickGen(quick: QuickGen): Promise<void> {
   const { card, sheet } = quick
-  if (!mayTakeDays(card) || !mayTakeMenu(card)) return tell(quick, 'פתח קודם מתאמן (העורכים לא נטענו)', 'err')
+  if (!mayTakeDays(card) || !mayTakeMenu(card))
+    return showMessageIn(quick, 'פתח קודם מתאמן (העורכים לא נטענו)', 'err')
   fillRequests(quick)
   const began = Date.now()
   quick.since = began
@@ -120,10 +121,10 @@ async function runQuickGen(quick: QuickGen): Promise<void> {
     changed()
   })
   const [plan, menu] = built
-  if (!plan && !menu) return tell(quick, 'הבנייה נכשלה — נסה שוב', 'err')
+  if (!plan && !menu) return showMessageIn(quick, 'הבנייה נכשלה — נסה שוב', 'err')
   const seconds = secondsSince(began)
   const marks = `אימון ${plan ? '✓' : '✗'} · תפריט ${menu ? '✓' : '✗'}`
-  tell(quick, `✓ מוכן תוך ${seconds} שניות (${marks})`, 'ok')
+  showMessageIn(quick, `✓ מוכן תוך ${seconds} שניות (${marks})`, 'ok')
 
   // A coach who has closed the window saves by hand: each builder has reported its result on the card.
   const open = openCardOf(card)
@@ -158,11 +159,6 @@ function fillRequests({ card, goal, days, limits: typed }: QuickGen): void {
   Object.assign(menuRequestOf(card), { text: menu.filter(Boolean).join(' '), files: [] })
   // Or a word of the limits, or an earlier choice on the card, could name another goal.
   setOpen(menuOf(card), { goal: { chosen: menuGoalOf(goal), cardGoal: formOf(card).typed.goal ?? '' } })
-}
-
-function tell(quick: QuickGen, text: string, kind: StatusMessage['kind']): void {
-  quick.message = { text, kind }
-  changed()
 }
 
 /** Whether there is something to save: a plan, or a menu that couldn't save itself or was built by a deputy. */

@@ -4,7 +4,7 @@
  */
 import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { checkinWeek, mondayOf } from '../../../../domain/week.ts'
-import { remember, remembered } from '../../../device/memory.ts'
+import { parsed, remember, remembered } from '../../../device/memory.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { app, type Today } from '../../state.ts'
 
@@ -42,7 +42,7 @@ export interface Draft extends Filled {
 let chosenPhotos: readonly File[] = []
 
 export const draftOf = recordOf((_today: Today): Draft => {
-  const { day, week, ...filled } = keptDraft()
+  const { day, week, ...filled } = parsed<Kept>(remembered(key())) ?? {}
   if (!day || !isOfThisWeek(day)) return { ...empty, photos: [], week: null }
   return { ...empty, ...filled, photos: chosenPhotos, week: week ?? mondayOf(day) }
 })
@@ -86,11 +86,3 @@ export function fill(draft: Draft, change: Partial<Omit<Draft, 'week'>>): void {
 const key = (): string => `zv_checkin_${app.currentEmail}`
 
 const keep = (draft: Kept): void => remember(key(), JSON.stringify(draft))
-
-function keptDraft(): Kept {
-  try {
-    return JSON.parse(remembered(key()) ?? '{}')
-  } catch {
-    return {}
-  }
-}

@@ -4,7 +4,7 @@
  */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { type Values, valuesOf } from '../../../../domain/nutrition/menu.ts'
-import { remember, remembered } from '../../../device/memory.ts'
+import { parsed, remember, remembered } from '../../../device/memory.ts'
 import { changed } from '../../../ui/draw.ts'
 import { app } from '../../state.ts'
 
@@ -75,13 +75,7 @@ function keep(before: readonly FoodRow[]): void {
 }
 
 /** Returns the rows that an earlier page couldn't store. */
-export function keptRows(): FoodRow[] {
-  try {
-    const rows: FoodRow[] = JSON.parse(remembered(unsavedKey()) ?? '[]')
-    return rows
-      .filter(({ entry, log_date }) => entry && log_date)
-      .map((row) => ({ ...row, state: 'unsaved' }))
-  } catch {
-    return []
-  }
-}
+export const keptRows = (): FoodRow[] =>
+  (parsed<FoodRow[]>(remembered(unsavedKey())) ?? [])
+    .filter(({ entry, log_date }) => entry && log_date)
+    .map((row) => ({ ...row, state: 'unsaved' }))

@@ -3,7 +3,7 @@
  * wait for a connection. The keys end in the trainee's email, so trainees who share a device each find their own.
  */
 import type { WorkoutSession } from '../../../../domain/training/workout-session.ts'
-import { remember, remembered } from '../../../device/memory.ts'
+import { parsed, remember, remembered } from '../../../device/memory.ts'
 import { memoized } from '../../../ui/records.ts'
 import { app } from '../../state.ts'
 
@@ -56,14 +56,6 @@ export const keptOf = ({ startTime }: WorkoutSession): WorkoutSession | undefine
 // Memoized, because every render reads them.
 const active = memoized(parsed<WorkoutSession>)
 const finished = memoized(parsed<WorkoutSession[]>)
-
-function parsed<T>(text: string | null): T | null {
-  try {
-    return JSON.parse(text ?? 'null')
-  } catch {
-    return null
-  }
-}
 
 /** Calls `hear` whenever another tab has stored, finished or cancelled a workout. */
 export const whenOtherTabKeeps = (hear: () => unknown): void =>
