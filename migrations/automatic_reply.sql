@@ -183,7 +183,7 @@ begin
   values (item.coach_email, item.client_email, item.coach_email, p_reply, true, true, p_billed);
   insert into token_usage (coach_email, amount, kind, label, balance_after)
   select item.coach_email, 0, 'autopilot',
-         format('תשובה ל-%s (%s טוקני AI · כלול במנוי)', coalesce(nullif(name, ''), split_part(email, '@', 1)), p_billed),
+         format('תשובה ל-%s (%s טוקני AI · כלול במנוי)', private.shown_name(name, email), p_billed),
          (select balance from coach_tokens where coach_email = item.coach_email)
   from clients where email = item.client_email;
   insert into autopilot_logs

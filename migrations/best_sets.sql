@@ -121,10 +121,6 @@ language sql stable security definer set search_path = public, pg_temp as $$
   where me.email = caller_email() and private.is_coached(me) and private.is_coached(mate)
 $$;
 
-/* Returns the name under which others see a trainee. */
-create or replace function private.shown_name(p_name text, p_email text) returns text
-language sql immutable as $$ select coalesce(nullif(btrim(p_name), ''), split_part(p_email, '@', 1)) $$;
-
 create or replace function private.best_among(people text[]) returns setof best_sets
 language sql stable as $$
   select client_email, exercise_name, weight, reps, kilos, orm, log_date

@@ -38,7 +38,7 @@ begin
       perform grant_coach_tokens(brought.email, (amounts() ->> 'coachReferralReward')::int, 'referral',
                                  'הפניית מאמן — ' || coalesce(nullif(coach.name, ''), p_coach));
       update coaches set referral_rewarded = true where email = p_coach;
-      rewarded := coalesce(nullif(brought.name, ''), split_part(brought.email, '@', 1));
+      rewarded := private.shown_name(brought.name, brought.email);
     end if;
   end if;
 end $$;

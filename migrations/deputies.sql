@@ -324,7 +324,7 @@ begin
   if not identity.has_own_key() then return 'unproved'; end if;
   if not has_panel then
     insert into coaches (email, name, role)
-    values (me, coalesce((select nullif(name, '') from clients where email = me), split_part(me, '@', 1)), 'regular');
+    values (me, private.shown_name((select name from clients where email = me), me), 'regular');
   end if;
   update coach_deputies set agreed_at = now()
   where deputy_email = me and active and agreed_at is null and (p_senior is null or senior_email = p_senior);

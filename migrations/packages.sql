@@ -68,7 +68,6 @@ end $$;
 create or replace trigger trg_follow_period after update of coaching_end, client_type on clients
   for each row when ((old.coaching_end, old.client_type) is distinct from (new.coaching_end, new.client_type))
   execute function private.refresh_packages('email');
-drop function if exists private.follow_period();
 
 drop policy if exists pkg_own_sel on client_packages;
 create policy pkg_own_sel on client_packages for select to signed_in using (

@@ -223,7 +223,6 @@ end $$;
 
 create or replace trigger trg_follow_months after update of paid on client_payments
   for each row when (old.paid <> new.paid) execute function private.refresh_packages('client_email');
-drop function if exists private.follow_months();
 
 /* Updates a trainee's schedule. Returns 0 if there is nothing to schedule, or if the caller may not see it. */
 create or replace function build_payment_schedule(p_client text) returns int
@@ -293,7 +292,6 @@ create or replace trigger trg_keep_sold_prices before update of plan_prices on c
   for each row when (old.plan_prices is distinct from new.plan_prices) execute function private.follow_prices();
 create or replace trigger trg_follow_prices after update of plan_prices on coaches
   for each row when (old.plan_prices is distinct from new.plan_prices) execute function private.follow_prices();
-drop function if exists private.keep_sold_prices();
 
 /* Returns how much of a payment no month has used up. A month that several payments paid together used up all of them. */
 create or replace function private.left_of(d client_debt_transactions) returns numeric
@@ -371,7 +369,7 @@ begin
     others := array(select id from private.money_before(payment));
     r.coach_email := payment.coach_email;
     r.client_email := trainee.email;
-    r.client_name := coalesce(nullif(trainee.name, ''), split_part(trainee.email, '@', 1));
+    r.client_name := private.shown_name(trainee.name, trainee.email);
     r.amount := payment.amount;
     r.description := format('ליווי עבור %s · %s', r.client_name, private.month_name(payment));
     r.payment_method := coalesce(nullif(p_method, ''), 'תשלום חודשי');

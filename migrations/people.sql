@@ -253,6 +253,10 @@ language sql as $$
   where excluded.agreed_at is not null
 $$;
 
+/* Returns the name under which others see somebody. */
+create or replace function private.shown_name(p_name text, p_email text) returns text
+language sql immutable as $$ select coalesce(nullif(btrim(p_name), ''), split_part(p_email, '@', 1)) $$;
+
 /* Returns whether somebody works as a coach here. People who have only signed up, or whom the owner removed, don't. */
 create or replace function private.is_coach(p_email text) returns boolean
 language sql stable as $$

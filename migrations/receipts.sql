@@ -146,7 +146,7 @@ begin
   select * into trainee from clients where email = p_client;
   r.coach_email := coalesce(trainee.coach_email, caller_email()); -- without a coach, the trainee pays the owner
   r.client_email := trainee.email;
-  r.client_name := coalesce(nullif(trainee.name, ''), split_part(trainee.email, '@', 1));
+  r.client_name := private.shown_name(trainee.name, trainee.email);
   r.amount := p_amount;
   r.description := trim(p_description);
   r.payment_method := nullif(trim(p_method), '');

@@ -24,7 +24,7 @@ declare
 begin
   with reports as (
     select c.email, c.coach_email, concat_ws(E'\n',
-      '⚖️ שקילות השבוע — ' || coalesce(nullif(btrim(c.name), ''), split_part(c.email, '@', 1)),
+      '⚖️ שקילות השבוע — ' || private.shown_name(c.name, c.email),
       to_char(sunday, 'FMDD/FMMM') || '–' || to_char(thursday, 'FMDD/FMMM'),
       '',
       string_agg(to_char(date, 'FMDD/FMMM') || ' יום ' || weekdays[extract(dow from date) + 1]

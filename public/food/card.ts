@@ -150,14 +150,8 @@ async function addToLog(portion: Portion): Promise<void> {
     const session = await sb.auth.session()
     if (!session) return showMessage(portion, 'לא מחובר', 'err')
     const row = { client_email: session.email, log_date, ...eaten }
-    const { data, error } = await logOnce(row, (entry) =>
-      sb
-        .from('food_logs')
-        .insert({ ...row, entry })
-        .returning('id'),
-    )
-    if (!data?.length)
-      return showMessage(portion, error?.status === 0 ? 'שגיאה — אין חיבור לאינטרנט' : 'שגיאה', 'err')
+    const { error } = await logOnce(row, (entry) => sb.from('food_logs').insert({ ...row, entry }))
+    if (error) return showMessage(portion, error.status === 0 ? 'שגיאה — אין חיבור לאינטרנט' : 'שגיאה', 'err')
     showMessage(portion, '✓ נוסף!', 'ok')
     const { message } = portion
     setTimeout(() => portion.message === message && change(portion, { message: null }), 2000)

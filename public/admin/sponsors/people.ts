@@ -112,12 +112,7 @@ async function addPresenterPayment(sponsor: Coach, person: Person): Promise<void
     kind,
     pay_month: `${draft.month ?? chosenMonth.month}-01`,
   }
-  const stored = once(row, (entry) =>
-    sb
-      .from('presenter_payments')
-      .insert({ ...row, entry })
-      .returning('id'),
-  )
+  const stored = once(row, (entry) => sb.from('presenter_payments').insert({ ...row, entry }))
   if (!(await isDone(stored))) return
   draft.amount = null
   await payments.load(wholePage)
@@ -128,8 +123,7 @@ async function deletePresenterPayment(payment: Payment): Promise<void> {
   if (!(await isDone(sb.from('presenter_payments').delete().eq('id', id).returning('id')))) return
   payments.change(wholePage, (rows) => rows.filter((other) => other.id !== id))
   const back = async () => {
-    if (await isDone(sb.from('presenter_payments').insert(row).returning('id')))
-      await payments.load(wholePage)
+    if (await isDone(sb.from('presenter_payments').insert(row))) await payments.load(wholePage)
   }
   toast('התשלום נמחק', 'info', { action: { label: 'החזר', run: () => void back() } })
 }
@@ -179,12 +173,7 @@ async function addPresenterReferral(sponsor: Coach): Promise<void> {
     referred_name: draft.name.trim() || null,
     referred_email: email,
   }
-  const stored = draft.once(row, (entry) =>
-    sb
-      .from('presenter_referrals')
-      .insert({ ...row, entry })
-      .returning('id'),
-  )
+  const stored = draft.once(row, (entry) => sb.from('presenter_referrals').insert({ ...row, entry }))
   if (!(await isDone(stored))) return
   Object.assign(draft, { name: '', email: '' })
   await referred.load(wholePage)

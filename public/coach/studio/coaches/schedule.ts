@@ -211,7 +211,6 @@ async function coachBookSlot({ id, owner_email, slot_start }: Slot): Promise<voi
   const { error } = await sb
     .from('studio_coach_bookings')
     .insert({ slot_id: id, owner_email, coach_email: panel.coachEmail, status: 'pending' })
-    .returning('id')
   const read = await readAgain()
   const isLost = error && isTemporary(error) && read && requestFor(read, id)
   if (error && !isLost)

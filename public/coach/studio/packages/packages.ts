@@ -82,12 +82,7 @@ export async function addStudioPackage(): Promise<void> {
     months: kind === 'period' ? count : 0,
     price: price ?? 0,
   }
-  const answer = await once(row, (entry) =>
-    sb
-      .from('studio_packages')
-      .insert({ ...row, entry })
-      .returning('id'),
-  )
+  const answer = await once(row, (entry) => sb.from('studio_packages').insert({ ...row, entry }))
   if (!succeeded(answer, 'אין הרשאה')) return
   emptySaved(adding.form, sent, blank(kind))
   await catalog.load(studio)

@@ -98,12 +98,7 @@ async function addOneClass(form: Form, close: () => Promise<void>): Promise<void
     slot_end: endOf(start, type.duration_min),
     title: type.name,
   }
-  const answer = await once(row, (entry) =>
-    sb
-      .from('studio_slots')
-      .insert({ ...row, entry })
-      .returning('id'),
-  )
+  const answer = await once(row, (entry) => sb.from('studio_slots').insert({ ...row, entry }))
   if (!succeeded(answer, NO_STUDIO_ACCESS)) return
   await close()
   toast('שיעור נוסף ✓')

@@ -23,4 +23,4 @@ export const noticeTo = (client_email: string, content: string, entry?: string) 
 
 /** Stores a notice alone. Pressing again after a lost answer doesn't store it twice. */
 export const notifyInChat = (email: string, content: string) =>
-  onceFor(email)(content, (entry) => noticeTo(email, content, entry).returning('id'))
+  onceFor(email)(content, (entry) => noticeTo(email, content, entry))

@@ -38,8 +38,8 @@ export const withStudio = (columns: Partial<Profile>) =>
 const onceFor = sendOnceFor()
 
 /**
- * Sends only the difference between the number that the form showed (`held`) and the typed one, so that workouts used
- * or bought in the meantime still count.
+ * Sends only the difference between the number that the coach saw (`held`) and the typed one, so that workouts used or
+ * bought in the meantime still count.
  */
 export const changeSessions = (email: string, held: number, wanted: number): Promise<Answer<number | null>> =>
   onceFor(email)({ held, wanted }, (entry) =>

@@ -14,10 +14,7 @@ import { syncCalendar } from '../../talk/meetings/sync.ts'
 import { type Booking, type Classes, classes, hasWorkoutFor, type Slot } from './classes.ts'
 
 export async function studioBook(today: Today, slot: Slot, coach: string | null): Promise<void> {
-  const { error } = await sb
-    .from('studio_bookings')
-    .insert({ ...ownRow(slot), coach_email: coach })
-    .returning('id')
+  const { error } = await sb.from('studio_bookings').insert({ ...ownRow(slot), coach_email: coach })
   await show(today)
   // After a lost answer, the seat may be booked.
   const isBooked = () => classes.of(today)?.mine.some((booking) => booking.slot.id === slot.id)
@@ -28,7 +25,7 @@ export async function studioBook(today: Today, slot: Slot, coach: string | null)
 }
 
 export async function studioJoinWaitlist(today: Today, slot: Slot): Promise<void> {
-  const { error } = await sb.from('studio_waitlist').insert(ownRow(slot)).returning('id')
+  const { error } = await sb.from('studio_waitlist').insert(ownRow(slot))
   await show(today)
   const waits = () => classes.of(today)?.waiting.includes(slot.id)
   if (error && !(isTemporary(error) && waits()))

@@ -80,8 +80,7 @@ async function requestPackage(opening: object, sheet: Dialog, { id, name }: Pack
   const { error } = await once({ id, owner_email }, (entry) =>
     sb
       .from('studio_package_orders')
-      .insert({ owner_email, client_email: app.currentEmail, package_id: id, status: 'requested', entry })
-      .returning('id'),
+      .insert({ owner_email, client_email: app.currentEmail, package_id: id, status: 'requested', entry }),
   )
   if (error) {
     const why = isByRules(error) ? '' : `: ${error.message}`

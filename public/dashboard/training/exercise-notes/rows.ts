@@ -24,10 +24,7 @@ const once = sendOnce()
 export const addNote = (note: Omit<NewRow<'exercise_notes'>, 'client_email' | 'entry'>): Promise<boolean> =>
   isStored(
     once(note, (entry) =>
-      sb
-        .from('exercise_notes')
-        .insert({ ...note, client_email: app.currentEmail, entry })
-        .returning('id'),
+      sb.from('exercise_notes').insert({ ...note, client_email: app.currentEmail, entry }),
     ),
   )
 

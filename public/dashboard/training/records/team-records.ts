@@ -28,6 +28,6 @@ export async function checkAndPostTeamRecords({ records, log, earlier }: LoggedW
     content,
   }))
   if (!rows.length) return
-  const sent = await sb.from('group_messages').insert(rows).returning('id')
-  if (sent.data?.length) setTimeout(toast, 4000, '🏆 הודעת שיא נשלחה לקבוצה!', 'ok')
+  const { error } = await sb.from('group_messages').insert(rows)
+  if (!error) setTimeout(toast, 4000, '🏆 הודעת שיא נשלחה לקבוצה!', 'ok')
 }
