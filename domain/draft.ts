@@ -64,4 +64,15 @@ const hasIds = (value: unknown): value is { id: string }[] =>
 /** The prefix keeps the order of the list: an object sorts names that are numbers. */
 const byId = (list: readonly { id: string }[]) =>
   Object.fromEntries(list.map((item) => [`id ${item.id}`, item]))
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+
+/** Ignores the order of keys, because the database stores JSON documents in its own order. */
+export function isSame(one: unknown, other: unknown): boolean {
+  if (one === other) return true
+  if (!one || !other || typeof one !== 'object' || typeof other !== 'object') return false
+  const keys = (of: object) => Object.keys(of).filter((key) => of[key as keyof typeof of] !== undefined)
+  const names = keys(one)
+  return (
+    names.length === keys(other).length &&
+    names.every((name) => isSame(one[name as keyof typeof one], other[name as keyof typeof other]))
+  )
+}

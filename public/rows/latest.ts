@@ -5,6 +5,7 @@
  * its press. So between two people or two devices, the last press wins.
  */
 import type { Answer, Failure, NewRow, Tables } from '../../backend/client/client.ts'
+import { isSame } from '../../domain/draft.ts'
 import { sb } from '../backend.ts'
 import { isThereAlready } from './answers.ts'
 import { isTemporary } from './once.ts'
@@ -130,15 +131,3 @@ export const hasValues = (row: object, sent: object): boolean =>
   Object.entries(sent).every(
     ([name, value]) => value === undefined || isSame(value, row[name as keyof typeof row]),
   )
-
-/** Ignores the order of keys, because the database stores JSON documents in its own order. */
-function isSame(one: unknown, other: unknown): boolean {
-  if (one === other) return true
-  if (!one || !other || typeof one !== 'object' || typeof other !== 'object') return false
-  const keys = (of: object) => Object.keys(of).filter((key) => of[key as keyof typeof of] !== undefined)
-  const names = keys(one)
-  return (
-    names.length === keys(other).length &&
-    names.every((name) => isSame(one[name as keyof typeof one], other[name as keyof typeof other]))
-  )
-}
