@@ -1,6 +1,6 @@
 /** The coaching period: a trainee is coached until an end date, and can renew. */
 import { addDays, currentDay, daysBetween } from './calendar.ts'
-import { planEnd } from './prices.ts'
+import { planEnd, planMonths } from './prices.ts'
 
 /** What a trainee pays for. Only studio owners choose it; all other coaches' trainees have a period. */
 export const CLIENT_TYPES = [
@@ -20,6 +20,10 @@ export const hasPeriod = ({ client_type }: Pick<Coached, 'client_type'>): boolea
 /** Returns the days until the last day of coaching: 0 on that day, negative afterwards, null without a period. */
 export const daysToEnd = (trainee: Coached): number | null =>
   hasPeriod(trainee) ? daysBetween(currentDay(), trainee.coaching_end) : null
+
+/** A manual plan never renews by itself, because it has no length. */
+export const hasAutoRenewal = (trainee: { auto_renew: boolean | null; plan_type: string | null }): boolean =>
+  !!trainee.auto_renew && planMonths(trainee.plan_type) > 0
 
 /**
  * Returns the last day of a package. Renewals and freezes move the end of the coaching, but not the package's, so the later

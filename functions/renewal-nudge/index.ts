@@ -5,9 +5,8 @@
  */
 import type { Answer, Client, Condition, Tables } from '../../backend/client/client.ts'
 import { addDays, daysBetween, isFrozen } from '../../domain/calendar.ts'
-import { hasPeriod } from '../../domain/coaching-period.ts'
+import { hasAutoRenewal, hasPeriod } from '../../domain/coaching-period.ts'
 import { type IsraelDay, israelToday } from '../../domain/israel-day.ts'
-import { planMonths } from '../../domain/prices.ts'
 import { sumText } from '../../domain/sums.ts'
 import type { Call, ServerFunction } from '../function.ts'
 import { workingCoaches } from '../jobs/coaches.ts'
@@ -85,7 +84,7 @@ async function tellEndingSoon(run: Run): Promise<number> {
   const open = ending.filter(
     (trainee) =>
       canRenewPeriod(run, trainee) &&
-      !(trainee.auto_renew && planMonths(trainee.plan_type)) &&
+      !hasAutoRenewal(trainee) &&
       trainee.renewal_nudge_end !== trainee.coaching_end,
   )
   return tellEach(run, open, async (trainee) => {

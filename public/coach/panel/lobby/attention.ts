@@ -1,9 +1,8 @@
 /** Lists trainees who need attention: ending packages and coaching periods, pending payments, large debts. */
 import { html, nothing } from 'lit-html'
 import { currentDay, daysBetween, isFrozen } from '../../../../domain/calendar.ts'
-import { daysToEnd, hasPeriod, packageEndOf } from '../../../../domain/coaching-period.ts'
+import { daysToEnd, hasAutoRenewal, hasPeriod, packageEndOf } from '../../../../domain/coaching-period.ts'
 import { owed } from '../../../../domain/packages.ts'
-import { planMonths } from '../../../../domain/prices.ts'
 import { date } from '../../../ui/dates.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
@@ -84,12 +83,10 @@ function coachings(packages: readonly Package[]): Attention[] {
       .map(({ client_email }) => client_email),
   )
   return panel.clients.flatMap((trainee) => {
-    const { email, coaching_end, auto_renew, plan_type, frozen_until, client_type, isSharedBySenior } =
-      trainee
+    const { email, coaching_end, frozen_until, client_type, isSharedBySenior } = trainee
     const left = daysToEnd(trainee)
     // A "freelancer" is a trainee on the self-serve track, without a coach.
-    const isDueToRenew =
-      !isSharedBySenior && client_type !== 'freelancer' && !(auto_renew && planMonths(plan_type))
+    const isDueToRenew = !isSharedBySenior && client_type !== 'freelancer' && !hasAutoRenewal(trainee)
     if (
       trainee.is_asked ||
       left === null ||

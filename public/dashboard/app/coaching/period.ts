@@ -1,7 +1,6 @@
 /** How long the coaching runs, and what is locked when it has ended. */
 import { isFrozen } from '../../../../domain/calendar.ts'
-import { hasPeriod } from '../../../../domain/coaching-period.ts'
-import { planMonths } from '../../../../domain/prices.ts'
+import { hasAutoRenewal, hasPeriod } from '../../../../domain/coaching-period.ts'
 import { settings } from '../../../settings.ts'
 import { coachRow, hasCoach, isSelfServe } from '../../coach.ts'
 import { app, type Coach, type Trainee } from '../../state.ts'
@@ -44,9 +43,8 @@ type Renewing = Pick<Trainee, 'auto_renew' | 'plan_type' | 'frozen_until' | 'coa
  * so that nobody is locked out by mistake.
  */
 export function renewsByItself(trainee: Renewing, coach: Pick<Coach, 'role'> | null | undefined): boolean {
-  const { auto_renew, plan_type, frozen_until, coach_email } = trainee
-  if (!auto_renew || !planMonths(plan_type) || isFrozen(frozen_until)) return false
-  return coach === null ? coach_email === settings.adminEmail : coach?.role !== 'pending'
+  if (!hasAutoRenewal(trainee) || isFrozen(trainee.frozen_until)) return false
+  return coach === null ? trainee.coach_email === settings.adminEmail : coach?.role !== 'pending'
 }
 
 /** True when the period has ended and the nightly job will start the next one. */
