@@ -11,7 +11,7 @@ import { safeVideoAddress } from '../../domain/training/video-address.ts'
 import { mapAnswer, reading } from '../rows/reading.ts'
 import { readExerciseFile } from '../shared/libraries/files.ts'
 import { openLibrary, orReloadPage, SHOWN_FIRST, shownCount } from '../shared/library-page/page.ts'
-import { changed } from '../ui/draw.ts'
+import { changed, update } from '../ui/draw.ts'
 import { searchField } from '../ui/field.ts'
 import { playIcon } from '../ui/icons.ts'
 import { inTwoSteps } from '../ui/in-two-steps.ts'
@@ -52,10 +52,7 @@ function content(): unknown {
     }`
 }
 
-function browse(change: Partial<typeof browsing>): void {
-  Object.assign(browsing, change)
-  changed()
-}
+const browse = (change: Partial<typeof browsing>): void => update(browsing, change)
 
 const filterChoice = (
   label: string,

@@ -5,7 +5,7 @@ import { type LibraryFood, valuesIn } from '../../domain/nutrition/food-shelves.
 import { sb } from '../backend.ts'
 import { sendOnce } from '../rows/once.ts'
 import { press } from '../ui/button.ts'
-import { changed } from '../ui/draw.ts'
+import { update } from '../ui/draw.ts'
 import { selectField } from '../ui/field.ts'
 import { keyFigures } from '../ui/key-figures.ts'
 import { status } from '../ui/loading.ts'
@@ -84,7 +84,7 @@ function view(portion: Portion): TemplateResult {
           label: 'ארוחה',
           value: meal,
           choices: MEALS.map((name) => [name, name] as const),
-          change: (meal) => change(portion, { meal }),
+          change: (meal) => update(portion, { meal }),
         })}
       </div>
       <p class="quiet preview">${portion.isChosen ? preview(grams, values) : nothing}</p>
@@ -116,16 +116,11 @@ function measures(portion: Portion): unknown {
     : nothing
 }
 
-function change(portion: Portion, next: Partial<Portion>): void {
-  Object.assign(portion, next)
-  changed()
-}
-
 const setAmount = (portion: Portion, amount: Pick<Portion, 'typed' | 'measure'>): void =>
-  change(portion, { ...amount, isChosen: true })
+  update(portion, { ...amount, isChosen: true })
 
 const showMessage = (portion: Portion, text: string, kind: 'ok' | 'err'): void =>
-  change(portion, { message: { text, kind } })
+  update(portion, { message: { text, kind } })
 
 const logOnce = sendOnce()
 
@@ -145,7 +140,7 @@ async function addToLog(portion: Portion): Promise<void> {
     meal_type,
   }
   const log_date = currentDay()
-  change(portion, { isSending: true, message: null })
+  update(portion, { isSending: true, message: null })
   try {
     const session = await sb.auth.session()
     if (!session) return showMessage(portion, 'לא מחובר', 'err')
@@ -154,8 +149,8 @@ async function addToLog(portion: Portion): Promise<void> {
     if (error) return showMessage(portion, error.status === 0 ? 'שגיאה — אין חיבור לאינטרנט' : 'שגיאה', 'err')
     showMessage(portion, '✓ נוסף!', 'ok')
     const { message } = portion
-    setTimeout(() => portion.message === message && change(portion, { message: null }), 2000)
+    setTimeout(() => portion.message === message && update(portion, { message: null }), 2000)
   } finally {
-    change(portion, { isSending: false })
+    update(portion, { isSending: false })
   }
 }

@@ -11,7 +11,7 @@ import {
 import { mapAnswer, reading } from '../rows/reading.ts'
 import { readFoodFile } from '../shared/libraries/files.ts'
 import { openLibrary, orReloadPage, shownCount } from '../shared/library-page/page.ts'
-import { changed } from '../ui/draw.ts'
+import { update } from '../ui/draw.ts'
 import { searchField } from '../ui/field.ts'
 import { empty, loadFailed, skeleton } from '../ui/loading.ts'
 import { choice } from '../ui/tabs.ts'
@@ -64,10 +64,7 @@ const results = (found: readonly LibraryFood[], count = found.length): TemplateR
   ${shownCount(count, first.count, 'מוצרים')}
   ${count ? grid(found, count) : empty({ icon: '🔍', text: 'לא נמצאו מאכלים' })}`
 
-function browse(change: Partial<typeof browsing>): void {
-  Object.assign(browsing, change)
-  changed()
-}
+const browse = (change: Partial<typeof browsing>): void => update(browsing, change)
 
 const labelOf = (shelf: Shelf): string => `${SHELVES[shelf]} ${shelf}`
 

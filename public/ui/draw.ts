@@ -27,6 +27,12 @@ export function changed(): void {
   frame ||= requestAnimationFrame(redraw)
 }
 
+/** Changes values of a record that only one feature shows, and renders the page. */
+export function update<Of extends object>(record: Of, change: Partial<Of>): void {
+  Object.assign(record, change)
+  changed()
+}
+
 /** Renders at once. Use it before focusing or scrolling to something new. */
 export function redraw(): void {
   cancelAnimationFrame(frame)

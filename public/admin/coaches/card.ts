@@ -12,7 +12,7 @@ import { type Notice, wordsOf } from '../../shared/bell/notice.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { dateTime } from '../../ui/dates.ts'
-import { changed } from '../../ui/draw.ts'
+import { update } from '../../ui/draw.ts'
 import { textField } from '../../ui/field.ts'
 import { firstFew } from '../../ui/first-few.ts'
 import { fold } from '../../ui/fold.ts'
@@ -202,10 +202,7 @@ const typedOn = recordOf((_opening: Opening) => ({
 
 function details(coach: Coach, opening: Opening): TemplateResult {
   const typed = typedOn(opening)
-  const type = (change: Partial<typeof typed>) => {
-    Object.assign(typed, change)
-    changed()
-  }
+  const type = (change: Partial<typeof typed>) => update(typed, change)
   return html`
     <form class="stack" novalidate @submit=${press(() => saveCoachInfo(coach, opening))}>
       <div class="grid">

@@ -11,7 +11,7 @@ import { reading } from '../../rows/reading.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { chooseFiles } from '../../ui/choose-file.ts'
-import { changed } from '../../ui/draw.ts'
+import { update } from '../../ui/draw.ts'
 import { selectField, textArea, textField } from '../../ui/field.ts'
 import { firstFew } from '../../ui/first-few.ts'
 import { fold } from '../../ui/fold.ts'
@@ -69,11 +69,6 @@ export function videos(opening: object): TemplateResult {
   })
 }
 
-function set(box: Box, change: Partial<Box>): void {
-  Object.assign(box, change)
-  changed()
-}
-
 function form(opening: object): TemplateResult {
   const box = boxOf(opening)
   return html`
@@ -84,13 +79,13 @@ function form(opening: object): TemplateResult {
           placeholder: 'שם התרגיל',
           maxLength: 120,
           value: box.name,
-          input: (name) => set(box, { name }),
+          input: (name) => update(box, { name }),
         })}
         ${selectField({
           label: 'קבוצת שריר',
           value: box.muscle_group,
           choices: MUSCLE_FILTER.map((muscle) => [muscle, muscle] as const),
-          change: (muscle_group) => set(box, { muscle_group }),
+          change: (muscle_group) => update(box, { muscle_group }),
         })}
       </div>
       <div class="video-address">
@@ -99,7 +94,7 @@ function form(opening: object): TemplateResult {
           type: 'url',
           placeholder: '\u2067קישור לסרטון (URL) — או העלה קובץ ←\u2069', // Hebrew text in a left-to-right field
           value: box.video_url,
-          input: (video_url) => set(box, { video_url }),
+          input: (video_url) => update(box, { video_url }),
         })}
         <button type="button" class="button" @click=${press(() => uploadVideo(box))}>📎 העלה סרטון</button>
       </div>
@@ -107,7 +102,7 @@ function form(opening: object): TemplateResult {
         label: 'דגשים',
         placeholder: 'דגשי ביצוע, שורה לכל שלב:\n1. שכב על הספסל, שכמות לאחור\n2. הורד לאט עד החזה',
         value: box.cues,
-        input: (cues) => set(box, { cues }),
+        input: (cues) => update(box, { cues }),
       })}
       <div class="row wrap">
         <button class="button">💾 שמור למאגר</button>
@@ -154,22 +149,22 @@ export function videoLink(stored: string | null, name: string): unknown {
 async function uploadVideo(box: Box): Promise<void> {
   const [file] = await chooseFiles({ accept: 'video/*' })
   if (!file) return
-  set(box, { message: ['⏳ מעלה סרטון...', 'busy'] })
+  update(box, { message: ['⏳ מעלה סרטון...', 'busy'] })
   const path = videoPath('exercise-videos', file.name)
   const bucket = sb.storage('coach-assets')
   const { error } = await bucket.upload(path, file, {
     contentType: file.type || 'video/mp4',
     overwrite: true,
   })
-  if (error) set(box, { message: [`שגיאה בהעלאה: ${error.message} — אפשר להדביק קישור במקום`, 'err'] })
-  else set(box, { video_url: bucket.publicLink(path), message: ['✓ הסרטון הועלה', 'ok'] })
+  if (error) update(box, { message: [`שגיאה בהעלאה: ${error.message} — אפשר להדביק קישור במקום`, 'err'] })
+  else update(box, { video_url: bucket.publicLink(path), message: ['✓ הסרטון הועלה', 'ok'] })
 }
 
 async function saveCustomExercise(opening: object): Promise<void> {
   const box = boxOf(opening)
   const name = box.name.trim()
-  if (!name) return set(box, { message: ['יש להזין שם תרגיל', 'err'] })
-  set(box, { message: ['שומר...', 'busy'] })
+  if (!name) return update(box, { message: ['יש להזין שם תרגיל', 'err'] })
+  update(box, { message: ['שומר...', 'busy'] })
   const row = {
     name,
     muscle_group: box.muscle_group,
@@ -179,10 +174,10 @@ async function saveCustomExercise(opening: object): Promise<void> {
   const add = (entry: string) => sb.transaction([sb.from('custom_exercises').insert(row)], entry)
   const why = refusal(await box.once(row, add), 'לא נשמר')
   await reload(opening)
-  if (why !== null) return set(box, { message: [`שגיאה: ${why}`, 'err'] })
+  if (why !== null) return update(box, { message: [`שגיאה: ${why}`, 'err'] })
   const message: Box['message'] = ['✓ נוסף למאגר', 'ok']
-  set(box, { name: '', video_url: '', cues: '', message })
-  setTimeout(() => box.message === message && set(box, { message: null }), 1800)
+  update(box, { name: '', video_url: '', cues: '', message })
+  setTimeout(() => box.message === message && update(box, { message: null }), 1800)
 }
 
 async function deleteCustomExercise(opening: object, { id, name }: Video): Promise<void> {

@@ -6,7 +6,7 @@ import { sb } from '../../backend.ts'
 import { refusal } from '../../rows/answers.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
-import { changed } from '../../ui/draw.ts'
+import { update } from '../../ui/draw.ts'
 import { searchField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { deleteIcon, editIcon } from '../../ui/icons.ts'
@@ -37,11 +37,6 @@ export function libraryView<Row extends { id: number; name: string }, Draft exte
   })
   type State = ReturnType<typeof stateOf>
 
-  const set = (state: State, change: Partial<State>) => {
-    Object.assign(state, change)
-    changed()
-  }
-
   /** The text by which a row is found. It is computed once, because rows are replaced, never changed. */
   const keyOf = recordOf(({ name }: Row) => nameKey(name))
 
@@ -62,7 +57,7 @@ export function libraryView<Row extends { id: number; name: string }, Draft exte
     searchField({
       label: `חיפוש ${one}`,
       value: state.find,
-      input: (find) => set(state, { find, most: STEP, tab: state.find ? state.tab : ALL }),
+      input: (find) => update(state, { find, most: STEP, tab: state.find ? state.tab : ALL }),
     })
 
   function tabRow(state: State, all: readonly Row[]): unknown {
@@ -73,7 +68,7 @@ export function libraryView<Row extends { id: number; name: string }, Draft exte
       label: `סוגי ${many}`,
       chosen: state.tab,
       choices: [[ALL, ALL], ...shown.map((group) => [group, groupName(group)] as const)],
-      choose: (tab) => set(state, { tab, most: STEP }),
+      choose: (tab) => update(state, { tab, most: STEP }),
     })
   }
 
@@ -101,7 +96,7 @@ export function libraryView<Row extends { id: number; name: string }, Draft exte
         rows: left > 0 ? lines.slice(0, state.most) : lines,
         keyOf: ({ id }) => id,
         opened: state.opened,
-        open: (opened) => set(state, { opened }),
+        open: (opened) => update(state, { opened }),
         heading: (row) => headings.get(row),
         tools: (row) => html`
           <button class="button bare icon" title="ערוך" aria-label=${`ערוך: ${row.name}`} @click=${() => edit(row)}>${editIcon}</button>
@@ -115,7 +110,7 @@ export function libraryView<Row extends { id: number; name: string }, Draft exte
       })}
       ${
         left > 0
-          ? html`<button class="button bare" @click=${() => set(state, { most: state.most + STEP })}>עוד ${number(Math.min(left, STEP))} מתוך ${number(left)}</button>`
+          ? html`<button class="button bare" @click=${() => update(state, { most: state.most + STEP })}>עוד ${number(Math.min(left, STEP))} מתוך ${number(left)}</button>`
           : nothing
       }`
   }

@@ -10,7 +10,7 @@ import { storeRow } from '../../rows/latest.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
-import { changed } from '../../ui/draw.ts'
+import { update } from '../../ui/draw.ts'
 import { numberField, textField } from '../../ui/field.ts'
 import { deleteIcon } from '../../ui/icons.ts'
 import { status } from '../../ui/loading.ts'
@@ -40,11 +40,6 @@ export function openFoodAdd(person: Person, name: string, added?: (name: string)
   form.sheet = openSheet({ title, layout: 'side' }, () => view(form))
 }
 
-function draw(form: Form, change: Partial<Form> = {}): void {
-  Object.assign(form, change)
-  changed()
-}
-
 function view(form: Form): TemplateResult {
   const check = checkFoodMacros(valuesOf(form.typed))
   const number = (field: Exclude<keyof Typed, 'name'>, label: string, placeholder = '0') =>
@@ -54,7 +49,7 @@ function view(form: Form): TemplateResult {
       grouped: true,
       min: 0,
       value: form.typed[field],
-      input: (typed) => draw(form, { typed: { ...form.typed, [field]: typed } }),
+      input: (typed) => update(form, { typed: { ...form.typed, [field]: typed } }),
     })
   return html`
     <form class="stack" novalidate @submit=${press(() => saveCoachFood(form))}>
@@ -66,7 +61,7 @@ function view(form: Form): TemplateResult {
         placeholder: 'לדוגמה: סטייק אנטריקוט מהקצב',
         autofocus: true,
         value: form.typed.name,
-        input: (name) => draw(form, { typed: { ...form.typed, name } }),
+        input: (name) => update(form, { typed: { ...form.typed, name } }),
       })}
       <div class="own-food-values">
         ${number('calories', 'קלוריות ל-100ג')} ${number('protein', 'חלבון ל-100ג')}
@@ -102,8 +97,9 @@ const row = (form: Form, food: OwnFood) => html`
 async function saveCoachFood(form: Form): Promise<void> {
   const name = form.typed.name.trim()
   const values = valuesOf(form.typed)
-  if (!name) return draw(form, { problem: 'יש להזין שם' })
-  if (VALUES.every((value) => !values[value])) return draw(form, { problem: 'יש להזין לפחות ערך תזונתי אחד' })
+  if (!name) return update(form, { problem: 'יש להזין שם' })
+  if (VALUES.every((value) => !values[value]))
+    return update(form, { problem: 'יש להזין לפחות ערך תזונתי אחד' })
   const food = { ...values, unit_g: form.typed.unit_g || null }
   const key = { coach_email: form.person.email, name }
   const answer = await storeRow('coach_foods', key, food, { ifNew: {} })
@@ -123,9 +119,9 @@ async function deleteOwnFood(form: Form, { id, name }: OwnFood): Promise<void> {
 async function settle(form: Form, problem: string | null, done: string): Promise<void> {
   if (problem !== null) {
     void ownFoods.load(form.person) // another tab may have changed the list
-    return draw(form, { problem: `שגיאה: ${problem}` })
+    return update(form, { problem: `שגיאה: ${problem}` })
   }
   await ownFoods.load(form.person)
   toast(done)
-  draw(form, { typed: nothingTyped, problem: null })
+  update(form, { typed: nothingTyped, problem: null })
 }

@@ -9,7 +9,7 @@ import {
   type NameRule,
 } from '../../../domain/training/record-boards.ts'
 import { type Incomplete, mapAnswer, reading } from '../../rows/reading.ts'
-import { changed } from '../../ui/draw.ts'
+import { update } from '../../ui/draw.ts'
 import { empty } from '../../ui/loading.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { type Chosen, exerciseChoice, firstExercise, modeTabs } from './choose.ts'
@@ -54,10 +54,7 @@ export function recordsSheet({ title, read, nameOf, group, button }: Records): (
       return { ...found, steps: of.steps ?? null, first }
     }),
   )
-  const set = (change: Partial<typeof records>) => {
-    Object.assign(records, change)
-    changed()
-  }
+  const set = (change: Partial<typeof records>) => update(records, change)
 
   const view = () => html`
     <div class="stack">

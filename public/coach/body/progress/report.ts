@@ -7,7 +7,7 @@ import { uploadedFile } from '../../../brand/brand.ts'
 import { together } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { textArea } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
@@ -70,10 +70,7 @@ export async function openWeighReport(card: Card): Promise<void> {
 
 function view(options: Options): TemplateResult {
   const { brand, color } = options
-  const pick = (change: Partial<Options>) => {
-    Object.assign(options, change)
-    changed()
-  }
+  const pick = (change: Partial<Options>) => update(options, change)
   const isKnown = SWATCHES.some(([swatch]) => isSame(swatch, brand))
   const swatches = isKnown ? SWATCHES : [...SWATCHES, [brand, 'צבע המותג'] as const]
   return html`

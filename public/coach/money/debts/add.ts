@@ -9,7 +9,7 @@ import {
 import { sb } from '../../../backend.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
-import { changed } from '../../../ui/draw.ts'
+import { changed, update } from '../../../ui/draw.ts'
 import { moneyField, textField } from '../../../ui/field.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
@@ -62,10 +62,7 @@ function form(card: Card, draft: Draft): TemplateResult {
   const isCharge = draft.kind === 'charge'
   const chosen = chosenOn(card)
   const { balance } = getDebtInfo(money.of(card)?.ledger ?? [])
-  const type = (change: Partial<Draft>) => {
-    Object.assign(draft, change)
-    changed()
-  }
+  const type = (change: Partial<Draft>) => update(draft, change)
   return html`
     <form class="stack" novalidate @submit=${press(() => save(card, draft))}>
       ${isCharge ? nothing : html`<p>יתרת חוב נוכחית: <b class=${`num tone ${debtStatusColor(balance)}`}>${inShekels(balance)}</b></p>`}

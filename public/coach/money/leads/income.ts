@@ -4,7 +4,7 @@ import { sb } from '../../../backend.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
-import { changed } from '../../../ui/draw.ts'
+import { changed, update } from '../../../ui/draw.ts'
 import { moneyField, textField } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -35,10 +35,7 @@ export function openIncomeModal(saved: () => unknown): void {
 }
 
 function form(draft: Draft, close: () => unknown, save: () => Promise<unknown>): TemplateResult {
-  const type = (change: Partial<Draft>) => {
-    Object.assign(draft, change)
-    changed()
-  }
+  const type = (change: Partial<Draft>) => update(draft, change)
   return html`
     <form class="stack" novalidate @submit=${press(save)}>
       ${textField({

@@ -7,7 +7,7 @@ import { sendOnce } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
-import { changed } from '../../../ui/draw.ts'
+import { changed, update } from '../../../ui/draw.ts'
 import { moneyField, textArea, textField } from '../../../ui/field.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { status } from '../../../ui/loading.ts'
@@ -58,10 +58,7 @@ export function openReceiptModal(card: Card): void {
 
 function form(card: Card, draft: Draft, read: Money): TemplateResult {
   const { message, issued } = draft
-  const type = (change: Partial<Draft>) => {
-    Object.assign(draft, change)
-    changed()
-  }
+  const type = (change: Partial<Draft>) => update(draft, change)
   return html`
     ${issued ? nothing : missingDetails()}
     <form class="stack receipt-form" novalidate @submit=${press(() => generateReceipt(card, draft, read))}>

@@ -6,7 +6,7 @@ import { sb } from '../../../backend.ts'
 import { mapAnswer, reading, together } from '../../../rows/reading.ts'
 import { studioCoachCall } from '../../../session/session.ts'
 import { ask, askText } from '../../../ui/ask.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
@@ -41,10 +41,7 @@ export async function loadCoachesTab(): Promise<void> {
 const blank = () => ({ name: '', email: '', password: '' })
 export const adding = { form: blank() }
 
-export function type(values: Partial<typeof adding.form>): void {
-  Object.assign(adding.form, values)
-  changed()
-}
+export const type = (values: Partial<typeof adding.form>): void => update(adding.form, values)
 
 const TOO_SHORT = 'סיסמה חייבת 6 תווים לפחות'
 

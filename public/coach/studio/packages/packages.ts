@@ -10,7 +10,7 @@ import { succeeded } from '../../../rows/answers.ts'
 import { isUnanswered, sendOnce, sendOnceFor } from '../../../rows/once.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { ask } from '../../../ui/ask.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
@@ -61,10 +61,7 @@ const blank = (kind: PackageKind = 'sessions'): Form => ({ name: '', kind, count
 export const adding = { form: blank() }
 const once = sendOnce()
 
-export function type(values: Partial<Form>): void {
-  Object.assign(adding.form, values)
-  changed()
-}
+export const type = (values: Partial<Form>): void => update(adding.form, values)
 
 export async function addStudioPackage(): Promise<void> {
   if (!requireEdit()) return

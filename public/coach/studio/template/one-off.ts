@@ -7,7 +7,7 @@ import { succeeded } from '../../../rows/answers.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import { dayAndMonth, weekdays } from '../../../ui/dates.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { selectField } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -60,10 +60,7 @@ function view(
   coaches: readonly { coach_email: string }[],
   close: () => Promise<void>,
 ): TemplateResult {
-  const type = (values: Partial<Form>) => {
-    Object.assign(form, values)
-    changed()
-  }
+  const type = (values: Partial<Form>) => update(form, values)
   return html`
     <form class="studio-form" novalidate @submit=${press(() => addOneClass(form, close))}>
       <div class="whole">${selectField({

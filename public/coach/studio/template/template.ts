@@ -7,7 +7,7 @@ import { sendOnce } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { weekdays } from '../../../ui/dates.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { selectField } from '../../../ui/field.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { listRow } from '../../../ui/list-row.ts'
@@ -77,10 +77,7 @@ function addForm(
   coaches: readonly { coach_email: string }[],
 ): TemplateResult {
   const { form } = of
-  const type = (values: Partial<Form>) => {
-    Object.assign(form, values)
-    changed()
-  }
+  const type = (values: Partial<Form>) => update(form, values)
   return html`
     <form class="studio-form" novalidate @submit=${press(() => addRecurring(of, types))}>
       <div class="whole">${selectField({

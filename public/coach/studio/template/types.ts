@@ -7,7 +7,7 @@ import { succeeded } from '../../../rows/answers.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
-import { changed } from '../../../ui/draw.ts'
+import { changed, update } from '../../../ui/draw.ts'
 import { numberField, selectField, textField } from '../../../ui/field.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { listRow } from '../../../ui/list-row.ts'
@@ -84,10 +84,7 @@ const line = (of: Opening, type: ClassType) =>
 
 function addForm(of: Opening, coaches: readonly { coach_email: string }[]): TemplateResult {
   const { form } = of
-  const type = (values: Partial<Form>) => {
-    Object.assign(form, values)
-    changed()
-  }
+  const type = (values: Partial<Form>) => update(form, values)
   return html`
     <form class="studio-form" novalidate @submit=${press(() => addClassType(of))}>
       <div class="whole">${textField({ label: 'שם השיעור', placeholder: 'למשל: פילאטיס', maxLength: 60, value: form.name, input: (name) => type({ name }) })}</div>

@@ -8,7 +8,7 @@ import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { dateInput, timeInput } from '../../../ui/date-input.ts'
 import { dateTime } from '../../../ui/dates.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { textArea, timeField } from '../../../ui/field.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { empty } from '../../../ui/loading.ts'
@@ -25,10 +25,7 @@ const nothingTyped = { text: '', day: '', time: '', daily: '' }
 const draft = { ...nothingTyped, type: 'once' as Type }
 const insertOnce = sendOnce()
 
-function type(change: Partial<typeof draft>): void {
-  Object.assign(draft, change)
-  changed()
-}
+const type = (change: Partial<typeof draft>): void => update(draft, change)
 
 export const laterView = (): TemplateResult => html`
   <form class="stack" novalidate @submit=${press(saveScheduledMessage)}>

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { sendOnce } from '../../../rows/once.ts'
 import { storeMessage } from '../../../shared/chat/thread.ts'
 import { press } from '../../../ui/button.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { textArea } from '../../../ui/field.ts'
 import { status } from '../../../ui/loading.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -31,10 +31,7 @@ export const nowView = (): TemplateResult => html`
     ${status(draft.isSent ? '✓ נשלח!' : null, 'ok')}
   </div>`
 
-function show(change: Partial<typeof draft>): void {
-  Object.assign(draft, change)
-  changed()
-}
+const show = (change: Partial<typeof draft>): void => update(draft, change)
 
 async function sendBroadcastPush(): Promise<void> {
   const { text } = draft

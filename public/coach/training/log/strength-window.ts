@@ -1,7 +1,7 @@
 /** A window with a chart: the trainee's strength in one exercise over the weeks of the training cycle. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { lineChart } from '../../../ui/chart.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -56,10 +56,7 @@ function view(card: Card): TemplateResult {
     ${exercise ? curve(exercise, strengthByWeek(card.trainee, logs, day, exercise)) : nothing}`
 }
 
-function choose(choice: typeof chosen): void {
-  Object.assign(chosen, choice)
-  changed()
-}
+const choose = (choice: typeof chosen): void => update(chosen, choice)
 
 function curve(exercise: string, weeks: readonly StrengthWeek[]): TemplateResult {
   const [first, last] = [weeks[0], weeks.at(-1)]

@@ -9,7 +9,7 @@ import { storeRow } from '../../../rows/latest.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { numberField, selectField, textField } from '../../../ui/field.ts'
 import { status } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -47,11 +47,6 @@ const profile = editing(own, (row) => row, { asStored })
 
 const isUnsaved = (form: Form): boolean => !!form.password.trim() || profile.isTyped(form)
 
-function show(form: Form, change: Partial<Form>): void {
-  Object.assign(form, change)
-  changed()
-}
-
 /** The trainee's columns that hold such a value. */
 type Holding<Value> = {
   [Column in keyof Trainee]: Trainee[Column] extends Value | null ? Column : never
@@ -83,7 +78,7 @@ function view(form: Form): TemplateResult {
         type: 'password',
         autocomplete: 'new-password',
         value: form.password,
-        input: (text) => show(form, { password: text, status: [''] }),
+        input: (text) => update(form, { password: text, status: [''] }),
       })}</div>
       <h3>גוף</h3>
       ${isSelfServe() ? html`<div class="wide">${choice('gender', 'מין', GENDERS)}</div>` : nothing}
@@ -104,10 +99,10 @@ function view(form: Form): TemplateResult {
 
 async function saveProfile(form: Form): Promise<void> {
   const password = form.password.trim()
-  show(form, { status: ['שומר...', 'busy'] })
+  update(form, { status: ['שומר...', 'busy'] })
   if (password) {
     const why = isTooShort(password) ? 'סיסמה קצרה מדי — לפחות 6 תווים' : await setPassword(password)
-    if (why) return show(form, { status: [why, 'err'] })
+    if (why) return update(form, { status: [why, 'err'] })
     if (form.password.trim() === password) form.password = '' // the trainee may have typed another one
   }
   if (profile.isTyped(form)) {
@@ -116,9 +111,9 @@ async function saveProfile(form: Form): Promise<void> {
     )
     const why = refusal(answer, 'הפרטים לא נמצאו')
     const changedPassword = password ? ' · הסיסמה כבר שונתה' : ''
-    if (why !== null) return show(form, { status: [`לא נשמר: ${why}${changedPassword}`, 'err'] })
+    if (why !== null) return update(form, { status: [`לא נשמר: ${why}${changedPassword}`, 'err'] })
   }
-  show(form, { status: ['נשמר ✓', 'ok'] })
+  update(form, { status: ['נשמר ✓', 'ok'] })
   // Stays open if the trainee has typed something since: that isn't saved yet.
   setTimeout(() => isUnsaved(form) || form.sheet?.close(), 700)
 }

@@ -20,7 +20,7 @@ import { type Incomplete, mapAnswer, parts, reading } from '../../../rows/readin
 import { type Chosen, exerciseChoice, firstExercise, modeTabs } from '../../../shared/records/choose.ts'
 import { setText, strengthPodium } from '../../../shared/records/podium.ts'
 import { type StepsBoard, stepsView, type Walker } from '../../../shared/records/steps.ts'
-import { changed } from '../../../ui/draw.ts'
+import { changed, update } from '../../../ui/draw.ts'
 import { skeleton } from '../../../ui/loading.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { tabs } from '../../../ui/tabs.ts'
@@ -160,10 +160,7 @@ function rankQuestion(p_exercises: string[]): Question {
   return question
 }
 
-function set(chosen: Partial<typeof records>): void {
-  Object.assign(records, chosen)
-  changed()
-}
+const set = (chosen: Partial<typeof records>): void => update(records, chosen)
 
 function chooseScope(scope: Scope): void {
   set({ scope })
