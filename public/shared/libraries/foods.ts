@@ -1,5 +1,5 @@
 /**
- * The food library for menus: the food file, followed by the user's own foods. The list is replaced as a whole, never
+ * The food library for menus: the user's own foods, followed by the food file. The list is replaced as a whole, never
  * mutated: values derived from it are cached by its identity.
  */
 import type { Answer, Tables } from '../../../backend/client/client.ts'
