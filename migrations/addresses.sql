@@ -87,7 +87,7 @@ declare
   t record;
 begin
   perform private.begin_move(p_old, p_new);
-  perform private.check_new_address(p_old, p_new);
+  perform private.check_new_address(p_old, p_new, p_by_himself);
   perform private.move_files(p_old, p_new);
   for t in
     select place, string_agg(format('%I = $1', name), ' or ') filter (where not is_link) as names_person,
@@ -111,10 +111,13 @@ end $$;
 create or replace function private.wait_for_other_moves() returns void
 language sql as $$ select pg_advisory_xact_lock(hashtextextended('moves', 0)) $$;
 
+drop function if exists private.check_new_address(text, text);
+
 /* Throws if the new address already belongs to somebody, because the person would take their place. Also throws for two
    addresses that are settings of the installation: the platform's owner would lose the platform, and the public site's coach
-   its leads. */
-create or replace function private.check_new_address(p_old text, p_new text) returns void
+   its leads. Only a correction by somebody else may replace an empty account at the new address: that is where people sign in
+   before their coach has corrected a wrong one. */
+create or replace function private.check_new_address(p_old text, p_new text, p_by_himself boolean) returns void
 language plpgsql as $$
 begin
   if not private.is_address(p_new) or p_new <> private.plain_address(p_new) then
@@ -128,9 +131,9 @@ begin
   end if;
   -- First, because from here on nobody else gets the new address: new trainees and coaches wait until the move is done.
   if private.is_folder_taken(p_new, p_old) then
-    raise exception 'הכתובת דומה מדי לכתובת אחרת במערכת';
+    raise exception 'הכתובת דומה מדי לכתובת אחרת במערכת. אפשר לרשום כתובת מייל אחרת';
   end if;
-  if is_known_address(p_new) or (select count(*) from identity.accounts where email in (p_old, p_new)) = 2 then
+  if is_known_address(p_new) or p_by_himself and (select count(*) from identity.accounts where email in (p_old, p_new)) = 2 then
     raise exception 'הכתובת החדשה כבר קיימת במערכת';
   end if;
 end $$;
@@ -155,7 +158,8 @@ grant execute on function rename_coach_email(text, text, boolean) to server;
 create or replace function rename_client_email(p_old text, p_new text, p_by_himself boolean default false) returns void
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  by_server constant boolean := current_setting('role') = 'server';
+  by_server  constant boolean := current_setting('role') = 'server';
+  by_himself constant boolean := coalesce(by_server and p_by_himself or p_old = caller_email(), false);
 begin
   if p_old is null or p_new is null or p_old = p_new then return; end if;
   if not by_server then
@@ -174,7 +178,7 @@ begin
   if not (by_server or account_right(caller_email(), p_old) = 'all') or identity.is_ending() then
     raise exception 'אין הרשאה לשנות את המייל של מתאמן זה';
   end if;
-  perform private.move_address(p_old, p_new, coalesce(by_server and p_by_himself or p_old = caller_email(), false));
+  perform private.move_address(p_old, p_new, by_himself);
 end $$;
 grant execute on function rename_client_email(text, text, boolean) to signed_in, server;
 

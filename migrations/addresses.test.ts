@@ -5,6 +5,7 @@ import {
   addPeople,
   coach,
   deputy,
+  deviceOf,
   otherCoach,
   otherTrainee,
   owner,
@@ -135,6 +136,17 @@ describe('a trainee', () => {
     expect(await db.sql`select email from clients where email = ${renamed}`).toHaveLength(1)
   })
 
+  test('can be moved by others, but not by themselves, to an address where they have already signed in', async () => {
+    for (const email of [trainee, renamed]) await deviceOf(db, email)
+    await expect(
+      db.as('server', (sql) => sql`select rename_client_email(${trainee}, ${renamed}, true)`),
+    ).rejects.toThrow(taken)
+    await renameClient(coach, trainee, renamed)
+    await db.sql`select identity.receive_owner(${renamed})`
+    const key = await deviceOf(db, renamed)
+    expect(await db.as(renamed, (sql) => sql`select from clients`, key)).toHaveLength(1)
+  })
+
   const taken = 'הכתובת החדשה כבר קיימת במערכת'
   const forbidden = 'אין הרשאה לשנות את המייל של מתאמן זה'
   test('can be moved by their coach and the owner, to an address that belongs to nobody', async () => {
@@ -254,8 +266,6 @@ describe('a coach', () => {
   })
 
   test('is moved completely or not at all, and only by the server', async () => {
-    await db.sql`insert into identity.accounts (email) values (${coach}), (${renamed})`
-    await expect(renameCoach(coach, renamed)).rejects.toThrow('הכתובת החדשה כבר קיימת במערכת')
     await expect(renameCoach(coach, otherCoach)).rejects.toThrow('הכתובת החדשה כבר קיימת במערכת')
     await expect(renameCoach(trainee, 'free@example.test')).rejects.toThrow('המאמן לא נמצא')
     await expect(

@@ -45,7 +45,7 @@ begin
   if tg_op = 'INSERT' and private.is_folder_taken(new.email) then
     -- Applicants don't block an address, because anybody can apply with any address.
     delete from clients c where storage.folder_of(email) = storage.folder_of(new.email) and private.is_open_request(c);
-    if private.is_folder_taken(new.email) then raise exception 'הכתובת דומה מדי לכתובת אחרת במערכת'; end if;
+    if private.is_folder_taken(new.email) then raise exception 'הכתובת דומה מדי לכתובת אחרת במערכת. אפשר לרשום כתובת מייל אחרת'; end if;
   end if;
   return new;
 end $$;

@@ -121,10 +121,12 @@ end $$;
 
 /* Moves an account to a new address. Whoever changes their own address keeps their keys. If somebody else corrects it, the
    mail of the old address may be another person's. So the password that was set by that mail ends at once, and devices
-   after half a day, which lets the person finish a workout. Links that were mailed to the old address don't move. */
+   after half a day, which lets the person finish a workout. Links that were mailed to the old address don't move. An empty
+   account at the new address is replaced (`private.check_new_address`). */
 create or replace function identity.move(p_old text, p_new text, p_by_themselves boolean) returns void
 language plpgsql as $$
 begin
+  delete from identity.accounts where email = p_new and exists (select from identity.accounts where email = p_old);
   update identity.accounts set email = p_new, has_moved = true,
     password_hash = case when p_by_themselves or lender is not null then password_hash end
   where email = p_old;

@@ -48,7 +48,8 @@ async function create({ sb, caller, email, password }: Work, name: string) {
   mustBeLong(password)
   if (email === caller) throw new FunctionError(400, 'אתה כבר בעל הסטודיו')
   const isNew = await dataOf(sb.rpc('add_studio_coach', { p_studio: caller, p_email: email, p_name: name }))
-  if (!isNew) throw new FunctionError(400, 'המייל הזה כבר רשום במערכת.')
+  if (!isNew)
+    throw new FunctionError(400, 'המייל הזה כבר רשום במערכת. אפשר להוסיף את המאמן עם כתובת מייל אחרת שלו.')
   await dataOf(sb.auth.admin.setPassword(email, password, caller))
   return { ok: true }
 }

@@ -43,7 +43,7 @@ const OK = { status: 200, body: { ok: true } }
 const refused = (status: number, error: unknown) => ({ status, body: { error } })
 const FORBIDDEN = refused(403, 'forbidden')
 const IS_SHARED = refused(403, expect.stringContaining('מנהל המערכת'))
-const TAKEN = refused(400, 'המייל הזה כבר רשום במערכת.')
+const TAKEN = refused(400, expect.stringContaining('המייל הזה כבר רשום במערכת.'))
 
 test('a new coach signs in with the password the owner chose, and works in that studio alone', async () => {
   expect(await create(` ${fresh.toUpperCase()} `)).toEqual(OK)
