@@ -60,7 +60,7 @@ export function getDebtInfo(movements: readonly DatedMovement[], now = Date.now(
 }
 
 /** Debts above this many shekels are shown as large. */
-const LARGE_DEBT = 500
+export const LARGE_DEBT = 500
 
 export function debtStatusColor(balance?: number | null): 'good' | 'accent' | 'bad' {
   if (!balance || balance <= 0) return 'good'

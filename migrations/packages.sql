@@ -59,9 +59,11 @@ create or replace trigger trg_package_status before insert or update on client_p
 /* Computes the status of a trainee's packages again. The trigger names the column with the trainee's address. */
 create or replace function private.refresh_packages() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  changed constant jsonb := to_jsonb(coalesce(new, old));
 begin
   update client_packages set status = status
-  where (client_email, coach_email) = (to_jsonb(new) ->> tg_argv[0], new.coach_email);
+  where (client_email, coach_email) = (changed ->> tg_argv[0], changed ->> 'coach_email');
   return null;
 end $$;
 

@@ -201,10 +201,14 @@ begin
   return months;
 end $$;
 
-/* Returns whether all months that have begun are paid. The account asks for earlier months that have a charge. */
+/* Returns whether all months that have begun are paid: the coach has marked them, or the trainee owes nothing. The account
+   asks for earlier months that have a charge. */
 create or replace function private.has_paid_months(p client_packages) returns boolean
 language sql stable set timezone = 'Asia/Jerusalem' as $$
-  select coalesce(bool_and(paid), false) from client_payments
+  select coalesce(bool_and(paid), false) or count(*) > 0 and (
+    select coalesce(sum(case type when 'charge' then amount else -amount end), 0) < 0.1 from private.ledger
+    where (client_email, coach_email, status) = (p.client_email, p.coach_email, 'approved'))
+  from client_payments
   where (client_email, coach_email) = (p.client_email, p.coach_email) and period_start <= current_date
     and (paid or not is_dropped and (charge_id is null or period_end > current_date))
 $$;
@@ -221,8 +225,10 @@ do $$ begin
   if private.first_time('packages know their paid months') then update client_packages set status = status; end if;
 end $$;
 
-create or replace trigger trg_follow_months after update of paid on client_payments
-  for each row when (old.paid <> new.paid) execute function private.refresh_packages('client_email');
+create or replace trigger trg_follow_months after update of paid, is_dropped on client_payments
+  for each row when ((old.paid, old.is_dropped) <> (new.paid, new.is_dropped)) execute function private.refresh_packages('client_email');
+create or replace trigger trg_follow_account after insert or update or delete on client_debt_transactions
+  for each row execute function private.refresh_packages('client_email');
 
 /* Updates a trainee's schedule. Returns 0 if there is nothing to schedule, or if the caller may not see it. */
 create or replace function build_payment_schedule(p_client text) returns int

@@ -22,7 +22,9 @@ declare
   renewed int := 0;
 begin
   -- The status of these packages may change just because time passes. This lets the table's trigger compute it again.
-  update client_packages set status = status where status <> 'expired' and end_date < current_date + 7;
+  update client_packages set status = status
+  where status <> 'expired' and (end_date < current_date + 7
+    or (client_email, coach_email) in (select client_email, coach_email from client_payments where period_start = current_date));
 
   for trainee in
     select * from clients c

@@ -2,6 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { currentDay, daysBetween, isFrozen } from '../../../../domain/calendar.ts'
 import { daysToEnd, hasAutoRenewal, hasPeriod, packageEndOf } from '../../../../domain/coaching-period.ts'
+import { LARGE_DEBT, openDebt } from '../../../../domain/debts.ts'
 import { owed } from '../../../../domain/packages.ts'
 import { date } from '../../../ui/dates.ts'
 import { inShekels } from '../../../ui/numbers.ts'
@@ -47,12 +48,17 @@ function needAttention(): Attention[] {
     packages
       .filter((found) => found.status === status)
       .map((found) => ({ email: found.client_email, tone, line: line(found) }))
+  const debtOf = (email: string) => openDebt(known.clientDebtMap.get(email) ?? 0)
   return [
     ...withStatus('expiring', 'warn', (found) => `מסיים ב-${endOf(found)}`),
-    ...withStatus('pending', 'accent', (found) => `חייב ${inShekels(owed(found))}`),
+    ...withStatus(
+      'pending',
+      'accent',
+      (found) => `חייב ${inShekels(debtOf(found.client_email) || owed(found))}`,
+    ).filter(({ email }) => debtOf(email) <= LARGE_DEBT), // listed below
     ...withStatus('expired', 'bad', (found) => `פג תוקף — ${endOf(found)}`),
     ...[...known.clientDebtMap]
-      .filter(([, balance]) => balance > 500)
+      .filter(([, balance]) => balance > LARGE_DEBT)
       .map(([email, balance]) => ({ email, tone: 'bad', line: `חוב פתוח — ${inShekels(balance)}` })),
     ...coachings(packages),
   ]
