@@ -41,8 +41,9 @@ class Bars extends PointedChart<BarChart> {
         size > 0 ? html`<i class=${kind} style=${`block-size: ${(size / most) * 100}%`}></i>` : nothing
       // Keeps the number inside the chart: at the edges it is aligned with the edge of its bar.
       const aside = (index / (bars.length - 1 || 1)) * 100
+      const isLow = Math.max(value, foot) < most * 0.9
       return html`
-        <div class=${`bar-of ${index === chosen ? 'chosen' : ''} ${(bars.length - index) % 2 ? '' : 'spare'}`}>
+        <div class=${`bar-of ${index === chosen ? 'chosen' : ''} ${isLow ? 'low' : ''} ${(bars.length - index) % 2 ? '' : 'spare'}`}>
           <div class="parts">
             ${index === chosen ? html`<b class="num" dir="rtl" style=${`left: ${aside}%; translate: ${-aside}% 0`}>${left(one)}</b>` : nothing}
             ${part('upper', value - foot)}${part('loss', foot - value)}${part('cost', Math.min(foot, value))}

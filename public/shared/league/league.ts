@@ -55,7 +55,7 @@ const rowView = (row: LeagueRow, rank: number, isOwn: boolean, isTrainee: boolea
       ${isOwn && isTrainee ? html`<small class="tone accent">(אני)</small>` : nothing}
       <span class="points"><b class="num">${number(row.points)}</b><small> נק׳</small></span>
     </p>
-    ${row.titles.length ? html`<p class="titles">${row.titles.map((title) => html`<span class="chip gold clip" title=${title}>${title}</span>`)}</p>` : nothing}
+    ${row.titles.length ? html`<p class="titles">${row.titles.map((title) => html`<span class="chip gold">${title}</span>`)}</p>` : nothing}
     ${counts(row)}
   </li>`
 

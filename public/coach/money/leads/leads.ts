@@ -77,7 +77,7 @@ function row(opening: object, sale: Sale): TemplateResult {
     ? html`<a class="button icon" href=${`tel:${lead_phone.replace(/[^\d+]/g, '')}`} aria-label=${`📞 ${lead_phone}`}>${phoneIcon}</a>`
     : nothing
   return listRow({
-    title: html`<span class=${isWaiting(sale) ? '' : 'quiet'}><bdi>${client_name || localPart(client_email ?? '') || 'ליד'}</bdi>${plan_price ? ` · ${inShekels(plan_price)}` : nothing}${lead_phone ? html` · <bdi class="num" dir="ltr">${lead_phone}</bdi>` : nothing}</span>`,
+    title: html`<span class=${isWaiting(sale) ? '' : 'quiet'}><bdi>${client_name || localPart(client_email ?? '') || 'ליד'}</bdi>${plan_price ? ` · ${inShekels(plan_price)}` : nothing}${lead_phone ? html` <bdi class="num quiet" dir="ltr">${lead_phone}</bdi>` : nothing}</span>`,
     note: html`${planText(sale)} · ${date(created_at)} · ${states[status] ?? '⏳ ליד'}`,
     more: lead_note ? html`<bdi>${lead_note}</bdi>` : undefined,
     actions: [

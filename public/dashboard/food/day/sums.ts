@@ -1,5 +1,5 @@
 /** Renders the day's calories and macros in one row, each above its progress towards the target. */
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { number } from '../../../../domain/numbers.ts'
 import { bar } from '../../../ui/progress.ts'
 import './sums.css'
@@ -13,17 +13,22 @@ interface Sum {
   target: number
   /** The target in words. */
   note: unknown
+  /** How much of the target is reached, in words. Stands beside the bar. */
+  reached?: string | undefined
 }
 
 export const sumsRow = (sums: readonly Sum[]): TemplateResult => html`
   <div class="day-sums">
     ${sums.map(
-      ({ label, colour, value, target, note }) => html`
+      ({ label, colour, value, target, note, reached }) => html`
       <div style=${`--tone: ${colour}`}>
         <small class="quiet">${label}</small>
         <b class="num tone">${value === null ? '—' : number(value)}</b>
         <small class="quiet">${note}</small>
-        ${bar({ label, value: target && value ? value : 0, max: target || 1 })}
+        <div class="way">
+          ${reached ? html`<small class="quiet" dir="ltr">${reached}</small>` : nothing}
+          ${bar({ label, value: target && value ? value : 0, max: target || 1 })}
+        </div>
       </div>`,
     )}
   </div>`

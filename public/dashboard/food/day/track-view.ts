@@ -73,7 +73,8 @@ function sums(today: Today, sum: Values): TemplateResult {
         colour,
         value: isKnown ? Math.round(sum[value]) : null,
         target,
-        note: target ? html`/ <bdi>${number(target)} ${unit}</bdi><br><bdi>(${percent}%)</bdi>` : unit,
+        note: target ? html`/ <bdi>${number(target)} ${unit}</bdi>` : unit,
+        reached: target ? `(${percent}%)` : undefined,
       }
     }),
   )
