@@ -12,8 +12,8 @@ export const range = (from: unknown, to: unknown): unknown =>
 export const dateRange = (from: string, to: string, dash = ' – '): unknown =>
   html`<bdi dir="rtl">${from}${dash}${to}</bdi>`
 
-const RANGE = /(?<![\d/])(\d+(?:[.,]\d+)*–\d+(?:[.,]\d+)*%?)(?![\d/])/
+const RANGE = /(?<![\d./])(\d+(?:,\d{3})*(?:[.,]\d+)?–\d+(?:,\d{3})*(?:[.,]\d+)?%?)(?!\.?\d|\/)/
 
-/** Renders a text that may contain ranges of numbers. Its dates, such as "20/12–24/12", need no help. */
+/** Renders a text that may contain ranges of numbers. Its dates, such as "20/12–24/12" and "28.12.2026–3.1.2027", need no help. */
 export const withRanges = (text: string): unknown[] =>
   text.split(RANGE).map((part, index) => (index % 2 ? html`<bdi dir="ltr">${part}</bdi>` : part))
