@@ -133,8 +133,9 @@ begin
   if private.is_folder_taken(p_new, p_old) then
     raise exception 'הכתובת דומה מדי לכתובת אחרת במערכת. אפשר לרשום כתובת מייל אחרת';
   end if;
-  if is_known_address(p_new) or p_by_himself and (select count(*) from identity.accounts where email in (p_old, p_new)) = 2 then
-    raise exception 'הכתובת החדשה כבר קיימת במערכת';
+  if is_known_address(p_new) then raise exception 'הכתובת החדשה כבר קיימת במערכת'; end if;
+  if p_by_himself and (select count(*) from identity.accounts where email in (p_old, p_new)) = 2 then
+    raise exception 'הכתובת החדשה כבר קיימת במערכת. אם היא שלך, מנהל המערכת יכול להעביר אליה את החשבון';
   end if;
 end $$;
 
