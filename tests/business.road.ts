@@ -253,6 +253,7 @@ test('a coach moves to another address although the answer gets lost, and both o
   panel,
   sql,
 }) => {
+  await sql`update private.settings set brand_coach = ''` // the coach who gets the site's leads can't move
   const other = await secondTab(panel)
   await openBranding(panel)
   await unfold(panel, 'פרטים אישיים')
