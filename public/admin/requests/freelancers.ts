@@ -16,7 +16,7 @@ import { listRow } from '../../ui/list-row.ts'
 import { toast } from '../../ui/toast.ts'
 import { wholePage } from '../people.ts'
 import { welcome } from '../welcome.ts'
-import { type Freelancer, freelancers } from './waiting.ts'
+import { type Freelancer, freelancers, isPending } from './waiting.ts'
 
 const SHOWN_FIRST = 20
 
@@ -35,7 +35,6 @@ export const freelancerCards = (): unknown =>
 const nobodyYet = html`
   <p class="quiet">אין מתאמנים עצמאיים עדיין. מי שרוצה להתאמן בלי מאמן מבקש מסלול ב־${siteLink('/join/')}, והבקשה מחכה כאן לאישור שלך.</p>`
 
-const isPending = ({ freelancer_status }: Freelancer): boolean => freelancer_status === 'pending'
 const isActive = ({ client_type }: Freelancer): boolean => client_type === 'freelancer'
 
 /** Adds three working days. Friday and Saturday don't count. */

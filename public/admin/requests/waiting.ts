@@ -41,8 +41,10 @@ export const reports = reading((_: typeof wholePage) =>
   sb.from('feed_reports').select().eq('status', 'open').order('created_at'),
 )
 
+export const isPending = ({ freelancer_status }: Freelancer): boolean => freelancer_status === 'pending'
+
 export const waitingFreelancers = (): readonly Freelancer[] =>
-  (freelancers.of(wholePage) ?? []).filter(({ freelancer_status }) => freelancer_status === 'pending')
+  (freelancers.of(wholePage) ?? []).filter(isPending)
 
 export const waitingRequests = (): number =>
   waitingFreelancers().length + (tokenRequests.of(wholePage)?.length ?? 0)
