@@ -1,7 +1,6 @@
 /**
- * A trainee's running account with the coach: the balance, its label and colour, and whether it is overdue. The database
- * decides which rows are in the account (`private.ledger`). The trainee's card and app add them up here, and the coach's
- * list gets the same sums from the database (`client_debts`).
+ * A trainee's running account with the coach: the balance, its label and colour, and whether it is overdue. The trainee's
+ * card and app compute balances here. The coach's list gets the same numbers from the database (`client_debts`).
  */
 import { atNoon } from './calendar.ts'
 import { number } from './numbers.ts'

@@ -30,19 +30,6 @@ language sql stable security definer set search_path = public, pg_temp as $$
 $$;
 grant execute on function expected_shares() to signed_in;
 
-/* Returns the charges and payments in a trainee's account, newest first: for the trainee all of them, for a coach their own. */
-create or replace function ledger_of(p_client text) returns setof client_debt_transactions
-language plpgsql stable security definer set search_path = public, pg_temp as $$
-declare
-  me constant text := private.must_be_signed_in();
-begin
-  return query
-    select * from private.ledger
-    where client_email = p_client
-      and (coach_email = as_coach() or is_admin() or p_client = me and coach_email not in (select closed_coaches()))
-    order by txn_date desc, created_at desc, id desc;
-end $$;
-
 drop function if exists client_money(text);
 create or replace function client_money(
   p_client text,
@@ -63,19 +50,20 @@ language sql set search_path = public, pg_temp as $$
     next_split(c.email),
     (select p from client_packages p
      where client_email = c.email and coach_email = c.coach_email order by created_at desc, id desc limit 1),
-    array(select l::client_debt_transactions from ledger_of(c.email) l where coach_email = c.coach_email),
+    array(select d from client_debt_transactions d
+          where client_email = c.email and coach_email = c.coach_email order by txn_date desc, created_at desc, id desc),
     array(select r from receipts r
           where client_email = c.email and coach_email = c.coach_email order by receipt_date desc, id desc),
     (select plan_prices from coaches where email = c.coach_email)
   from clients c where c.email = p_client
 $$;
-grant execute on function next_split(text), next_splits(), ledger_of(text), client_money(text) to signed_in;
+grant execute on function next_split(text), next_splits(), client_money(text) to signed_in;
 
 /* Returns what each of these trainees owes a coach. The balance of a trainee who has paid in advance is negative. Those who
    owe nothing are left out, and so are agorot that are left of a price divided by months (domain/debts.ts). */
 create or replace function debts_to(p_coach text, p_clients text[]) returns table (client_email text, balance numeric)
 language sql stable security definer set search_path = public, pg_temp as $$
-  select client_email, sum(case type when 'charge' then amount else -amount end) from private.ledger
+  select client_email, sum(case type when 'charge' then amount else -amount end) from client_debt_transactions
   where coach_email = p_coach and status = 'approved' and client_email = any (p_clients)
   group by client_email
   having abs(sum(case type when 'charge' then amount else -amount end)) >= 0.1

@@ -1,6 +1,5 @@
--- A trainee's account with their coach, one row per charge or payment. Payments that the trainee reports wait for the coach's
--- approval. To compute what a trainee owes, read `private.ledger` (payments.sql): it also has the months that nothing charges
--- yet.
+-- A trainee's account with their coach, one row per charge or payment. The trainee owes the approved charges minus the
+-- approved payments. Payments that the trainee reports wait for the coach's approval.
 
 create table if not exists client_debt_transactions (
   id           bigint generated always as identity primary key,
@@ -124,19 +123,17 @@ grant execute on function coaches_who_left() to signed_in;
 /* Returns what is open between the caller and their former trainees: what these owe, and payments that
    wait for approval. */
 create or replace function former_debts() returns table (client_email text, client_name text, balance numeric, pending numeric)
-language plpgsql stable security definer set search_path = public, pg_temp as $$
-begin
-  return query
-    select c.email, private.shown_name(c.name, c.email), open.balance, open.pending
-    from (
-      select l.client_email,
-        coalesce(sum(case type when 'charge' then amount else -amount end) filter (where status = 'approved'), 0) as balance,
-        coalesce(sum(amount) filter (where status = 'pending'), 0) as pending
-      from private.ledger l where coach_email = as_coach() group by l.client_email
-    ) open join clients c on c.email = open.client_email
-    where c.coach_email is distinct from as_coach() and (open.balance > 0 or open.pending > 0)
-    order by 2, 1;
-end $$;
+language sql stable security definer set search_path = public, pg_temp as $$
+  select c.email, private.shown_name(c.name, c.email), open.balance, open.pending
+  from (
+    select client_email,
+      coalesce(sum(case type when 'charge' then amount else -amount end) filter (where status = 'approved'), 0) as balance,
+      coalesce(sum(amount) filter (where status = 'pending'), 0) as pending
+    from client_debt_transactions where coach_email = as_coach() group by client_email
+  ) open join clients c on c.email = open.client_email
+  where c.coach_email is distinct from as_coach() and (open.balance > 0 or open.pending > 0)
+  order by 2, 1
+$$;
 
 /* Records a payment by a former trainee. */
 create or replace function settle_former_debt(p_client text, p_amount numeric, p_method text default null)
@@ -174,13 +171,10 @@ begin
   select coalesce(nullif(coach_email, ''), caller_email()) into coach from clients where email = p_client for update;
   perform from client_debt_transactions where (client_email, coach_email) = (p_client, coach) for update;
   select coalesce(sum(case type when 'charge' then amount else -amount end), 0) into owed
-  from private.ledger where (client_email, coach_email, status) = (p_client, coach, 'approved');
+  from client_debt_transactions where (client_email, coach_email, status) = (p_client, coach, 'approved');
   if owed is distinct from round(p_shown, 2) then return 'changed'; end if;
   if owed <= 0 then return 'nothing'; end if;
 
-  -- Nobody asks for these months again, so their charges must stay as long as the payment that covers them.
-  update client_payments m set charge_id = private.charge_month(m), wrote_charge = true
-  where -id in (select l.id from private.ledger l where (l.client_email, l.coach_email) = (p_client, coach));
   insert into client_debt_transactions (client_email, coach_email, type, category, amount, note, created_by)
   values (p_client, coach, 'payment', 'איפוס יתרה', owed, 'איפוס חוב ע"י המאמן',
           coalesce((select nullif(name, '') from coaches where email = caller_email()), caller_email()));

@@ -324,7 +324,7 @@ test('client_money returns all of a trainee’s money, and to each caller only w
     splits: [{ deputy_pct: 30 }],
     next_split: expect.any(Number),
     package: { notes: 'חדשה' },
-    ledger: [{ amount: 100 }, { amount: 300, txn_date: '2026-01-01' }],
+    ledger: [{ amount: 100 }],
     receipts: [{ amount: 100, split_pct: 30 }],
   })
   const next = (me: string) => db.as(me, (sql) => sql`select deputy_email from next_splits()`)

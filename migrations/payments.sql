@@ -1,8 +1,9 @@
 -- The months of a trainee's coaching, and which of them are paid. Pages can only read them: the schedule follows the
 -- trainee's plan, and marking a month as paid records its money.
 --
--- A trainee owes every month that has begun (`private.ledger`). The automatic renewal charges a whole period in the account,
--- and the coach may charge by hand. For all other months, the charge is written together with the payment.
+-- What a trainee owes is in the account (debts.sql). The automatic renewal charges a whole period there, and the coach may
+-- charge by hand. For all other months, the charge is written together with the payment: until then they are open, but no
+-- debt, because many coaches are paid without marking months.
 
 create table if not exists client_payments (
   id             bigint generated always as identity primary key,
@@ -75,33 +76,11 @@ language sql immutable as $$
     m.seq, m.total)
 $$;
 
--- Version 1.0.0 didn't count open months as debt. Those that had begun before the upgrade still don't count, because an
--- upgrade must not change what anybody owes.
-alter table private.settings add column if not exists months_count_after date not null default '-infinity';
-do $$ begin
-  if private.first_time('open months count as debt') and exists (select from clients) then
-    update private.settings set months_count_after = (now() at time zone 'Asia/Jerusalem')::date;
-  end if;
-end $$;
-
-/* All charges and payments between trainees and coaches. What a trainee owes is the sum of the approved ones, on every
-   screen. Months that have begun are included before anything charges them. The id of such a row is negative. */
-drop view if exists private.ledger;
-create view private.ledger as
-select * from client_debt_transactions
-union all
-select -id, client_email, coach_email, 'charge', 'approved', 'מנוי', amount::numeric(12,2), private.month_name(m), null, period_start, null,
-       greatest(created_at, period_start::timestamp at time zone 'Asia/Jerusalem'), null, null, false
-from client_payments m
-where not paid and charge_id is null and not is_dropped and amount > 0
-  and period_start <= (now() at time zone 'Asia/Jerusalem')::date
-  and period_start > (select months_count_after from private.settings);
-
 /* Writes the charge for a month that nothing charges yet, and returns its id. */
-create or replace function private.charge_month(m client_payments, p_amount numeric default null) returns bigint
+create or replace function private.charge_month(m client_payments, p_amount numeric) returns bigint
 language sql set timezone = 'Asia/Jerusalem' as $$
   insert into client_debt_transactions (client_email, coach_email, type, category, amount, description, txn_date, created_by)
-  values (m.client_email, m.coach_email, 'charge', 'מנוי', coalesce(p_amount, m.amount), private.month_name(m),
+  values (m.client_email, m.coach_email, 'charge', 'מנוי', p_amount, private.month_name(m),
           least(m.period_start, current_date), caller_email())
   returning id
 $$;
@@ -201,13 +180,13 @@ begin
   return months;
 end $$;
 
-/* Returns whether all months that have begun are paid: the coach has marked them, or the trainee owes nothing. The account
-   asks for earlier months that have a charge. */
+/* Returns whether all months that have begun are paid: the coach has marked them, or the account has their charge and the
+   trainee owes nothing there. */
 create or replace function private.has_paid_months(p client_packages) returns boolean
 language sql stable set timezone = 'Asia/Jerusalem' as $$
-  select coalesce(bool_and(paid), false) or count(*) > 0 and (
-    select coalesce(sum(case type when 'charge' then amount else -amount end), 0) < 0.1 from private.ledger
-    where (client_email, coach_email, status) = (p.client_email, p.coach_email, 'approved'))
+  select coalesce(bool_and(paid or charge_id is not null and (
+    select coalesce(sum(case type when 'charge' then amount else -amount end), 0) < 0.1 from client_debt_transactions
+    where (client_email, coach_email, status) = (p.client_email, p.coach_email, 'approved'))), false)
   from client_payments
   where (client_email, coach_email) = (p.client_email, p.coach_email) and period_start <= current_date
     and (paid or not is_dropped and (charge_id is null or period_end > current_date))
@@ -239,7 +218,7 @@ language sql security definer set search_path = public, pg_temp as $$
 $$;
 grant execute on function build_payment_schedule(text) to signed_in;
 
--- Debts depend on the schedules, so every trainee has one, and not only those whose card was opened.
+-- Schedules keep the prices of running periods, so every trainee has one, and not only those whose card was opened.
 call private.fill_later('every trainee has a payment schedule', each => 'clients', portion => $$
   select private.update_schedule(c) from clients c where email = any ($1)
 $$);
@@ -414,7 +393,7 @@ begin
   return 'ok';
 end $$;
 
-/* Drops open months, for a coach who doesn't collect them here: nobody owes them any more. Returns how many there were. */
+/* Drops open months, for a coach who doesn't collect them here. Returns how many there were. */
 create or replace function drop_months(p_months bigint[]) returns int
 language sql security definer set search_path = public, pg_temp as $$
   with dropped as (

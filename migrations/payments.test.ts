@@ -46,24 +46,10 @@ const mark = async (place: number, paidWith: number[] | null = null) =>
   ask('mark_payment_paid($1, null, $2)', [await monthAt(place), paidWith])
 const unmark = async (place: number) => ask('unmark_payment_paid($1)', [await monthAt(place)])
 
-/** What the trainee owes, as the coach's list says. The rows that the trainee and the card add up must say the same. */
+/** What the trainee owes, as the coach's list says. */
 async function owes(): Promise<number> {
-  const [inList] = await db.as(
-    coach,
-    (sql) => sql`select balance::float8 as sum from client_debts(${[trainee]})`,
-  )
-  const rowsFor = (me: string, rows: string) =>
-    db.as(me, async (sql) => {
-      const sums = await sql.unsafe(
-        `select sum(case type when 'charge' then amount else -amount end)::float8 as sum from ${rows}`,
-        [trainee],
-      )
-      return sums[0]!.sum ?? 0
-    })
-  const sum: number = inList?.sum ?? 0
-  expect(await rowsFor(trainee, 'ledger_of($1)')).toBeCloseTo(sum, 1)
-  expect(await rowsFor(coach, 'unnest((client_money($1)).ledger)')).toBeCloseTo(sum, 1)
-  return sum
+  const [row] = await db.as(coach, (sql) => sql`select balance::float8 from client_debts(${[trainee]})`)
+  return row?.balance ?? 0
 }
 
 async function add(type: 'charge' | 'payment', amount: number, more: Row = {}): Promise<number> {
@@ -88,8 +74,8 @@ const offered = (place: number, me = coach) =>
 const MONTH = 666.67
 
 test.each<[string, () => Promise<unknown>, number, number]>([
-  ['nothing charges them', async () => {}, 2 * MONTH, 0],
-  ['the coach has charged one month', () => add('charge', MONTH, { txn_date: start }), 2 * MONTH, 0],
+  ['nothing charges them', async () => {}, 0, 0],
+  ['the coach has charged one month', () => add('charge', MONTH, { txn_date: start }), MONTH, 0],
   [
     'the coach has charged the whole package',
     () => add('charge', 2000, { txn_date: start }),
@@ -133,7 +119,7 @@ test('a month takes over a payment that is already recorded, and one payment cov
   expect(await owes()).toBeCloseTo(-50)
 
   await unmark(1)
-  expect(await owes()).toBeCloseTo(-50)
+  expect(await owes()).toBeCloseTo(-50 - MONTH)
   expect(await offered(1)).toEqual([paid])
 })
 
@@ -190,52 +176,30 @@ test('a charge for a whole period leaves the months before it open', async () =>
   await openCard()
   expect(await shown()).toEqual([start, day(-3)])
   await mark(2)
-  expect(await owes()).toBeCloseTo(2000 - MONTH + 2 * MONTH)
+  expect(await owes()).toBeCloseTo(2000 - MONTH)
 })
 
-test('every screen counts open months, until they are dropped or written off', async () => {
-  const balance = await owes()
-  expect(balance).toBeCloseTo(2 * MONTH)
-  expect(await ask('drop_months($1)', [[await monthAt(0)]])).toBe(1)
-  expect(await owes()).toBeCloseTo(MONTH)
-  expect(await ask('reset_debt($1, $2)', [trainee, MONTH])).toBe('ok')
+test('months that nothing charges are no debt, and those to come end when the trainee gets another coach', async () => {
   expect(await owes()).toBe(0)
-  // The next period doesn't ask for them again, and neither does the earlier coach after the trainee has left.
-  await change({ coaching_start: day(0), subscription_price: 500, plan_type: 'ליווי חודשי' })
-  expect(await owes()).toBe(500)
+  await change({ coaching_start: day(0) })
   await db.as(owner, (sql) => sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`)
-  const former = await db.as(coach, (sql) => sql`select balance::float8 from former_debts()`)
-  expect(former.map(({ balance }) => balance)).toEqual([500])
-  expect(
-    await db.sql`select from client_payments where coach_email = ${coach} and period_start > ${day(0)}`,
-  ).toEqual([])
+  expect(await db.as(coach, (sql) => sql`select from former_debts()`)).toEqual([])
+  const left =
+    await db.sql`select period_start::text as starts from client_payments where coach_email = ${coach} order by 1`
+  expect(left.map(({ starts }) => starts)).toEqual([start, day(-3), day(0)])
 })
 
 test('a renewal’s charge stands for its months, and drops them when the coach deletes it', async () => {
   await change({ coaching_end: day(-1), auto_renew: true })
   await db.sql`select run_auto_renewals()`
-  expect(await owes()).toBeCloseTo(2 * MONTH + 3 * MONTH)
+  expect(await owes()).toBeCloseTo(3 * MONTH)
   await change({ subscription_price: 500 })
-  expect(await owes()).toBeCloseTo(2 * MONTH + 3 * 500)
+  expect(await owes()).toBe(3 * 500)
   await change({ plan_type: 'ליווי חודשי' })
-  expect(await owes()).toBeCloseTo(2 * MONTH + 500)
+  expect(await owes()).toBe(500)
   const remove = "delete from client_debt_transactions where created_by = 'חידוש אוטומטי'"
   await db.as(coach, (sql) => sql.unsafe(remove))
-  expect(await owes()).toBeCloseTo(2 * MONTH)
-})
-
-test('a charge by hand replaces the month’s own, which comes back when it is deleted', async () => {
-  const byHand = {
-    client_email: trainee,
-    coach_email: coach,
-    type: 'charge',
-    category: 'מנוי',
-    amount: MONTH,
-  }
-  await db.as(coach, (sql) => sql`insert into client_debt_transactions ${sql(byHand)}`)
-  expect(await owes()).toBeCloseTo(2 * MONTH)
-  await db.as(coach, (sql) => sql`delete from client_debt_transactions`)
-  expect(await owes()).toBeCloseTo(2 * MONTH)
+  expect(await owes()).toBe(0)
 })
 
 test('somebody who now only holds a punch card keeps the months that had begun', async () => {
@@ -275,7 +239,7 @@ test('a new price list counts from the next period; a new price for the trainee 
   expect((await amounts()).at(-1)).toBe(1100) // not begun yet
 })
 
-test('an upgrade from version 1.0.0 changes nobody’s debt, and counts only the months that begin after it', async () => {
+test('an upgrade from version 1.0.0 changes nobody’s debt, and gives everybody a schedule', async () => {
   const { sql, close } = await databaseOf100()
   await sql`insert into coaches (email, plan_prices) values (${coach}, '{"ליווי 3 חודשים": 1500}') on conflict do nothing`
   const period = { coaching_start: start, coaching_end: day(60), plan_type: 'ליווי 3 חודשים' }
@@ -283,14 +247,13 @@ test('an upgrade from version 1.0.0 changes nobody’s debt, and counts only the
     await sql`insert into clients ${sql({ email, coach_email: coach, ...period })}`
   const month = { client_email: 'opened@example.test', coach_email: coach, amount: 500, total: 3 }
   await sql`insert into client_payments ${sql({ ...month, seq: 1, period_start: start, period_end: day(-3) })}`
-  const owed = (table: string) =>
-    sql.unsafe(
-      `select client_email, coach_email, status, type, sum(amount) from ${table} group by 1, 2, 3, 4 order by 1, 2, 3, 4`,
-    )
-  const before = await owed('client_debt_transactions')
+  const account = () =>
+    sql`select client_email, coach_email, status, type, sum(amount) from client_debt_transactions
+      group by 1, 2, 3, 4 order by 1, 2, 3, 4`
+  const before = await account()
   await migrate(sql)
   while ((await sql`select private.fill_on(50) as what`)[0]!.what);
-  expect(await owed('private.ledger')).toEqual(before)
+  expect(await account()).toEqual(before)
   const ahead =
     await sql`select client_email from client_payments where period_start > ${day(0)} and client_email like '%opened%'`
   expect(ahead).toHaveLength(2)

@@ -1703,10 +1703,6 @@ export interface Procedures {
       steps: number | null
     }[]
   }
-  ledger_of: {
-    args: { p_client: string | null }
-    result: Tables['client_debt_transactions']['row'][]
-  }
   manages_accounts: {
     args: { p_caller: string | null }
     result: boolean | null

@@ -13,7 +13,6 @@ import { openSheet } from '../../../ui/sheet.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
 import { type DebtTransaction, type Money, money } from '../money.ts'
-import { dropMonths } from '../payments/mark.ts'
 import { approveDebtClaim, deleteDebtTransaction, rejectDebtClaim } from './decide.ts'
 
 export function openDebtBreakdown(card: Card): void {
@@ -25,7 +24,7 @@ export function openDebtBreakdown(card: Card): void {
 
 const SHOWN_FIRST = 30
 
-function renderDebtBreakdownBody(card: Card, { ledger, payments }: Money, opening: object): TemplateResult {
+function renderDebtBreakdownBody(card: Card, { ledger }: Money, opening: object): TemplateResult {
   if (!ledger.length) return empty({ icon: '📋', text: 'אין תנועות חוב עדיין' })
   const { balance, charged, paid } = getDebtInfo(ledger)
   const { shown, more } = firstFew(
@@ -39,24 +38,15 @@ function renderDebtBreakdownBody(card: Card, { ledger, payments }: Money, openin
       { value: inShekels(charged), label: 'סה"כ חיובים' },
       { value: inShekels(paid), label: 'סה"כ שולם' },
     ])}
-    <ul class="list">${shown.map((row) => movement(row, actions(card, row, payments)))}</ul>
+    <ul class="list">${shown.map((row) => movement(row, actions(card, row)))}</ul>
     ${more}`
 }
 
-/** A row with a negative id is a month of the payment schedule that nothing charges yet. */
-const remove = (card: Card, row: DebtTransaction, payments: Money['payments']): Promise<void> =>
-  row.id < 0
-    ? dropMonths(
-        card,
-        payments.filter(({ id }) => id === -row.id),
-      )
-    : deleteDebtTransaction(card, row)
-
-const actions = (card: Card, row: DebtTransaction, payments: Money['payments']): unknown =>
+const actions = (card: Card, row: DebtTransaction): unknown =>
   row.status === 'pending'
     ? html`
       <button class="button bare icon tone good" title="אשר" aria-label="אשר" @click=${press(() => approveDebtClaim(card, row))}>${checkIcon}</button>
       <button class="button bare icon" title="דחה" aria-label="דחה" @click=${press(() => rejectDebtClaim(card, row))}>${closeIcon}</button>`
     : mayEdit()
-      ? html`<button class="button bare icon" title="מחק תנועה" aria-label="מחק תנועה" @click=${press(() => remove(card, row, payments))}>${closeIcon}</button>`
+      ? html`<button class="button bare icon" title="מחק תנועה" aria-label="מחק תנועה" @click=${press(() => deleteDebtTransaction(card, row))}>${closeIcon}</button>`
       : nothing

@@ -44,10 +44,14 @@ export const formerDebts = reading(async (_: typeof panel) =>
   ),
 )
 
-const ledger = reading(async ({ email }: Former) =>
-  mapAnswer(await sb.rpc('ledger_of', { p_client: email }), (rows) =>
-    rows.filter(({ coach_email }) => coach_email === panel.coachEmail),
-  ),
+const ledger = reading(({ email }: Former) =>
+  sb
+    .from('client_debt_transactions')
+    .select()
+    .eq('client_email', email)
+    .eq('coach_email', panel.coachEmail)
+    .order('txn_date', 'desc')
+    .order('created_at', 'desc'),
 )
 
 export function openFormerAccount(former: Former): void {

@@ -83,11 +83,11 @@ async function recordedMoney({ id, amount, period_start }: Payment): Promise<num
 
 const MOST_SHOWN = 4
 
-/** Drops open months: the trainee doesn't owe them any more. */
+/** Drops open months of earlier periods. */
 export async function dropMonths(card: Card, months: readonly Payment[]): Promise<void> {
   if (!requireEdit()) return
   const { total } = scheduleSums(months)
-  const question = `למחוק ${counted(months.length, 'חודש אחד', 'חודשים')} שלא סומנו?\n\nהמתאמן לא יצטרך לשלם עליהם ${inShekels(total)}. שאר החיובים והתשלומים לא ישתנו.`
+  const question = `למחוק ${counted(months.length, 'חודש אחד', 'חודשים')} שלא סומנו?\n\n${inShekels(total)} יירדו מלוח התשלומים. התשלומים והחובות שכבר רשומים לא ישתנו.`
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
   const { error } = await sb.rpc('drop_months', { p_months: months.map(({ id }) => id) })
   if (error) return toast(`שגיאה: ${error.message}`, 'err')

@@ -113,26 +113,13 @@ function line(card: Card, read: Money, month: Payment, isNext: boolean): unknown
   return [
     listRow({
       title: html`<span class=${paid ? 'quiet' : ''}>תשלום ${seq} מתוך ${total} · ${(isThisYear(period_start) ? monthName : monthYear)(period_start)}</span>`,
-      note: html`${dateRange(dayMonth(period_start), dayMonth(period_end), ' — ')}${paidOn}${isOwed(card, read, month) ? nothing : ' · לא בחוב'}`,
+      note: html`${dateRange(dayMonth(period_start), dayMonth(period_end), ' — ')}${paidOn}`,
       value: html`<span class=${paid ? 'quiet' : ''}>${inShekels(Math.round(amount))}</span>`,
       actions: mark(card, month, isNext),
     }),
     duplicateWarning(card, read, month),
   ]
 }
-
-/** False for an open month that has begun but adds nothing to the debt: the coach dropped it, or it is from an older version. */
-const isOwed = (
-  { isDeputy }: Card,
-  { ledger }: Money,
-  { id, paid, charge_id, period_start, amount }: Payment,
-) =>
-  isDeputy ||
-  paid ||
-  charge_id !== null ||
-  !amount ||
-  period_start > currentDay() ||
-  ledger.some((row) => row.id === -id)
 
 /** Renders the button that marks a month as paid or unpaid. Deputies can mark a month, but not undo it. */
 function mark(card: Card, month: Payment, isNext: boolean): TemplateResult {

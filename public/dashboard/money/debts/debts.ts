@@ -17,7 +17,14 @@ interface Account {
 
 /** Kept for the whole app, not per day: on a new day, yesterday's data stays until the new data has loaded. */
 const read = reading(async (_: App): Promise<Answer<Account>> => {
-  const account = await asTrainee((email) => sb.rpc('ledger_of', { p_client: email }))
+  const account = await asTrainee((email) =>
+    sb
+      .from('client_debt_transactions')
+      .select()
+      .eq('client_email', email)
+      .order('txn_date', 'desc')
+      .order('created_at', 'desc'),
+  )
   if (!account.data?.some(isOfEarlierCoach)) return mapAnswer(account, (rows) => ({ rows, inBalance: rows }))
   return mapAnswer(await sb.rpc('coaches_who_left'), (left) => ({
     rows: account.data,
