@@ -120,9 +120,9 @@ declare
   m         client_payments;
   charge    bigint;
 begin
-  if months > 0 and monthly is null then return 0; end if;
   delete from client_payments
   where client_email = trainee.email and coach_email is distinct from trainee.coach_email and not paid and period_start > current_date;
+  if months > 0 and monthly is null then return 0; end if;
   if months > 0 then
     -- Every month is counted from the start: after 31 January comes 28 February, and then 31 March again.
     with month as materialized (
