@@ -65,7 +65,7 @@ test('a message that is hours late is sent only if the coach says so', async ({ 
   const question = panel.getByRole('dialog', { name: 'לא נשלחה בזמן' })
   await expect(question).toContainText(TEXT)
   await question.getByRole('button', { name: 'אל תשלח' }).click()
-  await settled(panel) // a page that is saving asks before it reloads
+  await settled(panel) // closing a dialog goes back in the history, which would cancel the reload
   await panel.reload()
   const line = await openScheduled(panel)
   await expect(question).toBeHidden()
