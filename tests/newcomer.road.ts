@@ -1,4 +1,5 @@
 /** How new people join: self-serve trainees, coaches, and visitors who only ask. */
+import type { Request } from '@playwright/test'
 import { expect, newestLink, test } from './road.ts'
 
 test('a visitor reads the terms without scripts, applies, is let in by mail, and renews the plan', async ({
@@ -217,14 +218,16 @@ test('pages for visitors are light, have a title and a picture for link previews
   town,
 }) => {
   const wrong: string[] = []
-  let script = 0
-  page.on('requestfinished', async (request) => {
-    if (request.resourceType() === 'script') script += (await request.sizes()).responseBodySize
+  let scripts: Request[] = []
+  page.on('requestfinished', (request) => {
+    if (request.resourceType() === 'script') scripts.push(request)
   })
   for (const name of ['calculator', 'freelancer-terms', 'zorvane-ad', 'join', 'coach-signup']) {
-    script = 0
+    scripts = []
     await page.goto(`/${name}/`, { waitUntil: 'networkidle' })
     const isText = !['join', 'coach-signup'].includes(name)
+    const sizes = await Promise.all(scripts.map((request) => request.sizes()))
+    const script = sizes.reduce((sum, { responseBodySize }) => sum + responseBodySize, 0)
     if (isText && script > 30 * 1024) wrong.push(`${name}: ${script} bytes of script`)
     for (const property of ['og:title', 'og:description', 'og:url', 'og:image']) {
       const value = await page.locator(`meta[property="${property}"]`).getAttribute('content')

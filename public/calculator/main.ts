@@ -10,7 +10,6 @@ import {
 } from '../../domain/calorie-calculator.ts'
 import { settings } from '../settings.ts'
 import { readNumber, readWhole } from '../ui/numbers.ts'
-import { withRanges } from '../ui/range.ts'
 
 const GOALS = {
   cut: ['חיטוב', 'לרדת בשומן'],
@@ -19,7 +18,8 @@ const GOALS = {
 } as const
 const SEXES = { m: ['גבר'], f: ['אישה'] } as const
 const INTENSITIES = {
-  light: ['קלה', 'מכונות, 8–15 חזרות'],
+  // Marks keep the range's direction, because `ui/range.ts` would bring 25 KB of other pages' code with it.
+  light: ['קלה', 'מכונות, \u{2066}8–15\u{2069} חזרות'],
   mod: ['בינונית', 'סקוואט, דדליפט'],
   hard: ['קשה', 'כבד, מנוחות קצרות'],
 } as const
@@ -166,7 +166,7 @@ const choice = <Key extends string>(
   ).map(
     ([key, [name, more]]) => html`
       <button type="button" class="chip" aria-pressed=${key === chosen} @click=${() => choose(key)}>
-        <b>${name}</b>${more ? html`<small>${withRanges(more)}</small>` : nothing}
+        <b>${name}</b>${more ? html`<small>${more}</small>` : nothing}
       </button>`,
   )}</div>`
 
