@@ -70,6 +70,7 @@ test.describe('on an iPhone', () => {
     // All exercises have rendered once the list no longer grows.
     await expect(async () => {
       const end = await atEnd()
+      await new Promise((later) => setTimeout(later, 500)) // on a busy machine, the browser renders the rest late
       expect(await atEnd()).toBe(end)
     }).toPass()
     const moved = await page.evaluate(async () => {
