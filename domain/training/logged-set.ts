@@ -1,11 +1,13 @@
 /** Exercises and sets in a workout log. Weights and repetitions are stored as text, as the trainee typed them. */
-import { recordsIn, textOf } from '../json.ts'
+import { numberOf, recordsIn, textOf } from '../json.ts'
 
 export interface LoggedSet {
   weight: string
   reps: string
   completed: boolean
   set_type: string
+  /** Index among the planned sets of its type. Missing in older logs. */
+  number?: number
 }
 
 export interface LoggedExercise {
@@ -22,6 +24,7 @@ export const readExercises = (stored: unknown): LoggedExercise[] =>
       reps: textOf(set.reps),
       completed: set.completed === true,
       set_type: textOf(set.set_type),
+      ...('number' in set && { number: numberOf(set.number) }),
     })),
   }))
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { deloadState } from './cycle-weeks.ts'
 import type { TrainedBefore } from './progression.ts'
+import { finishedWorkout } from './workout-log.ts'
 import {
   changedSet,
   type SessionExercise,
@@ -54,8 +55,8 @@ test.each([
   ['f', 'f17.5×5', 0, '17.5×5 ↑17.5–18'],
   ['f', 'f75×5', 75, '75×5 ↑76–76.5'],
   ['w', 'w100×5', 0, '100×5 →100'],
-  // Each set builds on the one with its number among the sets of its type, and a new one on the last of them.
-  ['uwwff', 'w80×8 w90×6 f100×5', 50, '0×0 →50, 80×8 →80, 90×6 →90, 100×5 ↑101–102, 100×5 ↑101–102'],
+  // Each set builds on the one with its number among the sets of its type. A new one has the coach’s weight.
+  ['uwwff', 'w80×8 w90×6 f100×5', 50, '0×0 →50, 80×8 →80, 90×6 →90, 100×5 ↑101–102, 100×5 →50'],
   ['uw', 'u20×12 u30×12 w80×8', 0, '20×12 →20, 80×8 →80'],
   ['ww', 'w0×8 w×', 50, '0×8 →50, 0×8 →50'],
   // Heavier weights of the coach count at once, lighter ones if the plan is newer than the last workout.
@@ -106,6 +107,31 @@ test('with the goal "mass", weight and repetitions are those of the heaviest wor
 test('a workout whose sets were only ticked off doesn’t hide the numbers of the one before', () => {
   const logs = ['f× f×', 'f80×8', 'f90×6'].map((text) => log('רגליים', { סקוואט: text }))
   expect(suggested(squat('f', { logs }))).toBe('80×8 ↑81–81.5')
+})
+
+test('a set that was left out keeps its own weight when the sets of its type get heavier', () => {
+  const ramp = day(['סקוואט', 'www'])
+  const done = (...typed: string[]) => {
+    const session = typed.reduce(
+      (session, text, number) => {
+        const [weight = '', reps = ''] = text.split('×')
+        return changedSet(session, 0, number, { weight, reps })
+      },
+      startSession(ramp, { logs: [] }),
+    )
+    const { log } = finishedWorkout(session)
+    return { ...log, created_at: log.started_at }
+  }
+  const next = (...logs: TrainedBefore['logs']) => suggested(startSession(ramp, { logs }).exercises[0]!)
+  expect(next(done('', '60×8', '82.5×8'), done('40×12', '60×8', '80×8'))).toBe(
+    '40×12 →40, 60×8 →60, 82.5×8 →82.5',
+  )
+  // Without one of its own it follows its neighbour, and so does one whose own is heavier than what is lifted now.
+  expect(next(done('', '60×8', '80×8'))).toBe('60×8 →60, 60×8 →60, 80×8 →80')
+  expect(next(done('30×8', '30×8'), done('60×8', '60×8', '60×8'))).toBe('30×8 →30, 30×8 →30, 30×8 →30')
+  // A weight of the coach comes before a neighbour's.
+  const before = { logs: [done('', '60×8', '80×8')] }
+  expect(suggested(squat('www', before, 40))).toBe('60×8 →40, 60×8 →60, 80×8 →80')
 })
 
 test('an exercise that stands twice in a day builds each time on its own sets', () => {

@@ -5,7 +5,7 @@
 import { counted } from '../numbers.ts'
 import type { Deload } from './cycle-weeks.ts'
 import { kilosOf, type LoggedSet, readExercises, repsOf } from './logged-set.ts'
-import { setTypeOf } from './sets.ts'
+import { numberInType, setTypeOf } from './sets.ts'
 
 /** A stored workout. Lists of past workouts are sorted newest first. */
 export interface PastWorkout {
@@ -81,7 +81,8 @@ export function suggestionsFor(dayName: string, { logs, goal, deload, planSavedA
         const same = exercises.filter((other) => other.name === name)
         // If the trainee left one of them out, the log doesn't say which.
         const done = same.length < count ? undefined : same[nth]
-        return (done?.sets ?? []).map((set) => liftedIn(set, isBeforePlan))
+        const sets = done?.sets ?? []
+        return sets.map((set, index) => liftedIn(set, numberInType(sets, index), isBeforePlan))
       })
     const recent = setsIn(ofDay)
     const last = earlierSets(sets, goal === 'mass' && !deload ? heaviestFirst(recent) : recent)
@@ -94,13 +95,15 @@ export function suggestionsFor(dayName: string, { logs, goal, deload, planSavedA
 /** What a trainee did in a set. 0 stands for a number that wasn't typed. */
 interface Lifted {
   type: string
+  /** Its index among the sets of its type. */
+  number: number
   kilos: number
   reps: number
   /** The plan was saved after this set. */
   isBeforePlan: boolean
 }
 
-const NOTHING: Lifted = { type: '', kilos: 0, reps: 0, isBeforePlan: false }
+const NOTHING: Lifted = { type: '', number: 0, kilos: 0, reps: 0, isBeforePlan: false }
 
 /** Trainees outgrow their plan. So a lighter weight of the coach only counts if the plan was saved since. */
 const isLowered = ({ recommended_kg }: PlannedSet, { kilos, isBeforePlan }: Lifted): boolean =>
@@ -133,27 +136,37 @@ function lighter(set: PlannedSet, full: Lifted | undefined, last = NOTHING, perc
 
 /**
  * Returns the earlier set for each planned one: the first warm-up for the first warm-up, the second working set for the
- * second working set. `workouts` has the exercise's sets in each workout, and the first workout with a suitable set
- * counts, because trainees leave sets out or only tick them off.
+ * second working set. `workouts` has the exercise's sets in each workout. The first workout with a suitable set counts,
+ * because trainees only tick some sets off. A set that it lacks builds on its neighbour there, or on its own last one if
+ * that was lighter.
  */
 function earlierSets(
   planned: readonly PlannedSet[],
   workouts: readonly (readonly Lifted[])[],
 ): (Lifted | undefined)[] {
   return planned.map((set, index) => {
-    const number = planned.slice(0, index).filter(({ set_type }) => set_type === set.set_type).length
+    const number = numberInType(planned, index)
+    const away = (done: Lifted) => Math.abs(done.number - number)
     const found = workouts.flatMap((sets) => {
-      const same = sets.filter(({ type }) => type === set.set_type)
-      // A set that is new in the plan builds on the last one of its type.
-      return [same[number], ...same.toReversed()].find((done) => done && isGuide(done, set)) ?? []
+      const same = sets.filter((done) => done.type === set.set_type && isGuide(done, set))
+      // The neighbour of a missing set says nothing against a lighter weight of the coach.
+      const [nearest] = same.sort((a, b) => away(a) - away(b))
+      return nearest ? [away(nearest) ? { ...nearest, isBeforePlan: true } : nearest] : []
     })
-    const [first] = found
+    const [newest] = found
+    const own = found.find((done) => !away(done))
+    const first = own && newest && own.kilos < newest.kilos ? own : newest
     return (first && isLowered(set, first) && found.find(({ isBeforePlan }) => !isBeforePlan)) || first
   })
 }
 
-const liftedIn = ({ set_type, weight, reps }: LoggedSet, isBeforePlan: boolean): Lifted => ({
+const liftedIn = (
+  { set_type, weight, reps, number }: LoggedSet,
+  position: number,
+  isBeforePlan: boolean,
+): Lifted => ({
   type: setTypeOf({ set_type }),
+  number: number ?? position,
   kilos: kilosOf(weight),
   reps: repsOf(reps),
   isBeforePlan,

@@ -54,6 +54,10 @@ export function setTypeOf(set: { set_type?: string | null }): string {
   return Object.hasOwn(SET_TYPE_ALIAS, type) ? SET_TYPE_ALIAS[type]! : type
 }
 
+/** Returns the set's index among those of its type: 0 for the first warm-up and for the first working set. */
+export const numberInType = (sets: readonly { set_type?: string | null }[], index: number): number =>
+  sets.slice(0, index).filter((set) => setTypeOf(set) === setTypeOf(sets[index]!)).length
+
 export const repsSet = (min: number, max: number, type: SetType = 'working'): SetRecord => ({
   set_type: type,
   reps_min: min,

@@ -71,11 +71,16 @@ const workouts: {
   {
     what: 'with the same swap again',
     day: 35,
-    suggests: '27.5 85 85 ↑78–78.5',
+    suggests: '27.5 85 82.5 ↑78–78.5',
     done: '27.5×15 85×7',
     swap: [2, '0 40 40 ↑45.5–46', '40×12 45×12'],
   },
-  { what: 'after a skipped week', day: 49, suggests: '27.5 85 85 ↑78–78.5', done: '27.5×15 85×8 85×8 80×8' },
+  {
+    what: 'after a skipped week',
+    day: 49,
+    suggests: '27.5 85 82.5 ↑78–78.5',
+    done: '27.5×15 85×8 85×8 80×8',
+  },
   {
     what: 'with weights that the coach has raised',
     day: 56,

@@ -46,16 +46,16 @@ test('completed and filled sets are logged as typed, untouched ones are left out
     {
       name: 'סקוואט',
       sets: [
-        { weight: '40', reps: '10', completed: true, set_type: 'working' },
-        { weight: '100', reps: '5', completed: true, set_type: 'working' },
-        { weight: '72.5', reps: '8', completed: false, set_type: 'working' },
+        { weight: '40', reps: '10', completed: true, set_type: 'working', number: 0 },
+        { weight: '100', reps: '5', completed: true, set_type: 'working', number: 1 },
+        { weight: '72.5', reps: '8', completed: false, set_type: 'working', number: 2 },
       ],
     },
     {
       name: 'מתח',
       sets: [
-        { weight: '', reps: '', completed: true, set_type: 'working' },
-        { weight: '', reps: '12', completed: false, set_type: 'working' },
+        { weight: '', reps: '', completed: true, set_type: 'working', number: 0 },
+        { weight: '', reps: '12', completed: false, set_type: 'working', number: 1 },
       ],
     },
   ])

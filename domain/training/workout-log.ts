@@ -5,7 +5,7 @@ import { counted } from '../numbers.ts'
 import { kilosOf, type LoggedExercise, type LoggedSet, readExercises, repsOf } from './logged-set.ts'
 import { oneRepMax } from './one-rep-max.ts'
 import type { PastWorkout } from './progression.ts'
-import { setTypeOf } from './sets.ts'
+import { numberInType, setTypeOf } from './sets.ts'
 import { type Pace, totalVolume, volumeOf, workoutPace } from './volume.ts'
 import {
   isFilled,
@@ -60,7 +60,9 @@ export function finishedWorkout(session: WorkoutSession, now = Date.now()): Fini
  */
 export const loggedExercises = (exercises: readonly SessionExercise[]): LoggedExercise[] =>
   exercises.flatMap((exercise) => {
-    const filled = exercise.sets.filter(isFilled)
+    const filled = exercise.sets
+      .map((set, index) => ({ ...set, number: numberInType(exercise.sets, index) }))
+      .filter(isFilled)
     const nameOf = ({ done_as }: SessionSet) => done_as ?? exercise.name
     return [...new Set(filled.map(nameOf))].map((name) => ({
       name,
@@ -71,6 +73,7 @@ export const loggedExercises = (exercises: readonly SessionExercise[]): LoggedEx
           reps: withPoint(set.reps),
           completed: set.completed,
           set_type: setTypeOf(set),
+          number: set.number,
         })),
     }))
   })
