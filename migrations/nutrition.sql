@@ -49,10 +49,10 @@ drop policy if exists cf_owner on coach_foods;
 create policy cf_owner on coach_foods for all to signed_in using (
   coach_email = (select caller_email()) or (select is_admin()));
 
--- Trainees need the values of their coach's foods, because their menus contain them.
+-- Trainees and deputies need the values of the coach's foods, because the menus contain them.
 drop policy if exists cf_client_sel on coach_foods;
 create policy cf_client_sel on coach_foods for select to signed_in using (
-  coach_email = (select my_coach()));
+  coach_email = (select my_coach()) or coach_email in (select my_seniors()));
 
 create table if not exists recipes (
   id           bigint generated always as identity primary key,

@@ -31,7 +31,7 @@ whoMay(db, {
   coach_foods: {
     row: { coach_email: coach, name: 'פיתה של הבית' },
     change: { unit_g: 100 },
-    read: 'trainee coach owner',
+    read: 'trainee coach deputy owner',
     insert: 'coach owner',
     update: 'coach owner',
     delete: 'coach owner',

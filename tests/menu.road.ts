@@ -212,23 +212,34 @@ test('another menu brings its own targets, once it is saved', async ({ panel, sq
   expect((await targets()).day_targets).toBeNull()
 })
 
-test('a deputy’s changed menu is sent as one proposal, and leaving before that asks first', async ({
+test('a deputy’s changed menu is sent as one proposal, with the values of the senior coach’s own foods', async ({
   panelOf,
   sql,
 }) => {
+  const bread = {
+    food: 'לחם חלבון פרוס',
+    quantity: '2 יחידה (80g)',
+    calories: 196,
+    protein: 19.2,
+    carbs: 14.4,
+    fat: 6.4,
+  }
+  await sql`update nutrition_plans set plan = jsonb_set(plan, '{2,items,0}', ${sql.json(bread)})
+    where client_email = 'uri@example.test'`
   const planOf = async () =>
     (await sql`select plan::text from nutrition_plans where client_email = 'uri@example.test'`)[0]!.plan
   const before = await planOf()
   const panel = await panelOf('deputy')
   await openTrainee(panel, 'אורי כהן')
   await openMenu(panel, 'צהריים')
-  await press(menu(panel), 'חזה עוף צלוי')
+  await press(menu(panel), bread.food)
   await panel.clock.install()
-  await menu(panel).getByLabel('כמות').fill('250')
+  await menu(panel).getByLabel('כמות').fill('3')
   await panel.clock.runFor(1500)
   await settled(panel)
   const proposals = () => sql`
-    select summary, payload->2->'items'->0->>'quantity' as quantity from pending_changes
+    select summary, payload->2->'items'->0->>'quantity' as quantity,
+      (payload->2->'items'->0->>'calories')::int as calories from pending_changes
     where client_email = 'uri@example.test' and kind = 'nutrition_plan' and summary like '6 %'`
   expect(await proposals()).toHaveLength(0)
 
@@ -236,7 +247,9 @@ test('a deputy’s changed menu is sent as one proposal, and leaving before that
   await press(panel.getByRole('dialog'), 'הישאר')
   await press(menu(panel), 'שמור תפריט')
   await notice(panel, 'ההצעה נשלחה לאישור המאמן הבכיר ✓')
-  expect(await proposals()).toEqual([{ summary: '6 ארוחות · אורי כהן', quantity: '250 גרם' }])
+  expect(await proposals()).toEqual([
+    { summary: '6 ארוחות · אורי כהן', quantity: '3 יחידה (120g)', calories: 294 },
+  ])
   expect(await planOf()).toBe(before)
 })
 

@@ -77,7 +77,7 @@ test('a search finds every food that contains the text, except clashing ones on 
   expect(alternativesFor(bread, meal, '', library(many, { offered: 7 }))).toHaveLength(7)
 })
 
-test('vegetables are proposed only for vegetables, and pork and seafood only to a search', () => {
+test('vegetables are proposed only for vegetables, and spices, sweets, pork and seafood only to a search', () => {
   const salad = eaten('מלפפון', 15, 0.7, 2, 0.1)
   const more = [...foods, food('עגבניה', 18, 0.9, 2.7, 0.2), food('שרימפס מבושל', 99, 24, 0.2, 0.3)]
   const meal = { meal: 'צהריים', items: [salad, eaten('חזה עוף', 165, 31, 0, 3.6)] }
@@ -85,6 +85,15 @@ test('vegetables are proposed only for vegetables, and pork and seafood only to 
   expect(names(alternativesFor(salad, meal, '', library(more)))).toEqual(['עגבניה'])
   expect(names(alternativesFor(meal.items[1]!, meal, '', library(more)))).not.toContain('שרימפס מבושל')
   expect(names(alternativesFor(meal.items[1]!, meal, 'שרימפס', library(more)))).toEqual(['שרימפס מבושל'])
+
+  // By their macros, these would replace the bread: 26 grams of dried oregano for a slice.
+  const odd = ['אורגנו מיובש', 'אצות יבשות', 'סירופ שוקולד', 'רוטב ברביקיו'].map((name) =>
+    food(name, 265, 9, 50, 4),
+  )
+  expect(
+    names(alternativesFor(bread, { meal: 'ערב', items: [bread] }, '', library([...foods, ...odd]))),
+  ).toEqual(['פסטה', 'אורז'])
+  expect(names(alternativesFor(bread, meal, 'אורגנו', library(odd)))).toEqual(['אורגנו מיובש'])
 })
 
 test('light meals get light protein sources, and others only when there are few of them', () => {

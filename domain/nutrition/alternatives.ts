@@ -3,10 +3,10 @@
  * amount matches the item's calories. On kosher pages they never combine meat and dairy.
  */
 import { gramsByCalories, valuesIn } from './food-amounts.ts'
-import { isVegetable } from './food-category.ts'
+import { isProposed, isVegetable } from './food-category.ts'
 import { findFood, searchFoods } from './food-names.ts'
 import type { Food, Foods } from './foods.ts'
-import { foodKosherType, isNeverKosher, type KosherType, kosherGuard } from './kosher.ts'
+import { foodKosherType, type KosherType, kosherGuard } from './kosher.ts'
 import { energyShares, macroScore } from './macro-score.ts'
 import type { Meal, MealItem, Role, Values } from './menu.ts'
 import { chipAmount, GRAM } from './units.ts'
@@ -52,7 +52,7 @@ function classesOf(foods: Foods): readonly Class[] {
       type: foodKosherType(food.name),
       isLight: LIGHT_FOOD.test(food.name),
       isVegetable: isVegetable(food.name),
-      isProposed: !isNeverKosher(food.name),
+      isProposed: isProposed(food.name),
     }))
     known.set(foods, classes)
   }

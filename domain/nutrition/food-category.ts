@@ -1,6 +1,6 @@
 /** Assigns foods from the food file to the categories of the platform's food table. */
 import type { Food } from './foods.ts'
-import { foodKosherType } from './kosher.ts'
+import { foodKosherType, isNeverKosher } from './kosher.ts'
 
 /** Categories by words in a food's name. The first match wins. */
 const BY_WORD: [shelf: string, words: RegExp][] = [
@@ -12,7 +12,7 @@ const BY_WORD: [shelf: string, words: RegExp][] = [
   ['מקור חלבון', /^חטיף חלבון|טופו|טמפה|אדממה|(טחון|שניצל|בורגר) צמחי/],
   [
     'כללי',
-    /^(קינמון|כורכום|פפריקה|ציפורן|פלפל (שחור|לבן)|אבקת (קארי|שום)|ג'ינג'ר|נענע|רוזמרין|טימין|אורגנו|זעתר|שמיר|אגוז מוסקט|סטיביה|סוכרלוז|אספרטיים|חומץ)/,
+    /^(קינמון|כורכום|פפריקה|ציפורן|פלפל (שחור|לבן)|אבקת (קארי|שום)|ג'ינג'ר|נענע|רוזמרין|טימין|אורגנו|זעתר|שמיר|אגוז מוסקט|סטיביה|סוכרלוז|אספרטיים|חומץ|רוטב|קטשופ|סירופ|ספירולינה|אצות|מלטודקסטרין)/,
   ],
   [
     'ירקות',
@@ -31,6 +31,10 @@ const categoryByWord = (name: string): string | undefined =>
  * Vegetables replace only each other. They are eaten for their volume, and as many calories of rice are two spoons.
  */
 export const isVegetable = (name: string): boolean => categoryByWord(name) === 'ירקות'
+
+/** False for foods that only a search may find: pork and seafood, sweets, and what is eaten by the pinch. */
+export const isProposed = (name: string): boolean =>
+  !isNeverKosher(name) && !["ג'אנק פוד", 'כללי'].includes(categoryByWord(name) ?? '')
 
 export function categoryOf({ name, calories, protein, carbs, fat }: Food): string {
   const known = categoryByWord(name)

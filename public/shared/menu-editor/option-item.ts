@@ -5,8 +5,8 @@
 import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { isProposed } from '../../../domain/nutrition/food-category.ts'
 import { searchFoods } from '../../../domain/nutrition/food-names.ts'
-import { isNeverKosher } from '../../../domain/nutrition/kosher.ts'
 import type { Meal, MealItem, MealOption, Role, Values } from '../../../domain/nutrition/menu.ts'
 import { optionItemRole, type Swap, swapVariantItem } from '../../../domain/nutrition/option-items.ts'
 import { ROLE_LABEL, roleFoods } from '../../../domain/nutrition/roles.ts'
@@ -46,7 +46,7 @@ function fields(menu: EditedMenu, item: MealItem, role: Role, { swap, change }: 
     const field = currentTarget as HTMLInputElement
     const found = field.value.trim() && new Set(searchFoods(field.value, foodsOf(menu)))
     const foods = roleFoods(role, foodsOf(menu)).filter((food) =>
-      found ? found.has(food) : !isNeverKosher(food.name),
+      found ? found.has(food) : isProposed(food.name),
     )
     suggest(
       field,

@@ -22,10 +22,9 @@ import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { showBuildMessage } from '../../build-message.ts'
 import { type Card, cardIsOpen, openCard, openCardOf } from '../../card.ts'
 import { mayEdit, requireEdit } from '../../edit-rights.ts'
-import { me } from '../../state.ts'
 import { formOf } from '../../trainee/profile/form.ts'
 import { payWhenStored } from '../../unsaved-charges.ts'
-import { menuOf, newMenuOf } from './menu.ts'
+import { menuOf, newMenuOf, writerOf } from './menu.ts'
 
 export const menuRequestOf = recordOf((_card: Card) => newMenuRequest())
 
@@ -51,7 +50,7 @@ export async function buildMenuFor(card: Card): Promise<MenuEnded> {
     build: menuBuild(card.email),
     menu: menuOf(card),
     weight: formOf(card).typed.current_weight,
-    foods: () => wholeFoods(me),
+    foods: () => wholeFoods(writerOf(card)),
     deliver: (plan, charge) => handOver(card, plan, charge),
     tell: (text, kind) => showBuildMessage(card, menuRequestOf, text, kind),
   })

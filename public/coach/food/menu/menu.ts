@@ -1,7 +1,8 @@
 /** The menus on trainees' cards, one for each opening of a card. */
 import { stripNonMeals, type Values } from '../../../../domain/nutrition/menu.ts'
 import { changePerson } from '../../../rows/latest.ts'
-import { foodSource } from '../../../shared/libraries/foods.ts'
+import type { Person } from '../../../shared/libraries/files.ts'
+import { foodSource, menuWriter, ownFoods } from '../../../shared/libraries/foods.ts'
 import { openFoodAdd } from '../../../shared/libraries/own-food.ts'
 import {
   type EditedMenu,
@@ -15,12 +16,21 @@ import { saveNow, watchMenu } from '../../../shared/menu-editor/saving.ts'
 import { jumpTo } from '../../../ui/fold.ts'
 import type { MenuItem } from '../../../ui/menu.ts'
 import { recordOf } from '../../../ui/sections.ts'
+import { toast } from '../../../ui/toast.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
 import { mayChange, mayEdit, NO_ACCESS, refusal, requireChange, requireEdit } from '../../edit-rights.ts'
 import { openTemplates, saveAsTemplate, type TemplateEditor } from '../../panel/templates/templates.ts'
 import { me, panel } from '../../state.ts'
 import { formOf, storedElsewhere } from '../../trainee/profile/form.ts'
 import { saveNutritionFor, storedMenu } from './save.ts'
+
+/** Whose own foods the menu may contain: the coach's, and never those of a deputy, which the trainee can't see. */
+export const writerOf = recordOf((card: Card): Person => {
+  if (!card.isDeputy) return me
+  const senior = { email: menuWriter(card.trainee) }
+  ownFoods.begin(senior)
+  return senior
+})
 
 export const newMenuOf = (card: Card): EditedMenu => newMenu(pageOf(card))
 export const menuOf = recordOf(newMenuOf)
@@ -34,8 +44,11 @@ function pageOf(card: Card): MenuPage {
     requireEdit,
     requireChange: () => requireChange(card.email),
     savesItself: () => panel.canEdit && !card.isDeputy,
-    library: foodSource(me),
-    addFood: (name, added) => requireEdit() && openFoodAdd(me, name, added),
+    library: foodSource(writerOf(card)),
+    addFood(name, added) {
+      if (card.isDeputy) return toast('הוספת מוצר למאגר היא פעולה של המאמן הבכיר', 'err')
+      if (requireEdit()) openFoodAdd(me, name, added)
+    },
     targets: () => targetsIn(formOf(card).typed),
     setTargets: (targets) => setTargets(card, targets),
     tools: menuTemplates,
