@@ -106,7 +106,9 @@ test('a similar name may lend its video, but not its cues, and what was removed 
   const library = [
     exercise(1, 'סקוואט על קופסה', { video: 'videos/1.mp4', cues: '1. שבו על הקופסה' }),
     exercise(2, 'מתח', { video: 'videos/2.mp4', cues: '1. משכו' }),
+    exercise(3, "לאנג'ים בהליכה", { cues: '1. המשקולות לצידי הגוף' }),
   ]
+  expect(saved({ name: 'הליכה' }, library).cues).toBeNull()
   const walk = saved({ name: 'הליכה על הליכון' }, library)
   expect(walk).toMatchObject({ demo_ex_id: 1, cues: null })
   expect(saved({ ...walk, cues: '1. שבו על הקופסה' }, library).cues).toBeNull() // stored by an older version

@@ -76,10 +76,10 @@ export function everyLibraryMatch(name: string, library: readonly LibraryExercis
   return found
 }
 
-/** Tells whether two names are the same, or one contains the other. Others only have some words in common. */
+/** Tells whether one name has all words of the other in a row. Others only have some words in common. */
 export function isSameExercise(name: string, other: string): boolean {
-  const [a, b] = [nameKey(name), nameKey(other)]
-  return !!a && !!b && (a.includes(b) || b.includes(a))
+  const [a, b] = [name, other].map((text) => ` ${nameWords(nameKey(text)).join(' ')} `) as [string, string]
+  return a.trim() !== '' && b.trim() !== '' && (a.includes(b) || b.includes(a))
 }
 
 function match(key: string, { candidates }: Pick<KnownNames, 'candidates'>): LibraryExercise | undefined {
