@@ -10,9 +10,9 @@ const NUMBER = String.raw`(?:\d+\s*[–-]\s*)?(\d+(?:,\d{3})?(?:\.\d+)?)(?![\d%]
 const GRAMS = String.raw`\s*(?:גרם|גר['׳]?|ג['׳]?|g)?\s*`
 /** Not "30 גרם אבקת חלבון", "200 גרם חלבון ביצה" or "5% שומן": those are foods. */
 const VALUE = String.raw`(?<!(?:אבקת|חטיף|מעדן|משקה|שייק|%)\s*)(חלבון(?!\s*(?:ביצ|מי |סויה))|חלבונים|פחמימ\p{L}*|פחמ['׳]|שומן|שומנים|קלוריות|קלוריה|קל['׳]|(?<=\d\s*)קל(?!\p{L})|קק["״]?ל|kcal)`
-const ABOUT = String.raw`\s*[:–-]?\s*(?:(?:של|עד|לפחות|מינימום|מקסימום|בערך|סביב|לא (?:יותר|פחות) מ)[\s-]*|כ-?)?`
+const ABOUT = String.raw`\s*[:–-]?\s*(?:(?:של|עד|לפחות|מינימום|מקסימום|בערך|סביב|לא (?:יותר|פחות) מ)[\s-]*|[כל]-?)?`
 /** "180 גרם חלבון" or "חלבון: 180 גרם". */
-const AMOUNT = `(?:${NUMBER}${GRAMS}(?:של\\s+)?${VALUE}|${VALUE}${ABOUT}${NUMBER}(?:${GRAMS}(?!\\p{L}))?)`
+const AMOUNT = `(?:${NUMBER}${GRAMS}(?:של\\s+)?${VALUE}|${VALUE}${ABOUT}${NUMBER}(?!\\s*(?:ק[לק]|kcal))(?:${GRAMS}(?!\\p{L}))?)`
 const AMOUNTS = new RegExp(AMOUNT, 'giu')
 
 const MEAL = 'ארוח[הת]|בוקר|צהריים|ערב|ביניים'
@@ -35,7 +35,7 @@ const LEAST: Values = { calories: 1000, protein: 50, carbs: 20, fat: 20 }
 /** Returns the amounts that the request names, with the text before and after each. */
 function amountsIn(request: string) {
   const texts = request.replace(AMOUNTS, '\0').split('\0')
-  return [...request.matchAll(AMOUNTS)].map(([, first, itsValue, otherValue, second], index) => {
+  return [...request.matchAll(AMOUNTS)].map(([amount, first, itsValue, otherValue, second], index) => {
     // Of amounts in a row, all are for the meal that is named before or after them.
     const start = texts.findLastIndex((text, at) => at <= index && (!at || !JOINT.test(text)))
     const end = texts.findIndex((text, at) => at > index && (!texts[at + 1] || !JOINT.test(text)))
@@ -43,7 +43,8 @@ function amountsIn(request: string) {
     return {
       value: VALUE_BY_LETTER[(itsValue ?? otherValue)![0]!] ?? ('calories' as const),
       number,
-      before: texts[index]!,
+      // "להוריד פחמימות ל-150" is no change by 150.
+      before: / ל-?\d/.test(amount) ? '' : texts[index]!,
       after: texts[index + 1]!,
       // A thousand calories are for the day.
       isForMeal: number < 1000 && (AFTER_A_MEAL.test(texts[start]!) || BEFORE_A_MEAL.test(texts[end]!)),

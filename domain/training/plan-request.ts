@@ -54,10 +54,10 @@ export function planPickerLine(workouts: number | null, focus: string, trainee: 
 }
 
 /** Names of a whole week's split. */
-const SPLIT = /ppl|a\/b|full.?body|פול.?באדי|כל הגוף/i
-/** One day of a split: "push", "יום א׳", "אימון 2:", "יום ראשון", "יום גב". */
+const SPLIT = /ppl|a\/b|(?<![a-z])abc?d?(?![a-z])|full.?body|פול.?באדי|כל הגוף|עליון.{1,3}תחתון/i
+/** One day of a split: "push", "יום א׳", "אימון 2:", "A -", "יום ראשון", "יום גב". */
 const SPLIT_DAY =
-  /push|pull|upper|lower|(?:יום|אימון) (?:[א-ו](?!\p{L})|[a-f](?![a-z])|[1-6](?=\s*[:–-])|ראשון|שני|שלישי|רביעי|חמישי|שישי|גב|חזה|רגליים|כתפיים|ידיים)/giu
+  /push|pull|upper|lower|(?<!\p{L})[a-f](?=\s*[:–-])|(?:יום|אימון) (?:[א-ו](?!\p{L})|[a-f](?![a-z])|[1-6](?=\s*[:–-])|ראשון|שני|שלישי|רביעי|חמישי|שישי|גב|חזה|רגליים|כתפיים|ידיים)/giu
 const LONG_REQUEST = 80
 
 /**
