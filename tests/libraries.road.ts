@@ -17,14 +17,14 @@ test('correcting one value of a food changes nothing else, and a food whose answ
   await openLibrary(page, 'מזון')
   await page.getByRole('searchbox', { name: 'חיפוש מאכל' }).fill('טחון כמון')
   await page.getByRole('button', { name: 'ערוך: כמון טחון' }).click()
-  await sql`update food_items set protein = 18 where name = 'כמון טחון'`
+  await sql`update food_items set protein = 18, fat = 22 where name = 'כמון טחון'`
   await page.getByRole('textbox', { name: 'קלוריות' }).fill('375')
   await page.getByRole('button', { name: 'שמור', exact: true }).click()
   await notice(page, 'מאכל עודכן ✓')
   await expect(page.locator('.line-table section')).toContainText(['375'])
-  const [row] =
-    await sql`select category, calories::int, protein::int from food_items where name = 'כמון טחון'`
-  expect(row).toEqual({ category: 'תבלינים', calories: 375, protein: 18 })
+  const [row] = await sql`select category, calories::int, protein::int, fat::int from food_items
+    where name = 'כמון טחון'`
+  expect(row).toEqual({ category: 'תבלינים', calories: 375, protein: 18, fat: 22 })
 
   await page.getByRole('button', { name: '+ הוסף מאכל' }).click()
   await page.getByRole('textbox', { name: 'שם המאכל' }).fill('סומק')

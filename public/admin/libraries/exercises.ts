@@ -61,12 +61,11 @@ const exercises: Library<Exercise, Draft> = {
   named: { label: 'שם תרגיל' },
   draft: (row) => ({
     name: row?.name ?? '',
-    muscle_group: row?.muscle_group || MUSCLE_GROUPS[0]!,
-    // A part that the muscle group doesn't have counts as none.
-    sub_muscle_group: partsOf(row?.muscle_group).find((part) => part === row?.sub_muscle_group) ?? '',
+    muscle_group: row ? (row.muscle_group ?? '') : MUSCLE_GROUPS[0]!,
+    sub_muscle_group: row?.sub_muscle_group ?? '',
     secondary_muscles: row?.secondary_muscles ?? [],
     equipment: row?.equipment ?? '',
-    difficulty: row?.difficulty || LEVELS.at(-1)!,
+    difficulty: row ? (row.difficulty ?? '') : LEVELS.at(-1)!,
     compound: row?.compound ?? false,
     video_url: row?.video_url ?? '',
     description: row?.description ?? '',

@@ -21,7 +21,8 @@ export function openForm<Row extends { id: number; name: string }, Draft extends
   row: Row | null,
 ): void {
   const draft = draftOf(row)
-  const begun = structuredClone(draft)
+  const valuesOf = (draft: Draft) => ({ name: draft.name.trim(), ...values(draft) })
+  const opened = valuesOf(draft)
   const state = { mistake: '', isSaving: false }
   const type = (change: Partial<Draft>) => {
     Object.assign(draft, change)
@@ -40,17 +41,16 @@ export function openForm<Row extends { id: number; name: string }, Draft extends
 
   /** Saves only changed values, because the others may have been changed elsewhere while the form was open. */
   async function change(row: Row, wanted: Values): Promise<Answer<unknown[]>> {
-    const changes = changedFields(row, wanted)
+    const changes = changedFields(opened, wanted)
     if (!Object.keys(changes).length) return { data: [row], error: null }
     return sb.from(table).update(changes).eq('id', row.id).returning()
   }
 
   async function save(): Promise<void> {
-    const name = draft.name.trim()
-    if (!name) return showMistake(`יש להזין שם ${one}`)
+    const wanted = valuesOf(draft)
+    if (!wanted.name) return showMistake(`יש להזין שם ${one}`)
     state.isSaving = true
     showMistake('')
-    const wanted = { name, ...values(draft) }
     const answer = await (row ? change(row, wanted) : add(wanted))
     state.isSaving = false
     const why = refusal(answer, `ה${one} כבר לא במאגר`)
@@ -80,7 +80,7 @@ export function openForm<Row extends { id: number; name: string }, Draft extends
       layout: 'side',
       mayClose: () =>
         !state.isSaving &&
-        (!Object.keys(changedFields(begun, draft)).length ||
+        (!Object.keys(changedFields(opened, valuesOf(draft))).length ||
           ask('לצאת בלי לשמור?', { yes: 'יציאה', no: 'הישאר', danger: true })),
     },
     () => html`

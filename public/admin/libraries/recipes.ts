@@ -25,6 +25,8 @@ const recipeTable = reading((_: typeof wholePage) =>
   sb.from('recipes').select().order('category').order('name'),
 )
 
+const categoryOf = ({ category }: Recipe): string => category || RECIPE_CATEGORIES.at(-1)!
+
 const recipes: Library<Recipe, Draft> = {
   table: 'recipes',
   rows: recipeTable,
@@ -33,7 +35,7 @@ const recipes: Library<Recipe, Draft> = {
   many: 'מתכונים',
   none: 'אין מתכונים עדיין',
 
-  groupOf: ({ category }) => category || RECIPE_CATEGORIES.at(-1)!,
+  groupOf: categoryOf,
 
   columns: [
     { name: 'מתכון', cell: ({ name }) => html`<b><bdi>${name}</bdi></b>` },
@@ -57,7 +59,7 @@ const recipes: Library<Recipe, Draft> = {
   named: { label: 'שם מתכון', placeholder: 'שייק חלבון ושוקולד' },
   draft: (row) => ({
     name: row?.name ?? '',
-    category: row?.category || RECIPE_CATEGORIES[0]!,
+    category: row ? categoryOf(row) : RECIPE_CATEGORIES[0]!,
     prep_time: row?.prep_time || null,
     calories: row?.calories || null,
     protein: row?.protein || null,
