@@ -1,6 +1,7 @@
 /** The plan for the seven days before a competition: salt, macros, water and an exact menu for each day. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
+import { changedFields } from '../../../../domain/draft.ts'
 import { onFirstUse } from '../../../../domain/on-first-use.ts'
 import { sb } from '../../../backend.ts'
 import { editing } from '../../../rows/editing.ts'
@@ -141,18 +142,19 @@ function dayView(
     })}`
 }
 
+/** Sends the dates only if they were changed here: the database copies those of a saved profile. */
 async function savePeakWeekPlan(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
   const answer = await planForm.save(card, (_changes, follows, days) => {
     const dates = datesOf(card)
+    const columns = { peak_week_start: dates.start, stage_date: dates.stage }
     const week = {
       coach_email: panel.coachEmail,
-      peak_week_start: dates.start,
-      stage_date: dates.stage,
       days: labelled(days, dates),
       updated_at: new Date().toISOString(),
+      ...changedFields(card.trainee, columns),
     }
-    return storeRow('peak_week_plans', { client_email: card.email }, week, { follows, ifNew: {} })
+    return storeRow('peak_week_plans', { client_email: card.email }, week, { follows, ifNew: columns })
   })
   if (accepted(answer, 'שגיאה בשמירת פייק וויק')) toast('✓ תוכנית פייק וויק נשמרה')
 }
