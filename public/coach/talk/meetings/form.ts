@@ -177,8 +177,10 @@ async function save(card: Card): Promise<void> {
   }
   const changes = meeting ? changesOf(meeting, values) : values
   if (!Object.keys(changes).length) return close(card)
-  const wanted = JSON.stringify(values)
-  if (form.cleared !== wanted && !(await mayClash(values, meeting))) return
+  const stored = meeting && (await meetings.load(card))?.find(({ id }) => id === meeting.id)
+  const now: Described = { ...values, ...stored, ...changes }
+  const wanted = JSON.stringify(now)
+  if (form.cleared !== wanted && !(await mayClash(now, meeting))) return
   form.cleared = wanted
   form.isSaving = true
   changed()
@@ -190,7 +192,7 @@ async function save(card: Card): Promise<void> {
         client_email: card.email,
         status: 'scheduled',
       })
-  const told = typed.tells ? [noticeTo(card.email, notice(values, meeting))] : []
+  const told = typed.tells ? [noticeTo(card.email, notice(now, changes, !meeting))] : []
   const answer = await form.once({ changes, ...typed }, (entry) => sb.transaction([change, ...told], entry))
   const why = refusal(answer, meeting ? GONE : NO_ACCESS)
   if (why !== null) {
@@ -210,11 +212,11 @@ async function save(card: Card): Promise<void> {
 const changesOf = (meeting: Meeting, values: Described): Partial<Described> =>
   changedFields({ ...meeting, starts_at: new Date(meeting.starts_at).toISOString() }, values)
 
-function notice(stored: Described, before: Meeting | null): string {
-  if (!before)
-    return `📅 קבעתי לנו פגישה:\n${describe(stored)}\n\nהיא תופיע לך באפליקציה, ואפשר להוסיף אותה ליומן.`
-  const isMoved = Date.parse(stored.starts_at) !== Date.parse(before.starts_at)
-  return `📅 ${isMoved ? 'הפגישה שלנו עודכנה' : 'פרטי הפגישה עודכנו'}:\n${describe(stored)}`
+function notice(meeting: Described, changes: Partial<Described>, isNew: boolean): string {
+  if (isNew)
+    return `📅 קבעתי לנו פגישה:\n${describe(meeting)}\n\nהיא תופיע לך באפליקציה, ואפשר להוסיף אותה ליומן.`
+  const told = 'starts_at' in changes ? 'הפגישה שלנו עודכנה' : 'פרטי הפגישה עודכנו'
+  return `📅 ${told}:\n${describe(meeting)}`
 }
 
 /**
