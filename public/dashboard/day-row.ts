@@ -9,7 +9,7 @@
 import type { TemplateResult } from 'lit-html'
 import type { Answer } from '../../backend/client/client.ts'
 import { currentDay } from '../../domain/calendar.ts'
-import { whenOnline } from '../device/connection.ts'
+import { whenOnline, within } from '../device/connection.ts'
 import { refusal } from '../rows/answers.ts'
 import { isUnanswered } from '../rows/once.ts'
 import { reading } from '../rows/reading.ts'
@@ -49,6 +49,9 @@ interface Day<Values> {
   pressed: number
   saving: Promise<Outcome> | null
 }
+
+/** In seconds. */
+const PATIENCE = 2
 
 const inUse = new Set<() => unknown>()
 
@@ -149,6 +152,9 @@ export function dayRow<Values extends object>({
     values: (): Values => (isToday() ? shown(day) : empty),
     load,
     change,
+
+    /** Call before adding to a total: another device may have added to it. Doesn't wait long for the answer. */
+    refresh: (): Promise<unknown> => within(PATIENCE, load()),
 
     /** Starts the day's first load, for a view that isn't loaded beforehand. Safe to call on every render. */
     begin(): void {

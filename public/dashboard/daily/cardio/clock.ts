@@ -68,6 +68,7 @@ const minutes = (count: number): string => counted(count, 'דקה אחת', 'דק
 
 async function start(): Promise<void> {
   const target = cardioTarget()
+  await row.refresh()
   const done = Math.floor(secondsOnClock() / 60)
   const lines = ['להתחיל ספירת אירובי?', '', `היעד היום: ${minutes(target)}`]
   if (done) lines.push(`כבר נצברו: ${minutes(done)} (נשארו ${Math.max(0, target - done)})`)

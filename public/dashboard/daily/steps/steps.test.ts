@@ -4,6 +4,7 @@ import { countStep, loadStepsToday, saveSteps, setSteps, stepsToday } from './st
 
 const back: (() => unknown)[] = []
 let stored = 4000
+let storedSource = 'sensor'
 /** `status` of the next answers: 0 is a lost one, after the row was stored. */
 let status = 200
 
@@ -12,14 +13,21 @@ const answer = <Data>(data: Data) =>
 
 vi.mock('../../../ui/draw.ts', () => ({ changed() {} }))
 vi.mock('../../../ui/toast.ts', () => ({ toast() {} }))
-vi.mock('../../../device/connection.ts', () => ({ whenOnline: (run: () => unknown) => back.push(run) }))
+vi.mock('../../../device/connection.ts', () => ({
+  whenOnline: (run: () => unknown) => back.push(run),
+  within: (_: number, work: Promise<unknown>) => work,
+}))
 vi.mock('../../../backend.ts', () => {
-  const query = { select: () => query, eq: () => query, maybeOne: async () => answer({ steps: stored }) }
+  const query = {
+    select: () => query,
+    eq: () => query,
+    maybeOne: async () => answer({ steps: stored, source: storedSource }),
+  }
   return { sb: { from: () => query } }
 })
 vi.mock('../../day-store.ts', () => {
-  const write = async (_: object, { steps }: { steps: number }) => {
-    if (status !== 403) stored = steps
+  const write = async (_: object, { steps, source }: { steps: number; source: string }) => {
+    if (status !== 403) [stored, storedSource] = [steps, source]
     return answer([{}])
   }
   return { dayStore: () => ({ noteVersion() {}, write }) }
@@ -65,4 +73,11 @@ test('a silent sync never lowers a typed number, even after walking mode added t
   await setSteps(12_500, 'health', silent)
   await setSteps(12_400, 'health', silent)
   expect(stored).toBe(12_400)
+})
+
+test('counted steps are added to what another device has stored since', async () => {
+  await loadStepsToday()
+  stored = 20_000
+  walk(10)
+  expect([await saveSteps(), stored]).toEqual(['stored', 20_010])
 })

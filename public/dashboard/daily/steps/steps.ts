@@ -54,7 +54,9 @@ function withLive({ steps, source }: Steps): Steps {
 
 /** Saves the counted steps. If they are refused, they are sent together with the next ones. */
 export async function saveSteps(): Promise<Outcome> {
+  if (!live) return 'stored'
   let sent = 0
+  await row.refresh()
   const outcome = await row.change((stored) => {
     sent = live
     return withLive(stored)
