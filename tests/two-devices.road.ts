@@ -6,7 +6,7 @@ import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { currentDay } from '../domain/calendar.ts'
 import { at } from './moments.ts'
-import { expect, notice, openTrainee, test, unfold } from './road.ts'
+import { expect, notice, openTrainee, settled, test, unfold } from './road.ts'
 
 interface Form {
   /** The table, and the rows in it that belong to the form. */
@@ -135,7 +135,50 @@ test('a coach’s forms', async ({ panel, sql }) => {
       saved: 'מדידה נשמרה',
       entered: { chest: 101 },
     },
+    {
+      table: 'coach_meetings',
+      rows: `client_${uri}`,
+      elsewhere: { duration_min: 60, location: 'הבריכה' },
+      async open(page) {
+        await unfold(page, 'פגישות')
+        await page.getByRole('button', { name: 'עריכת הפגישה' }).click()
+      },
+      change: (page) => page.getByLabel('מטרת הפגישה').fill('שחייה'),
+      save: 'עדכן',
+      saved: 'הפגישה עודכנה',
+      entered: { topic: 'שחייה' },
+    },
+    {
+      table: 'peak_week_plans',
+      rows: `client_email = 'hila@example.test'`,
+      elsewhere: { peak_week_start: '2027-03-01', stage_date: '2027-03-07' },
+      async open(page) {
+        await openTrainee(page, 'הילה נחום')
+        await unfold(page, 'פייק וויק — 7 ימים')
+        await page.getByRole('tab', { name: 'יום 2' }).click()
+      },
+      change: (page) => page.getByLabel('תפריט יומי מדויק').fill('דג ואורז'),
+      save: 'שמור תוכנית',
+      saved: 'תוכנית פייק וויק נשמרה',
+      entered: { days: expect.arrayContaining([expect.objectContaining({ menu: 'דג ואורז' })]) },
+    },
+    {
+      table: 'cycles',
+      rows: `client_email = 'ido@example.test'`,
+      elsewhere: { details: 'בדיקות דם בראשון' },
+      async open(page) {
+        await openTrainee(page, 'עידו שפירא')
+        await unfold(page, 'הסייקל שלי')
+      },
+      change: (page) => page.locator('#cycle').getByLabel('תאריך התחלה').fill('1.12.2026'),
+      save: 'שמור סייקל',
+      saved: 'סייקל נשמר',
+      entered: { start_date: '2026-12-01' },
+    },
   ])
+  const [told] =
+    await sql`select content from messages where client_${sql.unsafe(uri)} order by id desc limit 1`
+  expect(told!.content).toMatch(/60 דק׳\) — שחייה\n.*הבריכה/)
 })
 
 test('a trainee’s forms', async ({ pageOf, sql }) => {
@@ -144,6 +187,7 @@ test('a trainee’s forms', async ({ pageOf, sql }) => {
     on conflict (client_email, date) do update set measurements = excluded.measurements`
   await sql`insert into daily_habits (client_email, date) values ('uri@example.test', ${currentDay()})
     on conflict (client_email, date) do update set sleep = false, water = false, mood = null`
+  await sql`insert into daily_cardio (client_email, date) values ('uri@example.test', ${currentDay()})`
   const page = await pageOf('trainee')
   await page.goto('/dashboard/')
   await saveEach(page, sql, [
@@ -177,7 +221,25 @@ test('a trainee’s forms', async ({ pageOf, sql }) => {
       saved: 'מדידות נשמרו ✓',
       entered: { measurements: { waist: 80, shoulders: 120, right_arm_relax: 33.5 } },
     },
+    {
+      table: 'daily_cardio',
+      rows: urisDay,
+      elsewhere: { seconds: 1200 },
+      async open() {
+        await page.goto('/dashboard/')
+        await page.getByRole('button', { name: 'התחל ספירת אירובי' }).waitFor()
+        await settled(page)
+      },
+      async change() {
+        await page.getByRole('button', { name: 'התחל ספירת אירובי' }).click()
+        await page.getByRole('button', { name: 'התחל', exact: true }).click()
+      },
+      saved: 'הספירה החלה',
+      entered: { running_since: expect.any(String) },
+    },
   ])
+  await page.getByRole('button', { name: 'עצור ספירת אירובי' }).click()
+  await notice(page, 'אירובי נעצר — 20 דקות')
 })
 
 test('a class: its coach has left the studio, and can be taken off it', async ({ panelOf, sql }) => {
