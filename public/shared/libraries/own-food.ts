@@ -93,14 +93,14 @@ const row = (form: Form, food: OwnFood) => html`
     <button class="button bare icon" aria-label=${`מחק את ${food.name}`} @click=${press(() => deleteOwnFood(form, food))}>${deleteIcon}</button>
   </li>`
 
-/** Saves the food. If the user already has one of that name, it gets the new values. */
+/** Saves the food. If the user already has one of that name, it gets the new values, and keeps its weight if none is typed. */
 async function saveCoachFood(form: Form): Promise<void> {
   const name = form.typed.name.trim()
   const values = valuesOf(form.typed)
   if (!name) return update(form, { problem: 'יש להזין שם' })
   if (VALUES.every((value) => !values[value]))
     return update(form, { problem: 'יש להזין לפחות ערך תזונתי אחד' })
-  const food = { ...values, unit_g: form.typed.unit_g || null }
+  const food = { ...values, ...(form.typed.unit_g && { unit_g: form.typed.unit_g }) }
   const key = { coach_email: form.person.email, name }
   const answer = await storeRow('coach_foods', key, food, { ifNew: {} })
   const problem = refusal(answer, 'המוצר לא נשמר')

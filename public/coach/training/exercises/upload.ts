@@ -32,9 +32,8 @@ async function uploadExerciseVideo(file: File, exerciseName: string, muscle: str
     return false
   }
   const video_url = bucket.publicLink(path)
-  const { error } = await sb
-    .from('coach_exercises')
-    .upsert({ coach_email: me.email, name, muscle_group: muscle || null, video_url }, ['coach_email', 'name'])
+  const row = { coach_email: me.email, name, video_url, ...(muscle && { muscle_group: muscle }) }
+  const { error } = await sb.from('coach_exercises').upsert(row, ['coach_email', 'name'])
   if (error) {
     toast(`שגיאה בשמירה: ${error.message}`, 'err', { seconds: 6 })
     return false
