@@ -99,6 +99,9 @@ test('saving the profile keeps targets changed elsewhere, and without a connecti
   await page.getByRole('button', { name: '👤 הפרטים שלי' }).click()
   await expect(page.getByLabel('מטרה')).toHaveValue('peak_week')
   await sql`update clients set target_calories = 2150 where email = ${uri}` // the coach changes it in the meantime
+  await page.getByLabel('משקל (ק״ג)').fill('804')
+  await page.getByRole('button', { name: 'שמור', exact: true }).click()
+  await expect(page.getByText('משקל לא תקין')).toBeVisible()
   await page.getByLabel('משקל (ק״ג)').fill('80,4')
   await page.getByLabel('סיסמה חדשה').fill(' 12345 ')
   await page.getByRole('button', { name: 'שמור', exact: true }).click()

@@ -1,5 +1,6 @@
 /** The form for the trainee's own profile. Plans and menus are built from these values. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { isWeight } from '../../../../domain/body.ts'
 import { GENDERS } from '../../../../domain/genders.ts'
 import { isTooShort } from '../../../../domain/password.ts'
 import { sb } from '../../../backend.ts'
@@ -99,6 +100,8 @@ function view(form: Form): TemplateResult {
 
 async function saveProfile(form: Form): Promise<void> {
   const password = form.password.trim()
+  const weight = profile.changes(form).current_weight
+  if (weight && !isWeight(weight)) return update(form, { status: ['משקל לא תקין', 'err'] })
   update(form, { status: ['שומר...', 'busy'] })
   if (password) {
     const why = isTooShort(password) ? 'סיסמה קצרה מדי — לפחות 6 תווים' : await setPassword(password)
