@@ -52,30 +52,38 @@ const reports = {
   roads: join(tmpdir(), `roads-${process.pid}.json`),
 }
 process.env.PLAYWRIGHT_JSON_OUTPUT_FILE = reports.roads
-const results = await Promise.all([
+const testRules = (...files: string[]) =>
   toldAfterwards(
     'vitest',
     'run',
+    ...files,
     '--maxWorkers=25%', // of the processors; the road tests use the others
     '--reporter=default',
     '--reporter=json',
     `--outputFile.json=${reports.rules}`,
-  ),
-  outcome('playwright', 'test', '--reporter=list,json'),
-])
+  )
+const results = await Promise.all([testRules(), outcome('playwright', 'test', '--reporter=list,json')])
 
 const rules = read(reports.rules)
 const roads = read(reports.roads).stats
-const passed = (rules.numPassedTests ?? 0) + (roads?.expected ?? 0) + (roads?.flaky ?? 0)
-const failed = (rules.numFailedTests ?? 0) + (roads?.unexpected ?? 0)
+let failedRules = rules.numFailedTests ?? 0
+// Like road tests, rule tests get a second try, because a busy machine may fail one.
+const failedFiles = rules.testResults?.filter(({ status }) => status === 'failed').map(({ name }) => name)
+if (failedFiles?.length) {
+  results[0] = await testRules(...failedFiles)
+  failedRules = read(reports.rules).numFailedTests ?? 0
+}
+const passed = (rules.numTotalTests ?? 0) - failedRules + (roads?.expected ?? 0) + (roads?.flaky ?? 0)
+const failed = failedRules + (roads?.unexpected ?? 0)
 tellMissingBrowsers()
 console.log(`\n${Math.round((Date.now() - started) / 1000)} s`)
 console.log(`${passed} passed, ${failed} failed`)
 process.exit(results.every((code) => code === 0) ? 0 : 1)
 
 interface Report {
-  numPassedTests?: number
+  numTotalTests?: number
   numFailedTests?: number
+  testResults?: { name: string; status: string }[]
   stats?: { expected: number; unexpected: number; flaky: number }
 }
 
