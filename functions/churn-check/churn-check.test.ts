@@ -30,7 +30,7 @@ async function run() {
 }
 const alerts = () => db.sql`select client_email, risk_score, reasons, suggested_message from churn_alerts`
 const log = (table: 'workout_logs' | 'food_logs', days: number) =>
-  db.sql`insert into ${db.sql(table)} (client_email, log_date) values (${trainee}, ${daysAgo(days)}::date)`
+  db.sql`insert into ${db.sql(table)} (client_email, log_date) values (${trainee}, current_date - ${days}::int)`
 const write = (sender: string, days: number, is_automatic = false) =>
   db.sql`insert into messages ${db.sql({ coach_email: coach, client_email: trainee, sender_email: sender, content: 'היי', is_automatic, created_at: daysAgo(days) })}`
 
