@@ -76,6 +76,12 @@ test.describe('on an iPhone', () => {
     const moved = await page.evaluate(async () => {
       const button = [...document.querySelectorAll<HTMLElement>('.live-workout .tick-off')].at(-2)!
       const before = button.getBoundingClientRect().top
+      // Safari sometimes computes the layout while the page is being changed. This makes it do so every time.
+      const { remove } = Element.prototype
+      Element.prototype.remove = function () {
+        remove.call(this)
+        void document.body.offsetHeight
+      }
       button.click()
       await new Promise((painted) => requestAnimationFrame(() => requestAnimationFrame(painted)))
       return button.getBoundingClientRect().top - before
