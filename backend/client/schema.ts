@@ -1996,6 +1996,7 @@ export interface Procedures {
       active_since: string | null
       last_seen: string | null
       workout: string | null
+      usual_pause: number | null
       food: string | null
       weigh_in: string | null
       message_at: string | null

@@ -91,6 +91,14 @@ test('a silence has one alert, up to date and closed for good when dismissed, un
   expect((await alert())[1]).toMatchObject({ reasons: expect.arrayContaining([seen(12)]), status: 'new' })
 })
 
+test('people who train once a week are reported only when they stay away for longer than usual', async () => {
+  await db.sql`update clients set last_seen = ${daysAgo(7)} where email = ${trainee}`
+  for (const days of [7, 14, 20, 28]) await log('workout_logs', days)
+  expect(await run()).toContain('created 0')
+  await db.sql`update workout_logs set log_date = log_date - 2`
+  expect(await run()).toContain(`[${trainee}:90]`)
+})
+
 test('an unanswered message from the coach counts for two weeks, and not after anybody else has written', async () => {
   await db.sql`update clients set last_seen = ${daysAgo(5)} where email = ${trainee}`
   await log('workout_logs', 6)

@@ -9,7 +9,7 @@ import { recordFreeUse } from '../jobs/free-use.ts'
 import { coachName, traineeName } from '../jobs/names.ts'
 import { read } from '../jobs/read.ts'
 import { composeMessage } from './message.ts'
-import { ALERT_THRESHOLD, BACK, NEVER, scoreClient } from './score.ts'
+import { ALERT_THRESHOLD, BACK, LONG_PAUSE, NEVER, scoreClient } from './score.ts'
 
 type Signs = Procedures['signs_of_life']['result'][number]
 
@@ -47,7 +47,7 @@ async function check(call: Call, signs: Signs): Promise<number | null> {
     await read(call.sb.from('churn_alerts').update(news).eq('id', earlier))
     return null
   }
-  if (score < ALERT_THRESHOLD) return null
+  if (score < ALERT_THRESHOLD || isUsual(signs)) return null
   const trainee = traineeName({ email, name: signs.name })
   const message = await composeMessage(call, {
     coach: coachName({ name: signs.coach_name }),
@@ -67,6 +67,12 @@ async function check(call: Call, signs: Signs): Promise<number | null> {
   if (alert === null) return null // another run was faster
   await recordFreeUse(call.sb, coach, 'churn', `התראת נטישה — ${trainee} (${score}%) · כלול במנוי`)
   return score
+}
+
+/** Whether the trainee simply trains this rarely. Otherwise their coach would be alerted every week. */
+function isUsual({ workout, usual_pause }: Signs): boolean {
+  const pause = daysSince(workout)
+  return pause < LONG_PAUSE && pause <= (usual_pause ?? 0)
 }
 
 function silenceOf(signs: Signs) {

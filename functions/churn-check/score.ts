@@ -8,6 +8,8 @@ export const ALERT_THRESHOLD = 60
  * would be reported again each time.
  */
 export const BACK = 40
+/** A pause of this many days between workouts is reported even if it is the trainee's usual one. */
+export const LONG_PAUSE = 10
 const UNSEEN_4_DAYS = 30
 const UNSEEN_7_DAYS = 50
 const NO_WORKOUT_5_DAYS = 25
@@ -41,7 +43,7 @@ export function scoreClient(silence: Silence): { score: number; reasons: string[
   const signs: [points: number, reason: string][] = [
     [seen >= 7 ? UNSEEN_7_DAYS : seen >= 4 ? UNSEEN_4_DAYS : 0, `לא נכנס לאפליקציה ${since(seen)}`],
     [
-      workout >= 10 ? NO_WORKOUT_10_DAYS : workout >= 5 ? NO_WORKOUT_5_DAYS : 0,
+      workout >= LONG_PAUSE ? NO_WORKOUT_10_DAYS : workout >= 5 ? NO_WORKOUT_5_DAYS : 0,
       `לא רשם אימון ${since(workout)}`,
     ],
     [tracking >= 7 ? NO_TRACKING_7_DAYS : 0, `לא עדכן משקל/אוכל ${since(tracking)}`],
