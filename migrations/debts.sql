@@ -63,19 +63,7 @@ end $$;
 create or replace trigger trg_tell_of_claim after insert on client_debt_transactions
   for each row when (current_user = 'signed_in' and new.client_email = caller_email() and new.status = 'pending')
   execute function private.tell_of_claim();
-
-/* Marks the notification once the reported payment has been approved, rejected or deleted. */
-create or replace function private.note_decision() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as $$
-begin
-  update coach_notifications set data = data || '{"is_decided": true}' where data ->> 'payment_id' = old.id::text;
-  return null;
-end $$;
-
-create index if not exists idx_coach_notifications_payment on coach_notifications ((data ->> 'payment_id'))
-  where data ->> 'payment_id' is not null;
-create or replace trigger trg_note_decision after update of status or delete on client_debt_transactions
-  for each row when (old.status = 'pending') execute function private.note_decision();
+drop function if exists private.note_decision() cascade;
 
 do $$ begin
   if private.first_time('notices name the payment that waits') then

@@ -136,8 +136,14 @@ test('a trainee can report a payment to their own coach, who is notified of it, 
     db.sql`select coach_email, client_name, data from coach_notifications where client_email = ${trainee}`
   const data = { kind: 'payment_claim', payment_id: payment!.id, amount: 100, method: 'ביט', note: null }
   expect(await told()).toEqual([{ coach_email: coach, client_name: 'דנה מזרחי', data }])
+  const waits = () =>
+    db.as(
+      coach,
+      (sql) => sql`select data -> 'is_waiting' as waits from bell_notices() where client_email = ${trainee}`,
+    )
+  expect(await waits()).toEqual([{ waits: true }])
   await db.as(coach, (sql) => sql`select decide_claim(${payment!.id}, 'approved')`)
-  expect(await told()).toMatchObject([{ data: { ...data, is_decided: true } }])
+  expect(await waits()).toEqual([{ waits: false }])
   const notice = { coach_email: coach, client_email: trainee, data }
   const byPage = db.as(trainee, (sql) => sql`insert into coach_notifications ${sql(notice)}`)
   await expect(byPage).rejects.toMatchObject({ code: '42501' })

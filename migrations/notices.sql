@@ -43,24 +43,29 @@ create policy notif_admin_sel on coach_notifications for select to signed_in usi
 drop policy if exists notif_admin_del on coach_notifications;
 create policy notif_admin_del on coach_notifications for delete to signed_in using ((select is_admin()));
 
-/* Returns what the caller's bell lists: the newest 50 notifications, and all others that are unread and don't report a
-   finished workout. Hundreds of trainees finish so many workouts a day that these would hide a reported payment.
-   `p_looked`: notifications that were unread when the page first listed them, so that they stay on its list. */
-create index if not exists idx_coach_notifications_unread on coach_notifications (coach_email, created_at desc)
-  where not read and data ->> 'kind' is not null;
-drop function if exists bell_notices();
-create or replace function bell_notices(p_looked bigint[] default '{}') returns setof coach_notifications
-language sql stable set search_path = public, pg_temp as $$
-  (select * from coach_notifications where coach_email = caller_email() order by created_at desc, id desc limit 50)
-  union
-  (select * from coach_notifications where coach_email = caller_email() and not read and data ->> 'kind' is not null
-   order by created_at desc limit 200)
-  union
-  (select * from coach_notifications
-   where coach_email = caller_email() and id = any (p_looked) and data ->> 'kind' is not null)
-  order by created_at desc, id desc
-$$;
-grant execute on function bell_notices(bigint[]) to signed_in;
+/* Returns the newest notifications in a coach's bell. Finished workouts have a limit of their own: hundreds of trainees
+   finish so many a day that these would hide a reported payment, whose `is_waiting` tells whether it is still undecided. */
+drop index if exists idx_coach_notifications_unread, idx_coach_notifications_payment;
+create index if not exists idx_coach_notifications_kinds on coach_notifications (coach_email, created_at desc)
+  where data ->> 'kind' is not null;
+drop function if exists bell_notices(), bell_notices(bigint[]);
+create or replace function bell_notices(p_coach text default caller_email()) returns setof coach_notifications
+language plpgsql stable set search_path = public, pg_temp as $$
+begin
+  return query
+    (select * from coach_notifications
+     where coach_email = p_coach and data ->> 'kind' is null order by created_at desc, id desc limit 50)
+    union all
+    (select id, coach_email, client_email, client_name, read,
+       data || jsonb_build_object('is_waiting', exists (
+         select from client_debt_transactions t
+         where t.client_email = n.client_email and t.id::text = data ->> 'payment_id' and status = 'pending')),
+       created_at, entry
+     from coach_notifications n
+     where coach_email = p_coach and data ->> 'kind' is not null order by created_at desc, id desc limit 200)
+    order by created_at desc, id desc;
+end $$;
+grant execute on function bell_notices(text) to signed_in;
 
 /* Sets the name in what a trainee sends to their coach, so that it can't be another trainee's. */
 create or replace function private.sign_as_trainee() returns trigger

@@ -283,7 +283,7 @@ test('a coach is warned about a silence once, even by two parallel runs', async 
   expect(await alert()).not.toBeNull()
 })
 
-test('an upgrade marks the messages that nobody wrote, and keeps the alerts about present silences', async () => {
+test('an upgrade marks the messages that nobody wrote, keeps the alerts about present silences, and knows which reported payments wait', async () => {
   const { sql, close } = await databaseOf100()
   await sql`truncate messages, churn_alerts restart identity`
   const thread = { coach_email: coach, client_email: trainee }
@@ -301,7 +301,18 @@ test('an upgrade marks the messages that nobody wrote, and keeps the alerts abou
     { coach_email: coach, client_email: otherTrainee, status: 'new', created_at: days(90) },
     { coach_email: otherCoach, client_email: trainee, status: 'sent', created_at: days(90) },
   ])}`
+  const period = { coaching_start: days(30), coaching_end: days(-30) }
+  await sql`insert into clients ${sql({ email: trainee, coach_email: coach, ...period })}`
+  const report = (status: string) =>
+    sql.begin(async (sql) => {
+      const payment = { ...thread, type: 'payment', amount: 100, status }
+      await sql`insert into client_debt_transactions ${sql(payment)}`
+      await sql`insert into coach_notifications ${sql({ ...thread, data: { kind: 'payment_claim' } })}`
+    })
+  for (const status of ['rejected', 'pending', 'approved']) await report(status)
   await migrate(sql)
+  const claims = await sql`select data -> 'is_waiting' as waits from bell_notices(${coach}) order by id`
+  expect(claims.map(({ waits }) => waits)).toEqual([false, true, false])
   while ((await sql`select private.fill_on(50) as what`)[0]!.what);
   const column = async (name: string, table: string) =>
     (await sql`select ${sql(name)} as value from ${sql(table)} order by id`).map(({ value }) => value)
@@ -440,6 +451,6 @@ test('finished workouts push nothing unread out of the bell', async () => {
     db.as(who, async (sql) =>
       (await sql`select data ->> 'kind' as kind from bell_notices()`).map((row) => row.kind),
     )
-  expect(await kinds(coach)).toEqual([...Array(50).fill(null), 'payment_claim'])
+  expect(await kinds(coach)).toEqual([...Array(50).fill(null), 'new_lead', 'payment_claim'])
   expect(await kinds(otherCoach)).toEqual([])
 })

@@ -51,14 +51,7 @@ const stats = reading(async ({ email }: Opening) => {
   })
 })
 
-const notices = reading(({ email }: Opening) =>
-  sb
-    .from('coach_notifications')
-    .select()
-    .eq('coach_email', email)
-    .order('created_at', 'desc')
-    .limit(MOST_NOTICES),
-)
+const notices = reading(({ email }: Opening) => sb.rpc('bell_notices', { p_coach: email }))
 
 const loadOnce = recordOf(
   (opening: Opening) => void Promise.all([stats.load(opening), notices.load(opening)]),
@@ -161,7 +154,7 @@ const noticeRows = (opening: Opening): unknown =>
   notices.view(opening, 'ההתראות לא נטענו', (rows) =>
     rows.length
       ? html`
-        <ul class="list">${rows.map((notice) => noticeRow(opening, notice))}</ul>
+        <ul class="list">${rows.slice(0, MOST_NOTICES).map((notice) => noticeRow(opening, notice))}</ul>
         <button class="button bare danger" @click=${press(() => clearNotices(opening))}>🗑 נקה את כל ההתראות של המאמן</button>`
       : html`<p class="quiet">אין התראות</p>`,
   )

@@ -7,7 +7,7 @@ const notice = (data: unknown, client_name: string | null = 'דנה לוי') =>
 test.each([
   [{ kind: 'churn_risk', reasons: ['א', 'ב'] }, '🚨 דנה לוי — סיכון נטישה 0%', 'א · ב'],
   [
-    { kind: 'payment_claim', payment_id: 7, amount: 2100, method: 'ביט' },
+    { kind: 'payment_claim', is_waiting: true, amount: 2100, method: 'ביט' },
     'דנה לוי',
     '💰 דיווח על תשלום 2,100 ₪ (ביט) — ⏳ לאישור',
   ],
@@ -28,7 +28,7 @@ test.each([
 })
 
 test('a reported payment no longer asks for approval once the coach has decided', () => {
-  const claim = notice({ kind: 'payment_claim', payment_id: 7, is_decided: true, amount: 480, method: 'ביט' })
+  const claim = notice({ kind: 'payment_claim', is_waiting: false, amount: 480, method: 'ביט' })
   expect(wordsOf(claim).lines).toEqual(['💰 דיווח על תשלום 480 ₪ (ביט) — ✓ טופל'])
 })
 

@@ -33,11 +33,10 @@ const kinds: Record<string, (name: string, data: Data, notice: Notice) => Words>
     place: 'churn',
   }),
 
-  /** Notices from version 1.0.0 name the payment only if it still waited at the upgrade. */
-  payment_claim: (name, { amount, method, note, payment_id, is_decided }) => ({
+  payment_claim: (name, { amount, method, note, is_waiting }) => ({
     title: name,
     lines: [
-      `💰 דיווח על תשלום ${inShekels(count(amount))} (${text(method)}) — ${payment_id && !is_decided ? '⏳ לאישור' : '✓ טופל'}`,
+      `💰 דיווח על תשלום ${inShekels(count(amount))} (${text(method)}) — ${is_waiting ? '⏳ לאישור' : '✓ טופל'}`,
       text(note),
     ],
     place: 'debts',

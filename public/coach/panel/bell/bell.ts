@@ -22,7 +22,7 @@ import { selectClient, selectSection } from '../card/select-client.ts'
 import { openActivity } from '../chrome/leave.ts'
 import './bell.css'
 
-const notices = reading((_: typeof panel) => sb.rpc('bell_notices', { p_looked: [...looked] }))
+const notices = reading((_: typeof panel) => sb.rpc('bell_notices'))
 export const loadNotifications = () => notices.load(panel)
 
 /** Reloads the notices. If a new one is about the trainee on screen, reloads their card. */
