@@ -172,8 +172,8 @@ begin
   -- Removed trainees have no row, but what they stored has to follow their account.
   if not exists (select from clients where email = p_old)
      and not (by_server and exists (select from identity.accounts where email = p_old)) then
-    if by_server and exists (select from private.moves where (was, becomes) = (p_old, p_new))
-      or account_right(caller_email(), p_new) = 'all' then return; end if;
+    if exists (select from private.moves where (was, becomes) = (p_old, p_new))
+      and (by_server or account_right(caller_email(), p_new) = 'all') then return; end if;
     raise exception 'המתאמן לא נמצא';
   end if;
   if not (by_server or account_right(caller_email(), p_old) = 'all') or identity.is_ending() then

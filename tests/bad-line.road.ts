@@ -178,9 +178,9 @@ test('what the owner decides on a hanging connection counts once, and the typed 
   await pressedThrice(page, 'rpc/set_coach_role', table.getByRole('button', { name: 'עדכן דרגה' }))
   await notice(page, 'דרגה עודכנה ✓')
 
-  // The order list finds out by itself that only the answer got lost.
+  // The page asks once more for an answer that got lost.
   await openScreen(/^פרזנטורים ועמלות/)
-  await loseAnswer(page, 'shop_orders/update')
+  await loseAnswer(page, 'rest/v1/transaction', 1)
   const order = page.getByRole('listitem').filter({ hasText: 'רחל פרץ' })
   await order.getByRole('button', { name: '✓ שולם' }).click()
   await notice(page, 'סומנה כשולמה ✓')

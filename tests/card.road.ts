@@ -275,11 +275,10 @@ test('a new address moves everything along, and a deletion leaves nothing behind
     await panel.getByRole('button', { name: 'מחק', exact: true }).click()
     await panel.getByRole('button', { name: 'מחק לצמיתות' }).click()
   }
-  await loseAnswer(panel, 'clients/delete')
-  await panel.route('**/clients/select', (route) => route.abort())
+  const hear = await loseAnswer(panel, 'rest/v1/transaction')
   await remove()
   await notice(panel, 'שגיאה במחיקה')
-  await panel.unroute('**/clients/select')
+  hear()
   await remove()
   await notice(panel, 'דנה לוי נמחק בהצלחה')
   await expect(panel.getByText('← בחר לקוח מהרשימה')).toBeVisible()

@@ -11,6 +11,7 @@ import {
   type Locator,
   type Page,
   type Request,
+  type Route,
 } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { connect } from '../backend/client/client.ts'
@@ -109,15 +110,17 @@ export async function signedIn(
 
 /**
  * Loses the answers to requests with these words in their address (`food_logs/upsert`, `rpc/spend_tokens`,
- * `functions/v1/ai`): the server does its work, but the page hears nothing. Returns a function that ends this.
+ * `functions/v1/ai`): the server does its work, but the page hears nothing. Returns a function that ends this. By default
+ * it loses all answers until then.
  */
-export async function loseAnswer(page: Page, words: string): Promise<() => void> {
+export async function loseAnswer(page: Page, words: string, times?: number): Promise<() => void> {
   let isMended = false
-  await page.route(withWords(words), async (route) => {
+  const lose = async (route: Route) => {
     if (isMended) return route.fallback()
     await route.fetch()
     await route.abort()
-  })
+  }
+  await page.route(withWords(words), lose, { times })
   return () => {
     isMended = true
   }

@@ -6,7 +6,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { chatLink, internationalPhone } from '../../../domain/phone.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../rows/answers.ts'
-import { isTemporary } from '../../rows/once.ts'
+import { isUnanswered, storeOnce } from '../../rows/once.ts'
 import { reading } from '../../rows/reading.ts'
 import { press } from '../../ui/button.ts'
 import { shortDate } from '../../ui/dates.ts'
@@ -182,14 +182,13 @@ function contacts({ tg_username, customer_phone }: Order, name: string | null): 
 async function changeStatus(order: Order, status: Status, opening: object, isBack = false): Promise<void> {
   const { id } = order
   const update = sb.from('shop_orders').update({ status }).eq('id', id).eq('status', order.status)
-  const answer = await update.returning()
+  const answer = await storeOnce(update.returning())
   const why = refusal(answer, 'ההזמנה השתנתה בינתיים — הרשימה עודכנה')
   const [now] = answer.data ?? []
-  const done = `הזמנה #${id} ${DONE[status]}`
   if (now) {
     openOrders.change(wholePage, (rows) => [...rows.filter((row) => row.id !== id), now].filter(isOpen))
     const back = () => void changeStatus(now, order.status as Status, opening, true)
-    toast(done, 'ok', isBack ? {} : { action: { label: 'בטל', run: back } })
+    toast(`הזמנה #${id} ${DONE[status]}`, 'ok', isBack ? {} : { action: { label: 'בטל', run: back } })
   } else toast(`שגיאה: ${why}`, 'err')
   const read = pastOf(opening).filter(({ isRead }) => isRead)
   const again = Promise.all([
@@ -197,8 +196,5 @@ async function changeStatus(order: Order, status: Status, opening: object, isBac
     commissions.load(wholePage),
     ...read.map(pastOrders.load),
   ])
-  if (!answer.error || !isTemporary(answer.error)) return void (await again)
-  // Don't make the owner wait for a dead line again. Perhaps only the answer got lost.
-  const stored = sb.from('shop_orders').select('status').eq('id', id).maybeOne()
-  void stored.then(({ data }) => data?.status === status && toast(done))
+  if (!isUnanswered(answer)) await again // the owner shouldn't wait for a dead line twice
 }

@@ -5,7 +5,7 @@ import { refusal } from '../../rows/answers.ts'
 import { changePerson } from '../../rows/latest.ts'
 import { settings } from '../../settings.ts'
 import { checkedChanges, type ProfileForm } from '../../shared/profile/form.ts'
-import { moveTo, newAddress } from '../../shared/profile/new-address.ts'
+import { isTaken, moveTo } from '../../shared/profile/new-address.ts'
 import type { Profile } from '../../shared/profile/values.ts'
 import { ask } from '../../ui/ask.ts'
 import { toast } from '../../ui/toast.ts'
@@ -91,14 +91,11 @@ async function saveWithAddress(
   columns: Partial<Profile>,
 ): Promise<void> {
   if (waitsForItsButton(profileEditor)) return toast('שמור קודם את שאר השינויים בכרטיס', 'err')
-  const state = await newAddress(card.email, email)
-  if (state === 'taken') return toast('כבר קיים לקוח עם המייל הזה', 'err')
-  if (state === 'free') {
-    const question = `שינוי מייל מ-\n${card.email}\nל-\n${email}\n\nהשינוי משפיע על ההתחברות. להמשיך?`
-    if (!(await ask(question, { yes: 'המשך' }))) return
-    const { error } = await moveTo(card.email, email)
-    if (error) return toast(`שגיאה בשינוי מייל: ${error.message}`, 'err')
-  }
+  if (await isTaken(card.email, email)) return toast('כבר קיים לקוח עם המייל הזה', 'err')
+  const question = `שינוי מייל מ-\n${card.email}\nל-\n${email}\n\nהשינוי משפיע על ההתחברות. להמשיך?`
+  if (!(await ask(question, { yes: 'המשך' }))) return
+  const { error } = await moveTo(card.email, email)
+  if (error) return toast(`שגיאה בשינוי מייל: ${error.message}`, 'err')
 
   // If the trainee is also a coach, everything they have as a coach has moved too.
   if (coachList().some((coach) => coach.email === card.email)) void coachMoved(card.email, email)

@@ -1,8 +1,7 @@
 /** Deletes a trainee together with their plans and debts: either everything or nothing. */
 import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
-import { within } from '../../../device/connection.ts'
-import { isUnanswered } from '../../../rows/once.ts'
+import { sendOnceFor } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -25,21 +24,15 @@ export async function isSureToDelete(trainee: Trainee): Promise<boolean> {
   )
 }
 
-/** The emails of trainees whose deletion got no answer. If they are gone, it deleted them. */
-const unanswered = new Set<string>()
+const onceFor = sendOnceFor()
 
 /** Returns true if the trainee was deleted. If their card was open, it closes. */
 export async function deleteClientCoach(trainee: Trainee): Promise<boolean> {
   const { email } = trainee
   // Rows that belong to the trainee are deleted by the same statement.
   const deletion = sb.from('clients').delete().eq('email', email).eq('coach_email', panel.coachEmail)
-  const answer = await deletion.returning('email')
-  if (isUnanswered(answer)) unanswered.add(email)
-  const left =
-    unanswered.has(email) && (await within(5, sb.from('clients').select('email').eq('email', email)))
-  const isGone = left && left.data?.length === 0
-  if (!isGone && !accepted(answer, 'שגיאה במחיקה')) return false
-  unanswered.delete(email)
+  const answer = await onceFor(email)(trainee.created_at, (entry) => sb.transaction([deletion], entry))
+  if (!accepted(answer, 'שגיאה במחיקה')) return false
 
   if (panel.activeEmail === email) {
     void leaveCard()

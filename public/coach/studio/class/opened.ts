@@ -3,7 +3,7 @@ import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { refusal, succeeded } from '../../../rows/answers.ts'
 import { storeRow } from '../../../rows/latest.ts'
-import { isUnanswered } from '../../../rows/once.ts'
+import { storeOnce } from '../../../rows/once.ts'
 import { mapAnswer, reading, together } from '../../../rows/reading.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -143,10 +143,8 @@ export async function markAttendance(of: Opened, { id }: Booking, attended: bool
   of.failed.delete(id)
   changed()
   const answer = await changedBooking(id, { attended })
-  // If the answer got lost, the mark may be stored all the same.
-  const isLost = isUnanswered(answer) && (await markOf(id)) === attended
   of.marks.delete(id)
-  const why = isLost ? null : refusal(answer, CANCELLED)
+  const why = refusal(answer, CANCELLED)
   if (why === null) {
     changeBooking(of, id, { attended })
     toast(attended === false ? 'סומן כנעדר 🚫' : 'חזר לנוכח ✅')
@@ -158,10 +156,7 @@ export async function markAttendance(of: Opened, { id }: Booking, attended: bool
 }
 
 const changedBooking = (id: number, values: { attended: boolean | null } | { workout: string | null }) =>
-  sb.from('studio_bookings').update(values).eq('id', id).neq('status', 'cancelled').returning('id')
-
-const markOf = async (id: number): Promise<boolean | null | undefined> =>
-  (await sb.from('studio_bookings').select('attended').eq('id', id).maybeOne()).data?.attended
+  storeOnce(sb.from('studio_bookings').update(values).eq('id', id).neq('status', 'cancelled'))
 
 /** Answers a coach's request to teach the class. Approving one rejects the others, because a class has one coach. */
 export async function answerRequest(of: Opened, id: number, status: 'approved' | 'rejected'): Promise<void> {

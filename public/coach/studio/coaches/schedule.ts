@@ -9,7 +9,7 @@ import { nameAndColor } from '../../../../domain/studio/look.ts'
 import { daysAhead, studioDay, studioMoment, studioTime } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
 import { isThereAlready } from '../../../rows/answers.ts'
-import { isTemporary } from '../../../rows/once.ts'
+import { storeOnce } from '../../../rows/once.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { dayStrip, slot as row } from '../../../ui/calendar.ts'
@@ -208,13 +208,10 @@ async function coachBookSlot({ id, owner_email, slot_start }: Slot): Promise<voi
     toast('לא ניתן להשתבץ — השיעור כבר התחיל', 'err')
     return void readAgain()
   }
-  const { error } = await sb
-    .from('studio_coach_bookings')
-    .insert({ slot_id: id, owner_email, coach_email: panel.coachEmail, status: 'pending' })
-  const read = await readAgain()
-  const isLost = error && isTemporary(error) && read && requestFor(read, id)
-  if (error && !isLost)
-    return toast(isThereAlready(error) ? 'כבר שובצת לשעה' : `שגיאה: ${error.message}`, 'err')
+  const request = { slot_id: id, owner_email, coach_email: panel.coachEmail, status: 'pending' }
+  const { error } = await storeOnce(sb.from('studio_coach_bookings').insert(request))
+  await readAgain()
+  if (error) return toast(isThereAlready(error) ? 'כבר שובצת לשעה' : `שגיאה: ${error.message}`, 'err')
   toast('נשלח לאישור בעל הסטודיו ⏳')
 }
 

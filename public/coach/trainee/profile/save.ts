@@ -3,7 +3,7 @@ import { whenOnline } from '../../../device/connection.ts'
 import { changePerson } from '../../../rows/latest.ts'
 import { isUnanswered } from '../../../rows/once.ts'
 import { checkedChanges } from '../../../shared/profile/form.ts'
-import { moveTo, newAddress } from '../../../shared/profile/new-address.ts'
+import { isTaken, moveTo } from '../../../shared/profile/new-address.ts'
 import type { Profile } from '../../../shared/profile/values.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -76,13 +76,12 @@ async function saveWithAddress(
 ): Promise<void> {
   // Reopening the card would discard unsaved changes in its other sections.
   if (waitsForItsButton(profileEditor)) return toast('שמור קודם את שאר השינויים בכרטיס', 'err')
-  const state = await newAddress(card.email, email)
-  if (state === 'taken') return toast('כבר קיים לקוח עם המייל הזה', 'err')
-  if (state === 'free' && !(await restIsSaved())) return
+  if (await isTaken(card.email, email)) return toast('כבר קיים לקוח עם המייל הזה', 'err')
+  if (!(await restIsSaved())) return
 
   let isSaved = false
   const isMoved = await withCardLocked(async () => {
-    if (state === 'free' && !accepted(await moveTo(card.email, email), 'שגיאה בשינוי מייל')) return false
+    if (!accepted(await moveTo(card.email, email), 'שגיאה בשינוי מייל')) return false
     changeTrainee(card.email, { email })
     await loadDeputyState()
     isSaved = await saveColumns(email, columns, sessionsShown)

@@ -5,7 +5,7 @@
 import type { Failure } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { isByRules, isThereAlready } from '../../../rows/answers.ts'
-import { isTemporary } from '../../../rows/once.ts'
+import { storeOnce } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import { keepPosition } from '../../../ui/under-thumb.ts'
@@ -14,22 +14,18 @@ import { syncCalendar } from '../../talk/meetings/sync.ts'
 import { type Booking, type Classes, classes, hasWorkoutFor, type Slot } from './classes.ts'
 
 export async function studioBook(today: Today, slot: Slot, coach: string | null): Promise<void> {
-  const { error } = await sb.from('studio_bookings').insert({ ...ownRow(slot), coach_email: coach })
+  const booking = { ...ownRow(slot), coach_email: coach }
+  const { error } = await storeOnce(sb.from('studio_bookings').insert(booking))
   await show(today)
-  // After a lost answer, the seat may be booked.
-  const isBooked = () => classes.of(today)?.mine.some((booking) => booking.slot.id === slot.id)
-  if (error && !(isTemporary(error) && isBooked()))
-    return toast(words(error, 'כבר שובצת לשעה', 'שגיאה בשיבוץ'), 'err', { seconds: 4 })
+  if (error) return toast(words(error, 'כבר שובצת לשעה', 'שגיאה בשיבוץ'), 'err', { seconds: 4 })
   toast('שובצת ✓ · האימון יינוקב 24 שעות לפני', 'ok', { seconds: 4 })
   void syncCalendar()
 }
 
 export async function studioJoinWaitlist(today: Today, slot: Slot): Promise<void> {
-  const { error } = await sb.from('studio_waitlist').insert(ownRow(slot))
+  const { error } = await storeOnce(sb.from('studio_waitlist').insert(ownRow(slot)))
   await show(today)
-  const waits = () => classes.of(today)?.waiting.includes(slot.id)
-  if (error && !(isTemporary(error) && waits()))
-    return toast(words(error, 'כבר ברשימת המתנה', 'שגיאה'), 'err', { seconds: 4 })
+  if (error) return toast(words(error, 'כבר ברשימת המתנה', 'שגיאה'), 'err', { seconds: 4 })
   const read = classes.of(today)
   if (!read || hasWorkoutFor(read, slot))
     return toast('נרשמת לרשימת המתנה 📋 · נשבץ אותך אוטומטית אם יתפנה מקום', 'ok', { seconds: 4 })
@@ -68,34 +64,31 @@ const NOT_PUNCHED = {
  */
 export async function studioCancel(today: Today, booking: Booking): Promise<void> {
   const { id } = booking
-  const stored = sb.from('studio_bookings').select('status,punched').eq('id', id)
-  const now = await stored.maybeOne()
+  const now = await sb.from('studio_bookings').select('status,punched').eq('id', id).maybeOne()
   if (now.error) return toast(words(now.error, '', 'שגיאה'), 'err')
   if (now.data?.status !== 'booked') return alreadyCancelled(today)
   const { punched } = now.data
   const cost = punched ? PUNCHED : NOT_PUNCHED
   if (!(await ask(cost.question, { yes: 'בטל שיבוץ', no: 'השאר', danger: true }))) return
 
-  const { data, error } = await sb
-    .from('studio_bookings')
-    .update({ status: 'cancelled', cancelled_at: new Date().toISOString() })
-    .eq('id', id)
-    .eq('client_email', app.currentEmail)
-    .eq('status', 'booked')
-    .eq('punched', punched)
-    .returning('id')
-  const isLost = error && isTemporary(error) && (await stored.maybeOne()).data?.status === 'cancelled'
-  if (error && !isLost) {
-    toast(words(error, '', 'שגיאה'), 'err')
-    await show(today)
-    return
-  }
+  const { error } = await storeOnce(
+    sb
+      .from('studio_bookings')
+      .update({ status: 'cancelled', cancelled_at: 'now' })
+      .eq('id', id)
+      .eq('client_email', app.currentEmail)
+      .eq('status', 'booked')
+      .eq('punched', punched),
+  )
   // It was punched while the question was open, so the workout is now lost: ask again.
-  if (!isLost && !data?.length) return studioCancel(today, booking)
-  toast(cost.done, 'ok', { seconds: 4 })
-  classes.change(today, (read) => ({ ...read, mine: read.mine.filter((other) => other.id !== id) }))
+  if (error && isByRules(error)) return studioCancel(today, booking)
+  if (error) toast(error.message, 'err')
+  else {
+    toast(cost.done, 'ok', { seconds: 4 })
+    classes.change(today, (read) => ({ ...read, mine: read.mine.filter((other) => other.id !== id) }))
+    void syncCalendar()
+  }
   await show(today)
-  void syncCalendar()
 }
 
 async function alreadyCancelled(today: Today): Promise<void> {
