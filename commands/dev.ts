@@ -6,19 +6,13 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { createServer, type ViteDevServer } from 'vite'
-import { freePort, localCluster } from '../backend/database/cluster.ts'
+import { freePort } from '../backend/database/cluster.ts'
 import { livePages } from './live-pages.ts'
-import { printAccounts, printFailure, settingsAtStart } from './prepare.ts'
-import { preparePostgres } from './system.ts'
+import { printAccounts, settingsAtStart, untilStopped } from './prepare.ts'
 
 const settings = settingsAtStart()
-preparePostgres()
-
-const cluster = settings.databaseUrl ? null : localCluster(settings.dataDir)
 let vite: ViteDevServer | undefined
 let server: ChildProcess | undefined
-let ending: Promise<void> | undefined
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => end(0))
 
 /** Resolves to true when the server is ready, or to false when it has failed to start. */
 let started: Promise<boolean>
@@ -26,13 +20,15 @@ let isDue = false
 
 const NOT_STARTED = 'The server did not start. The terminal says why.'
 
-try {
+await untilStopped(settings, serve, () => Promise.all([vite?.close(), stopServer()]))
+
+async function serve(databaseUrl: Promise<string>) {
   const env = {
     ...process.env,
+    DATABASE_URL: await databaseUrl,
     PORT: String(await freePort()),
     HOST: '127.0.0.1',
     SITE_URL: settings.siteUrl,
-    DATABASE_URL: (await cluster)?.url ?? settings.databaseUrl,
   }
   started = start(env)
   vite = await createServer({
@@ -63,11 +59,6 @@ try {
     console.log(`\n  http://localhost:${settings.port}\n`)
     printAccounts(settings)
   }
-} catch (error) {
-  if (!ending) {
-    printFailure(error)
-    await end(1)
-  }
 }
 
 async function start(env: NodeJS.ProcessEnv): Promise<boolean> {
@@ -95,16 +86,4 @@ async function stopServer() {
   const ended = once(server, 'exit')
   server.disconnect()
   await ended
-}
-
-/** Stops whatever has been started so far, and exits. */
-function end(code: number): Promise<void> {
-  ending ??= stopAll(code)
-  return ending
-}
-
-async function stopAll(code: number) {
-  await Promise.all([vite?.close(), stopServer()])
-  await (await cluster?.catch(() => null))?.stop()
-  process.exit(code)
 }

@@ -1,5 +1,6 @@
 /** Startup steps that `npm start` and `npm run dev` share, and their messages for the operator. */
 import postgres from 'postgres'
+import { localCluster } from '../backend/database/cluster.ts'
 import { migrate } from '../backend/database/migrate.ts'
 import { readSettings, type Settings } from '../backend/settings.ts'
 import { StartupError } from '../backend/startup-error.ts'
@@ -7,6 +8,35 @@ import { coachWarnings, foodWarnings } from '../backend/warnings.ts'
 import { closeExample } from '../example/close.ts'
 import { accountsFile, exampleAccountsIn, fillExample, isEmpty } from '../example/example.ts'
 import { fillLibraries } from './libraries.ts'
+import { preparePostgres } from './system.ts'
+
+/**
+ * Runs `work` with the address of the database, which may still be starting. On a signal, or when `work` fails, `stop` ends
+ * what has been started so far, and the command exits.
+ */
+export async function untilStopped(
+  settings: Settings,
+  work: (databaseUrl: Promise<string>) => Promise<void>,
+  stop: () => Promise<unknown>,
+): Promise<void> {
+  preparePostgres()
+  const cluster = settings.databaseUrl ? null : localCluster(settings.dataDir)
+  let isEnding = false
+  async function end(code: number) {
+    if (isEnding) return // a signal may come twice, and the second one must not interrupt the shutdown
+    isEnding = true
+    await stop()
+    await (await cluster?.catch(() => null))?.stop()
+    process.exit(code)
+  }
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => end(0))
+  try {
+    await work(cluster ? cluster.then(({ url }) => url) : Promise.resolve(settings.databaseUrl))
+  } catch (error) {
+    if (!isEnding) printFailure(error)
+    await end(1)
+  }
+}
 
 /** Migrates the database, and fills it if it is empty. Returns warnings for the operator. */
 export async function prepareDatabase(settings: Settings): Promise<string[]> {
