@@ -19,8 +19,8 @@ create table if not exists private.answers (
 alter table private.answers add column if not exists content text; -- a hash of the request; null from version 1.0.0
 create index if not exists idx_answers_at on private.answers (at);
 
--- In version 1.0.0, procedures took the key as an argument, and some of them kept it in the rows that they wrote. A page
--- that is open during the upgrade may still repeat such a request.
+-- In version 1.0.0, procedures took the key as an argument, and some of them kept it in the rows that they wrote. If a page
+-- that is open during the upgrade repeats such a request, it is refused, and told to reload.
 do $$
 declare
   old text;
@@ -29,27 +29,15 @@ begin
   where pronamespace = 'public'::regnamespace and 'p_entry' = any (proargnames);
   if old is null then return; end if;
   execute 'drop function ' || old;
-  insert into private.answers (caller_email, procedure, entry, answer)
-  select coach_email, 'issue_receipt', entry, to_jsonb(r) from receipts r
-  where entry is not null and created_at > now() - interval '1 day'
-  union all
-  select coach_email, 'settle_former_debt', entry, to_jsonb(d) from client_debt_transactions d
-  where entry is not null and created_at > now() - interval '1 day'
-  union all
-  select coach_email, 'add_income', entry, to_jsonb(s) from coach_sales s
-  where entry is not null and status = 'manual' and created_at > now() - interval '1 month'
-  union all
-  select coach_email, 'spend_tokens', entry, jsonb_build_object('ok', true, 'balance', balance_after, 'spend_id', id)
-  from token_usage where entry is not null and created_at > now() - interval '1 day'
-  union all
-  select client_email, 'spend_tokens', entry, jsonb_build_object('ok', true, 'balance', tokens_balance, 'spend_id', id)
-  from client_token_spends s join clients on email = client_email
-  where entry is not null and s.created_at > now() - interval '1 day'
-  union all
-  select owner_email, 'give_package', entry, jsonb_build_array(to_jsonb(c)) from studio_package_orders o
-  join clients c on email = client_email
-  where entry is not null and applied and o.created_at > now() - interval '1 day'
-  on conflict do nothing;
+  insert into private.answers (caller_email, procedure, entry, answer, content)
+  select person, procedure, entry, 'null', 'unknown' from (
+    select coach_email, 'issue_receipt', entry, created_at from receipts
+    union all select coach_email, 'settle_former_debt', entry, created_at from client_debt_transactions
+    union all select coach_email, 'add_income', entry, created_at from coach_sales where status = 'manual'
+    union all select coach_email, 'spend_tokens', entry, created_at from token_usage
+    union all select client_email, 'spend_tokens', entry, created_at from client_token_spends
+    union all select owner_email, 'give_package', entry, created_at from studio_package_orders where applied
+  ) written (person, procedure, entry, at) where entry is not null and at > now() - interval '1 month' on conflict do nothing;
 end $$;
 drop function if exists private.first_answer(text, uuid);
 drop function if exists private.keep_answer(text, uuid, jsonb);

@@ -1,9 +1,10 @@
 /** Tests that a press of a button counts once, and whole or not at all. */
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { smallWorld } from '../../tests/database.ts'
-import { coach, otherCoach, otherTrainee, trainee } from '../../tests/people.ts'
+import { databaseOf100, smallWorld } from '../../tests/database.ts'
+import { addPeople, coach, otherCoach, otherTrainee, trainee } from '../../tests/people.ts'
 import { testServer } from '../../tests/server.ts'
+import { migrate } from '../database/migrate.ts'
 
 const db = await smallWorld()
 const server = await testServer(db.url)
@@ -117,3 +118,20 @@ test('a signed-out device doesn’t get the answer that it got before', async ()
   await db.sql`update identity.sessions set ends_at = now()`
   expect(await ask()).toBe(401)
 })
+
+test('a press whose answer got lost during the upgrade from version 1.0.0 still counts once', async () => {
+  const old = await databaseOf100()
+  await addPeople(old)
+  const entry = randomUUID()
+  const sale = { coach_email: coach, client_email: 'manual', client_name: 'הרצאה', plan_price: 400, entry }
+  await old.sql`insert into coach_sales ${old.sql({ ...sale, status: 'manual' })}`
+  await migrate(old.sql)
+  const upgraded = await testServer(old.url)
+  const income = { p_description: 'הרצאה', p_amount: 400, p_entry: entry }
+  expect((await upgraded.post(coach, '/rest/v1/rpc/add_income', income)).status).toBe(409)
+  expect(await old.sql`select from coach_sales where entry = ${entry} or client_name = 'הרצאה'`).toHaveLength(
+    1,
+  )
+  await upgraded.stop()
+  await old.close()
+}, 60_000)
