@@ -82,7 +82,7 @@ test('a coach records a meeting with measurements and ends a cycle, which the tr
   await cycle.getByRole('combobox', { name: 'סטטוס' }).selectOption('בלאסט')
   await cycle.getByRole('button', { name: 'שמור סייקל' }).click()
   await notice(panel, 'סייקל נשמר ✓')
-  await loseAnswer(panel, 'rpc/end_cycle')
+  await loseAnswer(panel, 'rest/v1/transaction', 1)
   await cycle.getByRole('button', { name: /להיסטוריה/ }).click()
   await panel.getByRole('button', { name: 'סיים', exact: true }).click()
   await notice(panel, 'סייקל הועבר להיסטוריה ✓')

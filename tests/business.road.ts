@@ -33,7 +33,7 @@ test('an expense is stored once and deleted although the answers get lost, and t
   await expect(row).toBeVisible()
   expect(await spent.textContent()).not.toBe(before)
 
-  await loseAnswer(panel, 'coach_expenses/delete')
+  await loseAnswer(panel, 'rest/v1/transaction', 1)
   await row.getByRole('button', { name: 'מחק' }).click()
   await panel.getByRole('button', { name: 'מחק', exact: true }).last().click()
   await expect(row).toHaveCount(0)

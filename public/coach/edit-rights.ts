@@ -3,7 +3,6 @@
  * check is only for convenience: the database's row rules refuse what isn't allowed.
  */
 import type { Answer } from '../../backend/client/client.ts'
-import { within } from '../device/connection.ts'
 import * as answers from '../rows/answers.ts'
 import { toast } from '../ui/toast.ts'
 import { isDeputyFor, panel } from './state.ts'
@@ -52,19 +51,3 @@ export const accepted = <Data>(
   failed?: string,
 ): answer is { data: Data; error: null } =>
   refusal(answer) === null || answers.succeeded(answer, NO_ACCESS, failed)
-
-/**
- * Returns whether something was deleted, and otherwise tells the coach why not. What is already gone counts as deleted:
- * an answer may have got lost, or another device was faster. `isGone` finds out by reloading the data, so that the screen
- * is up to date after a failure too.
- */
-export async function isDeleted(
-  answer: Answer<unknown[]>,
-  isGone: () => Promise<boolean | undefined>,
-): Promise<boolean> {
-  if (answers.refusal(answer, NO_ACCESS) === null) return true
-  // After a timeout the coach has waited long enough: 5 seconds more, then they are told.
-  const isMissing = await within(5, isGone())
-  // The data of a trainee who has left the coach's list is missing too, but not deleted.
-  return (isMissing && (await isStillListed())) || accepted(answer)
-}

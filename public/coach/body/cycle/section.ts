@@ -12,8 +12,9 @@ import {
   statusWord,
 } from '../../../../domain/cycle.ts'
 import { sb } from '../../../backend.ts'
+import { succeeded } from '../../../rows/answers.ts'
 import { editing } from '../../../rows/editing.ts'
-import { newRequestKey } from '../../../rows/once.ts'
+import { newRequestKey, storeOnce } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -27,7 +28,7 @@ import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
-import { accepted, isDeleted, mayChange, requireChange } from '../../edit-rights.ts'
+import { accepted, mayChange, requireChange } from '../../edit-rights.ts'
 import './cycle.css'
 
 type Cycle = Tables['cycles']['row']
@@ -178,12 +179,8 @@ async function saveCycleForClient(card: Card): Promise<void> {
 async function endCycleForClient(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
   if (!(await ask('לסיים את הסייקל הנוכחי ולהעביר להיסטוריה?', { yes: 'סיים' }))) return
-  const answer = await sb.rpc('end_cycle', { p_client: card.email })
-  const isGone = async () => {
-    await cycles.load(card)
-    return !cycles.of(card)
-  }
-  if (!(await isDeleted(answer, isGone))) return
+  const answer = await storeOnce(sb.rpc('end_cycle', { p_client: card.email }))
+  if (!succeeded(answer, 'הסייקל כבר הסתיים')) return void cycles.load(card)
   cycles.change(card, () => null)
   form.reset(card)
   toast('סייקל הועבר להיסטוריה ✓')

@@ -3,6 +3,8 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { difference } from '../../../../domain/body.ts'
 import { counted, number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
+import { succeeded } from '../../../rows/answers.ts'
+import { storeOnce } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { lineChart } from '../../../ui/chart.ts'
@@ -13,7 +15,7 @@ import { fold } from '../../../ui/fold.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { isDeleted, mayChange, requireChange } from '../../edit-rights.ts'
+import { mayChange, requireChange } from '../../edit-rights.ts'
 import { openMeasurementForm } from './form.ts'
 import { type Girth, type Measurement, measurementColumns } from './girths.ts'
 import { measured } from './measurements.ts'
@@ -117,9 +119,8 @@ function value(now: number | null, before: number | null | undefined): unknown {
 async function deleteMeasurement(card: Card, { id }: Measurement): Promise<void> {
   if (!requireChange(card.email)) return
   if (!(await ask('למחוק את המדידה הזו?', { yes: 'מחק', danger: true }))) return
-  const answer = await sb.from('body_measurements').delete().eq('id', id).returning('id')
-  const isGone = async () => (await measured.load(card))?.every((row) => row.id !== id)
-  if (!(await isDeleted(answer, isGone))) return
+  const answer = await storeOnce(sb.from('body_measurements').delete().eq('id', id))
+  if (!succeeded(answer, 'המדידה כבר נמחקה')) return void measured.load(card)
   measured.change(card, (rows) => rows.filter((row) => row.id !== id))
   toast('מדידה נמחקה')
 }

@@ -9,6 +9,8 @@ import {
   sumsByPeriod,
 } from '../../../../domain/accounting.ts'
 import { sb } from '../../../backend.ts'
+import { succeeded } from '../../../rows/answers.ts'
+import { storeOnce } from '../../../rows/once.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { signed } from '../../../shared/money/movement.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -27,7 +29,7 @@ import { recordOf } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice, tabs } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
-import { isDeleted, mayEdit, requireEdit } from '../../edit-rights.ts'
+import { mayEdit, requireEdit } from '../../edit-rights.ts'
 import { panel, traineeOf } from '../../state.ts'
 import { reloadMoneyOf } from '../money.ts'
 import { askToCancel } from '../receipts/cancel.ts'
@@ -251,8 +253,8 @@ async function deleteExpense(sheet: Sheet, { id, amount }: Expense): Promise<voi
   if (!requireEdit()) return
   if (!(await ask(`למחוק הוצאה זו?\n${inShekels(amount)}`, { yes: 'מחק', no: 'השאר', danger: true }))) return
   const deletion = sb.from('coach_expenses').delete().eq('id', id).eq('coach_email', panel.coachEmail)
-  const isGone = async () => (await accounts.load(sheet))?.expenses?.rows.every((row) => row.id !== id)
-  if (await isDeleted(await deletion.returning('id'), isGone)) await accounts.load(sheet)
+  succeeded(await storeOnce(deletion), 'ההוצאה כבר נמחקה')
+  await accounts.load(sheet)
 }
 
 /** Renders the print button, but only if both lists have loaded. */

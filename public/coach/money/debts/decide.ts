@@ -1,11 +1,13 @@
 /** Changes to a trainee's account: decides on reported payments, deletes charges and payments, writes off the debt. */
 import { getDebtInfo } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
+import { succeeded } from '../../../rows/answers.ts'
+import { storeOnce } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { isDeleted, requireEdit } from '../../edit-rights.ts'
+import { requireEdit } from '../../edit-rights.ts'
 import { changeMoney, type DebtTransaction, money, onceFor, reloadAfterSave } from '../money.ts'
 
 type Decision = 'approved' | 'rejected'
@@ -45,9 +47,8 @@ export async function decideClaim(p_id: number, decision: Decision): Promise<Deb
 
 export async function deleteDebtTransaction(card: Card, { id }: DebtTransaction): Promise<void> {
   if (!requireEdit() || !(await ask('למחוק תנועה זו?', { yes: 'מחק', danger: true }))) return
-  const answer = await sb.from('client_debt_transactions').delete().eq('id', id).returning('id')
-  const isGone = async () => (await money.load(card))?.ledger.every((row) => row.id !== id)
-  if (!(await isDeleted(answer, isGone))) return
+  const answer = await storeOnce(sb.from('client_debt_transactions').delete().eq('id', id))
+  if (!succeeded(answer, 'התנועה כבר נמחקה')) return void money.load(card)
   await reloadAfterSave(card)
   toast('✓ נמחק')
 }

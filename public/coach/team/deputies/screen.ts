@@ -5,8 +5,8 @@ import { emptySaved } from '../../../../domain/draft.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { isTooShort } from '../../../../domain/password.ts'
 import { sb } from '../../../backend.ts'
-import { isThereAlready } from '../../../rows/answers.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { isThereAlready, succeeded } from '../../../rows/answers.ts'
+import { sendOnce, storeOnce } from '../../../rows/once.ts'
 import { adminCall } from '../../../session/session.ts'
 import { TELL_THEM } from '../../../shared/profile/sign-in-help.ts'
 import { ask, askText } from '../../../ui/ask.ts'
@@ -19,7 +19,7 @@ import { status } from '../../../ui/loading.ts'
 import { menuButton } from '../../../ui/menu.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
-import { accepted, isDeleted, requireEdit } from '../../edit-rights.ts'
+import { accepted, requireEdit } from '../../edit-rights.ts'
 import { type Deputy, panel, team } from '../../state.ts'
 import { openApprovals } from '../proposals/approvals.ts'
 import { loadDeputyState, teamView } from './deputies.ts'
@@ -164,12 +164,7 @@ async function toggleDeputy({ id, active }: Deputy): Promise<void> {
 async function removeDeputy({ id, deputy_email }: Deputy): Promise<void> {
   const question = `להסיר את ${deputy_email} מרשימת הסגנים?\nהוא יאבד גישה למתאמנים שלך מיד.`
   if (!(await ask(question, { yes: 'הסר', no: 'השאר', danger: true }))) return
-  const answer = await sb.from('coach_deputies').delete().eq('id', id).returning('id')
-  const isGone = async () => {
-    await loadDeputyState()
-    return panel.myDeputies.every((deputy) => deputy.id !== id)
-  }
-  if (!(await isDeleted(answer, isGone))) return
-  toast('הוסר')
+  const answer = await storeOnce(sb.from('coach_deputies').delete().eq('id', id))
+  if (succeeded(answer, 'הסגן כבר הוסר')) toast('הוסר')
   await loadDeputyState()
 }
