@@ -3,7 +3,7 @@
  * check is only for convenience: the database's row rules refuse what isn't allowed.
  */
 import type { Answer } from '../../backend/client/client.ts'
-import * as answers from '../rows/answers.ts'
+import { refusal, succeeded } from '../rows/answers.ts'
 import { toast } from '../ui/toast.ts'
 import { isDeputyFor, panel } from './state.ts'
 
@@ -36,18 +36,11 @@ export const afterRefusal = (run: typeof isStillListed): void => {
   isStillListed = run
 }
 
-/** Returns why a change wasn't made, or null if it was. Ask for the changed rows: none of them is a refusal. */
-export function refusal(answer: Answer<unknown>): string | null {
-  const why = answers.refusal(answer, NO_ACCESS)
-  if (why === NO_ACCESS) void isStillListed()
-  return why
-}
-
 /**
- * Returns whether the database accepted a request about a trainee. If not, shows the coach `failed` and the reason.
+ * Returns whether the database accepted a request about a trainee. If not, shows the coach `failed` and the reason. Ask for
+ * the changed rows: none of them is a refusal.
  */
-export const accepted = <Data>(
-  answer: Answer<Data>,
-  failed?: string,
-): answer is { data: Data; error: null } =>
-  refusal(answer) === null || answers.succeeded(answer, NO_ACCESS, failed)
+export function accepted<Data>(answer: Answer<Data>, failed?: string): answer is { data: Data; error: null } {
+  if (refusal(answer, NO_ACCESS) === NO_ACCESS) void isStillListed()
+  return succeeded(answer, NO_ACCESS, failed)
+}

@@ -6,7 +6,7 @@ import { type Answer, type Failure, NOT_ALLOWED } from '../../backend/client/cli
 import { toast } from '../ui/toast.ts'
 
 /** Returns why a change was not stored, or null when it was. `noRow`: the message for an answer without rows. */
-export function refusal({ data, error }: Answer<unknown>, noRow: string): string | null {
+export function refusal({ data, error }: Answer<unknown>, noRow = NOT_ALLOWED): string | null {
   if (error) return isByRules(error) ? noRow : error.message
   return Array.isArray(data) && !data.length ? noRow : null
 }

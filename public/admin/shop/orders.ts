@@ -5,7 +5,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { chatLink, internationalPhone } from '../../../domain/phone.ts'
 import { sb } from '../../backend.ts'
-import { refusal } from '../../rows/answers.ts'
+import { succeeded } from '../../rows/answers.ts'
 import { isUnanswered, storeOnce } from '../../rows/once.ts'
 import { reading } from '../../rows/reading.ts'
 import { press } from '../../ui/button.ts'
@@ -183,13 +183,12 @@ async function changeStatus(order: Order, status: Status, opening: object, isBac
   const { id } = order
   const update = sb.from('shop_orders').update({ status }).eq('id', id).eq('status', order.status)
   const answer = await storeOnce(update.returning())
-  const why = refusal(answer, 'ההזמנה השתנתה בינתיים — הרשימה עודכנה')
-  const [now] = answer.data ?? []
-  if (now) {
+  if (succeeded(answer, 'ההזמנה השתנתה בינתיים — הרשימה עודכנה')) {
+    const now = answer.data[0]!
     openOrders.change(wholePage, (rows) => [...rows.filter((row) => row.id !== id), now].filter(isOpen))
     const back = () => void changeStatus(now, order.status as Status, opening, true)
     toast(`הזמנה #${id} ${DONE[status]}`, 'ok', isBack ? {} : { action: { label: 'בטל', run: back } })
-  } else toast(`שגיאה: ${why}`, 'err')
+  }
   const read = pastOf(opening).filter(({ isRead }) => isRead)
   const again = Promise.all([
     openOrders.load(wholePage),

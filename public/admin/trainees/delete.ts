@@ -1,6 +1,6 @@
 /** Deletes a trainee and everything that belongs to them. */
 import { sb } from '../../backend.ts'
-import { refusal } from '../../rows/answers.ts'
+import { succeeded } from '../../rows/answers.ts'
 import { ask } from '../../ui/ask.ts'
 import { toast } from '../../ui/toast.ts'
 import { trainees, wholePage } from '../people.ts'
@@ -12,14 +12,8 @@ export async function deleteClient(card: Card): Promise<void> {
   const { email } = card
   const question = `למחוק את ${email}? לא ניתן לשחזר.\nהתוכנית, התפריט והחובות שלו נמחקים איתו.`
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
-  const why = refusal(
-    await sb.from('clients').delete().eq('email', email).returning('email'),
-    'המתאמן כבר נמחק',
-  )
-  if (why !== null) {
-    toast(`שגיאה במחיקה: ${why}`, 'err')
-    return void traineeRow.load(card)
-  }
+  const answer = await sb.from('clients').delete().eq('email', email).returning('email')
+  if (!succeeded(answer, 'המתאמן כבר נמחק', 'שגיאה במחיקה')) return void traineeRow.load(card)
   trainees.change(wholePage, (all) => all.filter((trainee) => trainee.email !== email))
   void freelancers.load(wholePage)
   if (card.isOpen()) await show(null, true)

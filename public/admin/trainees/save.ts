@@ -1,7 +1,7 @@
 /** Saves the changed columns of the profile. Asks before it changes the coach or the address. */
 import { nameOf } from '../../../domain/address.ts'
 import { creditsText } from '../../../domain/credits.ts'
-import { refusal } from '../../rows/answers.ts'
+import { succeeded } from '../../rows/answers.ts'
 import { changePerson } from '../../rows/latest.ts'
 import { settings } from '../../settings.ts'
 import { checkedChanges, type ProfileForm } from '../../shared/profile/form.ts'
@@ -67,13 +67,11 @@ async function saveColumns(
   // Move the trainee only from the coach who was shown: they may have got another one since.
   const isStill = (now: Row) => !isMoved || now.coach_email === stored.coach_email
   const answer = await changePerson('clients', email, columns, null, isStill)
-  const why = refusal(answer, isMoved ? 'המאמן שלו השתנה בינתיים' : 'המתאמן לא נמצא')
-  if (why !== null) {
-    toast(`שגיאה בשמירה: ${why}`, 'err')
+  if (!succeeded(answer, isMoved ? 'המאמן שלו השתנה בינתיים' : 'המתאמן לא נמצא', 'שגיאה בשמירה')) {
     if (!answer.error) void traineeRow.load(card)
     return false
   }
-  const row = answer.data![0]!
+  const row = answer.data[0]!
   traineeRow.change(card, () => row)
   changeTrainee(email, row)
   if (isMoved) {

@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { isBodyFat, isWeight } from '../../../../domain/body.ts'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { counted } from '../../../../domain/numbers.ts'
+import { refusal } from '../../../rows/answers.ts'
 import { storeRow } from '../../../rows/latest.ts'
 import { hasWrongGirth, isMeant } from '../../../shared/measuring/doubts.ts'
 import { press } from '../../../ui/button.ts'
@@ -13,7 +14,7 @@ import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
-import { accepted, refusal, requireChange } from '../../edit-rights.ts'
+import { accepted, NO_ACCESS, requireChange } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { girthInputs } from '../measurements/form.ts'
 import type { Girths } from '../measurements/girths.ts'
@@ -155,7 +156,7 @@ async function saveGirths(card: Card, date: string, girths: Girths) {
   const key = { client_email: card.email, date }
   const follows = measuredOn(card, date)
   const answer = await storeRow('body_measurements', key, row, { follows, ifNew: {} })
-  const why = refusal(answer)
+  const why = refusal(answer, NO_ACCESS)
   if (why !== null) return { words: ` · ההיקפים לא נשמרו: ${why}`, isSaved: false }
   putMeasurement(card, answer.data![0]!)
   return { words: ` · ${counted(taken.length, 'היקף אחד', 'היקפים')}`, isSaved: true }

@@ -1,5 +1,6 @@
 /** The menus on trainees' cards, one for each opening of a card. */
 import { stripNonMeals, type Values } from '../../../../domain/nutrition/menu.ts'
+import { refusal } from '../../../rows/answers.ts'
 import { changePerson } from '../../../rows/latest.ts'
 import type { Person } from '../../../shared/libraries/files.ts'
 import { foodSource, menuWriter, ownFoods } from '../../../shared/libraries/foods.ts'
@@ -18,7 +19,7 @@ import type { MenuItem } from '../../../ui/menu.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
-import { mayChange, mayEdit, NO_ACCESS, refusal, requireChange, requireEdit } from '../../edit-rights.ts'
+import { mayChange, mayEdit, NO_ACCESS, requireChange, requireEdit } from '../../edit-rights.ts'
 import { openTemplates, saveAsTemplate, type TemplateEditor } from '../../panel/templates/templates.ts'
 import { me, panel } from '../../state.ts'
 import { formOf, storedElsewhere } from '../../trainee/profile/form.ts'
@@ -60,7 +61,7 @@ async function setTargets(card: Card, wanted: Values): Promise<string | null> {
   if (!mayChange(card.email)) return NO_ACCESS
   const targets = targetColumns(wanted)
   const answer = await changePerson('clients', card.email, targets, card.trainee)
-  const why = refusal(answer)
+  const why = refusal(answer, NO_ACCESS)
   if (why !== null) return why
   storedElsewhere(card, targets)
   return null

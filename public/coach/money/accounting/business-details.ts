@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { PLAN_MONTHS, readPrices } from '../../../../domain/prices.ts'
 import { sb } from '../../../backend.ts'
+import { refusal } from '../../../rows/answers.ts'
 import { editing } from '../../../rows/editing.ts'
 import { changePerson } from '../../../rows/latest.ts'
 import { reading } from '../../../rows/reading.ts'
@@ -14,7 +15,6 @@ import { moneyField, numberField, selectField, textField } from '../../../ui/fie
 import { fold } from '../../../ui/fold.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
-import { refusal } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 
 const TYPES = [

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
+import { refusal } from '../../../rows/answers.ts'
 import { editing } from '../../../rows/editing.ts'
 import { changePerson } from '../../../rows/latest.ts'
 import { reading } from '../../../rows/reading.ts'
@@ -12,7 +13,7 @@ import { fold } from '../../../ui/fold.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
-import { refusal, requireEdit } from '../../edit-rights.ts'
+import { requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 
 type Programme = Pick<Tables['coaches']['row'], 'referral_enabled' | 'referral_reward'>

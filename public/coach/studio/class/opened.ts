@@ -1,7 +1,7 @@
 /** The state of the class whose window is open, and the actions on it. */
 import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
-import { refusal, succeeded } from '../../../rows/answers.ts'
+import { succeeded } from '../../../rows/answers.ts'
 import { storeRow } from '../../../rows/latest.ts'
 import { storeOnce } from '../../../rows/once.ts'
 import { mapAnswer, reading, together } from '../../../rows/reading.ts'
@@ -144,15 +144,12 @@ export async function markAttendance(of: Opened, { id }: Booking, attended: bool
   changed()
   const answer = await changedBooking(id, { attended })
   of.marks.delete(id)
-  const why = refusal(answer, CANCELLED)
-  if (why === null) {
-    changeBooking(of, id, { attended })
-    toast(attended === false ? 'סומן כנעדר 🚫' : 'חזר לנוכח ✅')
-    return
+  if (!succeeded(answer, CANCELLED)) {
+    of.failed.add(id)
+    return changed()
   }
-  of.failed.add(id)
-  changed()
-  toast(`שגיאה: ${why}`, 'err')
+  changeBooking(of, id, { attended })
+  toast(attended === false ? 'סומן כנעדר 🚫' : 'חזר לנוכח ✅')
 }
 
 const changedBooking = (id: number, values: { attended: boolean | null } | { workout: string | null }) =>

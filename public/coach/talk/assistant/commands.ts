@@ -3,11 +3,13 @@
  * command has worked only if the changed row came back.
  */
 import { html } from 'lit-html'
+import type { Answer } from '../../../../backend/client/client.ts'
 import { shownName } from '../../../../domain/address.ts'
 import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
+import { refusal } from '../../../rows/answers.ts'
 import { date } from '../../../ui/dates.ts'
-import { refusal } from '../../edit-rights.ts'
+import { NO_ACCESS } from '../../edit-rights.ts'
 import { changeTrainee, type Trainee } from '../../state.ts'
 import { forDays, WRONG_DAYS } from '../../trainee/freeze/days.ts'
 import { mayFreeze, storeFreeze } from '../../trainee/freeze/freeze.ts'
@@ -18,7 +20,7 @@ const REMINDER = '👋 היי! רק בודק מה שלומך ואיך האימו
 
 export async function remind(trainee: Trainee): Promise<Said> {
   const name = shownName(trainee)
-  stop(refusal(await notifyInChat(trainee.email, REMINDER)))
+  stopIfRefused(await notifyInChat(trainee.email, REMINDER))
   return { markup: success(html`נשלחה תזכורת ל<b>${name}</b> בצ׳אט ✓`), answer: `תזכורת → ${name}` }
 }
 
@@ -28,7 +30,7 @@ export async function freeze(trainee: Trainee, days: number): Promise<Said> {
   if (days < 1 || days > 365) return { markup: notice(WRONG_DAYS), answer: WRONG_DAYS }
   if (!(await mayFreeze(trainee.email))) return { markup: notice('לא הוקפא'), answer: 'לא הוקפא' }
   const answer = await storeFreeze(trainee.email, addDays(currentDay(), days))
-  stop(refusal(answer))
+  stopIfRefused(answer)
   changeTrainee(trainee.email, answer.data![0]!)
   return {
     markup: success(html`<b>${name}</b> הוקפא ${forDays(days)} ❄️ · ${endOf(answer.data![0]!)}`),
@@ -44,7 +46,7 @@ export async function unfreeze(trainee: Trainee): Promise<Said> {
     .update({ frozen_until: null })
     .eq('email', trainee.email)
     .returning()
-  stop(refusal(answer))
+  stopIfRefused(answer)
   changeTrainee(trainee.email, answer.data![0]!)
   return {
     markup: success(html`<b>${name}</b> הופשר ☀️ · ${endOf(answer.data![0]!)}`),
@@ -55,6 +57,7 @@ export async function unfreeze(trainee: Trainee): Promise<Said> {
 /** The freeze moved this day, and its end through the assistant doesn't move it back. */
 const endOf = ({ coaching_end }: Trainee): string => `הליווי עד ${date(coaching_end)}`
 
-function stop(why: string | null): void {
+function stopIfRefused(answer: Answer<unknown>): void {
+  const why = refusal(answer, NO_ACCESS)
   if (why !== null) throw new Error(why)
 }

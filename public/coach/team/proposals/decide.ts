@@ -5,7 +5,7 @@ import { together } from '../../../rows/reading.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { toast } from '../../../ui/toast.ts'
-import { refusal } from '../../edit-rights.ts'
+import { accepted } from '../../edit-rights.ts'
 import { selectClient } from '../../panel/card/select-client.ts'
 import { type Proposal, panel } from '../../state.ts'
 import { loadDeputyState } from '../deputies/deputies.ts'
@@ -46,8 +46,7 @@ async function decideChange(proposal: Proposal, approve: boolean): Promise<void>
     seen = data.current?.updated_at ?? null
   }
   const answer = await sb.rpc('decide_proposal', { p_id: id, p_approve: approve, p_seen: seen })
-  const why = refusal(answer)
-  if (why !== null) return toast(`שגיאה בהחלה: ${why}`, 'err')
+  if (!accepted(answer, 'שגיאה בהחלה')) return
   if (answer.data === 'changed') return decideChange(proposal, true) // the plan has just changed: check it again
   if (answer.data === 'decided') toast('ההצעה כבר טופלה במכשיר אחר', 'info')
   else toast(approve ? 'השינוי אושר והוחל ✓' : 'ההצעה נדחתה')

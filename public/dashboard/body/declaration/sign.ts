@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { HEALTH_QUESTIONS } from '../../../../domain/health-declaration.ts'
 import { sb } from '../../../backend.ts'
-import { refusal } from '../../../rows/answers.ts'
+import { succeeded } from '../../../rows/answers.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -123,9 +123,8 @@ async function submitHealthDeclaration(paper: Paper, dialog: Dialog): Promise<vo
   )
   paper.isSaving = false
   changed()
-  const why = refusal(answer, 'ההצהרה לא נשמרה')
-  if (why !== null) return toast(`שגיאה בשמירה: ${why}`, 'err')
-  declaration.change(app, () => answer.data ?? [])
+  if (!succeeded(answer, 'ההצהרה לא נשמרה', 'שגיאה בשמירה')) return
+  declaration.change(app, () => answer.data)
   await dialog.close()
   toast('הצהרת הבריאות נחתמה ✓')
 }

@@ -1,7 +1,7 @@
 /** The form for circumferences: last values, maximum values, and today's. A save changes only what was typed. */
 import { html, type TemplateResult } from 'lit-html'
 import { number } from '../../../../domain/numbers.ts'
-import { refusal } from '../../../rows/answers.ts'
+import { succeeded } from '../../../rows/answers.ts'
 import { editing } from '../../../rows/editing.ts'
 import { hasWrongGirth } from '../../../shared/measuring/doubts.ts'
 import { press } from '../../../ui/button.ts'
@@ -59,7 +59,5 @@ function row(today: Today, [key, label]: readonly [string, string]): TemplateRes
 async function saveMeasurements(today: Today): Promise<void> {
   if (hasWrongGirth(girths.changes(today))) return
   const answer = await girths.save(today, (changes) => saveGirths(changes, dayOfPress(today)))
-  const why = refusal(answer, 'לא נשמר')
-  if (why !== null) return toast(`שגיאה בשמירה: ${why}`, 'err')
-  toast('מדידות נשמרו ✓', 'ok')
+  if (succeeded(answer, 'לא נשמר', 'שגיאה בשמירה')) toast('מדידות נשמרו ✓')
 }
