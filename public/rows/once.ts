@@ -2,8 +2,7 @@
  * Makes repeated presses store one row. An answer can get lost after its row was stored. So until an answer comes, the
  * same content is sent with the key of its first press, and the database returns the row that it already has.
  */
-import type { Answer, Change, Failure } from '../../backend/client/client.ts'
-import { sb } from '../backend.ts'
+import type { Answer, Failure } from '../../backend/client/client.ts'
 
 /** In ms. A request that fails later has timed out, and nobody should wait that long again. */
 const SOON = 5000
@@ -24,12 +23,6 @@ export function sendOnce() {
     if (open === sent && !isUnanswered(answer)) open = null
     return answer
   }
-}
-
-/** Stores one change. If the answer gets lost, asks once more for it. A change that affects no row is refused. */
-export async function storeOnce<Data>(change: Change & PromiseLike<Answer<Data>>): Promise<Answer<Data>> {
-  const { data, error } = await sendOnce()('', (entry) => sb.transaction([change], entry))
-  return error ? { data: null, error } : { data: data[0] as Data, error: null }
 }
 
 /** Keeps a `sendOnce` for each name (a person, a product), so that a press for one doesn't drop another's open key. */
