@@ -37,12 +37,12 @@ const WITH_ROLE: Readonly<Record<string, string>> = {
   admin: 'עריכה, וגישה לרשימות של מנהל המערכת',
 }
 
-const approvalOf = sendOnceFor()
+const onceFor = sendOnceFor()
 
 /** Returns whether the coach is approved now. A regular coach can only view, so choosing a role is the next step. */
 export async function approvePendingCoach(coach: Coach): Promise<boolean> {
   const change = sb.from('coaches').update({ role: 'regular' }).eq('id', coach.id).eq('role', 'pending')
-  const answer = await approvalOf(coach.email)('regular', (entry) => sb.transaction([change], entry))
+  const answer = await onceFor(coach.email)('regular', (entry) => sb.transaction([change], entry))
   if (!succeeded(answer, 'המאמן כבר לא ממתין לאישור. רענן את הרשימה.', 'שגיאה באישור')) {
     if (!isUnanswered(answer)) void coaches.load(wholePage)
     return false
@@ -165,21 +165,19 @@ async function changeCoachRole(coach: Coach, role: string, draft: { role: string
     const question = `לשנות את הדרגה של ${nameOf(coach)} ל"${roleName(role)}"?${left}`
     if (!(await ask(question, { yes: 'שנה דרגה', no: 'השאר', danger: true }))) return
   }
-  const { data, error } = await sb.rpc('set_coach_role', {
-    p_coach: coach.email,
-    p_role: role,
-    p_shown: coach.role,
-  })
+  const change = { p_coach: coach.email, p_role: role, p_shown: coach.role }
+  const { data, error } = await onceFor(coach.email)(change, (entry) =>
+    sb.rpc('set_coach_role', change, entry),
+  )
   if (error) return toast(`שגיאה בעדכון דרגה: ${error.message}`, 'err')
   draft.role = null
-  // After a lost answer, a second press finds the role already set.
-  if (data?.role !== role) {
+  if (!data?.done) {
     toast('הדרגה השתנתה בינתיים — הרשימה עודכנה', 'err')
     return void coaches.load(wholePage)
   }
-  changeCoach(coach.email, { role: data.role, referral_rewarded: coach.referral_rewarded || !!data.rewarded })
+  changeCoach(coach.email, { role, referral_rewarded: coach.referral_rewarded || !!data.rewarded })
   const success =
     role === 'studio_owner' ? 'הפך לבעל סטודיו · סטודיו + 2,500 טוקנים הופעלו ✓' : 'דרגה עודכנה ✓'
   toast(data.rewarded ? `${success} · 🤝 ${data.rewarded} קיבל 500 טוקנים על ההפניה` : success)
-  if (!data.done || data.credited || data.rewarded) void wallets.load(wholePage)
+  if (data.credited || data.rewarded) void wallets.load(wholePage)
 }
