@@ -1,5 +1,7 @@
 /** A trainee's payment schedule by month: order, totals, and money that was probably recorded twice. */
 
+import { currentDay } from './calendar.ts'
+
 interface Month {
   id: number
   seq: number
@@ -17,6 +19,10 @@ interface Month {
   charge_id: number | null
   is_dropped: boolean
 }
+
+/** True for a month that has begun and that nobody has marked as paid, charged or dropped. `private.is_open` is the same. */
+const isOpenMonth = ({ paid, is_dropped, charge_id, period_start }: Month): boolean =>
+  !paid && !is_dropped && charge_id === null && period_start <= currentDay()
 
 const sortedMonths = <M extends Month>(months: readonly M[]): M[] =>
   months.toSorted(
@@ -39,7 +45,7 @@ export function splitMonths<M extends Month>(months: readonly M[], hasPeriod: bo
   const sorted = sortedMonths(months)
   return {
     current: sorted.filter(isCurrent),
-    earlier: sorted.filter((month) => !isCurrent(month) && month.charge_id === null && !month.is_dropped),
+    earlier: sorted.filter((month) => !isCurrent(month) && isOpenMonth(month)),
   }
 }
 

@@ -30,6 +30,18 @@ language sql stable security definer set search_path = public, pg_temp as $$
 $$;
 grant execute on function expected_shares() to signed_in;
 
+/* Returns what each of these trainees owes the caller, and what their open months add up to. */
+drop function if exists client_debts(text[]);
+create function client_debts(p_clients text[]) returns table (client_email text, balance numeric, open_months numeric)
+language sql stable security definer set search_path = public, pg_temp as $$ select * from debts_to(as_coach(), p_clients) $$;
+
+/* Returns what the caller's open months with their coach add up to, or null. */
+create or replace function own_open_months() returns numeric
+language sql stable security definer set search_path = public, pg_temp as $$
+  select open_months from debts_to(my_working_coach(), array[caller_email()])
+$$;
+grant execute on function client_debts(text[]), own_open_months() to signed_in;
+
 drop function if exists client_money(text);
 create or replace function client_money(
   p_client text,
@@ -38,6 +50,7 @@ create or replace function client_money(
   out next_split bigint,                               -- the split for the next receipt
   out package client_packages,                         -- the newest
   out ledger client_debt_transactions[],               -- newest first
+  out open_months numeric,                             -- as in client_debts
   out receipts receipts[],                             -- newest first
   out prices jsonb                                     -- the coach's price list
 )
@@ -52,28 +65,13 @@ language sql set search_path = public, pg_temp as $$
      where client_email = c.email and coach_email = c.coach_email order by created_at desc, id desc limit 1),
     array(select d from client_debt_transactions d
           where client_email = c.email and coach_email = c.coach_email order by txn_date desc, created_at desc, id desc),
+    (select open_months from client_debts(array[c.email])),
     array(select r from receipts r
           where client_email = c.email and coach_email = c.coach_email order by receipt_date desc, id desc),
     (select plan_prices from coaches where email = c.coach_email)
   from clients c where c.email = p_client
 $$;
 grant execute on function next_split(text), next_splits(), client_money(text) to signed_in;
-
-/* Returns what each of these trainees owes a coach. The balance of a trainee who has paid in advance is negative. Those who
-   owe nothing are left out, and so are agorot that are left of a price divided by months (domain/debts.ts). */
-create or replace function debts_to(p_coach text, p_clients text[]) returns table (client_email text, balance numeric)
-language sql stable security definer set search_path = public, pg_temp as $$
-  select client_email, sum(case type when 'charge' then amount else -amount end) from client_debt_transactions
-  where coach_email = p_coach and status = 'approved' and client_email = any (p_clients)
-  group by client_email
-  having abs(sum(case type when 'charge' then amount else -amount end)) >= 0.1
-$$;
-grant execute on function debts_to(text, text[]) to server;
-
-/* Returns what each of these trainees owes the caller. */
-create or replace function client_debts(p_clients text[]) returns table (client_email text, balance numeric)
-language sql stable security definer set search_path = public, pg_temp as $$ select * from debts_to(as_coach(), p_clients) $$;
-grant execute on function client_debts(text[]) to signed_in;
 
 /* Returns the caller's income from valid receipts: of all time, and since a day. */
 create or replace function income_sums(p_since date, out total numeric, out since numeric)

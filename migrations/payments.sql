@@ -180,15 +180,43 @@ begin
   return months;
 end $$;
 
-/* Returns whether all months that have begun are paid: the coach has marked them, or the account has their charge and the
-   trainee owes nothing there. */
+/* Returns whether a month has begun that nobody has marked as paid, charged or dropped. `isOpenMonth` in domain/schedule.ts
+   is the same. */
+create or replace function private.is_open(m client_payments) returns boolean
+language sql stable as $$
+  select not m.paid and not m.is_dropped and m.charge_id is null and m.period_start <= (now() at time zone 'Asia/Jerusalem')::date
+$$;
+
+/* Returns what each of these trainees owes a coach, and what their open months add up to. The balance of a trainee who has
+   paid in advance is negative, and that credit covers open months. Those who owe neither are left out, and so are agorot
+   that are left of a price divided by months (domain/debts.ts). */
+drop function if exists debts_to(text, text[]);
+create function debts_to(p_coach text, p_clients text[])
+returns table (client_email text, balance numeric, open_months numeric)
+language sql stable security definer set search_path = public, pg_temp as $$
+  select client_email, case when abs(balance) >= 0.1 then balance else 0 end, case when uncovered >= 0.1 then uncovered else 0 end
+  from (
+    select client_email, sum(owed) as balance, sum(month) + least(sum(owed), 0) as uncovered
+    from (
+      select client_email, case type when 'charge' then amount else -amount end as owed, 0 as month
+      from client_debt_transactions
+      where coach_email = p_coach and status = 'approved' and client_email = any (p_clients)
+      union all
+      select client_email, 0, amount from client_payments m
+      where coach_email = p_coach and client_email = any (p_clients) and private.is_open(m)
+    ) entries
+    group by client_email
+  ) sums
+  where abs(balance) >= 0.1 or uncovered >= 0.1
+$$;
+grant execute on function debts_to(text, text[]) to server;
+
+/* Returns whether all months that have begun are paid: the coach has marked them, or the trainee's account covers them. */
 create or replace function private.has_paid_months(p client_packages) returns boolean
 language sql stable set timezone = 'Asia/Jerusalem' as $$
-  select coalesce(bool_and(paid or charge_id is not null and (
-    select coalesce(sum(case type when 'charge' then amount else -amount end), 0) < 0.1 from client_debt_transactions
-    where (client_email, coach_email, status) = (p.client_email, p.coach_email, 'approved'))), false)
-  from client_payments
-  where (client_email, coach_email) = (p.client_email, p.coach_email) and period_start <= current_date
+  select coalesce(bool_and(paid or coalesce(case when charge_id is null then open_months else balance end, 0) <= 0), false)
+  from client_payments m left join debts_to(p.coach_email, array[p.client_email]) on true
+  where (m.client_email, coach_email) = (p.client_email, p.coach_email) and period_start <= current_date
     and (paid or not is_dropped and (charge_id is null or period_end > current_date))
 $$;
 

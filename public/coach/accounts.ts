@@ -4,9 +4,10 @@ import { mapAnswer, reading, together } from '../rows/reading.ts'
 import { ownTrainees, type Package, panel } from './state.ts'
 
 interface Accounts {
-  /** By email: each trainee's newest package, and the balance of their approved debts. */
+  /** By email: each trainee's newest package, the balance of their approved debts, and the sum of their open months. */
   clientPackageMap: ReadonlyMap<string, Package>
   clientDebtMap: ReadonlyMap<string, number>
+  openMonthsMap: ReadonlyMap<string, number>
 }
 
 export const accounts = reading(async (_: typeof panel) => {
@@ -30,21 +31,37 @@ const accountsOf = async (emails: string[]) =>
     ({ packages, debts }): Accounts => ({
       clientPackageMap: new Map(packages.map((bought) => [bought.client_email, bought])),
       clientDebtMap: new Map(debts.map(({ client_email, balance }) => [client_email!, balance!])),
+      openMonthsMap: new Map(debts.map(({ client_email, open_months }) => [client_email!, open_months!])),
     }),
   )
 
-/** Updates one trainee's package and debt without loading the others again. */
-export const changeAccount = (email: string, bought: Package | null | undefined, debt: number): void =>
+/** Updates one trainee's package, debt and open months without loading the others again. */
+export const changeAccount = (
+  email: string,
+  bought: Package | null | undefined,
+  debt: number,
+  openMonths: number,
+): void =>
   accounts.change(panel, (known) => {
     const clientPackageMap = new Map(known.clientPackageMap)
     if (bought) clientPackageMap.set(email, bought)
     else clientPackageMap.delete(email)
-    return { clientPackageMap, clientDebtMap: new Map(known.clientDebtMap).set(email, debt) }
+    return {
+      clientPackageMap,
+      clientDebtMap: new Map(known.clientDebtMap).set(email, debt),
+      openMonthsMap: new Map(known.openMonthsMap).set(email, openMonths),
+    }
   })
 
 /** Reloads one trainee's package and debt. After a failure, loads all: the screen then says if they are old. */
 export async function loadAccount(email: string): Promise<void> {
   const { data } = await accountsOf([email])
-  if (data) changeAccount(email, data.clientPackageMap.get(email), data.clientDebtMap.get(email) ?? 0)
+  if (data)
+    changeAccount(
+      email,
+      data.clientPackageMap.get(email),
+      data.clientDebtMap.get(email) ?? 0,
+      data.openMonthsMap.get(email) ?? 0,
+    )
   else await loadClientDecorations()
 }

@@ -28,6 +28,8 @@ export interface Money {
   package: Package | null
   /** Charges and payments, newest first. Receipts have the same order. */
   ledger: readonly DebtTransaction[]
+  /** What the open months add up to, unless a credit covers them. */
+  open_months: number
   receipts: readonly Receipt[]
   /** The price list of the trainee's coach. */
   prices: Readonly<Record<string, number>>
@@ -50,6 +52,7 @@ export const money = reading(async (card: Card): Promise<Answer<Money>> => {
     next_split: data.next_split,
     package: data.package,
     ledger: data.ledger ?? [],
+    open_months: data.open_months ?? 0,
     receipts: data.receipts ?? [],
     prices: readPrices(data.prices),
     onceFor: sendOnceFor(),
@@ -108,10 +111,10 @@ export function changeMoney(card: Card, change: (now: Money) => Partial<Money>):
   })
 }
 
-/** Passes the package and the balance on to the list, the lobby and the health score. */
-function tellList({ email, isDeputy }: Card, { ledger, package: bought }: Money): void {
+/** Passes the package and the debt on to the list, the lobby and the health score. */
+function tellList({ email, isDeputy }: Card, { ledger, open_months, package: bought }: Money): void {
   if (isDeputy) return
-  changeAccount(email, bought, getDebtInfo(ledger).balance)
+  changeAccount(email, bought, getDebtInfo(ledger).balance, open_months)
 }
 
 /** Returns the `sendOnce` for an action on the card (`what`). */

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { nameOf } from '../../../../domain/address.ts'
-import { debtStatusColor } from '../../../../domain/debts.ts'
+import { debtStatusColor, OPEN_MONTHS } from '../../../../domain/debts.ts'
 import type { Health } from '../../../../domain/health-score.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { packageStatusColor, packageStatusLabel } from '../../../../domain/packages.ts'
@@ -16,6 +16,7 @@ import { changed } from '../../../ui/draw.ts'
 import { searchField } from '../../../ui/field.ts'
 import { empty, loadFailed, skeleton } from '../../../ui/loading.ts'
 import { countMark, drawer } from '../../../ui/nav.ts'
+import { inShekels } from '../../../ui/numbers.ts'
 import { accounts } from '../../accounts.ts'
 import { selectClient } from '../../panel/card/select-client.ts'
 import { type ChurnAlert, knowsTrainees, type Package, panel, type Trainee } from '../../state.ts'
@@ -118,6 +119,7 @@ function row(trainee: Trainee, isFound: boolean): TemplateResult {
     bought: known?.clientPackageMap.get(email),
     alert: churnAlertOf(email),
     debt: known?.clientDebtMap.get(email) ?? 0,
+    openMonths: known?.openMonthsMap.get(email) ?? 0,
     unread: unreadOf(email),
     isActive: email === panel.activeEmail,
   }
@@ -132,6 +134,7 @@ interface Row {
   bought?: Package
   alert?: ChurnAlert
   debt: number
+  openMonths: number
   unread: number
   isActive: boolean
 }
@@ -144,7 +147,7 @@ const addTrainee = () => openAddModal(openTrainee)
 
 /** The whole row opens the card, except for the churn badge, which is a button of its own. */
 function content(row: Row): TemplateResult {
-  const { trainee, bought, isActive } = row
+  const { trainee, bought, openMonths, isActive } = row
   const { email, last_seen } = trainee
   const open = () => openTrainee(email)
   return html`
@@ -157,6 +160,11 @@ function content(row: Row): TemplateResult {
     <span class="badges">${badges(row)}</span>
     <small class="quiet">
       ${last_seen ? html`<span>👁 ${ago(last_seen)} ·</span>` : nothing}<span class="clip" dir="ltr">${email}</span>
+      ${
+        openMonths
+          ? html`<span class="num open-months" role="img" title=${OPEN_MONTHS} aria-label=${`${OPEN_MONTHS}: ${inShekels(openMonths)}`}>📅 ${sumText(openMonths)}</span>`
+          : nothing
+      }
     </small>`
 }
 

@@ -1,7 +1,8 @@
 /** The business dashboard: its main figures, with this month's income first. */
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { sumOf } from '../../../../domain/accounting.ts'
 import { currentDay } from '../../../../domain/calendar.ts'
+import { OPEN_MONTHS } from '../../../../domain/debts.ts'
 import { number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { parts, reading } from '../../../rows/reading.ts'
@@ -16,7 +17,7 @@ import { accounts } from '../../accounts.ts'
 import { churn } from '../../list/churn/alerts.ts'
 import { knowsTrainees, panel } from '../../state.ts'
 import './business.css'
-import { openDebts, openOwedPackages, openReceipts } from './rows.ts'
+import { openDebts, openOpenMonths, openOwedPackages, openReceipts } from './rows.ts'
 import { tile, tileContent } from './tile.ts'
 
 const firstOfMonth = (): string => `${currentDay().slice(0, 7)}-01`
@@ -46,8 +47,9 @@ function figures({ income, packages }: Sources, sheet: Dialog): TemplateResult {
   const today = currentDay()
   const first = firstOfMonth()
   const month = monthName(today)
-  const balances = accounts.of(panel)?.clientDebtMap
-  const debts = sumOf([...(balances?.values() ?? [])].map((amount) => ({ amount: Math.max(0, amount) })))
+  const account = accounts.of(panel)
+  const debts = sumOfAll(account?.clientDebtMap)
+  const openMonths = sumOfAll(account?.openMonthsMap)
   const due = sumOf(packages?.map(({ amount }) => ({ amount: amount! })) ?? [])
   const atRisk = churn.of(panel)?.size
   return html`
@@ -63,7 +65,7 @@ function figures({ income, packages }: Sources, sheet: Dialog): TemplateResult {
     </div>
     <div class="figures">
       ${
-        balances
+        account
           ? rowsTile(
               '⏳ חובות פתוחים',
               inShekels(debts),
@@ -72,6 +74,7 @@ function figures({ income, packages }: Sources, sheet: Dialog): TemplateResult {
             )
           : tile('⏳ חובות פתוחים', '—')
       }
+      ${openMonths ? rowsTile(`📅 ${OPEN_MONTHS}`, inShekels(openMonths), () => openOpenMonths(sheet)) : nothing}
       ${
         packages
           ? rowsTile(
@@ -91,6 +94,9 @@ function figures({ income, packages }: Sources, sheet: Dialog): TemplateResult {
     <p class="quiet">ההכנסות כאן הן הקבלות שהנפקת. "הכנסה החודש" בלובי מונה מכירות והכנסות מזדמנות.</p>
     <p class="quiet">"מתאמנים פעילים" הם מתאמנים שהליווי שלהם עוד לא הסתיים.</p>`
 }
+
+const sumOfAll = (balances?: ReadonlyMap<string, number>): number =>
+  sumOf([...(balances?.values() ?? [])].map((amount) => ({ amount: Math.max(0, amount) })))
 
 const known = (count: number): unknown => (knowsTrainees() ? number(count) : '—')
 

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Procedures } from '../../../../backend/client/client.ts'
 import { nameOf } from '../../../../domain/address.ts'
+import { OPEN_MONTHS } from '../../../../domain/debts.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
@@ -60,40 +61,53 @@ export function openReceipts(title: string, since?: string): void {
   )
 }
 
-/** Lists trainees by amount, largest first. A press closes the windows and opens the trainee's card at `section`. */
-function openTrainees(
-  title: string,
-  section: string,
-  sums: readonly (readonly [email: string, amount: number])[],
-  above?: Dialog,
-  below?: () => unknown,
-): void {
-  const rows = sums.filter(([, amount]) => amount > 0).sort(([, one], [, other]) => other - one)
-  const open = async (email: string) => {
+type Sum = readonly [email: string, amount: number]
+
+interface Sums {
+  heading?: string
+  /** The section of the trainee's card that shows the sum. */
+  section: string
+  sums: Iterable<Sum>
+}
+
+/** Lists trainees by amount, largest first. A press closes the windows and opens the trainee's card at the section. */
+function openTrainees(title: string, lists: readonly Sums[], above?: Dialog, below?: () => unknown): void {
+  const open = async (email: string, section: string) => {
     await sheet.close()
     await above?.close()
     const card = await selectSection(email, section)
     if (card) await showMoney(card, section)
   }
-  const row = ([email, amount]: readonly [string, number]): TemplateResult => {
+  const row = ([email, amount]: Sum, section: string): TemplateResult => {
     const trainee = traineeOf(email)
     return html`
-      <li><button class="item" ?disabled=${!trainee} @click=${() => open(email)}>
+      <li><button class="item" ?disabled=${!trainee} @click=${() => open(email, section)}>
         <b class="grow clip"><bdi>${trainee ? nameOf(trainee) : email}</bdi></b><b class="num">${inShekels(amount)}</b>
       </button></li>`
   }
-  const sheet = openSheet({ title }, () => {
-    const { shown, more } = firstFew(rows, rows, SHOWN_FIRST, (left) => `עוד ${left}`)
-    return html`
-      ${rows.length ? html`<ul class="list">${shown.map(row)}</ul>${more}` : html`<p class="quiet">אין</p>`}
-      ${below?.() ?? nothing}`
+  const views = lists.map(({ heading, section, sums }) => {
+    const rows = [...sums].filter(([, amount]) => amount > 0).sort(([, one], [, other]) => other - one)
+    return () => {
+      if (!rows.length) return heading ? nothing : html`<p class="quiet">אין</p>`
+      const { shown, more } = firstFew(rows, rows, SHOWN_FIRST, (left) => `עוד ${left}`)
+      return html`
+        ${heading ? html`<h3>${heading}</h3>` : nothing}
+        <ul class="list">${shown.map((sum) => row(sum, section))}</ul>${more}`
+    }
   })
+  const sheet = openSheet({ title }, () => html`${views.map((view) => view())}${below?.() ?? nothing}`)
 }
 
+/** Also lists trainees with open months, who may owe more than their accounts say. */
 export function openDebts(title: string, above?: Dialog): void {
   void formerDebts.load(panel)
-  openTrainees(title, 'debts', [...(accounts.of(panel)?.clientDebtMap ?? [])], above, formerTrainees)
+  const debts = { section: 'debts', sums: accounts.of(panel)?.clientDebtMap ?? [] }
+  openTrainees(title, [debts, { ...openMonths(), heading: OPEN_MONTHS }], above, formerTrainees)
 }
+
+export const openOpenMonths = (above: Dialog): void => openTrainees(OPEN_MONTHS, [openMonths()], above)
+
+const openMonths = (): Sums => ({ section: 'payments', sums: accounts.of(panel)?.openMonthsMap ?? [] })
 
 /** Former trainees are listed separately: the coach's list of trainees and its sums don't include them. */
 const formerTrainees = (): unknown =>
@@ -114,7 +128,6 @@ const formerTrainees = (): unknown =>
 export const openOwedPackages = (title: string, above: Dialog, packages: readonly Owed[]): void =>
   openTrainees(
     title,
-    'package',
-    packages.map(({ client_email, amount }) => [client_email!, amount!] as const),
+    [{ section: 'package', sums: packages.map(({ client_email, amount }) => [client_email!, amount!]) }],
     above,
   )

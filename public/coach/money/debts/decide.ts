@@ -26,6 +26,7 @@ async function decide(card: Card, { id }: DebtTransaction, decision: Decision): 
   const decided = await decideClaim(id, decision)
   if (!decided) return void money.load(card)
   changeMoney(card, ({ ledger }) => ({ ledger: ledger.map((row) => (row.id === id ? decided : row)) }))
+  await reloadAfterSave(card) // the payment may cover months of the schedule, and the package
 }
 
 const DONE = { approved: '✓ התשלום אושר וירד מהחוב', rejected: 'התשלום נדחה' }

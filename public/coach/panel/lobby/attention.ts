@@ -2,8 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { currentDay, daysBetween, isFrozen } from '../../../../domain/calendar.ts'
 import { daysToEnd, hasAutoRenewal, hasPeriod, packageEndOf } from '../../../../domain/coaching-period.ts'
-import { LARGE_DEBT, openDebt } from '../../../../domain/debts.ts'
-import { owed } from '../../../../domain/packages.ts'
+import { LARGE_DEBT, OPEN_MONTHS, openDebt } from '../../../../domain/debts.ts'
 import { date } from '../../../ui/dates.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
@@ -49,13 +48,14 @@ function needAttention(): Attention[] {
       .filter((found) => found.status === status)
       .map((found) => ({ email: found.client_email, tone, line: line(found) }))
   const debtOf = (email: string) => openDebt(known.clientDebtMap.get(email) ?? 0)
+  const openMonthsOf = (email: string) => known.openMonthsMap.get(email) ?? 0
   return [
     ...withStatus('expiring', 'warn', (found) => `מסיים ב-${endOf(found)}`),
-    ...withStatus(
-      'pending',
-      'accent',
-      (found) => `חייב ${inShekels(debtOf(found.client_email) || owed(found))}`,
-    ).filter(({ email }) => debtOf(email) <= LARGE_DEBT), // listed below
+    ...withStatus('pending', 'accent', ({ client_email }) =>
+      debtOf(client_email)
+        ? `חייב ${inShekels(debtOf(client_email))}`
+        : `${OPEN_MONTHS} — ${inShekels(openMonthsOf(client_email))}`,
+    ).filter(({ email }) => (debtOf(email) || openMonthsOf(email)) && debtOf(email) <= LARGE_DEBT), // listed below
     ...withStatus('expired', 'bad', (found) => `פג תוקף — ${endOf(found)}`),
     ...[...known.clientDebtMap]
       .filter(([, balance]) => balance > LARGE_DEBT)

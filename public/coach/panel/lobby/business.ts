@@ -1,5 +1,6 @@
 /** The lobby's summary of the business: packages, this month's income, and open debts. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { OPEN_MONTHS } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
@@ -46,6 +47,7 @@ function view(): TemplateResult {
     return figure(label, known(count), count ? tone : 'zero')
   }
   const debts = [...(account?.clientDebtMap.values() ?? [])].filter((balance) => balance > 0)
+  const openMonths = sum([...(account?.openMonthsMap.values() ?? [])])
   const hasFailed = factsFailed() || soldThisMonth.failure(panel)
   return html`
     <section id="business" aria-label="מצב העסק">
@@ -68,7 +70,8 @@ function view(): TemplateResult {
       <button class="counts owed" ?disabled=${!account} @click=${press(openDebts)}>
         <span class="name">💰 מצב כספי כללי</span>
         ${figure('חוב פתוח כולל', known(debts.length, inShekels(sum(debts))))}
-        ${figure('מתאמנים עם חוב', known(debts.length))}${onIcon}
+        ${figure('מתאמנים עם חוב', known(debts.length))}
+        ${figure(OPEN_MONTHS, known(openMonths, inShekels(openMonths)), 'zero')}${onIcon}
       </button>
       <button class="opener" @click=${press(openAccounting)}>📒 ניהול חשבונות — מאזן רווח והפסד ${onIcon}</button>
       <button class="opener" @click=${press(openLifetimeValue)}>📊 דוח LTV + שימור לקוחות (קוהורט) ${onIcon}</button>

@@ -6,6 +6,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { shownName } from '../../../../domain/address.ts'
 import { isFrozen } from '../../../../domain/calendar.ts'
 import { daysToEnd } from '../../../../domain/coaching-period.ts'
+import { OPEN_MONTHS } from '../../../../domain/debts.ts'
 import { goalWord } from '../../../../domain/goal.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { matching } from '../../../shared/profile/order.ts'
@@ -20,7 +21,7 @@ import { revenueNow, soldThisMonth } from '../../panel/lobby/business.ts'
 import { knowsTrainees, ownTrainees, panel, type Trainee } from '../../state.ts'
 import { exposedAreMissing } from '../../team/deputies/deputies.ts'
 import { loadClients } from '../../trainees.ts'
-import { atRisk, daysAway, debtors, isActive, openDebt } from './facts.ts'
+import { atRisk, daysAway, debtors, isActive, totalOf, withOpenMonths } from './facts.ts'
 import type { Question } from './intent.ts'
 
 export interface Said {
@@ -93,16 +94,23 @@ const answers: Record<Question, () => Said> = {
   }),
 
   debts() {
-    const owing = debtors()
-    if (!owing.length) return { markup: success('אין חובות פתוחים 🎉'), answer: 'אין חובות' }
-    const total = inShekels(openDebt())
+    const [owing, open] = [debtors(), withOpenMonths()]
+    const total = inShekels(totalOf(owing))
+    const sums = (found: typeof owing) =>
+      found.map(([trainee, amount]) => [trainee, html`<b>${inShekels(amount)}</b>`] as const)
+    const debts = owing.length
+      ? list(
+          html`<b>${counted(owing.length, 'לקוח אחד', 'לקוחות')}</b> ${owing.length === 1 ? 'חייב' : 'חייבים'} סה״כ <b class="tone bad">${total}</b>:`,
+          sums(owing),
+          10,
+        )
+      : success('אין חובות פתוחים 🎉')
+    const months = open.length
+      ? list(html`📅 ${OPEN_MONTHS}, סה״כ <b>${inShekels(totalOf(open))}</b>:`, sums(open), 10)
+      : nothing
     return {
-      markup: list(
-        html`<b>${counted(owing.length, 'לקוח אחד', 'לקוחות')}</b> ${owing.length === 1 ? 'חייב' : 'חייבים'} סה״כ <b class="tone bad">${total}</b>:`,
-        owing.map(([trainee, balance]) => [trainee, html`<b>${inShekels(balance)}</b>`]),
-        10,
-      ),
-      answer: `חוב: ${total} · ${owing.length}`,
+      markup: html`${debts}${months}`,
+      answer: owing.length ? `חוב: ${total} · ${owing.length}` : 'אין חובות',
     }
   },
 
@@ -201,7 +209,8 @@ const answers: Record<Question, () => Said> = {
         <p>🚨 ${risky} בסיכון</p>
         <p>⏳ ${counted(ending.length, 'אחד מסיים', 'מסיימים')} השבוע</p>
         <p>💰 הכנסה החודש ממכירות: ${earned()}</p>
-        <p>💸 חוב פתוח: ${inShekels(openDebt())}</p>`),
+        <p>💸 חוב פתוח: ${inShekels(totalOf(debtors()))}</p>
+        ${openMonthsLine(totalOf(withOpenMonths()))}`),
       answer: `סיכום: ${active} פע׳ · ${risky} סיכון · ${earned()}`,
     }
   },
@@ -227,12 +236,15 @@ export function detailsOf(trainee: Trainee): Said {
           : nothing
       }</p>
       ${accounts.of(panel) ? (debt > 0 ? html`<p>💸 חוב: ${inShekels(debt)}</p>` : nothing) : html`<p>💸 חוב: —</p>`}
+      ${openMonthsLine(accounts.of(panel)?.openMonthsMap.get(email) ?? 0)}
       ${no_show_count ? html`<p>🚫 ${counted(no_show_count, 'היעדרות אחת', 'היעדרויות')}</p>` : nothing}
       <p>${away === null ? '👁 טרם נכנס' : `👁 נכנס ${daysAgo(away)}`}</p>
       <button type="button" class="button" @click=${() => selectClient(email)}>פתח כרטיס מלא ←</button>`),
     answer: `פרטי ${shownName(trainee)}`,
   }
 }
+
+const openMonthsLine = (sum: number) => (sum ? html`<p>📅 ${OPEN_MONTHS}: ${inShekels(sum)}</p>` : nothing)
 
 export const ambiguous = (found: readonly Trainee[]): Said => ({
   markup: notice(`כמה התאמות: ${found.map(shownName).join(', ')} — פרט יותר`),

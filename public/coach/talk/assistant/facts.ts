@@ -4,13 +4,18 @@ import { accounts } from '../../accounts.ts'
 import { healthOf } from '../../list/trainees/health.ts'
 import { panel, type Trainee } from '../../state.ts'
 
-export const debtors = (): (readonly [Trainee, number])[] =>
+type Sum = readonly [Trainee, number]
+
+const largestFirst = (sums?: ReadonlyMap<string, number>): Sum[] =>
   panel.clients
-    .map((trainee) => [trainee, accounts.of(panel)?.clientDebtMap.get(trainee.email) ?? 0] as const)
-    .filter(([, balance]) => balance > 0)
+    .map((trainee) => [trainee, sums?.get(trainee.email) ?? 0] as const)
+    .filter(([, amount]) => amount > 0)
     .sort(([, one], [, other]) => other - one)
 
-export const openDebt = (): number => debtors().reduce((total, [, balance]) => total + balance, 0)
+export const debtors = (): Sum[] => largestFirst(accounts.of(panel)?.clientDebtMap)
+export const withOpenMonths = (): Sum[] => largestFirst(accounts.of(panel)?.openMonthsMap)
+
+export const totalOf = (sums: readonly Sum[]): number => sums.reduce((total, [, amount]) => total + amount, 0)
 
 /** Trainees with a lower health score are at risk of leaving. */
 const RISKY = 45

@@ -25,7 +25,7 @@ function view(): TemplateResult | typeof nothing | null {
     if (!debts.failure()) return nothing
     return headCell({ ...cell, value: 'לא נטען', details: debts.missing })
   }
-  if (!rows.length) return null
+  if (!debts.isThere()) return null
   const balance = debts.balance()!
   const reported = pendingSum(rows)
   const sum = html`<span class=${`num tone ${debtStatusColor(balance)}`}>${inShekels(balance)}</span>`
@@ -74,6 +74,7 @@ function account(rows: Rows, balance: number): TemplateResult {
     </div>
     ${hasCoach() ? nothing : html`<div class="row wrap">${noCoach()}</div>`}
     ${sum ? html`<p>⏳ ${inShekels(sum)} בבדיקה אצל ${coachOrOwner().the}</p>` : nothing}
+    ${debts.openMonths() ? html`<p class="quiet">חודשי ליווי שעוד לא סומנו כשולמו · <span class="num">${inShekels(debts.openMonths())}</span></p>` : nothing}
     ${formerDebt()}
     ${debts.uncounted() ? html`<p class="quiet">${inShekels(debts.uncounted())} למאמן קודם שכבר לא עובד כאן לא נכללים ביתרה.</p>` : nothing}
     <ul class="list">${shown.map((row) => movement(row))}</ul>

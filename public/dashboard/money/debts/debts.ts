@@ -3,7 +3,7 @@ import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import { getDebtInfo, openDebt } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { remember, remembered } from '../../../device/memory.ts'
-import { mapAnswer, reading } from '../../../rows/reading.ts'
+import { mapAnswer, reading, together } from '../../../rows/reading.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { coachOrOwner } from '../../coach.ts'
@@ -13,22 +13,29 @@ interface Account {
   rows: readonly Row[]
   /** The rows that count towards the balance: all but those with earlier coaches who can't record payments any more. */
   inBalance: readonly Row[]
+  /** What the months add up to that the coach hasn't marked as paid. */
+  openMonths: number | null
 }
 
 /** Kept for the whole app, not per day: on a new day, yesterday's data stays until the new data has loaded. */
 const read = reading(async (_: App): Promise<Answer<Account>> => {
   const account = await asTrainee((email) =>
-    sb
-      .from('client_debt_transactions')
-      .select()
-      .eq('client_email', email)
-      .order('txn_date', 'desc')
-      .order('created_at', 'desc'),
+    together({
+      rows: sb
+        .from('client_debt_transactions')
+        .select()
+        .eq('client_email', email)
+        .order('txn_date', 'desc')
+        .order('created_at', 'desc'),
+      openMonths: sb.rpc('own_open_months'),
+    }),
   )
-  if (!account.data?.some(isOfEarlierCoach)) return mapAnswer(account, (rows) => ({ rows, inBalance: rows }))
+  if (!account.data?.rows.some(isOfEarlierCoach))
+    return mapAnswer(account, (read) => ({ ...read, inBalance: read.rows }))
+  const { rows } = account.data
   return mapAnswer(await sb.rpc('coaches_who_left'), (left) => ({
-    rows: account.data,
-    inBalance: account.data.filter((row) => !isOfEarlierCoach(row) || !left.includes(row.coach_email)),
+    ...account.data,
+    inBalance: rows.filter((row) => !isOfEarlierCoach(row) || !left.includes(row.coach_email)),
   }))
 })
 
@@ -88,6 +95,7 @@ export const debts = {
     const { rows = [], inBalance = [] } = read.of(app) ?? {}
     return openDebt(getDebtInfo(rows.filter((row) => !inBalance.includes(row))).balance)
   },
+  openMonths: (): number => read.of(app)?.openMonths ?? 0,
   /** True unless the account is known to be empty. */
-  isThere: (): boolean => read.of(app)?.rows.length !== 0,
+  isThere: (): boolean => read.of(app)?.rows.length !== 0 || debts.openMonths() > 0,
 }
