@@ -187,16 +187,16 @@ language sql stable as $$
   select not m.paid and not m.is_dropped and m.charge_id is null and m.period_start <= (now() at time zone 'Asia/Jerusalem')::date
 $$;
 
-/* Returns what each of these trainees owes a coach, and what their open months add up to. The balance of a trainee who has
-   paid in advance is negative, and that credit covers open months. Those who owe neither are left out, and so are agorot
-   that are left of a price divided by months (domain/debts.ts). */
+/* Returns what each of these trainees owes a coach, and what their open months add up to, in whole shekels as in the payment
+   schedule. The balance of a trainee who has paid in advance is negative, and that credit covers open months. Those who owe
+   neither are left out, and so are agorot that are left of a price divided by months (domain/debts.ts). */
 drop function if exists debts_to(text, text[]);
 create function debts_to(p_coach text, p_clients text[])
 returns table (client_email text, balance numeric, open_months numeric)
 language sql stable security definer set search_path = public, pg_temp as $$
-  select client_email, case when abs(balance) >= 0.1 then balance else 0 end, case when uncovered >= 0.1 then uncovered else 0 end
+  select client_email, case when abs(balance) >= 0.1 then balance else 0 end, open_months
   from (
-    select client_email, sum(owed) as balance, sum(month) + least(sum(owed), 0) as uncovered
+    select client_email, sum(owed) as balance, greatest(round(sum(month) + least(sum(owed), 0)), 0) as open_months
     from (
       select client_email, case type when 'charge' then amount else -amount end as owed, 0 as month
       from client_debt_transactions
@@ -207,7 +207,7 @@ language sql stable security definer set search_path = public, pg_temp as $$
     ) entries
     group by client_email
   ) sums
-  where abs(balance) >= 0.1 or uncovered >= 0.1
+  where abs(balance) >= 0.1 or open_months > 0
 $$;
 grant execute on function debts_to(text, text[]) to server;
 

@@ -104,6 +104,37 @@ test.each<[string, () => Promise<unknown>, number, number]>([
   },
 )
 
+test.each<[string, () => Promise<unknown>, number, number]>([
+  ['nobody has done anything', async () => {}, 0, 2 * MONTH],
+  ['the coach marks one', () => mark(0), 0, MONTH],
+  ['the coach charges one', () => add('charge', MONTH, { txn_date: start }), MONTH, MONTH],
+  ['the coach drops one', async () => ask('drop_months($1)', [[await monthAt(0)]]), 0, MONTH],
+  ['the trainee has paid for one', () => add('payment', MONTH), -MONTH, MONTH],
+  ['the trainee has paid for all, but for an agora', () => add('payment', 1333.33), -1333.33, 0],
+  ['they still owe something else', () => add('charge', 200, { category: 'ציוד' }), 200, 2 * MONTH],
+])(
+  'coach and trainee read the same sum of open months, and the package waits for it, if %s',
+  async (_, act, balance, open) => {
+    await db.sql`delete from client_packages`
+    await db.sql`insert into client_packages (client_email, coach_email, end_date, amount_total)
+      values (${trainee}, ${coach}, '2099-01-01', 2000)`
+    await act()
+    await openCard()
+    const read = (me: string, from: string) =>
+      db.as(me, async (sql) => (await sql.unsafe(`select * from ${from}`))[0])
+    const [listed, card, own] = [
+      await read(coach, `client_debts('{${trainee}}')`),
+      await read(coach, `client_money('${trainee}')`),
+      await read(trainee, 'own_open_months() as open_months'),
+    ]
+    expect(Number(listed?.balance)).toBeCloseTo(balance)
+    for (const row of [listed, card, own]) expect(Number(row?.open_months)).toBe(Math.round(open))
+    const [bought] = await db.sql`select status from client_packages`
+    expect(bought!.status).toBe(open > 0 ? 'pending' : 'active')
+    expect(await read(otherCoach, `client_debts('{${trainee}}')`)).toBeUndefined()
+  },
+)
+
 test('a month takes over a payment that is already recorded, and one payment covers several months', async () => {
   const paid = await add('payment', 2000, { txn_date: start })
   await add('payment', 50, { category: 'איפוס יתרה' })

@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { currentDay } from '../domain/calendar.ts'
-import { expect, loseAnswer, notice, openTrainee, secondTab, test, unfold } from './road.ts'
+import { expect, list, loseAnswer, notice, openTrainee, secondTab, test, unfold } from './road.ts'
 
 const roni = 'roni@example.test'
 const eitan = 'eitan@example.test'
@@ -259,6 +259,42 @@ test('a reported payment is approved once, from its notice, and its month takes 
     .click()
   await notice(panel, 'סומן ✓ · התשלום כבר היה רשום')
   expect((await sums(sql, adi)).owed).toBe(0)
+})
+
+test('a month that the coach hasn’t marked is shown beside debts, until a reported payment covers it', async ({
+  panelOf,
+  pageOf,
+  sql,
+}) => {
+  test.slow() // two pages in turn
+  await newMonth(sql)
+  await sql`delete from client_debt_transactions where client_email = ${adi}`
+  await sql`delete from client_payments where client_email = ${adi} and period_start < ${currentDay()}`
+  await sql`update client_payments set charge_id = null where client_email = ${adi}`
+
+  const app = await pageOf('tired')
+  await app.goto('/dashboard/')
+  await app.getByRole('button', { name: '💳 תשלומים' }).click()
+  const account = app.locator('#debt-card-client')
+  await expect(account.getByRole('button').first()).toHaveText('💳 מצב כספי 🟢 אין חוב')
+  await expect(account).toContainText('חודשי ליווי שעוד לא סומנו כשולמו · 480 ₪')
+
+  const panel = await panelOf('senior')
+  const row = list(panel).getByRole('listitem').filter({ hasText: 'עדי שלום' })
+  await expect(row.getByRole('img', { name: 'חודשים שלא סומנו: 480 ₪' })).toBeVisible()
+  await expect(row).not.toContainText('₪')
+  await panel.getByRole('button', { name: /מצב כספי כללי.*480 ₪ חודשים שלא סומנו/ }).click()
+  await panel.getByRole('dialog').getByRole('button', { name: 'עדי שלום 480 ₪' }).click()
+  await expect(line(panel, 'payments').getByRole('button', { name: 'סמן שולם' }).first()).toBeInViewport()
+
+  await app.getByRole('button', { name: 'שילמתי' }).click()
+  await app.getByLabel('סכום ששולם (₪)').fill('480')
+  await app.getByRole('button', { name: 'שלח לאישור' }).click()
+  await notice(app, '✓ הדיווח נשלח למאמן לאישור')
+  await panel.reload()
+  await panel.getByRole('button', { name: '✓ אשר' }).click()
+  await notice(panel, '✓ התשלום אושר וירד מהחוב')
+  await expect(row).not.toContainText('480')
 })
 
 test('a receipt prints on one page with the data of its day, and a cancelled one has a stamp', async ({

@@ -17,7 +17,7 @@ import { accounts } from '../../accounts.ts'
 import { churn } from '../../list/churn/alerts.ts'
 import { knowsTrainees, panel } from '../../state.ts'
 import './business.css'
-import { openDebts, openOpenMonths, openOwedPackages, openReceipts } from './rows.ts'
+import { openDebts, openOwedPackages, openReceipts } from './rows.ts'
 import { tile, tileContent } from './tile.ts'
 
 const firstOfMonth = (): string => `${currentDay().slice(0, 7)}-01`
@@ -74,7 +74,6 @@ function figures({ income, packages }: Sources, sheet: Dialog): TemplateResult {
             )
           : tile('⏳ חובות פתוחים', '—')
       }
-      ${openMonths ? rowsTile(`📅 ${OPEN_MONTHS}`, inShekels(openMonths), () => openOpenMonths(sheet)) : nothing}
       ${
         packages
           ? rowsTile(
@@ -86,6 +85,7 @@ function figures({ income, packages }: Sources, sheet: Dialog): TemplateResult {
           : tile('📄 יתרת חבילות לגבייה', '—')
       }
     </div>
+    ${openMonths ? html`<p class="quiet">📅 ${OPEN_MONTHS}: <span class="num">${inShekels(openMonths)}</span></p>` : nothing}
     <div class="figures">
       ${tile('🚨 בסיכון נטישה', atRisk ?? '—', atRisk ? 'bad' : '')}
       ${tile(`✨ חדשים ב${month}`, known(panel.clients.filter(({ created_at }) => created_at.slice(0, 10) >= first).length))}

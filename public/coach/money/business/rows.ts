@@ -101,13 +101,11 @@ function openTrainees(title: string, lists: readonly Sums[], above?: Dialog, bel
 /** Also lists trainees with open months, who may owe more than their accounts say. */
 export function openDebts(title: string, above?: Dialog): void {
   void formerDebts.load(panel)
-  const debts = { section: 'debts', sums: accounts.of(panel)?.clientDebtMap ?? [] }
-  openTrainees(title, [debts, { ...openMonths(), heading: OPEN_MONTHS }], above, formerTrainees)
+  const { clientDebtMap = [], openMonthsMap = [] } = accounts.of(panel) ?? {}
+  const debts = { section: 'debts', sums: clientDebtMap }
+  const openMonths = { heading: OPEN_MONTHS, section: 'payments', sums: openMonthsMap }
+  openTrainees(title, [debts, openMonths], above, formerTrainees)
 }
-
-export const openOpenMonths = (above: Dialog): void => openTrainees(OPEN_MONTHS, [openMonths()], above)
-
-const openMonths = (): Sums => ({ section: 'payments', sums: accounts.of(panel)?.openMonthsMap ?? [] })
 
 /** Former trainees are listed separately: the coach's list of trainees and its sums don't include them. */
 const formerTrainees = (): unknown =>

@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { currentDay, daysBetween, isFrozen } from '../../../../domain/calendar.ts'
 import { daysToEnd, hasAutoRenewal, hasPeriod, packageEndOf } from '../../../../domain/coaching-period.ts'
-import { LARGE_DEBT, OPEN_MONTHS, openDebt } from '../../../../domain/debts.ts'
+import { LARGE_DEBT, OPEN_MONTHS } from '../../../../domain/debts.ts'
 import { date } from '../../../ui/dates.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
@@ -47,15 +47,15 @@ function needAttention(): Attention[] {
     packages
       .filter((found) => found.status === status)
       .map((found) => ({ email: found.client_email, tone, line: line(found) }))
-  const debtOf = (email: string) => openDebt(known.clientDebtMap.get(email) ?? 0)
-  const openMonthsOf = (email: string) => known.openMonthsMap.get(email) ?? 0
+  const unpaid = ({ client_email }: Package) => {
+    const debt = known.clientDebtMap.get(client_email) ?? 0
+    const openMonths = known.openMonthsMap.get(client_email) ?? 0
+    if (debt > 0) return debt > LARGE_DEBT ? '' : `חייב ${inShekels(debt)}` // large debts have their own lines
+    return openMonths ? `${OPEN_MONTHS} — ${inShekels(openMonths)}` : ''
+  }
   return [
     ...withStatus('expiring', 'warn', (found) => `מסיים ב-${endOf(found)}`),
-    ...withStatus('pending', 'accent', ({ client_email }) =>
-      debtOf(client_email)
-        ? `חייב ${inShekels(debtOf(client_email))}`
-        : `${OPEN_MONTHS} — ${inShekels(openMonthsOf(client_email))}`,
-    ).filter(({ email }) => (debtOf(email) || openMonthsOf(email)) && debtOf(email) <= LARGE_DEBT), // listed below
+    ...withStatus('pending', 'accent', unpaid).filter(({ line }) => line),
     ...withStatus('expired', 'bad', (found) => `פג תוקף — ${endOf(found)}`),
     ...[...known.clientDebtMap]
       .filter(([, balance]) => balance > LARGE_DEBT)

@@ -31,9 +31,6 @@ function view(): TemplateResult | typeof nothing | null {
   return headCell({
     ...cell,
     value: packageStatusLabel(bought.status, '⚪ לא ידוע'),
-    asks:
-      bought.status === 'pending' &&
-      html`<b class="num tone bad">${number(left)}</b> <small class="quiet">נותר לתשלום ₪</small>`,
     details: () => html`
       <p class="row">
         <span class="grow"><small class="quiet">שולם ₪</small> <b class="num">${number(paid)}</b></span>
