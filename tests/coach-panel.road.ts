@@ -26,10 +26,16 @@ const addTrainee = (sql: Sql, email: string, name: string, coach_email = roni) =
 test('a senior coach sees which trainee needs attention, and opens their card', async ({ panelOf, sql }) => {
   await addTrainee(sql, 'zohar@example.test', 'זוהר תמיר')
   await sql`insert into client_debt_transactions ${sql({ client_email: 'zohar@example.test', coach_email: roni, type: 'charge', amount: 640 })}`
+  // This one hasn't paid for the package, but has paid as much into the account.
+  const ahead = { client_email: 'neta@example.test', coach_email: roni }
+  await addTrainee(sql, ahead.client_email, 'נטע אורן')
+  await sql`insert into client_packages ${sql({ ...ahead, amount_total: 700, end_date: '2099-01-01' })}`
+  await sql`insert into client_debt_transactions ${sql({ ...ahead, type: 'payment', amount: 700 })}`
   const panel = await panelOf('senior')
 
   await expect(row(panel, 'זוהר תמיר')).toContainText('₪640')
   const attention = panel.getByRole('region', { name: 'דורשים תשומת לב' })
+  await expect(attention).not.toContainText('נטע אורן')
   await attention.getByRole('button', { name: 'זוהר תמיר חוב פתוח — 640 ₪' }).click()
   await expect(panel.getByRole('heading', { name: 'זוהר תמיר' }).first()).toBeVisible()
   await expect(trainee(panel, 'זוהר תמיר')).toHaveAttribute('aria-current', 'true')

@@ -1,5 +1,6 @@
 /** Deletes a trainee together with their plans and debts: either everything or nothing. */
 import { nameOf } from '../../../../domain/address.ts'
+import { OPEN_MONTHS } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnceFor } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -15,11 +16,14 @@ import { loadClients } from '../../trainees.ts'
 /** Asks twice, because a deleted trainee can't be restored. */
 export async function isSureToDelete(trainee: Trainee): Promise<boolean> {
   const who = nameOf(trainee)
-  const debt = (await accounts.answer(panel)).data?.clientDebtMap.get(trainee.email) ?? 0
+  const { data: known } = await accounts.answer(panel)
+  const debt = known?.clientDebtMap.get(trainee.email) ?? 0
+  const openMonths = known?.openMonthsMap.get(trainee.email)
   const debtToo = debt > 0 ? `\nגם חוב פתוח של ${inShekels(debt)} יימחק.` : ''
+  const monthsToo = openMonths ? `\nגם ${OPEN_MONTHS} (${inShekels(openMonths)}) יימחקו.` : ''
   const warning = 'פעולה זו תמחק את הלקוח ואת כל התוכניות שלו לצמיתות. לא ניתן לשחזר.'
   return (
-    (await ask(`למחוק את ${who}?\n\n${warning}${debtToo}`, { yes: 'מחק', danger: true })) &&
+    (await ask(`למחוק את ${who}?\n\n${warning}${debtToo}${monthsToo}`, { yes: 'מחק', danger: true })) &&
     (await ask(`אישור סופי: למחוק את ${who}?`, { yes: 'מחק לצמיתות', danger: true }))
   )
 }
