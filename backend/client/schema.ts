@@ -1488,7 +1488,7 @@ export interface Procedures {
   }
   client_debts: {
     args: { p_clients: string[] | null }
-    result: { client_email: string | null; balance: number | null }[]
+    result: { client_email: string | null; balance: number | null; open_months: number | null }[]
   }
   client_money: {
     args: { p_client: string | null }
@@ -1498,6 +1498,7 @@ export interface Procedures {
       next_split: number | null
       package: Tables['client_packages']['row'] | null
       ledger: Tables['client_debt_transactions']['row'][] | null
+      open_months: number | null
       receipts: Tables['receipts']['row'][] | null
       prices: unknown
     } | null
@@ -1540,7 +1541,7 @@ export interface Procedures {
   }
   debts_to: {
     args: { p_coach: string | null; p_clients: string[] | null }
-    result: { client_email: string | null; balance: number | null }[]
+    result: { client_email: string | null; balance: number | null; open_months: number | null }[]
   }
   decide_claim: {
     args: { p_id: number | null; p_status: string | null }
@@ -1772,6 +1773,10 @@ export interface Procedures {
   own_eaten_meals: {
     args: object
     result: { log_date: string | null; meals: string[] | null }[]
+  }
+  own_open_months: {
+    args: object
+    result: number | null
   }
   own_team: {
     args: object
