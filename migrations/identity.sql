@@ -94,11 +94,13 @@ language sql stable as $$ select exists (select from identity.accounts where ema
 
 drop function if exists identity.end_keys(text, text);
 
+-- When keys end, the password ends first. That waits for anybody who is just signing in with it, so their session ends too.
+
 /* Ends all keys of an account. Its owner can sign in by a mailed link. */
 create or replace function identity.end_keys(p_email text) returns void
 language sql as $$
-  delete from identity.sessions where account_id = (select id from identity.accounts where email = p_email);
   update identity.accounts set password_hash = null, lender = null, has_moved = false where email = p_email;
+  delete from identity.sessions where account_id = (select id from identity.accounts where email = p_email);
 $$;
 
 /* Ends the keys that others hold when the owner of the address signs in by a mailed link. Keys from their present coach
@@ -113,10 +115,10 @@ begin
     perform identity.end_keys(p_email);
     return;
   end if;
-  delete from identity.sessions s using identity.accounts a
-  where a.id = s.account_id and a.email = p_email and s.lender not in ('platform', coalesce(coach, ''));
   update identity.accounts set password_hash = null, lender = null
   where email = p_email and lender not in ('platform', coalesce(coach, ''));
+  delete from identity.sessions s using identity.accounts a
+  where a.id = s.account_id and a.email = p_email and s.lender not in ('platform', coalesce(coach, ''));
 end $$;
 
 /* Moves an account to a new address. Whoever changes their own address keeps their keys. If somebody else corrects it, the

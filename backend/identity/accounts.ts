@@ -1,5 +1,5 @@
 /** Creates and changes accounts. An account is an email address that can sign in, stored in lower case. */
-import type { ISql } from 'postgres'
+import type { ISql, Sql } from 'postgres'
 import { storedAddress } from '../../domain/address.ts'
 import { isTooShort, SHORTEST_PASSWORD } from '../../domain/password.ts'
 import { Refusal } from '../refusal.ts'
@@ -31,17 +31,16 @@ export async function createAccount(sql: ISql, email: string, password: string, 
  * Sets a password for an account, in the name of `setBy`. Ends all its sessions and the sign-in links mailed to it. If the
  * account was moved to its address, nobody who had it before can get in any more, unless they set this password themselves.
  */
-export async function setPassword(sql: ISql, email: string, password: string, setBy: string) {
+export async function setPassword(sql: Sql, email: string, password: string, setBy: string) {
   const hash = await hashOf(password)
-  const { count } = await sql`
-    with account as (
+  await sql.begin(async (sql) => {
+    const [account] = await sql<Changed[]>`
       update identity.accounts set password_hash = ${hash}, lender = identity.lender_of(${setBy}, email),
         has_moved = has_moved and email = ${setBy}
-      where email = ${checkedAddress(email)} returning id, email),
-    ended as (delete from identity.sessions using account where account_id = account.id),
-    spent as (delete from identity.links l using account where l.email = account.email)
-    select from account`
-  if (!count) throw noAccount()
+      where email = ${checkedAddress(email)} returning id, email`
+    if (!account) throw noAccount()
+    await endSessions(sql, account)
+  })
 }
 
 /**
@@ -49,23 +48,34 @@ export async function setPassword(sql: ISql, email: string, password: string, se
  * a new token. On a device with a borrowed key, the new password is borrowed too, because the lender may hold the device.
  * Refused on a device that is about to be signed out because the account's address was corrected.
  */
-export async function setOwnPassword(sql: ISql, session: string, password: unknown) {
+export async function setOwnPassword(sql: Sql, session: string, password: unknown) {
   const hash = await hashOf(password)
-  const { count } = await sql`
-    with own as (
-      update identity.sessions set id = gen_random_uuid() where id = ${session} and ends_at is null
-      returning secret_hash, account_id, lender),
-    account as (
-      update identity.accounts a
-      set password_hash = ${hash}, lender = own.lender
-      from own where a.id = own.account_id returning a.email),
-    spent as (delete from identity.links l using account where l.email = account.email),
-    ended as (
-      delete from identity.sessions s using own
-      where s.account_id = own.account_id and s.secret_hash <> own.secret_hash)
-    select from own`
-  if (!count)
-    throw new Refusal(403, 'corrected_address', 'הכתובת שלך תוקנה. כדי לקבוע סיסמה, היכנס בקישור למייל')
+  await sql.begin(async (sql) => {
+    const [account] = await sql<Changed[]>`
+      update identity.accounts a set password_hash = ${hash}, lender = own.lender
+      from identity.sessions own where own.id = ${session} and ends_at is null and a.id = account_id
+      returning a.id, email, secret_hash`
+    if (!account)
+      throw new Refusal(403, 'corrected_address', 'הכתובת שלך תוקנה. כדי לקבוע סיסמה, היכנס בקישור למייל')
+    await endSessions(sql, account)
+    await sql`update identity.sessions set id = gen_random_uuid() where id = ${session}`
+  })
+}
+
+interface Changed {
+  id: string
+  email: string
+  /** The session that continues. */
+  secret_hash?: Buffer
+}
+
+/**
+ * Ends an account's other sessions and its mailed links. Must run after the statement that changes the password: that one
+ * waits for anybody who is just signing in with the old password, and only a later statement sees their session.
+ */
+async function endSessions(sql: ISql, { id, email, secret_hash = Buffer.alloc(0) }: Changed) {
+  await sql`delete from identity.links where email = ${email}`
+  await sql`delete from identity.sessions where account_id = ${id} and secret_hash <> ${secret_hash}`
 }
 
 /** Returns an email address as it is stored. Throws if it is not valid. */

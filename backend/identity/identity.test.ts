@@ -7,6 +7,7 @@ import { connect } from '../client/client.ts'
 import { standIns } from '../outside/stand-ins.ts'
 import { callerOf } from './caller.ts'
 import { hashPassword } from './passwords.ts'
+import { openSession } from './sessions.ts'
 import { issueToken } from './tokens.ts'
 
 const dana = 'dana@example.test'
@@ -251,6 +252,48 @@ describe('staying signed in', () => {
     expect(await doorsOpenTo(phone!.body.access_token)).toEqual(refused)
     const renewals = await Promise.all([phone, laptop].map((device) => renew(device!.body.renewal_token)))
     expect(renewals.map(({ status }) => status)).toEqual([200, 401])
+  })
+})
+
+describe('signing in while the password is replaced', () => {
+  /** Lets `work` run until it waits for a lock of the open transaction. */
+  const waitingFor = async (work: Promise<unknown>) => {
+    const isWaiting = async () => expect(await db.sql`select from pg_locks where not granted`).not.toEqual([])
+    await Promise.race([work, vi.waitFor(isWaiting, 20_000)])
+  }
+
+  test('opens nothing if the new password is stored first', async () => {
+    let signingIn!: Promise<Posted>
+    await db.sql.begin(async (sql) => {
+      await sql`update identity.accounts set password_hash = ${hash.replace(/.$/, '')}`
+      signingIn = post('sign-in', { email: dana, password })
+      await waitingFor(signingIn)
+    })
+    expect((await signingIn).body.code).toBe('wrong_password')
+    expect(await db.sql`select from identity.sessions`).toHaveLength(0)
+  })
+
+  test.each<[string, lender: string | null, replace: () => Promise<unknown>, devices: number]>([
+    ['by a coach', null, () => server.as('server').auth.admin.setPassword(dana, 'another one', owner), 0],
+    ['by its owner', null, () => server.as(dana).auth.setPassword('another one'), 1],
+    [
+      'by a mailed link',
+      'former@example.test',
+      async () => void (await db.sql`select identity.receive_owner(${dana})`),
+      0,
+    ],
+  ])('is ended %s if the session is stored first', async (who, lender, replace, devices) => {
+    if (who === 'by its owner') await server.tokenOf(dana)
+    await db.sql`update identity.accounts set lender = ${lender}`
+    let replacing!: Promise<unknown>
+    await db.sql.begin(async (sql) => {
+      const [account] = await sql`select id from identity.accounts`
+      await openSession(server.backend, sql, account!.id, dana, lender)
+      replacing = replace()
+      await waitingFor(replacing)
+    })
+    await replacing
+    expect(await db.sql`select from identity.sessions`).toHaveLength(devices)
   })
 })
 

@@ -41,13 +41,20 @@ export async function signIn(
     { id: string; password_hash: string | null; lender: string | null; opens: boolean }[]
   >`
     select id, password_hash, lender, identity.opens(lender, email) as opens from identity.accounts where email = ${email}`
-  if (!(await isPassword(String(password), account?.password_hash, { isKnown: device !== null }))) {
-    throw new Refusal(400, 'wrong_password', 'אימייל או סיסמה שגויים')
-  }
+  const isRight = await isPassword(String(password), account?.password_hash, { isKnown: device !== null })
+  if (!account || !isRight) throw wrongPassword()
   await sql`delete from identity.tries where email = ${guesser}`
-  if (!account!.opens) throw new Refusal(403, 'borrowed_password', BORROWED)
-  return openSession(backend, sql, account!.id, email, account!.lender)
+  if (!account.opens) throw new Refusal(403, 'borrowed_password', BORROWED)
+  return sql.begin(async (sql) => {
+    // The check takes a while, and the password may have been replaced since. The lock keeps it until the session is stored.
+    const { count } = await sql`
+      select from identity.accounts where id = ${account.id} and password_hash = ${account.password_hash} for no key update`
+    if (!count) throw wrongPassword()
+    return openSession(backend, sql, account.id, email, account.lender)
+  }) as Promise<DeviceSession>
 }
+
+const wrongPassword = () => new Refusal(400, 'wrong_password', 'אימייל או סיסמה שגויים')
 
 /**
  * Counts a sign-in attempt. Must run before the password is checked, or many simultaneous guesses would all pass. All
