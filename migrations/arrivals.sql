@@ -115,7 +115,7 @@ create or replace trigger trg_receive_trainee before insert on clients
 create or replace function private.agree(p_client text, p_coach text) returns boolean
 language plpgsql as $$
 begin
-  update clients set is_asked = false, agreed_at = coalesce(agreed_at, private.begin_with(email, coach_email))
+  update clients set is_asked = false, agreed_at = least(agreed_at, private.begin_with(email, coach_email))
   where email = p_client and coach_email = p_coach and is_asked;
   return found;
 end $$;

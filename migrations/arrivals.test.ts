@@ -121,6 +121,23 @@ describe('a trainee whom their coach removed', () => {
     expect(await seenBy(coach)).toEqual([...logs, ...guarded, ...coachs, 'peak_week_plans', 'cycles'])
   })
 
+  test('stays closed while another coach asks, also what the trainee enters on a page that was open before', async () => {
+    await add(otherCoach, trainee)
+    const entry = { client_email: trainee, date: '2026-03-02', weight: 71 }
+    await db.as(trainee, (sql) => sql`insert into progress_entries ${sql(entry)}`)
+    const profile = db.as(
+      trainee,
+      (sql) => sql`update clients set injuries = '["back"]' where email = ${trainee}`,
+    )
+    await expect(profile).rejects.toThrow('מאמן חדש מחכה לתשובה שלך')
+    const seen = await db.as(
+      otherCoach,
+      (sql) => sql`select current_weight, injuries, (select count(*)::int from former_coaches()) as coaches
+        from clients where email = ${trainee}`,
+    )
+    expect(seen).toEqual([{ current_weight: null, injuries: [], coaches: 0 }])
+  })
+
   test('opens again completely to the same coach even after a time without a coach', async () => {
     await add(coach, trainee)
     await db.as(owner, (sql) => sql`update clients set coach_email = null where email = ${trainee}`)

@@ -16,6 +16,8 @@ begin
   if old.email is distinct from caller_email() or old.coach_email = as_coach() or is_admin() then
     return new;
   end if;
+  -- The coach sees this row already. The trainee's page may have been open since before the coach asked.
+  if old.is_asked then raise exception 'מאמן חדש מחכה לתשובה שלך. רענן את הדף וענה לו, ואז שמור שוב'; end if;
   select key into field from jsonb_each(to_jsonb(new))
   where value is distinct from before -> key
     and key <> all (array[

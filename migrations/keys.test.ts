@@ -288,9 +288,15 @@ test('after an upgrade from version 1.0.0, everybody is still signed in, and eac
   expect(keys.map(({ email, lender, opens, has_moved }) => [email, lender, opens, has_moved]).sort()).toEqual(
     cases.map(([email, , lender]) => [email, lender, true, email === moved]).sort(),
   )
-  const [next] =
-    await old.sql`select is_asked, agreed_at is not null as agreed from clients where email = 'next@example.test'`
-  expect(next).toEqual({ is_asked: true, agreed: true })
+  const nextRow = () =>
+    old.sql`select is_asked, agreed_at = created_at as agreed_before from clients where email = 'next@example.test'`
+  expect(await nextRow()).toEqual([{ is_asked: true, agreed_before: true }])
+  // The cycle that an earlier coach wrote lists drugs, so the present one doesn't get it with a yes.
+  await old.sql`insert into cycles ${old.sql({ client_email: 'next@example.test', coach_email: otherCoach, status: 'enhanced' })}`
+  await old.sql`insert into private.former_coaches (client_email, coach_email) values ('next@example.test', ${otherCoach})`
+  await old.sql`select private.agree('next@example.test', ${coach})`
+  expect(await nextRow()).toEqual([{ is_asked: false, agreed_before: true }])
+  expect(await old.sql`select from cycles where client_email = 'next@example.test'`).toHaveLength(0)
   const former = await old.sql`select client_email, coach_email, agreed_at is not null as agreed
     from private.former_coaches where client_email in ('alone@example.test', 'visited@example.test', ${trainee}) order by 1, 2`
   expect(former.map((row) => Object.values(row))).toEqual([

@@ -297,7 +297,7 @@ begin
     select f.coach_email, f.client_email
     from private.former_coaches f
     join clients c on c.email = f.client_email
-    where c.coach_email = as_coach() and f.coach_email <> caller_email();
+    where c.coach_email = as_coach() and not c.is_asked and f.coach_email <> caller_email();
 end $$;
 
 /* Returns the caller's coach. People who have only asked for the self-serve track have none until the owner approves
