@@ -154,6 +154,10 @@ declare
 begin
   if coalesce(p_amount, 0) <= 0 then raise exception 'סכום לא תקין'; end if;
   if not is_coach and not private.is_freelancer() then raise exception 'אין ארנק לחשבון הזה'; end if;
+  -- A deputy's senior coach, who may know the deputy's first password. Photo plans, paid afterwards, check this first.
+  if identity.lender() <> 'platform' then
+    raise exception 'נכנסת בסיסמה שמישהו אחר קבע לך. כדי להשתמש בטוקנים שלך, היכנס בקישור למייל או פנה למנהל המערכת';
+  end if;
   remaining := private.change_balance(me, -p_amount);
   if remaining is null then
     return json_build_object('ok', false, 'reason', 'insufficient', 'balance', coalesce(case when is_coach

@@ -1,4 +1,4 @@
-/** Five histories of people and their accounts, from beginning to end in the browser. */
+/** Histories of people and their accounts, from beginning to end in the browser. */
 import type { Browser, Page } from '@playwright/test'
 import { connect } from '../backend/client/client.ts'
 import { expect, newestLink, openTrainee, test } from './road.ts'
@@ -124,6 +124,35 @@ test('a trainee becomes a coach: the password from their coach ends, and a maile
   await home(page)
   await page.getByRole('link', { name: 'מצב מאמן' }).click()
   await page.waitForURL('/coach/')
+})
+
+test('an address is corrected while a phone is offline for days: what it has not sent yet is there after the next sign-in', async ({
+  pageOf,
+  town,
+  sql,
+}) => {
+  const phone = await pageOf('trainee')
+  await phone.goto('/dashboard/')
+  await home(phone)
+  await phone.evaluate((uri) => localStorage.setItem(`ql_active_workout_${uri}`, 'half'), uri)
+  await phone.goto('about:blank')
+  const roni = await signedIn(town, 'senior')
+  const corrected = 'uri.cohen@example.test'
+  expect((await roni.rpc('rename_client_email', { p_old: uri, p_new: corrected })).error).toBeNull()
+  await sql`delete from identity.sessions where ends_at is not null`
+
+  await phone.goto('/dashboard/')
+  await phone.getByRole('button', { name: 'כניסה לחשבון אחר' }).click()
+  await phone.getByRole('tab', { name: 'קישור למייל' }).click()
+  await phone.getByLabel('כתובת אימייל').fill(corrected)
+  await phone.getByRole('button', { name: 'שלח קישור כניסה' }).click()
+  await expect(phone.getByText('✓ קישור נשלח!')).toBeVisible()
+  await phone.goto('about:blank')
+  await phone.goto(await newestLink(town, corrected))
+  await home(phone)
+  const kept = () =>
+    phone.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('ql_active')))
+  expect(await kept()).toEqual([`ql_active_workout_${corrected}`])
 })
 
 test('a phone is lost: signing out elsewhere ends its session and its notices', async ({ pageOf, sql }) => {

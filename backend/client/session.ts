@@ -7,6 +7,8 @@ import type { Answer, Failure, RequestOptions } from './request.ts'
 export interface Session {
   access_token: string
   email: string
+  /** The person's recent addresses when they signed in. The device may still keep data under them. */
+  was?: string[]
 }
 
 interface StoredSession extends Session {
@@ -259,7 +261,7 @@ export class Sessions {
 }
 
 const withoutRenewalToken = (session: Session | null): Session | null =>
-  session && { access_token: session.access_token, email: session.email }
+  session && { access_token: session.access_token, email: session.email, was: session.was }
 
 const withExpiry = ({ expires_in, ...session }: SessionAnswer): StoredSession => ({
   ...session,

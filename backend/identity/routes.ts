@@ -1,7 +1,8 @@
 /**
  * Identity over HTTP. Bodies are records.
  *
- *   POST /auth/v1/sign-in    { email, password, device_notes? } → a session, and a `device_note` to send next time
+ *   POST /auth/v1/sign-in    { email, password, device_notes? } → a session, a `device_note` to send next time, and the
+ *                            account's recent addresses (`was`)
  *   POST /auth/v1/link       { email, return_to }: mails a link that signs in once
  *   POST /auth/v1/arrive     { token } of such a link → the same as sign-in
  *   POST /auth/v1/renew      { renewal_token } → the session with a new token
@@ -92,10 +93,11 @@ export function identityRoutes(backend: Backend): Hono {
     }
   })
 
-  function signInResponse(c: Context, session: DeviceSession): Response {
+  async function signInResponse(c: Context, session: DeviceSession): Promise<Response> {
     const device_note = noteOfDevice(settings, session.email)
+    const moves = await sql<{ was: string }[]>`select was from private.moves where becomes = ${session.email}`
     c.header('set-cookie', cookieWith(device_note, settings, session.email))
-    return c.json({ ...session, device_note })
+    return c.json({ ...session, device_note, was: moves.map(({ was }) => was) })
   }
 
   async function signedIn(request: Request): Promise<{ email: string; session: string }> {

@@ -3,11 +3,16 @@ import { sb } from '../backend.ts'
 import { remember, remembered } from '../device/memory.ts'
 
 /** Calls `goOn` with the new address, after moving the data that this device keeps under the old one. */
-export const whenAddressChanges = (goOn: (current: string) => unknown): unknown =>
+export function whenAddressChanges(goOn: (current: string) => unknown): void {
   sb.auth.onNewAddress((old, current) => {
     moveKept(old, current)
     goOn(current)
   })
+  // The device may have been signed out when the address changed.
+  sb.auth.onChange((_event, session) => {
+    for (const old of session?.was ?? []) moveKept(old, session!.email)
+  })
+}
 
 /** The keys of one person's data end in that person's email address, as in "ql_active_workout_…". */
 function moveKept(old: string, current: string): void {
