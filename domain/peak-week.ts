@@ -2,7 +2,7 @@
 import { daysBetween } from './calendar.ts'
 import { recordIn, textOf } from './json.ts'
 import { energyOf } from './nutrition/macro-score.ts'
-import type { Values } from './nutrition/menu.ts'
+import { MACROS, type Values } from './nutrition/menu.ts'
 
 /** Amounts, exactly as the coach typed them. */
 export type PeakDay = Partial<Record<(typeof AMOUNTS)[number], string>>
@@ -29,8 +29,6 @@ export function amountTyped(typed = ''): number | null {
   const text = typed.replace(',', '').trim()
   return text && Number.isFinite(Number(text)) ? Number(text) : null
 }
-
-const MACROS = ['protein', 'carbs', 'fat'] as const
 
 /** Replaces the trainee's daily targets with the day's amounts. The calories follow from them. 0 means no target. */
 export function peakTargets(daily: Values, day: PeakDay | undefined): Values {

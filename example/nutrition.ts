@@ -1,9 +1,8 @@
 /** Gives trainees their menus, and adds what they logged in the last three weeks. */
 import { readFile } from 'node:fs/promises'
 import type { ISql as Sql } from 'postgres'
-import { valuesIn } from '../domain/nutrition/food-amounts.ts'
 import { foodNamed } from '../domain/nutrition/food-names.ts'
-import { type Foods, fileFoods } from '../domain/nutrition/foods.ts'
+import { type Foods, fileFoods, valuesIn } from '../domain/nutrition/foods.ts'
 import { type Meal, type MealItem, macroSum, planSum, VALUES } from '../domain/nutrition/menu.ts'
 import { splitMealOptions } from '../domain/nutrition/options.ts'
 import { bodies } from './bodies.ts'

@@ -51,6 +51,19 @@ test('the menu works without the food list, and a meal eaten offline is stored l
   await expect.poll(lunch).toEqual([{ day, rows: 4 }])
 })
 
+test('in the week before a competition, the day’s amounts are the only targets beside the menu', async ({
+  pageOf,
+  sql,
+}) => {
+  await sql`update nutrition_plans set day_targets = '{"rest": 2400, "training": 2900}',
+    plan = jsonb_set(plan, '{1,day_type}', '"training"') where client_email = 'hila@example.test'`
+  const page = await pageOf('peak-week')
+  await openMenu(page)
+  await expect(page.locator('.eaten')).toContainText('1,865')
+  await expect(page.locator('.day-kinds')).toContainText('יום מנוחה')
+  await expect(page.locator('.day-kinds')).not.toContainText(/2,400|2,900/)
+})
+
 test('a meal whose answer got lost is stored once, even if the page was closed', async ({ pageOf, sql }) => {
   const page = await pageOf('trainee')
   await openMenu(page)

@@ -2,10 +2,10 @@
  * Suggests other foods for an item of a menu. They have a similar share of protein, carbohydrates and fat, and the
  * amount matches the item's calories. On kosher pages they never combine meat and dairy.
  */
-import { gramsByCalories, valuesIn } from './food-amounts.ts'
+import { gramsByCalories } from './food-amounts.ts'
 import { isProposed, isVegetable } from './food-category.ts'
 import { findFood, searchFoods } from './food-names.ts'
-import type { Food, Foods } from './foods.ts'
+import { type Food, type Foods, valuesIn } from './foods.ts'
 import { foodKosherType, type KosherType, kosherGuard } from './kosher.ts'
 import { energyShares, macroScore } from './macro-score.ts'
 import type { Meal, MealItem, Role, Values } from './menu.ts'
@@ -176,5 +176,4 @@ export const swapItemWithAlt = (item: MealItem, { food, grams }: Offer): MealIte
   quantity: `${grams}g`,
   _qty: grams,
   _unit: GRAM.name,
-  _altOpen: false,
 })

@@ -3,7 +3,7 @@
  * weight and values from here.
  */
 import { findFood, typedFood, withoutState } from './food-names.ts'
-import { type Food, type Foods, tenths } from './foods.ts'
+import { type Food, type Foods, tenths, valuesIn } from './foods.ts'
 import type { MealItem, Values } from './menu.ts'
 import {
   GENERIC_UNITS,
@@ -15,16 +15,6 @@ import {
   type Unit,
   withWrittenUnit,
 } from './units.ts'
-
-const scaled = (per100: number, grams: number) => (per100 * grams) / 100
-
-/** Returns the values of this many grams of a food. */
-export const valuesIn = (food: Values, grams: number): Values => ({
-  calories: Math.round(scaled(food.calories, grams)),
-  protein: tenths(scaled(food.protein, grams)),
-  carbs: tenths(scaled(food.carbs, grams)),
-  fat: tenths(scaled(food.fat, grams)),
-})
 
 interface Amount {
   /** Null if the library doesn't have the item's food. */
@@ -61,7 +51,7 @@ export function measured(item: MealItem, food: Food | null, unit: Unit, count: n
   const weight = unit.name === GRAM.name ? '' : ` (${Math.round(grams)}g)`
   return {
     ...item,
-    ...(food && { ...valuesIn(food, grams), calories: tenths(scaled(food.calories, grams)) }),
+    ...(food && { ...valuesIn(food, grams), calories: tenths((food.calories * grams) / 100) }),
     // Older menus call uncooked food by its bare name.
     food: food && withoutState(food.name) === item.food ? food.name : item.food,
     quantity: `${count || 1} ${unit.name}${weight}`,

@@ -2,6 +2,7 @@
 import { NUTRITION_DB } from './common-foods.ts'
 import type { Food, Foods } from './foods.ts'
 import { isNeverKosher } from './kosher.ts'
+import { measuresOf } from './units.ts'
 
 /** Categories by words in a food's name. A food can be in several. Spaces in the patterns matter. */
 const FOOD_CATS: [label: string, words: RegExp][] = [
@@ -58,9 +59,7 @@ const foodLine = (food: Food): string =>
   [food.name, food.calories, food.protein, food.carbs, food.fat].join('|') + measures(food)
 
 /** Formats a food's household measures, " {יחידה=50ג,כף=15ג}", or returns an empty text if it has none. */
-function measures({ unit_g, portion_g, cup_g, tbsp_g, tsp_g }: Food): string {
-  const known = Object.entries({ יחידה: unit_g, מנה: portion_g, כוס: cup_g, כף: tbsp_g, כפית: tsp_g })
-    .filter(([, grams]) => grams)
-    .map(([name, grams]) => `${name}=${grams}ג`)
+function measures(food: Food): string {
+  const known = measuresOf(food).map(({ name, grams }) => `${name}=${grams}ג`)
   return known.length ? ` {${known.join(',')}}` : ''
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { foodsOn, libraryFoods, shelfOf, valuesIn } from './food-shelves.ts'
+import { contentOf, foodsOn, libraryFoods, shelfOf } from './food-shelves.ts'
 import type { FoodFileRecord } from './foods.ts'
 
 test.each([
@@ -15,13 +15,13 @@ test.each([
 const record = (product_id: number, description: string, more: Partial<FoodFileRecord>) =>
   ({ product_id, description, ...more }) as FoodFileRecord
 
-test('every record is kept and found by its Hebrew or English name, and missing measures are 0', () => {
+test('every record is kept and found by its Hebrew or English name, and missing measures are null', () => {
   const foods = libraryFoods([
     record(2, 'תפוח ', { english_description: ' Apple ', energy_value: '52.04', grams_per_unit: '175.0' }),
     record(1, 'אורז', { energy_value: null }),
   ])
   expect(foods.map(({ name, calories, unit_g }) => [name, calories, unit_g])).toEqual([
-    ['אורז', 0, 0],
+    ['אורז', 0, null],
     ['תפוח', 52, 175],
   ])
   const found = (search: string) => foodsOn(foods, null, search).map(({ id }) => id)
@@ -31,5 +31,5 @@ test('every record is kept and found by its Hebrew or English name, and missing 
 
 test('values are calculated from the typed amount, not from the rounded grams that are stored', () => {
   const [food] = libraryFoods([record(1, 'שקדים', { energy_value: '579', protein: '21.15', sodium: '1' })])
-  expect(valuesIn(food!, 150.6)).toMatchObject({ calories: 872, protein: 31.9, sodium: 2 })
+  expect(contentOf(food!, 150.6)).toMatchObject({ calories: 872, protein: 31.9, sodium: 2 })
 })

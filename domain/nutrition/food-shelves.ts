@@ -2,7 +2,7 @@
  * Browsing the food library: all foods of the file that ships with the site, grouped into shelves by their Hebrew name.
  * These shelves differ from the categories of the platform's food table (`food-category.ts`).
  */
-import { type Food, type FoodFileRecord, tenths } from './foods.ts'
+import { type Food, type FoodFileRecord, fileFood, tenths, valuesIn } from './foods.ts'
 import type { Values } from './menu.ts'
 
 /** Shelves with their icons, in the order of the page. */
@@ -61,22 +61,12 @@ export function libraryFoods(records: readonly FoodFileRecord[]): LibraryFood[] 
   const { compare } = new Intl.Collator('he')
   return records
     .map((record): LibraryFood => {
-      const name = (record.description ?? '').trim()
+      const food = fileFood(record)
       return {
-        id: record.product_id,
-        name,
+        ...food,
         english: (record.english_description ?? '').trim(),
-        calories: tenths(record.energy_value),
-        protein: tenths(record.protein),
-        carbs: tenths(record.carbohydrates),
-        fat: tenths(record.fat),
-        fiber: tenths(record.fiber),
         sodium: tenths(record.sodium),
-        unit_g: tenths(record.grams_per_unit),
-        tbsp_g: tenths(record.grams_per_tablespoon),
-        tsp_g: tenths(record.grams_per_teaspoon),
-        cup_g: tenths(record.grams_per_cup),
-        shelf: shelfOf(name),
+        shelf: shelfOf(food.name),
       }
     })
     .sort((one, other) => compare(one.name, other.name))
@@ -92,16 +82,9 @@ export function foodsOn(foods: readonly LibraryFood[], shelf: Shelf | null, sear
   )
 }
 
-/** Returns the values of this many grams, rounded for display and the log: whole calories and mg, tenths of a gram. */
-export function valuesIn(food: LibraryFood, grams: number) {
-  const part = (value: number) => (value * grams) / 100
-  const tenth = (value: number) => Math.round(part(value) * 10) / 10
-  return {
-    calories: Math.round(part(food.calories)),
-    protein: tenth(food.protein),
-    carbs: tenth(food.carbs),
-    fat: tenth(food.fat),
-    fiber: tenth(food.fiber),
-    sodium: Math.round(part(food.sodium)),
-  }
-}
+/** Returns what this many grams of a food contain: whole calories and mg, tenths of a gram. */
+export const contentOf = (food: LibraryFood, grams: number) => ({
+  ...valuesIn(food, grams),
+  fiber: tenths((food.fiber * grams) / 100),
+  sodium: Math.round((food.sodium * grams) / 100),
+})

@@ -52,30 +52,38 @@ export interface FoodRow {
   unit_g?: number | null
 }
 
+export const fileFood = (record: FoodFileRecord) => ({
+  id: record.product_id,
+  name: (record.description ?? '').trim(),
+  calories: tenths(record.energy_value),
+  protein: tenths(record.protein),
+  carbs: tenths(record.carbohydrates),
+  fat: tenths(record.fat),
+  fiber: tenths(record.fiber),
+  unit_g: tenths(record.grams_per_unit) || null,
+  tbsp_g: tenths(record.grams_per_tablespoon) || null,
+  tsp_g: tenths(record.grams_per_teaspoon) || null,
+  cup_g: tenths(record.grams_per_cup) || null,
+  portion_g: tenths(record.grams_per_portion) || null,
+})
+
 /** Converts the file's records to foods. Leaves out those without a name, and those without calories and protein. */
 export const fileFoods = (records: readonly FoodFileRecord[]): Food[] =>
-  records
-    .map(
-      (record): Food => ({
-        id: record.product_id,
-        name: (record.description ?? '').trim(),
-        calories: tenths(record.energy_value),
-        protein: tenths(record.protein),
-        carbs: tenths(record.carbohydrates),
-        fat: tenths(record.fat),
-        fiber: tenths(record.fiber),
-        unit_g: tenths(record.grams_per_unit) || null,
-        tbsp_g: tenths(record.grams_per_tablespoon) || null,
-        tsp_g: tenths(record.grams_per_teaspoon) || null,
-        cup_g: tenths(record.grams_per_cup) || null,
-        portion_g: tenths(record.grams_per_portion) || null,
-      }),
-    )
-    .filter(({ name, calories, protein }) => name && (calories > 0 || protein > 0))
+  records.map(fileFood).filter(({ name, calories, protein }) => name && (calories > 0 || protein > 0))
 
 /** Rounds to one decimal. A missing value becomes 0. */
 export const tenths = (decimal: Decimal | number | undefined): number =>
   Math.round((Number(decimal) || 0) * 10) / 10
+
+const scaled = (per100: number, grams: number) => (per100 * grams) / 100
+
+/** Returns the values of this many grams of a food. */
+export const valuesIn = (food: Values, grams: number): Values => ({
+  calories: Math.round(scaled(food.calories, grams)),
+  protein: tenths(scaled(food.protein, grams)),
+  carbs: tenths(scaled(food.carbs, grams)),
+  fat: tenths(scaled(food.fat, grams)),
+})
 
 export const rowFood = (row: FoodRow): Food => ({
   id: row.id,

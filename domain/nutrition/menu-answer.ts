@@ -10,13 +10,12 @@ import {
   macroSum,
   stripNonMeals,
   VALUES,
-  type Values,
   valuesOf,
 } from './menu.ts'
 import { targetWords } from './menu-prompt.ts'
 import type { Targets } from './menu-request.ts'
 import { optionCount } from './options.ts'
-import { dominantMacro, itemRole } from './roles.ts'
+import { dominantMacro, itemRole, VALUE_LABEL } from './roles.ts'
 
 /** Returns the answer's meals that contain food, and the number of dropped rows. */
 export function dropNonMeals(answer: unknown): { plan: Meal[]; dropped: number } {
@@ -33,13 +32,6 @@ export interface Deviation {
   pct: number
 }
 
-const LABELS: Readonly<Record<keyof Values, string>> = {
-  calories: 'קלוריות',
-  protein: 'חלבון',
-  carbs: 'פחמימה',
-  fat: 'שומן',
-}
-
 /** Returns the values that are more than 10 % off their target. Counts only each meal's first option. */
 export function macroDeviations(plan: readonly Meal[], targets: Targets): Deviation[] {
   const sums = macroSum(plan.flatMap(({ items }) => items))
@@ -48,7 +40,7 @@ export function macroDeviations(plan: readonly Meal[], targets: Targets): Deviat
     if (!target) return []
     const got = Math.round(sums[value])
     const pct = Math.round(((got - target) / target) * 100)
-    return Math.abs(pct) > 10 ? [{ label: LABELS[value], target, got, pct }] : []
+    return Math.abs(pct) > 10 ? [{ label: VALUE_LABEL[value], target, got, pct }] : []
   })
 }
 

@@ -14,7 +14,8 @@ export interface Values {
   fat: number
 }
 
-export const VALUES = ['calories', 'protein', 'carbs', 'fat'] as const satisfies (keyof Values)[]
+export const MACROS = ['protein', 'carbs', 'fat'] as const
+export const VALUES = ['calories', ...MACROS] as const
 
 export const valuesFrom = (numberFor: (value: keyof Values) => number): Values => ({
   calories: numberFor('calories'),
@@ -29,7 +30,7 @@ type Nullable = Partial<Record<keyof Values, number | null>>
 export const valuesOf = (row: Nullable): Values => valuesFrom((value) => row[value] ?? 0)
 
 /** The macro that an item supplies in its meal. */
-export type Role = 'protein' | 'carbs' | 'fat'
+export type Role = (typeof MACROS)[number]
 
 /** A food that the trainee may eat instead of an item. Look it up by name, because each food list has its own ids. */
 export interface Alternative {
@@ -47,11 +48,9 @@ export interface MealItem extends Values {
   /** Set in a meal's options when the coach enters amount and values by hand. */
   manual?: true
   alternatives?: Alternative[]
-  /** State of the editor, stored with the item: the household unit, the number of units, and what is expanded. */
+  /** State of the editor, stored with the item: the household unit, and the number of units. */
   _unit?: string
   _qty?: number
-  _exp?: boolean
-  _altOpen?: boolean
 }
 
 /** A complete alternative version of a meal. */
@@ -169,7 +168,7 @@ const completeItem = ({ role, alternatives, ...item }: Record<string, unknown>):
   }),
 })
 
-const isRole = (value: unknown): value is Role => value === 'protein' || value === 'carbs' || value === 'fat'
+const isRole = (value: unknown): value is Role => MACROS.includes(value as Role)
 
 /** Patterns that tell the kind of a meal from its name. The first match wins, even inside a word. */
 const KIND_SIGNS: [sign: RegExp, kind: string][] = [

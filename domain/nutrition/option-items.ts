@@ -2,13 +2,13 @@
  * Adjusts an option of a meal to match the first option: swaps a food for another source of the same macro, balances
  * the calories, and trims excess fat. Each function returns the changed option, or a message that says why it couldn't.
  */
-import { amountOf, gramsByCalories, measured, valuesIn } from './food-amounts.ts'
+import { amountOf, gramsByCalories, measured } from './food-amounts.ts'
 import { isVegetable } from './food-category.ts'
 import { findFood, typedFood } from './food-names.ts'
-import { type Food, type Foods, tenths } from './foods.ts'
+import { type Food, type Foods, tenths, valuesIn } from './foods.ts'
 import { type Meal, type MealItem, type MealOption, macroSum, newItem, type Role } from './menu.ts'
 import { type Outcome, refused } from './options.ts'
-import { itemRole, ROLE_LABEL, ROLE_MIN } from './roles.ts'
+import { itemRole, ROLE_MIN, VALUE_LABEL } from './roles.ts'
 import { GRAM } from './units.ts'
 
 const MAX_GRAMS = 1500
@@ -64,7 +64,7 @@ export function swapVariantItem(
   const byHand = { ...before, ...newItem(), food: name, role, manual: true as const }
   const changed = withItem(option, index, byHand)
   return food
-    ? { option: changed, problem: `ל"${food.name}" אין ${ROLE_LABEL[role]} — מלא כמות ידנית` }
+    ? { option: changed, problem: `ל"${food.name}" אין ${VALUE_LABEL[role]} — מלא כמות ידנית` }
     : { option: changed, unknown: true, problem: 'מלא כמות ומאקרו ידנית' }
 }
 

@@ -3,7 +3,7 @@ import type { Food, Foods } from './foods.ts'
 import { energyShares } from './macro-score.ts'
 import type { MealItem, Role, Values } from './menu.ts'
 
-export const ROLE_LABEL: Readonly<Record<Role, string>> = { protein: 'חלבון', carbs: 'פחמימה', fat: 'שומן' }
+export const VALUE_LABEL = { calories: 'קלוריות', protein: 'חלבון', carbs: 'פחמימה', fat: 'שומן' } as const
 
 /** A food counts as a source of a macro if 100 grams have at least this many grams of it. */
 export const ROLE_MIN: Readonly<Record<Role, number>> = { protein: 8, carbs: 15, fat: 8 }

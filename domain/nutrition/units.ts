@@ -142,7 +142,8 @@ function unitsOf(name: string, food: Food | null): readonly Unit[] {
   return own.length ? own : (FOOD_UNITS_MAP.get(withoutState(name)) ?? measuresOf(food))
 }
 
-function measuresOf(food: Food | null): Unit[] {
+/** Returns the measures that the food itself has. */
+export function measuresOf(food: Food | null): Unit[] {
   if (!food) return []
   const measures = { יחידה: food.unit_g, כף: food.tbsp_g, כפית: food.tsp_g, כוס: food.cup_g }
   const units = Object.entries(measures).flatMap(([name, grams]) => (grams ? [{ name, grams }] : []))

@@ -1,7 +1,7 @@
 /** Shows a food: the values of an amount, and a button that adds it to the trainee's log. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../domain/calendar.ts'
-import { type LibraryFood, valuesIn } from '../../domain/nutrition/food-shelves.ts'
+import { contentOf, type LibraryFood } from '../../domain/nutrition/food-shelves.ts'
 import { sb } from '../backend.ts'
 import { sendOnce } from '../rows/once.ts'
 import { press } from '../ui/button.ts'
@@ -56,7 +56,7 @@ const gramsOf = ({ typed }: Portion): number => Math.max(0, readNumber(typed, tr
 function view(portion: Portion): TemplateResult {
   const { food, meal, message, isSending } = portion
   const grams = gramsOf(portion)
-  const values = valuesIn(food, grams)
+  const values = contentOf(food, grams)
   return html`
     <div class="stack food-card">
       <p class="quiet">ערכים לכל ${grams} גרם</p>
@@ -99,7 +99,7 @@ function view(portion: Portion): TemplateResult {
 
 const inGrams = (value: number): TemplateResult => html`<bdi>${value}g</bdi>`
 
-const preview = (grams: number, { calories, protein, carbs, fat }: ReturnType<typeof valuesIn>) =>
+const preview = (grams: number, { calories, protein, carbs, fat }: ReturnType<typeof contentOf>) =>
   html`${inGrams(grams)} = <bdi>${calories}</bdi> קק"ל · חלבון ${inGrams(protein)} · פחמימה ${inGrams(carbs)} · שומן ${inGrams(fat)}`
 
 function measures(portion: Portion): unknown {
@@ -129,7 +129,7 @@ async function addToLog(portion: Portion): Promise<void> {
   const { food, meal: meal_type } = portion
   const grams = gramsOf(portion)
   if (!grams) return showMessage(portion, 'הכנס כמות', 'err')
-  const { calories, protein, carbs, fat } = valuesIn(food, grams)
+  const { calories, protein, carbs, fat } = contentOf(food, grams)
   const eaten = {
     food_name: food.name || food.english,
     grams,

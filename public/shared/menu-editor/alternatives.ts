@@ -1,4 +1,5 @@
 /** Alternatives that the trainee may eat instead of a food: lists them, searches for more, and swaps one in. */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
 import {
   addAlt,
@@ -10,7 +11,14 @@ import {
   swapItemWithAlt,
 } from '../../../domain/nutrition/alternatives.ts'
 import { tenths } from '../../../domain/nutrition/foods.ts'
-import type { Alternative, Meal, MealItem, Values } from '../../../domain/nutrition/menu.ts'
+import {
+  type Alternative,
+  MACROS,
+  type Meal,
+  type MealItem,
+  type Values,
+} from '../../../domain/nutrition/menu.ts'
+import { VALUE_LABEL } from '../../../domain/nutrition/roles.ts'
 import { chipAmount } from '../../../domain/nutrition/units.ts'
 import { press } from '../../ui/button.ts'
 import { closeIcon } from '../../ui/icons.ts'
@@ -100,20 +108,14 @@ function showSwapPreview(menu: EditedMenu, meal: Meal, item: MealItem, offer: Of
   )
 }
 
-const macros = [
-  ['protein', 'חלבון'],
-  ['carbs', 'פחמימה'],
-  ['fat', 'שומן'],
-] as const
-
 const side = (title: string, name: string, quantity: string, values: Values, before?: Values) => html`
   <section>
     <h3 class="quiet">${title}</h3>
     <p><b>${name}</b><br><span class="quiet">${quantity || '—'}</span></p>
     <p><b class="num">${values.calories || '?'}</b> קל׳ ${difference(values.calories, before?.calories)}</p>
-    ${macros.map(
-      ([macro, label]) =>
-        html`<p>${label}: <b class="num">${values[macro]}g</b> ${difference(values[macro], before?.[macro])}</p>`,
+    ${MACROS.map(
+      (macro) =>
+        html`<p>${VALUE_LABEL[macro]}: <b class="num">${values[macro]}g</b> ${difference(values[macro], before?.[macro])}</p>`,
     )}
   </section>`
 

@@ -2,11 +2,12 @@
  * Suggests alternatives below a meal: for each macro, the foods most similar to the meal's main source of it. A press
  * adds a food to the alternatives of that source.
  */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { addAlt, dominantItemIndex, getChipOptions } from '../../../domain/nutrition/alternatives.ts'
 import type { Food } from '../../../domain/nutrition/foods.ts'
-import type { Meal, Role } from '../../../domain/nutrition/menu.ts'
-import { ROLE_LABEL } from '../../../domain/nutrition/roles.ts'
+import { MACROS, type Meal, type Role } from '../../../domain/nutrition/menu.ts'
+import { VALUE_LABEL } from '../../../domain/nutrition/roles.ts'
 import { chipAmount } from '../../../domain/nutrition/units.ts'
 import { keyOf } from '../../ui/records.ts'
 import { toast } from '../../ui/toast.ts'
@@ -25,10 +26,8 @@ function chipsOf(menu: EditedMenu, meal: Meal, role: Role): Chip[] {
     .filter(({ amount }) => amount)
 }
 
-const roles = Object.entries(ROLE_LABEL) as [Role, string][]
-
 export function chipRows(menu: EditedMenu, meal: Meal): TemplateResult | typeof nothing {
-  const chips = Object.fromEntries(roles.map(([role]) => [role, chipsOf(menu, meal, role)])) as Record<
+  const chips = Object.fromEntries(MACROS.map((role) => [role, chipsOf(menu, meal, role)])) as Record<
     Role,
     Chip[]
   >
@@ -36,18 +35,18 @@ export function chipRows(menu: EditedMenu, meal: Meal): TemplateResult | typeof 
   return html`
     <div class="meal-roles">
       <span class="quiet">חלופות לארוחה זו:</span>
-      ${roles.map(
-        ([role, label]) => html`
+      ${MACROS.map(
+        (role) => html`
         <button
           class="button bare" aria-expanded=${shown === role} ?disabled=${!chips[role].length}
           @click=${() => setOpen(menu, { role: shown === role ? null : role })}
-        >${label}</button>`,
+        >${VALUE_LABEL[role]}</button>`,
       )}
     </div>
     ${
       shown
         ? html`
-          <div class="chips" role="group" aria-label=${`חלופות: ${ROLE_LABEL[shown]}`}>
+          <div class="chips" role="group" aria-label=${`חלופות: ${VALUE_LABEL[shown]}`}>
             ${chips[shown].map(
               (chip) => html`
                 <button class="chip" title="לחץ להוסיף לחלופות" @click=${addAltFromChip(menu, meal, chip, shown)}>

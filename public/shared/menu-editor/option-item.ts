@@ -9,7 +9,7 @@ import { isProposed } from '../../../domain/nutrition/food-category.ts'
 import { searchFoods } from '../../../domain/nutrition/food-names.ts'
 import type { Meal, MealItem, MealOption, Role, Values } from '../../../domain/nutrition/menu.ts'
 import { optionItemRole, type Swap, swapVariantItem } from '../../../domain/nutrition/option-items.ts'
-import { ROLE_LABEL, roleFoods } from '../../../domain/nutrition/roles.ts'
+import { roleFoods, VALUE_LABEL } from '../../../domain/nutrition/roles.ts'
 import { ask } from '../../ui/ask.ts'
 import { numberInput, selectAll } from '../../ui/field.ts'
 import { type Change, keyOf, replaced } from '../../ui/records.ts'
@@ -41,7 +41,7 @@ interface Tools {
 }
 
 function fields(menu: EditedMenu, item: MealItem, role: Role, { swap, change }: Tools): TemplateResult {
-  const label = ROLE_LABEL[role]
+  const label = VALUE_LABEL[role]
   const list = ({ currentTarget }: Event) => {
     const field = currentTarget as HTMLInputElement
     const found = field.value.trim() && new Set(searchFoods(field.value, foodsOf(menu)))

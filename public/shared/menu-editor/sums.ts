@@ -1,31 +1,27 @@
 /** Shows the menu's totals beside the daily targets from the trainee's card. */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { number } from '../../../domain/numbers.ts'
-import { planSum, type Values } from '../../../domain/nutrition/menu.ts'
+import { planSum, VALUES } from '../../../domain/nutrition/menu.ts'
+import { VALUE_LABEL } from '../../../domain/nutrition/roles.ts'
 import { bar } from '../../ui/progress.ts'
 import { type EditedMenu, storedMenus } from './menu.ts'
 import { hasSavedChip } from './saving.ts'
 import './sums.css'
-
-const rows: readonly [value: keyof Values, name: string, unit: string][] = [
-  ['calories', 'קלוריות', ''],
-  ['protein', 'חלבון', ' ג׳'],
-  ['carbs', 'פחמימה', ' ג׳'],
-  ['fat', 'שומן', ' ג׳'],
-]
 
 export function menuSums(menu: EditedMenu): TemplateResult {
   const { now, page } = menu
   const targets = page.targets()
   return html`
     <div class="menu-sums">
-      ${rows.map(([value, name, unit]) => {
+      ${VALUES.map((value) => {
+        const name = VALUE_LABEL[value]
         const sum = planSum(now.plan, value)
         const target = targets[value]
         const filled = target ? Math.round((sum / target) * 100) : sum ? 100 : 0
         return html`
           <div>
-            <p><b class="num">${number(sum)}</b>${unit}${target ? ` / ${number(target)}` : nothing}</p>
+            <p><b class="num">${number(sum)}</b>${value === 'calories' ? '' : ' ג׳'}${target ? ` / ${number(target)}` : nothing}</p>
             ${bar({ label: name, value: Math.min(100, filled) })}
             <small>${name}${value === 'calories' && hasSavedChip(menu) ? html`<span class="tone good" role="status">✓ נשמר</span>` : nothing}</small>
           </div>`

@@ -4,6 +4,7 @@ import { number } from '../../../../domain/numbers.ts'
 import { caloriesOfDayKind, DAY_KINDS, type Values } from '../../../../domain/nutrition/menu.ts'
 import { press } from '../../../ui/button.ts'
 import { empty } from '../../../ui/loading.ts'
+import { peakDayOn } from '../../body/peak-week/plan.ts'
 import { nutritionPlanLocal, nutritionTargets } from '../../read.ts'
 import type { Today } from '../../state.ts'
 import { foodReading } from './day.ts'
@@ -71,11 +72,12 @@ function daySummary(today: Today, tiles: readonly Tile[]): TemplateResult {
 function dayKinds(today: Today): TemplateResult {
   const menu = nutritionPlanLocal()
   const chosen = dayKind(today)
+  const isPeakDay = !!peakDayOn(today.date) // it has targets of its own
   return html`
     <div class="day-kinds" role="group" aria-label="סוג היום">
       ${offeredKinds(menu).map((kind) => {
         const sum = caloriesOfDayKind(menu, kind)
-        const target = Math.round(Number(nutritionTargets()?.[kind])) || sum
+        const target = (!isPeakDay && Math.round(Number(nutritionTargets()?.[kind]))) || sum
         return html`
           <button type="button" class="tile" aria-pressed=${kind === chosen} @click=${() => chooseDayKind(today, kind)}>
             <span>${DAY_KINDS[kind]}${target === sum ? nothing : html`<small>בתפריט ${number(sum)}</small>`}</span>
