@@ -16,6 +16,15 @@ test('an object is read as an empty text or 0, and a number may be stored as tex
   expect([trap, [trap], null, 'x', Number.NaN, ' 7.5 ', 3].map(numberOf)).toEqual([0, 0, 0, 0, 0, 7.5, 3])
 })
 
+test('lists and objects that nobody reads are dropped from plans and menus: the database refuses them', () => {
+  const more = { tags: ['x'], source: { by: 'AI' }, colour: 'red' }
+  const sets = [{ set_type: 'working', ...more }]
+  const { active } = readPlan([{ ...more, exercises: [{ name: 'סקוואט', sets, ...more }] }])
+  const items = [{ food: 'אורז', ...more }]
+  const { plan } = stripNonMeals([{ ...more, items, variants: [{ items, ...more }] }])
+  expect(JSON.stringify([active, plan]).match(/tags|source|red/g)).toEqual(Array(7).fill('red'))
+})
+
 /** Returns a record with a trap under each of these space-separated keys. */
 const traps = (keys: string) => Object.fromEntries(keys.split(' ').map((key) => [key, trap]))
 

@@ -21,14 +21,19 @@ export const numbersIn = (value: unknown): Record<string, number> =>
 export const recordsIn = (list: unknown): Record<string, unknown>[] =>
   Array.isArray(list) ? list.filter((record) => typeof record === 'object' && record !== null) : []
 
-/** Copies the record and converts the values that have a reader. Missing and null values are not converted. */
+/**
+ * Copies the record and converts the values that have a reader. Missing and null values are not converted. Drops lists and
+ * objects without a reader: nobody needs them, and the database refuses plans that have some.
+ */
 export function readAs<Known extends object>(
   record: Readonly<Record<string, unknown>>,
   readers: { [Key in keyof Known]?: (value: unknown) => unknown },
 ): Known {
   const known = { ...record }
-  for (const [key, read] of Object.entries<((value: unknown) => unknown) | undefined>(readers)) {
-    if (known[key] !== undefined && known[key] !== null) known[key] = read!(known[key])
+  for (const [key, value] of Object.entries(known)) {
+    if (value === undefined || value === null) continue
+    if (Object.hasOwn(readers, key)) known[key] = readers[key as keyof Known]!(value)
+    else if (typeof value === 'object') delete known[key]
   }
   return known as Known
 }

@@ -102,8 +102,8 @@ begin
       insert into nutrition_plans as menu (client_email, plan) values (proposal.client_email, proposal.payload)
       on conflict (client_email) do update set plan = excluded.plan, archive = case
         when jsonb_typeof(old) = 'array' and old <> '[]'
-          then private.archived(menu.archive, block || jsonb_build_object('plan', old))
-        else menu.archive end;
+          then private.archived(menu.archive, block || jsonb_build_object('plan', old, 'day_targets', menu.day_targets))
+        else menu.archive end, day_targets = case when not proposal.is_new then menu.day_targets end;
     end if;
   end if;
   update pending_changes set status = case when p_approve then 'approved' else 'rejected' end, decided_at = now()

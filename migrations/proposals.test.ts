@@ -8,8 +8,8 @@ beforeEach(() => db.sql`truncate pending_changes, training_plans, nutrition_plan
 
 const days = (...names: string[]) => names.map((day) => ({ day, exercises: [] }))
 
-async function propose(kind: string, payload: unknown): Promise<number> {
-  const row = { client_email: trainee, senior_email: coach, deputy_email: deputy, kind }
+async function propose(kind: string, payload: unknown, more: object = {}): Promise<number> {
+  const row = { client_email: trainee, senior_email: coach, deputy_email: deputy, kind, ...more }
   const [{ id }] = (await db.as(
     deputy,
     (sql) =>
@@ -60,17 +60,21 @@ test.each([
   expect(await db.sql`select plan from training_plans`).toEqual([{ plan: { active: days('B'), archive } }])
 })
 
-test('an approved menu keeps the calorie targets, and an empty menu isn’t archived', async () => {
+test('an approved menu keeps the calorie targets unless it is a new one, and an empty menu isn’t archived', async () => {
   await store('nutrition_plans', { plan: db.sql.json([]), day_targets: db.sql.json({ rest: 1800 }) })
   await decide(await propose('nutrition_plan', [{ meal: 'בוקר' }]))
   await decide(await propose('nutrition_plan', [{ meal: 'ערב' }]))
   expect(await db.sql`select plan, archive, day_targets from nutrition_plans`).toEqual([
     {
       plan: [{ meal: 'ערב' }],
-      archive: [{ label, archived_at: archivedAt, plan: [{ meal: 'בוקר' }] }],
+      archive: [{ label, archived_at: archivedAt, plan: [{ meal: 'בוקר' }], day_targets: { rest: 1800 } }],
       day_targets: { rest: 1800 },
     },
   ])
+  await decide(await propose('nutrition_plan', [{ meal: 'לילה' }], { is_new: true }))
+  const [menu] =
+    await db.sql`select archive->1->'day_targets' as archived, day_targets as now from nutrition_plans`
+  expect(menu).toEqual({ archived: { rest: 1800 }, now: null })
 })
 
 test('a proposal is decided once, even from two panels, and never replaces an unseen plan', async () => {

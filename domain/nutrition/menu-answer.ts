@@ -5,6 +5,7 @@ import type { Food, Foods } from './foods.ts'
 import { foodKosherType } from './kosher.ts'
 import {
   type Alternative,
+  type AnsweredOptions,
   type Meal,
   type MealItem,
   macroSum,
@@ -95,11 +96,6 @@ const requested = (item: MealItem): MealItem => ({
   ...valuesOf(item),
 })
 
-type Answered = Meal & { protein_options?: unknown; carbs_options?: unknown; fat_options?: unknown }
-
-const namesOf = (options: unknown): string[] =>
-  Array.isArray(options) ? options.filter((name) => typeof name === 'string' && name.trim()) : []
-
 /**
  * Converts the answer's lists of other foods for a meal to alternatives of its items. Drops unknown foods and those
  * that don't fit the meal.
@@ -107,9 +103,9 @@ const namesOf = (options: unknown): string[] =>
 export function applyAgentAlternatives(plan: readonly Meal[], foods: Foods) {
   let added = 0
   let dropped = 0
-  const meals = plan.map((meal: Answered): Meal => {
+  const meals = plan.map((meal: Meal & Partial<AnsweredOptions>): Meal => {
     const items = meal.items.map((item, index) => {
-      const options = namesOf(meal[`${dominantMacro(item)}_options`])
+      const options = meal[`${dominantMacro(item)}_options`] ?? []
       if (!options.length) return requested(item)
       const fits = fittingAt(meal, index)
       const alternatives: Alternative[] = []

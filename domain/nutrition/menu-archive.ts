@@ -16,6 +16,7 @@ export const readMenuArchive = (stored: unknown): ArchivedMenu[] =>
   recordsIn(stored).map((archived) =>
     readAs<ArchivedMenu>(archived, {
       label: textOf,
+      plan: (plan) => plan,
       archived_at: textOf,
       targets: numbersIn,
       day_targets: numbersIn,

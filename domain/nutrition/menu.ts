@@ -139,15 +139,27 @@ export const withMealNames = (menu: readonly Meal[]): Meal[] =>
 const kindWord = (kind: string): string =>
   Object.hasOwn(MEAL_KINDS, kind) ? MEAL_KINDS[kind]!.replace(/^\S+ /, '') : 'ארוחה'
 
+/** The AI's lists of other foods for a meal. They become alternatives of its items. */
+export type AnsweredOptions = Record<`${Role}_options`, string[]>
+
+const namesIn = (options: unknown): string[] =>
+  Array.isArray(options) ? options.filter((name) => typeof name === 'string' && name.trim()) : []
+
 function completeMeal({ variants, ...meal }: Record<string, unknown>): Meal {
   const options = recordsIn(variants)
   return {
-    ...readAs<Partial<Meal>>(meal, { meal_type: textOf, day_type: textOf }),
+    ...readAs<Partial<Meal & AnsweredOptions>>(meal, {
+      meal_type: textOf,
+      day_type: textOf,
+      protein_options: namesIn,
+      carbs_options: namesIn,
+      fat_options: namesIn,
+    }),
     meal: textOf(meal.meal),
     items: recordsIn(meal.items).map(completeItem),
     ...(options.length && {
       variants: options.map((option) => ({
-        ...option,
+        ...readAs<Partial<MealOption>>(option, {}),
         label: textOf(option.label),
         items: recordsIn(option.items).map(completeItem),
       })),

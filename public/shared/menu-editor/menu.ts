@@ -91,9 +91,13 @@ export interface MenuPage {
   tools?(menu: EditedMenu): MenuItem[]
   /**
    * Stores the menu, or proposes it to the coach if a deputy saves. The archive is included only if it has changed.
-   * `silent`: shows no message about the result.
+   * `silent`: shows no message about the result. `isNew`: the whole menu was replaced.
    */
-  save(menu: Omit<MenuDocument, 'archive'> & Partial<MenuDocument>, silent: boolean): Promise<MenuSaved>
+  save(
+    menu: Omit<MenuDocument, 'archive'> & Partial<MenuDocument>,
+    silent: boolean,
+    isNew: boolean,
+  ): Promise<MenuSaved>
 }
 
 export interface EditedMenu {

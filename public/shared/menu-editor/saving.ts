@@ -114,7 +114,7 @@ const store = (menu: EditedMenu, silent: boolean): Promise<How> =>
     if (silent && !isUnsaved(menu)) return { how: 'saved' }
     const archive = now.archive === stored.archive ? undefined : now.archive
     const plan = withMealNames(now.plan)
-    const answer = await menu.page.save({ ...now, plan, archive }, silent)
+    const answer = await menu.page.save({ ...now, plan, archive }, silent, menu.isReplaced)
     if (answer.how !== 'saved') return answer
     menu.stored = now
     if (menu.isReplaced && menu.page.savesItself())

@@ -53,7 +53,7 @@ function pageOf(card: Card): MenuPage {
     targets: () => targetsIn(formOf(card).typed),
     setTargets: (targets) => setTargets(card, targets),
     tools: menuTemplates,
-    save: (menu, silent) => saveNutritionFor(card, document, menu, silent),
+    save: (...menu) => saveNutritionFor(card, document, ...menu),
   }
 }
 

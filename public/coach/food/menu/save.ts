@@ -20,8 +20,7 @@ export const storedMenu = ({ email, trainee }: Card): StoredPlan<'nutrition_plan
 export async function saveNutritionFor(
   card: Card,
   document: StoredPlan<'nutrition_plans'>,
-  menu: Parameters<MenuPage['save']>[0],
-  silent: boolean,
+  ...[menu, silent, is_new]: Parameters<MenuPage['save']>
 ): Promise<MenuSaved> {
   if (!(silent ? panel.canEdit || card.isDeputy : requireEdit())) return { how: 'failed' }
   if (card.isDeputy) {
@@ -31,6 +30,7 @@ export async function saveNutritionFor(
       payload: menu.plan,
       summary: counted(menu.plan.length, 'ארוחה אחת', 'ארוחות'),
       charges: chargesOf(card, 'menu'),
+      is_new,
     } as const
     const isSent = await proposeChange(card, proposal)
     if (isSent) resultIsStored(card, 'menu')

@@ -1,13 +1,16 @@
 /** Approves or rejects a deputy's proposal. The plan that an approved one replaces goes to the archive. */
 import { html, type TemplateResult } from 'lit-html'
+import { planSums, stripNonMeals } from '../../../../domain/nutrition/menu.ts'
 import { sb } from '../../../backend.ts'
+import { changePerson } from '../../../rows/latest.ts'
 import { together } from '../../../rows/reading.ts'
+import { targetColumns } from '../../../shared/menu-editor/menu.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { toast } from '../../../ui/toast.ts'
 import { accepted } from '../../edit-rights.ts'
 import { selectClient } from '../../panel/card/select-client.ts'
-import { type Proposal, panel } from '../../state.ts'
+import { changeTrainee, type Proposal, panel } from '../../state.ts'
 import { loadDeputyState } from '../deputies/deputies.ts'
 
 /**
@@ -35,23 +38,40 @@ export const isOvertaken = (proposal: Proposal, stored: { updated_at: string } |
 async function decideChange(proposal: Proposal, approve: boolean): Promise<void> {
   const { id, client_email } = proposal
   let seen: string | null = null
+  let newMenu: unknown = null
   if (approve) {
     const { data, error } = await together({
       current: currentPlan(proposal),
-      open: sb.from('pending_changes').select('id').eq('id', id).eq('status', 'pending').maybeOne(),
+      open: sb
+        .from('pending_changes')
+        .select('payload,is_new')
+        .eq('id', id)
+        .eq('status', 'pending')
+        .maybeOne(),
     })
     if (error) return toast('שגיאה בארכוב התוכנית הקודמת — ההצעה לא הוחלה', 'err')
     // Ask only if the proposal is still open. If it isn't, the coach is told so below.
     if (data.open && isOvertaken(proposal, data.current) && !(await mayReplaceNewer())) return
     seen = data.current?.updated_at ?? null
+    if (data.open?.is_new) newMenu = data.open.payload
   }
   const answer = await sb.rpc('decide_proposal', { p_id: id, p_approve: approve, p_seen: seen })
   if (!accepted(answer, 'שגיאה בהחלה')) return
   if (answer.data === 'changed') return decideChange(proposal, true) // the plan has just changed: check it again
   if (answer.data === 'decided') toast('ההצעה כבר טופלה במכשיר אחר', 'info')
+  else if (newMenu && !(await followMenu(client_email, newMenu)))
+    toast('התפריט נשמר, אבל היעדים בכרטיס לא עודכנו', 'err')
   else toast(approve ? 'השינוי אושר והוחל ✓' : 'ההצעה נדחתה')
   await loadDeputyState()
   if (approve && panel.activeEmail === client_email) void selectClient(client_email)
+}
+
+/** Gives the trainee the targets of a new menu. Returns false if they weren't stored. */
+async function followMenu(email: string, menu: unknown): Promise<boolean> {
+  const targets = targetColumns(planSums(stripNonMeals(menu).plan))
+  if (refusal(await changePerson('clients', email, targets)) !== null) return false
+  changeTrainee(email, targets)
+  return true
 }
 
 const mayReplaceNewer = (): Promise<boolean> =>

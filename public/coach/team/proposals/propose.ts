@@ -15,6 +15,8 @@ interface Proposal {
   summary: string
   /** The ids of the charges for AI results in it. */
   charges?: number[]
+  /** A menu that replaces the whole old one, and its targets. */
+  is_new?: boolean
   /** Shows no message, neither on success nor on failure. */
   silent?: boolean
 }
@@ -22,10 +24,7 @@ interface Proposal {
 const once = sendOnce()
 
 /** True when the proposal was sent. */
-export async function proposeChange(
-  card: Card,
-  { kind, payload, summary, charges, silent }: Proposal,
-): Promise<boolean> {
+export async function proposeChange(card: Card, { summary, silent, ...change }: Proposal): Promise<boolean> {
   const { email } = card
   // The senior coach may have changed their email address since the list loaded.
   const now = await sb.from('clients').select('coach_email').eq('email', email).maybeOne()
@@ -35,9 +34,7 @@ export async function proposeChange(
     senior_email: senior,
     deputy_email: panel.coachEmail,
     client_email: email,
-    kind,
-    payload,
-    charges,
+    ...change,
     summary: `${summary} · ${nameOf(card.trainee)}`,
     status: 'pending',
   }
