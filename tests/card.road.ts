@@ -91,12 +91,14 @@ test('any text can be a password: it opens the app for the trainee, and is store
 
 test('choosing the peak week goal shows its plan, the plan’s days are saved, and no click loses what is typed', async ({
   panel,
+  sql,
 }) => {
   await openTrainee(panel, 'איתן שרון')
   await unfold(panel, 'פרופיל ומנוי')
   await unfold(panel, 'מצב נוכחי / מטרה')
   await panel.getByLabel('מצב נוכחי / מטרה').selectOption('🏆 פייק וויק')
   await panel.getByLabel('תחילת פייק וויק').fill('1.3.2027')
+  await panel.getByLabel('תאריך במה / תחרות').fill('7.3.2027')
   await panel.getByRole('tab', { name: 'יום 3' }).click()
   await panel.getByLabel('מים (ליטר)').fill('4,5')
   await panel.getByRole('tab', { name: 'יום 1' }).click()
@@ -109,6 +111,18 @@ test('choosing the peak week goal shows its plan, the plan’s days are saved, a
   await panel.getByRole('tab', { name: 'יום 3' }).click()
   await expect(panel.getByLabel('מים (ליטר)')).toHaveValue('4.5')
   await expect(panel.getByText('יום רביעי, 3 במרץ 2027')).toBeVisible()
+
+  // The week before a competition moves with it.
+  await unfold(panel, 'פרופיל ומנוי')
+  await unfold(panel, 'מצב נוכחי / מטרה')
+  await panel.getByLabel('תאריך במה / תחרות').fill('14.3.2027')
+  await panel.keyboard.press('Tab')
+  await expect(panel.getByLabel('תחילת פייק וויק')).toHaveValue('8.3.2027')
+  await save(panel)
+  await notice(panel, 'פרטים נשמרו ✓')
+  const [plan] =
+    await sql`select peak_week_start::text as start from peak_week_plans where client_email = 'eitan@example.test'`
+  expect(plan).toEqual({ start: '2027-03-08' })
 
   await panel.getByLabel('תפריט יומי מדויק').fill('07:00 — 6 חלבונים')
   await trainee(panel, 'דנה לוי').click()

@@ -50,6 +50,22 @@ test('a proposal made in the meantime shows when the senior coach returns to the
   await expect(waiting).toContainText('3')
 })
 
+test('a deputy’s new menu brings its own targets once it is approved', async ({ panel, sql }) => {
+  await expect(panel.getByRole('button', { name: 'לאישורך' })).toBeVisible()
+  const items = [{ food: 'אורז', quantity: '1 קילו', calories: 1900, protein: 110, carbs: 200, fat: 70 }]
+  await sql`insert into pending_changes (deputy_email, senior_email, client_email, kind, summary, payload, is_new)
+    select deputy_email, senior_email, client_email, 'nutrition_plan', 'תפריט חדש', ${sql.json([{ meal: 'ערב', items }])}, true
+    from pending_changes limit 1`
+  await panel.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await panel.getByRole('button', { name: 'לאישורך' }).click()
+  const proposal = panel.getByRole('dialog').getByRole('listitem').filter({ hasText: 'תפריט חדש' })
+  await proposal.getByRole('button', { name: '✓ אשר והחל' }).click()
+  await notice(panel, 'השינוי אושר והוחל ✓')
+  const [row] = await sql`select target_calories as calories, target_protein as protein from clients
+    where email = (select client_email from pending_changes where summary = 'תפריט חדש')`
+  expect(row).toEqual({ calories: 1900, protein: 110 })
+})
+
 test('a settlement whose answer got lost is recorded once, and both sides see the same balance', async ({
   panel,
   panelOf,

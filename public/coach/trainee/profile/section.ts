@@ -1,6 +1,7 @@
 /** The trainee's profile and subscription: a form that shows the stored row and saves only what was changed. */
 
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { addDays, daysBetween } from '../../../../domain/calendar.ts'
 import { CLIENT_TYPES } from '../../../../domain/coaching-period.ts'
 import { GENDERS, genderName } from '../../../../domain/genders.ts'
 import { counted, number } from '../../../../domain/numbers.ts'
@@ -153,8 +154,23 @@ const peakWeekDates = (form: Form) => html`
   <h3>🏆 תאריכי פייק וויק</h3>
   <div class="grid">
     ${dateField({ label: 'תחילת פייק וויק', yearless: 'next unless recent', name: 'e-pw-start', ...choice(form, 'peak_week_start') })}
-    ${dateField({ label: 'תאריך במה / תחרות', yearless: 'next unless recent', name: 'e-stage', ...choice(form, 'stage_date') })}
+    ${dateField({
+      label: 'תאריך במה / תחרות',
+      yearless: 'next unless recent',
+      name: 'e-stage',
+      value: form.typed.stage_date,
+      change: (stage_date) => moveStage(form, stage_date),
+    })}
   </div>`
+
+/** The peak week moves with the competition, unless the coach has typed another start. */
+function moveStage({ card, typed, type }: Form, stage_date: string | null): void {
+  const { peak_week_start: start, stage_date: stage } = card.trainee
+  const startFor = (day: string | null) =>
+    start && stage && day ? addDays(start, daysBetween(stage, day)) : start
+  const isOwn = (typed.peak_week_start || null) !== startFor(typed.stage_date)
+  type({ stage_date, ...(!isOwn && { peak_week_start: startFor(stage_date) }) })
+}
 
 /** After the first change, the save button stays visible anywhere in the form. */
 const saveBar = (form: Form) =>
