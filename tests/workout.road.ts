@@ -74,8 +74,11 @@ test('a workout finished without a connection is kept, and sent by itself once t
     {
       notes: expect.stringMatching(/^משך אימון: 1[123] דקות · יעד 45 דקות$/),
       exercises: [
-        { name: 'סקוואט', sets: [{ weight: '72.5', reps: '9', completed: true, set_type: 'working' }] },
-        { name: 'פלאנק', sets: [{ weight: '', reps: '1', completed: true, set_type: 'timed' }] },
+        {
+          name: 'סקוואט',
+          sets: [{ weight: '72.5', reps: '9', completed: true, set_type: 'working', number: 0 }],
+        },
+        { name: 'פלאנק', sets: [{ weight: '', reps: '1', completed: true, set_type: 'timed', number: 0 }] },
       ],
     },
   ])
