@@ -61,7 +61,7 @@ test('a deputy’s new menu brings its own targets once it is approved', async (
   const proposal = panel.getByRole('dialog').getByRole('listitem').filter({ hasText: 'תפריט חדש' })
   await proposal.getByRole('button', { name: '✓ אשר והחל' }).click()
   await notice(panel, 'השינוי אושר והוחל ✓')
-  const [row] = await sql`select target_calories as calories, target_protein as protein from clients
+  const [row] = await sql`select target_calories::int as calories, target_protein::int as protein from clients
     where email = (select client_email from pending_changes where summary = 'תפריט חדש')`
   expect(row).toEqual({ calories: 1900, protein: 110 })
 })

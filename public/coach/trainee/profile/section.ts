@@ -164,12 +164,13 @@ const peakWeekDates = (form: Form) => html`
   </div>`
 
 /** The peak week moves with the competition, unless the coach has typed another start. */
-function moveStage({ card, typed, type }: Form, stage_date: string | null): void {
-  const { peak_week_start: start, stage_date: stage } = card.trainee
+function moveStage(form: Form, stage_date: string | null): void {
+  const { typed, stored } = form
+  const { peak_week_start: start, stage_date: stage } = stored
   const startFor = (day: string | null) =>
     start && stage && day ? addDays(start, daysBetween(stage, day)) : start
-  const isOwn = (typed.peak_week_start || null) !== startFor(typed.stage_date)
-  type({ stage_date, ...(!isOwn && { peak_week_start: startFor(stage_date) }) })
+  const isOwn = (typed.peak_week_start || null) !== (startFor(typed.stage_date) || null)
+  form.type({ stage_date, ...(!isOwn && { peak_week_start: startFor(stage_date) }) })
 }
 
 /** After the first change, the save button stays visible anywhere in the form. */
