@@ -786,6 +786,7 @@ export interface Tables {
       decided_at: string | null
       charges: number[] | null
       entry: string | null
+      is_new: boolean
     }
     needed: 'senior_email' | 'deputy_email' | 'client_email' | 'kind' | 'payload'
   }
