@@ -59,17 +59,17 @@ async function decideChange(proposal: Proposal, approve: boolean): Promise<void>
   if (!accepted(answer, 'שגיאה בהחלה')) return
   if (answer.data === 'changed') return decideChange(proposal, true) // the plan has just changed: check it again
   if (answer.data === 'decided') toast('ההצעה כבר טופלה במכשיר אחר', 'info')
-  else if (newMenu && !(await followMenu(client_email, newMenu)))
-    toast('התפריט נשמר, אבל היעדים בכרטיס לא עודכנו', 'err')
-  else toast(approve ? 'השינוי אושר והוחל ✓' : 'ההצעה נדחתה')
+  else if (!newMenu || (await followMenu(client_email, newMenu)))
+    toast(approve ? 'השינוי אושר והוחל ✓' : 'ההצעה נדחתה')
   await loadDeputyState()
   if (approve && panel.activeEmail === client_email) void selectClient(client_email)
 }
 
-/** Gives the trainee the targets of a new menu. Returns false if they weren't stored. */
+/** Gives the trainee the targets of a new menu. Returns false after a failure, which the coach has been told. */
 async function followMenu(email: string, menu: unknown): Promise<boolean> {
   const targets = targetColumns(planSums(stripNonMeals(menu).plan))
-  if (refusal(await changePerson('clients', email, targets)) !== null) return false
+  const answer = await changePerson('clients', email, targets)
+  if (!accepted(answer, 'התפריט נשמר, אבל היעדים בכרטיס לא עודכנו')) return false
   changeTrainee(email, targets)
   return true
 }
