@@ -55,9 +55,22 @@ const rowView = (row: LeagueRow, rank: number, isOwn: boolean, isTrainee: boolea
       ${isOwn && isTrainee ? html`<small class="tone accent">(אני)</small>` : nothing}
       <span class="points"><b class="num">${number(row.points)}</b><small> נק׳</small></span>
     </p>
-    ${row.titles.length ? html`<p class="titles">${row.titles.map((title) => html`<span class="chip gold">${title}</span>`)}</p>` : nothing}
+    ${titles(row)}
     ${counts(row)}
   </li>`
+
+/** Shows the titles that fit on one line. If there are more, a press on the line shows them too. */
+function titles({ titles }: LeagueRow): unknown {
+  const fitting = [22, 30].filter((width) => matchMedia(`(min-width: ${width}em)`).matches).length + 1
+  const chips = titles.map((title) => html`<span class="chip gold">${title}</span>`)
+  const more = chips.splice(fitting)
+  if (!more.length) return html`<p class="titles">${chips}</p>`
+  return html`
+    <details>
+      <summary class="titles">${chips}<span class="chip gold more" dir="ltr">+${more.length}</span></summary>
+      <p class="titles">${more}</p>
+    </details>`
+}
 
 /** Each count has its own column, so that members can be compared. */
 const counts = ({ workouts, nutriDays, checkins, prs, streak, steps }: LeagueRow): TemplateResult => html`
