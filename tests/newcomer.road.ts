@@ -94,7 +94,8 @@ test('a new trainee without a password, and somebody who is new here, find the w
   await expect(page.getByRole('heading', { name: 'המסלול העצמאי' })).toBeVisible()
   await page.goBack()
   await page.getByRole('link', { name: 'למאמנים' }).click()
-  await expect(page.getByRole('heading', { name: 'הפלטפורמה למאמנים' })).toBeVisible()
+  await page.getByRole('main').getByRole('link', { name: 'הרשמת מאמנים' }).click()
+  await expect(page.getByRole('heading', { name: 'הרשמת מאמנים' })).toBeVisible()
 })
 
 test('a new coach confirms their address, fills in their details, waits in the panel, and is told that they may enter', async ({
