@@ -73,6 +73,15 @@ end $$;
 
 create or replace trigger trg_call_off after delete on coaches for each row execute function private.call_off();
 
+/* Returns whether the caller was a coach whom the platform's owner has removed. Coaches who never had trainees of their own are
+   known only by what they did in the panel, which is kept for a month. */
+create or replace function was_coach() returns boolean
+language sql stable security definer set search_path = public, pg_temp as $$
+  select not exists (select from coaches where email = caller_email())
+    and (exists (select from private.seniors where email = caller_email())
+      or exists (select from coach_activity where coach_email = caller_email()))
+$$;
+
 /* Returns the coaches who signed up with the caller's referral code. */
 create or replace function brought_coaches() returns table (name text, is_active boolean, referral_rewarded boolean)
 language sql stable security definer set search_path = public, pg_temp as $$
@@ -81,4 +90,4 @@ language sql stable security definer set search_path = public, pg_temp as $$
   where me.email = caller_email() and me.referral_code <> ''
   order by c.created_at, c.id
 $$;
-grant execute on function set_coach_role(text, text, text), brought_coaches() to signed_in;
+grant execute on function set_coach_role(text, text, text), was_coach(), brought_coaches() to signed_in;

@@ -93,6 +93,12 @@ test('removing a coach cancels their meetings and classes, closes their studio, 
   await expect(late).rejects.toMatchObject({ code: '42501' })
   const left = (me: string) => db.as(me, (sql) => sql`select coaches_who_left() as email`)
   expect([await left(trainee), await left(otherTrainee)]).toEqual([[{ email: coach }], []])
+  const wasCoach = async (me: string) => (await db.as(me, (sql) => sql`select was_coach() as was`))[0]!.was
+  expect([await wasCoach(coach), await wasCoach(otherCoach), await wasCoach(trainee)]).toEqual([
+    true,
+    false,
+    false,
+  ])
   expect(await db.sql`select * from due_punches()`).toHaveLength(0)
   await db.sql`update studio_slots set status = 'scheduled'`
   await expect(db.as(trainee, (sql) => sql`insert into studio_bookings ${sql(place)}`)).rejects.toThrow(

@@ -226,14 +226,20 @@ test('a coach whom another coach asks agrees only after signing in by a mailed l
   expect(await sql`select from clients where email = ${sagi}`).toHaveLength(0)
 })
 
-test('a coach without a trainee row is told to wait for a coach, and has a link to their panel', async ({
+test('a coach without a trainee row is told to wait for a coach, and has a link to their panel until the owner removes them', async ({
   pageOf,
+  sql,
 }) => {
   const page = await pageOf('senior')
   await page.goto('/dashboard/')
   await expect(page.getByText('ממתין לאישור מאמן — צור קשר עם המאמן שלך')).toBeVisible()
   await page.getByRole('link', { name: 'מצב מאמן' }).click()
   await page.waitForURL('/coach/')
+  await sql`delete from coaches where email = 'roni@example.test'`
+  await page.reload()
+  await page.waitForURL('/dashboard/')
+  await expect(page.getByText('מנהל המערכת הסיר את חשבון המאמן שלך.')).toBeVisible()
+  await expect(page.getByText('ממתין לאישור מאמן')).toBeHidden()
 })
 
 test('a trainee whom a coach asked to be a deputy gets a link to the panel', async ({ pageOf, sql }) => {

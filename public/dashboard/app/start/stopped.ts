@@ -1,15 +1,17 @@
 /** The cards that the app shows when it can't open. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Failure } from '../../../../backend/client/client.ts'
+import { sb } from '../../../backend.ts'
 import { gate } from '../../../brand/gate.ts'
 import { errorLine, isTokenError } from '../../../rows/load-row.ts'
+import { reading } from '../../../rows/reading.ts'
 import { restartSignIn } from '../../../session/sign-out.ts'
 import { settings } from '../../../settings.ts'
 import { awaitsApproval } from '../../../shared/approval/approval.ts'
 import { supportLink } from '../../../shared/support-link.ts'
 import { press } from '../../../ui/button.ts'
 import { later } from '../../../ui/later.ts'
-import { app, type Trainee } from '../../state.ts'
+import { type App, app, type Trainee } from '../../state.ts'
 import { invitation } from '../../team/deputy/invitation.ts'
 import './stopped.css'
 
@@ -34,17 +36,27 @@ export const loadError = ({ failure, token }: LoadError): TemplateResult =>
     <small class="quiet"><bdi>${errorLine(failure)}</bdi><br><bdi dir="ltr">${token}</bdi></small>`,
   )
 
+/** Whether this person was a coach whom the platform's owner has removed. */
+const wasCoach = reading((_: App) => sb.rpc('was_coach'))
+
+export const loadWasCoach = (): Promise<unknown> => wasCoach.load(app)
+
 export const noCoachYet = (): TemplateResult =>
   stopped(
     '⏳',
     'אזור אישי',
     html`
-    <p>ממתין לאישור מאמן — צור קשר עם המאמן שלך להפעלת האזור האישי שלך.</p>
-    <p class="quiet">נכנסת עם הכתובת <bdi dir="ltr">${app.currentEmail}</bdi>. אם המאמן רשם כתובת אחרת, בקש ממנו לתקן אותה.</p>
+    ${
+      wasCoach.of(app)
+        ? html`<p>מנהל המערכת הסיר את חשבון המאמן שלך.</p>`
+        : html`
+          <p>ממתין לאישור מאמן — צור קשר עם המאמן שלך להפעלת האזור האישי שלך.</p>
+          <p class="quiet">נכנסת עם הכתובת <bdi dir="ltr">${app.currentEmail}</bdi>. אם המאמן רשם כתובת אחרת, בקש ממנו לתקן אותה.</p>`
+    }
     <p class="quiet">אין לך מאמן? <a href="/join/">אפשר להתאמן גם לבד</a>. אתה מאמן? <a href="/coaches/">הפלטפורמה למאמנים</a></p>
     ${
       settings.supportPhone
-        ? html`<p class="quiet">נרשמת ועדיין לא שויכת למאמן? ${supportLink()}</p>`
+        ? html`<p class="quiet">${wasCoach.of(app) ? 'יש לך שאלה?' : 'נרשמת ועדיין לא שויכת למאמן?'} ${supportLink()}</p>`
         : nothing
     }
     ${invitation()}`,
