@@ -2109,6 +2109,10 @@ export interface Procedures {
     args: object
     result: boolean | null
   }
+  was_coach: {
+    args: object
+    result: boolean | null
+  }
   zv_split_label: {
     args: { p_day: unknown }
     result: string | null
