@@ -8,7 +8,7 @@ language sql set search_path = public, pg_temp as $$
   update clients set
     frozen_until = p_until,
     coaching_end = coaching_end + (coalesce(p_until, p_today) - greatest(frozen_until, p_today))
-  where email = p_client and (p_until is not null or frozen_until is not null) returning *
+  where email = p_client returning *
 $$;
 
 grant execute on function set_freeze(text, date, date) to signed_in;

@@ -50,7 +50,7 @@ test('each freeze extends the coaching once, also from two tabs, and ending one 
     told: expect.stringContaining('המנוי שלך הוקפא ל-10 ימים'),
   })
 
-  await loseAnswer(panel, 'rest/v1/transaction')
+  await loseAnswer(panel, 'rest/v1/transaction', 1)
   await panel.getByRole('button', { name: 'בטל הקפאה — הפשר עכשיו' }).click()
   await notice(panel, 'המנוי הופשר ☀️')
   await expect(panel.getByRole('button', { name: '❄️ הקפא לתקופה' })).toBeVisible()

@@ -10,7 +10,6 @@ import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { accepted, requireChange } from '../../edit-rights.ts'
-import { traineeOf } from '../../state.ts'
 import { noticeTo } from '../../talk/chat/write.ts'
 import { loadClients } from '../../trainees.ts'
 import { frozenElsewhere } from '../profile/form.ts'
@@ -60,8 +59,9 @@ async function setFreeze(card: Card, until: string | null, told: string, done: s
   const answer = await onceFor(email)(change, (entry) =>
     sb.transaction([change, noticeTo(email, told)], entry),
   )
-  if (!answer.error) frozenElsewhere(card, answer.data[0][0]!)
+  if (accepted(answer)) {
+    frozenElsewhere(card, answer.data[0][0]!)
+    toast(done)
+  }
   await loadClients()
-  // The trainee may have ended the freeze already.
-  if (traineeOf(email)?.frozen_until === until || accepted(answer)) toast(done)
 }
