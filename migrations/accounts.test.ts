@@ -89,10 +89,9 @@ test('a trainee who had another coach gets passwords from the new one once they 
       values (${trainee}, ${otherCoach}, '2026-01-01', '2099-01-01')`,
   )
   expect(await rightsOf(otherCoach)).toBe('none none asked none all none none')
-  const visit = (me: string) =>
-    db.as(me, (sql) => sql`update clients set last_seen = now() where email = ${trainee}`)
-  await expect(visit(otherCoach)).rejects.toMatchObject({ code: '42501' })
-  await visit(trainee)
+  const visit = db.as(otherCoach, (sql) => sql`update clients set last_seen = now() where email = ${trainee}`)
+  await expect(visit).rejects.toMatchObject({ code: '42501' })
+  await db.as(trainee, (sql) => sql`select update_own_last_seen()`)
   expect(await rightsOf(otherCoach)).toBe('none none asked none all none none')
   await db.as(trainee, (sql) => sql`select answer_coach(${otherCoach}, true)`)
   expect(await rightsOf(otherCoach)).toBe('none none password none all none none')

@@ -34,7 +34,7 @@ export function signInAgain(email: string, leave: () => unknown): void {
       html`
         <form class="stack" novalidate @submit=${press(enter)}>
           <p class="quiet">יצאת מהחשבון דרך מכשיר אחר, הסיסמה הוחלפה, או שעברת למאמן חדש. מה שכתבת כאן מחכה לך.</p>
-          <p class="quiet">הכתובת שלך הוחלפה? בחר "כניסה לחשבון אחר" והיכנס עם החדשה.</p>
+          <p class="quiet">כתובת המייל שלך הוחלפה? בחר "כניסה לחשבון אחר" והיכנס עם החדשה.</p>
           ${textField({ label: 'כתובת אימייל', type: 'email', value: email, autocomplete: 'username', disabled: true })}
           ${textField({
             label: 'סיסמה',
