@@ -51,9 +51,9 @@ export const noCoachYet = (): TemplateResult =>
         ? html`<p>מנהל המערכת הסיר את חשבון המאמן שלך.</p>`
         : html`
           <p>ממתין לאישור מאמן — צור קשר עם המאמן שלך להפעלת האזור האישי שלך.</p>
-          <p class="quiet">נכנסת עם הכתובת <bdi dir="ltr">${app.currentEmail}</bdi>. אם המאמן רשם כתובת אחרת, בקש ממנו לתקן אותה.</p>`
+          <p class="quiet">נכנסת עם הכתובת <bdi dir="ltr">${app.currentEmail}</bdi>. אם המאמן רשם כתובת אחרת, בקש ממנו לתקן אותה.</p>
+          <p class="quiet">אין לך מאמן? <a href="/join/">אפשר להתאמן גם לבד</a>. אתה מאמן? <a href="/coaches/">הפלטפורמה למאמנים</a></p>`
     }
-    <p class="quiet">אין לך מאמן? <a href="/join/">אפשר להתאמן גם לבד</a>. אתה מאמן? <a href="/coaches/">הפלטפורמה למאמנים</a></p>
     ${
       settings.supportPhone
         ? html`<p class="quiet">${wasCoach.of(app) ? 'יש לך שאלה?' : 'נרשמת ועדיין לא שויכת למאמן?'} ${supportLink()}</p>`
