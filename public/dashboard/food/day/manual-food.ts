@@ -1,7 +1,7 @@
 /** The form for a food that isn't in the library, with the values from its package. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { tenths } from '../../../../domain/nutrition/foods.ts'
-import { VALUES, type Values } from '../../../../domain/nutrition/menu.ts'
+import { valuesIn } from '../../../../domain/nutrition/foods.ts'
+import { VALUES, type Values, valuesFrom } from '../../../../domain/nutrition/menu.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { numberField, textField } from '../../../ui/field.ts'
@@ -87,12 +87,9 @@ function factor(): number {
 
 /** Returns the values to log, or null when all of them are 0. */
 function eaten(): Values | null {
-  const times = factor()
-  const amounts = VALUES.map((value) => Math.max(0, typed.manual.values[value] ?? 0) * times)
-  if (!amounts.some((amount) => amount > 0)) return null
-  const [calories, ...macros] = amounts
-  const [protein, carbs, fat] = macros.map(tenths)
-  return { calories: Math.round(calories!), protein: protein!, carbs: carbs!, fat: fat! }
+  const values = valuesFrom((value) => Math.max(0, typed.manual.values[value] ?? 0))
+  const amounts = valuesIn(values, 100 * factor())
+  return VALUES.some((value) => amounts[value]) ? amounts : null
 }
 
 function preview(): unknown {

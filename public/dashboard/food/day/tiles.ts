@@ -4,7 +4,7 @@
  * eaten meal in the food log.
  */
 import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
-import { tenths } from '../../../../domain/nutrition/foods.ts'
+import { valuesIn } from '../../../../domain/nutrition/foods.ts'
 import {
   guessMealKind,
   type Meal,
@@ -126,17 +126,13 @@ const leadingNumber = (quantity: string): number =>
 export const rowsOfMeal = ({ meal, items }: Tile, log_date: string): NewFood[] =>
   items
     .map(({ item, swap }, itemIndex) => {
-      const { calories, protein, carbs, fat } = swap ?? item
       return {
         entry: requestKeyFor(`${log_date} ${itemIndex} ${meal.meal}`),
         log_date,
         meal_type: PLAN_PREFIX + meal.meal,
         food_name: swap?.name ?? item.food,
         grams: swap?.grams ?? (gramsNamed(item.quantity) || leadingNumber(item.quantity) || 100),
-        calories: Math.round(calories),
-        protein: tenths(protein),
-        carbs: tenths(carbs),
-        fat: tenths(fat),
+        ...valuesIn(swap ?? item, 100), // 100 %: only rounds
       }
     })
     .filter(({ food_name }) => food_name)
