@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { setOwner } from '../backend/identity/owner.ts'
 import { smallWorld } from '../tests/database.ts'
-import { coach, otherTrainee, owner, trainee } from '../tests/people.ts'
+import { coach, deviceOf, otherTrainee, owner, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
 const next = 'next-owner@example.test'
@@ -42,4 +42,18 @@ test('another owner takes over the self-serve track, and the former one is a sen
     (sql) => sql`select approve_freelancer('asks@example.test', 5, false) as done`,
   )
   expect(approved[0]!.done).not.toBeNull()
+})
+
+test('a password that the former owner set doesn’t open the next one’s account, and the operator is told of the others', async () => {
+  const third = 'third-owner@example.test'
+  const [own, given] = [await deviceOf(db, third), await deviceOf(db, third, 'platform')]
+  await deviceOf(db, coach, 'platform')
+  await db.sql`update identity.accounts set password_hash = 'x', lender = 'platform' where email in (${third}, ${coach})`
+  expect(await setOwner(db.sql, third)).toContain(`1 accounts open with passwords that ${next} set.`)
+  const enter = (key: string) =>
+    db.as(third, async () => 'enters', key).catch(({ code }: { code: string }) => code)
+  expect([await enter(own), await enter(given)]).toEqual(['enters', 'TOKEN'])
+  expect(await db.sql`select password_hash from identity.accounts where email = ${third}`).toEqual([
+    { password_hash: null },
+  ])
 })

@@ -9,5 +9,10 @@ export async function setOwner(sql: Sql, adminEmail: string): Promise<string | n
   })
   const { former, trainees, applicants, messages, is_senior } = moved!
   if (!former) return null
-  return `${adminEmail} is the platform's owner now. Moved from ${former}: ${trainees} trainees, ${applicants} applicants, ${messages} messages.${is_senior ? ` ${former} is a senior coach now.` : ''}`
+  const [known] = await sql`select count(*) from identity.accounts where lender = 'platform'`
+  return [
+    `${adminEmail} is the platform's owner now. Moved from ${former}: ${trainees} trainees, ${applicants} applicants, ${messages} messages.`,
+    ...(is_senior ? [`${former} is a senior coach now.`] : []),
+    `${known!.count} accounts open with passwords that ${former} set. If somebody else owns the platform now, set new ones in the console.`,
+  ].join(' ')
 }
