@@ -61,7 +61,7 @@ begin
     or exists (select from private.former_seniors where deputy_email = p_email and senior_email <> p_lender)
     or exists (select from clients where coach_email = p_email or studio_owner_email = p_email)
     or exists (select from private.seniors where email = p_email)
-    or exists (select from coaches where email = p_email and is_presenter)
+    or exists (select from coaches where email = p_email and (is_presenter or email = (select brand_coach from private.settings)))
     or exists (select from private.settings where lower(admin_email) = p_email));
 end $$;
 

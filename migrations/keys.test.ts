@@ -74,6 +74,7 @@ const steps: Record<string, (keys: Keys) => Promise<unknown>> = {
       values ('${her}', '${otherCoach}', '2026-01-01', '2099-12-31')
       on conflict (email) do update set studio_owner_email = excluded.studio_owner_email`),
   'Michal’s studio removes her': () => db.as(otherCoach, (sql) => sql`select remove_from_studio(${her})`),
+  'she gets the site’s leads': () => db.sql`update private.settings set brand_coach = ${her}`,
   'Ron’s studio hires her': () =>
     db.sql`insert into studio_coaches ${db.sql({ studio_owner_email: coach, coach_email: her })}`,
 }
@@ -153,6 +154,7 @@ describe('which keys open her account, and who reads what she logs', () => {
     ['Ron adds her, Michal asks her to be her deputy', 'own Ron owner', 'Ron'],
     ['Ron adds her, Michal asks her to be her deputy, she agrees to work', 'own owner', ''],
     ['Ron’s studio hires her', 'own Ron owner', ''],
+    ['Ron asks her to be his deputy, she agrees to work, she gets the site’s leads', 'own owner', ''],
     ['Ron’s studio hires her, Michal asks her to be her deputy, she agrees to work', 'own owner', ''],
     ['she signs up as a coach, Ron adds her', 'own Ron Michal owner', ''],
     ['Ron adds her, she signs up as a coach', 'own Ron owner', ''],
