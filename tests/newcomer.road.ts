@@ -1,6 +1,6 @@
 /** How new people join: self-serve trainees, coaches, and visitors who only ask. */
 import type { Request } from '@playwright/test'
-import { expect, newestLink, test } from './road.ts'
+import { expect, newestLink, screens, test } from './road.ts'
 
 test('a visitor reads the terms without scripts, applies, is let in by mail, and renews the plan', async ({
   browser,
@@ -83,6 +83,7 @@ test('a visitor reads the terms without scripts, applies, is let in by mail, and
 test('a new trainee without a password, and somebody who is new here, find the way on the sign-in page', async ({
   page,
 }) => {
+  await page.setViewportSize(screens.phone.viewport)
   await page.goto('/login/')
   await page.getByLabel('כתובת אימייל').fill('uri@example.test')
   await page.getByRole('button', { name: 'כניסה', exact: true }).click()
