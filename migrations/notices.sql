@@ -218,8 +218,7 @@ create policy churn_admin on churn_alerts for all to signed_in using ((select is
    trainee wrote. Leaves out trainees whose coach was removed. Those who are frozen or whose period is over are listed
    only while the coach still sees a warning about them, which must stay up to date.
      active_since  when the trainee joined or came back from a freeze: silence counts from then
-     usual_pause   the days between two workouts that three in four of the last two months' pauses don't exceed. Null if
-                   there were fewer than three
+     usual_pause   two of the last four pauses between workouts had at least this many days
      alert         the coach's warning about the present silence */
 drop function if exists signs_of_life();
 create function signs_of_life() returns table (
@@ -230,10 +229,10 @@ language sql stable security definer set search_path = public, pg_temp set timez
   select c.email, c.name, c.gender, c.coach_email, coaches.name, c.goal,
     greatest(c.created_at, c.unfrozen_at, (c.frozen_until + 1)::timestamptz), c.last_seen,
     (select max(log_date) from workout_logs where client_email = c.email),
-    (select percentile_disc(0.75) within group (order by pause) from (
-       select log_date - lag(log_date) over (order by log_date) as pause from workout_logs
-       where client_email = c.email and log_date > current_date - 60 group by log_date) trained
-     having count(pause) >= 3),
+    (select pause from (
+       select log_date - lead(log_date) over (order by log_date desc) as pause from workout_logs
+       where client_email = c.email group by log_date order by log_date desc limit 4) last_pauses
+     where pause is not null order by pause desc offset 1 limit 1),
     (select max(log_date) from food_logs where client_email = c.email),
     (select max(date) from progress_entries where client_email = c.email),
     newest.created_at, newest.sender_email,

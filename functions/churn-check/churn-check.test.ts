@@ -93,9 +93,9 @@ test('a silence has one alert, up to date and closed for good when dismissed, un
 
 test('people who train once a week are reported only when they stay away for longer than usual', async () => {
   await db.sql`update clients set last_seen = ${daysAgo(7)} where email = ${trainee}`
-  for (const days of [7, 14, 20, 28]) await log('workout_logs', days)
+  for (const days of [7, 14, 21, 23, 25]) await log('workout_logs', days)
   expect(await run()).toContain('created 0')
-  await db.sql`update workout_logs set log_date = log_date - 2`
+  await db.sql`update workout_logs set log_date = log_date - 1`
   expect(await run()).toContain(`[${trainee}:90]`)
 })
 
