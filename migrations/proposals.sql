@@ -57,11 +57,16 @@ $$;
  *   ok
  *   decided  the proposal was already decided; its `status` says how
  *   changed  another plan was stored since `p_seen`. Not checked if `p_seen` is null
+ * `p_targets` has the values of a new menu, by column of `clients`. They become the trainee's daily targets.
  */
-create or replace function decide_proposal(p_id bigint, p_approve boolean, p_seen timestamptz default null) returns text
+drop function if exists decide_proposal(bigint, boolean, timestamptz);
+create or replace function decide_proposal(
+  p_id bigint, p_approve boolean, p_seen timestamptz default null, p_targets jsonb default null
+) returns text
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
   proposal pending_changes;
+  trainee  clients;
   block    jsonb;
   stored   jsonb;
   days     jsonb;
@@ -75,7 +80,7 @@ begin
   if proposal.status <> 'pending' then return 'decided'; end if;
   if p_approve then
     perform private.must_be_coach_of(proposal.client_email);
-    perform from clients where email = proposal.client_email for update; -- so that no first plan is stored in parallel
+    select * into trainee from clients where email = proposal.client_email for update; -- so that no first plan is stored in parallel
     block := jsonb_build_object(
       'label', format('לפני הצעת %s · %s', split_part(proposal.deputy_email, '@', 1), to_char(current_date, 'FMDD.FMMM.YYYY')),
       'archived_at', to_char(now() at time zone 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"'));
@@ -102,12 +107,21 @@ begin
       insert into nutrition_plans as menu (client_email, plan) values (proposal.client_email, proposal.payload)
       on conflict (client_email) do update set plan = excluded.plan, archive = case
         when jsonb_typeof(old) = 'array' and old <> '[]'
-          then private.archived(menu.archive, block || jsonb_build_object('plan', old, 'day_targets', menu.day_targets))
+          then private.archived(menu.archive, block || jsonb_build_object(
+            'plan', old, 'day_targets', menu.day_targets, 'targets', jsonb_build_object(
+              'calories', trainee.target_calories, 'protein', trainee.target_protein,
+              'carbs', trainee.target_carbs, 'fat', trainee.target_fat)))
         else menu.archive end, day_targets = case when not proposal.is_new then menu.day_targets end;
+      if p_targets is not null then
+        trainee := jsonb_populate_record(trainee, p_targets);
+        update clients set target_calories = trainee.target_calories, target_protein = trainee.target_protein,
+          target_carbs = trainee.target_carbs, target_fat = trainee.target_fat
+        where email = trainee.email;
+      end if;
     end if;
   end if;
   update pending_changes set status = case when p_approve then 'approved' else 'rejected' end, decided_at = now()
   where id = p_id;
   return 'ok';
 end $$;
-grant execute on function decide_proposal(bigint, boolean, timestamptz) to signed_in;
+grant execute on function decide_proposal(bigint, boolean, timestamptz, jsonb) to signed_in;

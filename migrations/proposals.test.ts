@@ -17,10 +17,18 @@ async function propose(kind: string, payload: unknown, more: object = {}): Promi
   )) as unknown as [{ id: number }]
   return id
 }
-const decide = (id: number, approve = true, seen: string | null = null, me = coach) =>
+const decide = (
+  id: number,
+  approve = true,
+  seen: string | null = null,
+  me = coach,
+  targets: object | null = null,
+) =>
   db.as(
     me,
-    async (sql) => (await sql`select decide_proposal(${id}, ${approve}, ${seen}) as answer`)[0]!.answer,
+    async (sql) =>
+      (await sql`select decide_proposal(${id}, ${approve}, ${seen}, ${targets as never}) as answer`)[0]!
+        .answer,
   )
 const store = (table: string, row: object) =>
   db.sql`insert into ${db.sql(table)} ${db.sql({ client_email: trainee, ...row })}`
@@ -60,21 +68,31 @@ test.each([
   expect(await db.sql`select plan from training_plans`).toEqual([{ plan: { active: days('B'), archive } }])
 })
 
-test('an approved menu keeps the calorie targets unless it is a new one, and an empty menu isn’t archived', async () => {
+test('an approved menu keeps the targets unless it is a new one, and an empty menu isn’t archived', async () => {
+  await db.sql`update clients set target_calories = 2000, target_fat = null where email = ${trainee}`
   await store('nutrition_plans', { plan: db.sql.json([]), day_targets: db.sql.json({ rest: 1800 }) })
   await decide(await propose('nutrition_plan', [{ meal: 'בוקר' }]))
   await decide(await propose('nutrition_plan', [{ meal: 'ערב' }]))
   expect(await db.sql`select plan, archive, day_targets from nutrition_plans`).toEqual([
     {
       plan: [{ meal: 'ערב' }],
-      archive: [{ label, archived_at: archivedAt, plan: [{ meal: 'בוקר' }], day_targets: { rest: 1800 } }],
+      archive: [
+        {
+          label,
+          archived_at: archivedAt,
+          plan: [{ meal: 'בוקר' }],
+          targets: expect.objectContaining({ calories: 2000, fat: null }),
+          day_targets: { rest: 1800 },
+        },
+      ],
       day_targets: { rest: 1800 },
     },
   ])
-  await decide(await propose('nutrition_plan', [{ meal: 'לילה' }], { is_new: true }))
-  const [menu] =
-    await db.sql`select archive->1->'day_targets' as archived, day_targets as now from nutrition_plans`
-  expect(menu).toEqual({ archived: { rest: 1800 }, now: null })
+  const id = await propose('nutrition_plan', [{ meal: 'לילה' }], { is_new: true })
+  await decide(id, true, null, coach, { target_calories: 1900, target_fat: 70 })
+  const [menu] = await db.sql`select archive->1->'day_targets' as archived, day_targets as now,
+    target_calories::int as calories, target_fat::int as fat from nutrition_plans join clients on email = client_email`
+  expect(menu).toEqual({ archived: { rest: 1800 }, now: null, calories: 1900, fat: 70 })
 })
 
 test('a proposal is decided once, even from two panels, and never replaces an unseen plan', async () => {

@@ -1549,7 +1549,7 @@ export interface Procedures {
     result: Tables['client_debt_transactions']['row'] | null
   }
   decide_proposal: {
-    args: { p_id: number | null; p_approve: boolean | null; p_seen?: string | null }
+    args: { p_id: number | null; p_approve: boolean | null; p_seen?: string | null; p_targets?: unknown }
     result: string | null
   }
   decide_token_request: {

@@ -84,7 +84,7 @@ export interface ArchivedMenu {
   label?: string
   plan: unknown
   archived_at?: string
-  /** Missing in older entries and in those of deputies' proposals. */
+  /** Missing in older entries. */
   targets?: Values | null
   day_targets?: DayTargets | null
 }

@@ -2,8 +2,8 @@
 import { html, type TemplateResult } from 'lit-html'
 import { planSums, stripNonMeals } from '../../../../domain/nutrition/menu.ts'
 import { sb } from '../../../backend.ts'
-import { changePerson } from '../../../rows/latest.ts'
 import { together } from '../../../rows/reading.ts'
+import { storeOnce } from '../../../rows/store-once.ts'
 import { targetColumns } from '../../../shared/menu-editor/menu.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -38,7 +38,7 @@ export const isOvertaken = (proposal: Proposal, stored: { updated_at: string } |
 async function decideChange(proposal: Proposal, approve: boolean): Promise<void> {
   const { id, client_email } = proposal
   let seen: string | null = null
-  let newMenu: unknown = null
+  let targets: ReturnType<typeof targetColumns> | null = null
   if (approve) {
     const { data, error } = await together({
       current: currentPlan(proposal),
@@ -53,25 +53,19 @@ async function decideChange(proposal: Proposal, approve: boolean): Promise<void>
     // Ask only if the proposal is still open. If it isn't, the coach is told so below.
     if (data.open && isOvertaken(proposal, data.current) && !(await mayReplaceNewer())) return
     seen = data.current?.updated_at ?? null
-    if (data.open?.is_new) newMenu = data.open.payload
+    if (data.open?.is_new) targets = targetColumns(planSums(stripNonMeals(data.open.payload).plan))
   }
-  const answer = await sb.rpc('decide_proposal', { p_id: id, p_approve: approve, p_seen: seen })
+  const decision = { p_id: id, p_approve: approve, p_seen: seen, p_targets: targets }
+  const answer = await storeOnce(sb.rpc('decide_proposal', decision))
   if (!accepted(answer, 'שגיאה בהחלה')) return
   if (answer.data === 'changed') return decideChange(proposal, true) // the plan has just changed: check it again
   if (answer.data === 'decided') toast('ההצעה כבר טופלה במכשיר אחר', 'info')
-  else if (!newMenu || (await followMenu(client_email, newMenu)))
+  else {
+    if (targets) changeTrainee(client_email, targets)
     toast(approve ? 'השינוי אושר והוחל ✓' : 'ההצעה נדחתה')
+  }
   await loadDeputyState()
   if (approve && panel.activeEmail === client_email) void selectClient(client_email)
-}
-
-/** Gives the trainee the targets of a new menu. Returns false after a failure, which the coach has been told. */
-async function followMenu(email: string, menu: unknown): Promise<boolean> {
-  const targets = targetColumns(planSums(stripNonMeals(menu).plan))
-  const answer = await changePerson('clients', email, targets)
-  if (!accepted(answer, 'התפריט נשמר, אבל היעדים בכרטיס לא עודכנו')) return false
-  changeTrainee(email, targets)
-  return true
 }
 
 const mayReplaceNewer = (): Promise<boolean> =>
