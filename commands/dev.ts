@@ -8,7 +8,7 @@ import { once } from 'node:events'
 import { createServer, type ViteDevServer } from 'vite'
 import { freePort } from '../backend/database/cluster.ts'
 import { livePages } from './live-pages.ts'
-import { printAccounts, settingsAtStart, untilStopped } from './prepare.ts'
+import { printAccounts, settingsAtStart, withShutdown } from './prepare.ts'
 
 const settings = settingsAtStart()
 let vite: ViteDevServer | undefined
@@ -20,7 +20,7 @@ let isDue = false
 
 const NOT_STARTED = 'The server did not start. The terminal says why.'
 
-await untilStopped(settings, serve, () => Promise.all([vite?.close(), stopServer()]))
+await withShutdown(settings, serve, () => Promise.all([vite?.close(), stopServer()]))
 
 async function serve(databaseUrl: Promise<string>) {
   const env = {

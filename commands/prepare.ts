@@ -14,7 +14,7 @@ import { preparePostgres } from './system.ts'
  * Runs `work` with the address of the database, which may still be starting. On a signal, or when `work` fails, `stop` ends
  * what has been started so far, and the command exits.
  */
-export async function untilStopped(
+export async function withShutdown(
   settings: Settings,
   work: (databaseUrl: Promise<string>) => Promise<void>,
   stop: () => Promise<unknown>,

@@ -3,13 +3,13 @@ import { shareAssets } from '../backend/assets.ts'
 import { type Server, startServer } from '../backend/server.ts'
 import { settingsWarnings } from '../backend/warnings.ts'
 import { buildPages } from './build.ts'
-import { prepareDatabase, printAccounts, settingsAtStart, untilStopped } from './prepare.ts'
+import { prepareDatabase, printAccounts, settingsAtStart, withShutdown } from './prepare.ts'
 
 const settings = settingsAtStart()
 const warnings = settingsWarnings(settings)
 let server: Server | undefined
 
-await untilStopped(
+await withShutdown(
   settings,
   async (databaseUrl) => {
     const pages = buildPages().then(() => shareAssets(settings.dataDir, 'dist'))

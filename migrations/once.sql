@@ -19,8 +19,8 @@ create table if not exists private.answers (
 alter table private.answers add column if not exists content text; -- a hash of the request; null from version 1.0.0
 create index if not exists idx_answers_at on private.answers (at);
 
--- In version 1.0.0, procedures took the key as an argument, and some of them kept it in the rows that they wrote. If a page
--- that is open during the upgrade repeats such a request, it is refused, and told to reload.
+-- In version 1.0.0, procedures took the key as an argument, and some of them kept it in the rows that they wrote. A
+-- page that is open during the upgrade may repeat such a request, which is then refused.
 do $$
 declare
   old text;

@@ -154,7 +154,7 @@ declare
 begin
   if coalesce(p_amount, 0) <= 0 then raise exception 'סכום לא תקין'; end if;
   if not is_coach and not private.is_freelancer() then raise exception 'אין ארנק לחשבון הזה'; end if;
-  -- A deputy's senior coach, who may know the deputy's first password. Photo plans, paid afterwards, check this first.
+  -- Senior coaches may know their deputies' first passwords. Photo plans are paid afterwards, so they check this beforehand.
   if identity.lender() <> 'platform' then
     raise exception 'נכנסת בסיסמה שמישהו אחר קבע לך. כדי להשתמש בטוקנים שלך, היכנס בקישור למייל או פנה למנהל המערכת';
   end if;

@@ -15,6 +15,15 @@ export const accounts = reading(async (_: typeof panel) => {
   return list.error ? list : accountsOf(list.data.map(({ email }) => email))
 })
 
+export type Sum<Owner> = readonly [Owner, amount: number]
+
+/** Leaves out what is paid, and credits. */
+export const largestFirst = <Owner>(sums: Iterable<Sum<Owner>> = []): Sum<Owner>[] =>
+  [...sums].filter(([, amount]) => amount > 0).sort(([, one], [, other]) => other - one)
+
+export const totalOf = (sums: readonly Sum<unknown>[]): number =>
+  sums.reduce((total, [, amount]) => total + amount, 0)
+
 export const loadClientDecorations = (): Promise<unknown> => accounts.load(panel)
 
 const accountsOf = async (emails: string[]) =>
@@ -35,7 +44,7 @@ const accountsOf = async (emails: string[]) =>
     }),
   )
 
-/** Updates one trainee's package, debt and open months without loading the others again. */
+/** Updates one trainee's account without loading the others again. */
 export const changeAccount = (
   email: string,
   bought: Package | null | undefined,
@@ -53,7 +62,7 @@ export const changeAccount = (
     }
   })
 
-/** Reloads one trainee's package and debt. After a failure, loads all: the screen then says if they are old. */
+/** Reloads one trainee's account. After a failure, loads all: the screen then says if they are old. */
 export async function loadAccount(email: string): Promise<void> {
   const { data } = await accountsOf([email])
   if (data)

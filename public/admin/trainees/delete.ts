@@ -1,6 +1,7 @@
 /** Deletes a trainee and everything that belongs to them. */
 import { sb } from '../../backend.ts'
 import { succeeded } from '../../rows/answers.ts'
+import { storeOnce } from '../../rows/store-once.ts'
 import { ask } from '../../ui/ask.ts'
 import { toast } from '../../ui/toast.ts'
 import { trainees, wholePage } from '../people.ts'
@@ -12,7 +13,7 @@ export async function deleteClient(card: Card): Promise<void> {
   const { email } = card
   const question = `למחוק את ${email}? לא ניתן לשחזר.\nהתוכנית, התפריט והחובות שלו נמחקים איתו.`
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
-  const answer = await sb.from('clients').delete().eq('email', email).returning('email')
+  const answer = await storeOnce(sb.from('clients').delete().eq('email', email))
   if (!succeeded(answer, 'המתאמן כבר נמחק', 'שגיאה במחיקה')) return void traineeRow.load(card)
   trainees.change(wholePage, (all) => all.filter((trainee) => trainee.email !== email))
   void freelancers.load(wholePage)

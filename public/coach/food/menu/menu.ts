@@ -47,13 +47,13 @@ function pageOf(card: Card): MenuPage {
     savesItself: () => panel.canEdit && !card.isDeputy,
     library: foodSource(writerOf(card)),
     addFood(name, added) {
-      if (card.isDeputy) return toast('הוספת מוצר למאגר היא פעולה של המאמן הבכיר', 'err')
+      if (card.isDeputy) return toast('רק המאמן הבכיר מוסיף מוצרים למאגר', 'err')
       if (requireEdit()) openFoodAdd(me, name, added)
     },
     targets: () => targetsIn(formOf(card).typed),
     setTargets: (targets) => setTargets(card, targets),
     tools: menuTemplates,
-    save: (...menu) => saveNutritionFor(card, document, ...menu),
+    save: (...args) => saveNutritionFor(card, document, ...args),
   }
 }
 

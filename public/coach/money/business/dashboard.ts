@@ -13,7 +13,7 @@ import { onIcon } from '../../../ui/icons.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
-import { accounts } from '../../accounts.ts'
+import { accounts, largestFirst, totalOf } from '../../accounts.ts'
 import { churn } from '../../list/churn/alerts.ts'
 import { knowsTrainees, panel } from '../../state.ts'
 import './business.css'
@@ -48,8 +48,8 @@ function figures({ income, packages }: Sources, sheet: Dialog): TemplateResult {
   const first = firstOfMonth()
   const month = monthName(today)
   const account = accounts.of(panel)
-  const debts = sumOfAll(account?.clientDebtMap)
-  const openMonths = sumOfAll(account?.openMonthsMap)
+  const debts = totalOf(largestFirst(account?.clientDebtMap))
+  const openMonths = totalOf(largestFirst(account?.openMonthsMap))
   const due = sumOf(packages?.map(({ amount }) => ({ amount: amount! })) ?? [])
   const atRisk = churn.of(panel)?.size
   return html`
@@ -94,9 +94,6 @@ function figures({ income, packages }: Sources, sheet: Dialog): TemplateResult {
     <p class="quiet">ההכנסות כאן הן הקבלות שהנפקת. "הכנסה החודש" בלובי מונה מכירות והכנסות מזדמנות.</p>
     <p class="quiet">"מתאמנים פעילים" הם מתאמנים שהליווי שלהם עוד לא הסתיים.</p>`
 }
-
-const sumOfAll = (balances?: ReadonlyMap<string, number>): number =>
-  sumOf([...(balances?.values() ?? [])].map((amount) => ({ amount: Math.max(0, amount) })))
 
 const known = (count: number): unknown => (knowsTrainees() ? number(count) : '—')
 

@@ -12,7 +12,7 @@ import { firstFew } from '../../../ui/first-few.ts'
 import { listRow } from '../../../ui/list-row.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
-import { accounts } from '../../accounts.ts'
+import { accounts, largestFirst, type Sum } from '../../accounts.ts'
 import { selectSection } from '../../panel/card/select-client.ts'
 import { panel, traineeOf } from '../../state.ts'
 import { formerDebts, openFormerAccount } from '../debts/former.ts'
@@ -61,13 +61,12 @@ export function openReceipts(title: string, since?: string): void {
   )
 }
 
-type Sum = readonly [email: string, amount: number]
-
 interface Sums {
   heading?: string
   /** The section of the trainee's card that shows the sum. */
   section: string
-  sums: Iterable<Sum>
+  /** By the trainee's email. */
+  sums: Iterable<Sum<string>>
 }
 
 /** Lists trainees by amount, largest first. A press closes the windows and opens the trainee's card at the section. */
@@ -78,7 +77,7 @@ function openTrainees(title: string, lists: readonly Sums[], above?: Dialog, bel
     const card = await selectSection(email, section)
     if (card) await showMoney(card, section)
   }
-  const row = ([email, amount]: Sum, section: string): TemplateResult => {
+  const row = ([email, amount]: Sum<string>, section: string): TemplateResult => {
     const trainee = traineeOf(email)
     return html`
       <li><button class="item" ?disabled=${!trainee} @click=${() => open(email, section)}>
@@ -86,7 +85,7 @@ function openTrainees(title: string, lists: readonly Sums[], above?: Dialog, bel
       </button></li>`
   }
   const views = lists.map(({ heading, section, sums }) => {
-    const rows = [...sums].filter(([, amount]) => amount > 0).sort(([, one], [, other]) => other - one)
+    const rows = largestFirst(sums)
     return () => {
       if (!rows.length) return heading ? nothing : html`<p class="quiet">אין</p>`
       const { shown, more } = firstFew(rows, rows, SHOWN_FIRST, (left) => `עוד ${left}`)

@@ -7,7 +7,7 @@ import { press } from '../../../ui/button.ts'
 import { onIcon } from '../../../ui/icons.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
-import { accounts } from '../../accounts.ts'
+import { accounts, largestFirst, totalOf } from '../../accounts.ts'
 import { factsFailed, reloadFacts } from '../../list/trainees/health.ts'
 import { panel } from '../../state.ts'
 
@@ -46,8 +46,8 @@ function view(): TemplateResult {
     const count = statuses.filter((other) => other === status).length
     return figure(label, known(count), count ? tone : 'zero')
   }
-  const debts = [...(account?.clientDebtMap.values() ?? [])].filter((balance) => balance > 0)
-  const openMonths = sum([...(account?.openMonthsMap.values() ?? [])])
+  const debts = largestFirst(account?.clientDebtMap)
+  const openMonths = totalOf(largestFirst(account?.openMonthsMap))
   const hasFailed = factsFailed() || soldThisMonth.failure(panel)
   return html`
     <section id="business" aria-label="מצב העסק">
@@ -69,7 +69,7 @@ function view(): TemplateResult {
       </button>
       <button class="counts owed" ?disabled=${!account} @click=${press(openDebts)}>
         <span class="name">💰 מצב כספי כללי</span>
-        ${figure('חוב פתוח כולל', known(debts.length, inShekels(sum(debts))))}
+        ${figure('חוב פתוח כולל', known(debts.length, inShekels(totalOf(debts))))}
         ${figure('מתאמנים עם חוב', known(debts.length))}
         ${figure(OPEN_MONTHS, known(openMonths, inShekels(openMonths)), 'zero')}${onIcon}
       </button>

@@ -1,21 +1,14 @@
 /** Figures for the assistant's answers, over all trainees on the panel's list. */
 import { currentDay } from '../../../../domain/calendar.ts'
-import { accounts } from '../../accounts.ts'
+import { accounts, largestFirst, type Sum } from '../../accounts.ts'
 import { healthOf } from '../../list/trainees/health.ts'
 import { panel, type Trainee } from '../../state.ts'
 
-type Sum = readonly [Trainee, number]
+const byTrainee = (sums?: ReadonlyMap<string, number>): Sum<Trainee>[] =>
+  largestFirst(panel.clients.map((trainee) => [trainee, sums?.get(trainee.email) ?? 0]))
 
-const largestFirst = (sums?: ReadonlyMap<string, number>): Sum[] =>
-  panel.clients
-    .map((trainee) => [trainee, sums?.get(trainee.email) ?? 0] as const)
-    .filter(([, amount]) => amount > 0)
-    .sort(([, one], [, other]) => other - one)
-
-export const debtors = (): Sum[] => largestFirst(accounts.of(panel)?.clientDebtMap)
-export const withOpenMonths = (): Sum[] => largestFirst(accounts.of(panel)?.openMonthsMap)
-
-export const totalOf = (sums: readonly Sum[]): number => sums.reduce((total, [, amount]) => total + amount, 0)
+export const debtors = (): Sum<Trainee>[] => byTrainee(accounts.of(panel)?.clientDebtMap)
+export const withOpenMonths = (): Sum<Trainee>[] => byTrainee(accounts.of(panel)?.openMonthsMap)
 
 /** Trainees with a lower health score are at risk of leaving. */
 const RISKY = 45

@@ -25,7 +25,7 @@ import { rememberHeight } from '../home/launcher.ts'
 import { beginEarly, beginHome, loadRest, readDay, watchDays } from './day.ts'
 import { findSession, setEmailOnPage } from './session.ts'
 import { stage } from './stage.ts'
-import { loadWasCoach } from './stopped.ts'
+import { wasCoach } from './stopped.ts'
 
 export async function init(): Promise<void> {
   const target = takeNotificationTarget()
@@ -75,7 +75,7 @@ async function findTrainee(): Promise<Trainee> {
     stage.request = data && isOpenRequest(data, settings.adminEmail) ? data : null
     if (data && !stage.request && !data.is_asked) return data
     if (data?.is_asked) await loadQuestion()
-    if (!data && !error) await loadWasCoach()
+    if (!data && !error) await wasCoach.load(app)
     stage.error = error && { failure: error, token: await describeToken() }
     stage.now = error ? 'failed' : stage.request ? 'applied' : data ? 'asked' : 'waiting'
     show()

@@ -37,9 +37,7 @@ export const loadError = ({ failure, token }: LoadError): TemplateResult =>
   )
 
 /** Whether this person was a coach whom the platform's owner has removed. */
-const wasCoach = reading((_: App) => sb.rpc('was_coach'))
-
-export const loadWasCoach = (): Promise<unknown> => wasCoach.load(app)
+export const wasCoach = reading((_: App) => sb.rpc('was_coach'))
 
 export const noCoachYet = (): TemplateResult =>
   stopped(

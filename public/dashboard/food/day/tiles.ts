@@ -125,16 +125,14 @@ const leadingNumber = (quantity: string): number =>
  */
 export const rowsOfMeal = ({ meal, items }: Tile, log_date: string): NewFood[] =>
   items
-    .map(({ item, swap }, itemIndex) => {
-      return {
-        entry: requestKeyFor(`${log_date} ${itemIndex} ${meal.meal}`),
-        log_date,
-        meal_type: PLAN_PREFIX + meal.meal,
-        food_name: swap?.name ?? item.food,
-        grams: swap?.grams ?? (gramsNamed(item.quantity) || leadingNumber(item.quantity) || 100),
-        ...valuesIn(swap ?? item, 100), // 100 %: only rounds
-      }
-    })
+    .map(({ item, swap }, itemIndex) => ({
+      entry: requestKeyFor(`${log_date} ${itemIndex} ${meal.meal}`),
+      log_date,
+      meal_type: PLAN_PREFIX + meal.meal,
+      food_name: swap?.name ?? item.food,
+      grams: swap?.grams ?? (gramsNamed(item.quantity) || leadingNumber(item.quantity) || 100),
+      ...valuesIn(swap ?? item, 100), // all of it: this only rounds
+    }))
     .filter(({ food_name }) => food_name)
 
 /** Guesses the icon from the meal's name. */
