@@ -141,7 +141,7 @@ export function dayRow<Values extends object>({
     if (state() !== 'read') return 'unread'
     const before = shown(day)
     const values = next(before)
-    if (values === before) return 'stored'
+    if (values === before) return day.tapped ? save(day) : 'stored'
     Object.assign(day, { tapped: values, pressed: Date.now() })
     changed()
     return save(day)

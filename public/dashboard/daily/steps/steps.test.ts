@@ -42,7 +42,7 @@ test('steps whose save got no answer are counted once, and refused ones are sent
   walk(70)
   status = 0
   expect(await saveSteps()).toBe('unanswered')
-  expect(stepsToday()).toBe(4070)
+  expect([await saveSteps(), stepsToday()]).toEqual(['unanswered', 4070]) // nothing new, but still not stored
   status = 200
   await loadStepsToday() // the trainee returns to the app
   walk(5)

@@ -32,7 +32,7 @@ const row = dayRow<Steps>({
   },
   write: store.write,
   resends: true,
-  atDayEnd: (stored) => (live ? withLive(stored) : stored),
+  atDayEnd: withLive,
 })
 
 export const loadStepsToday = row.load
@@ -46,7 +46,9 @@ export function countStep(): void {
   live += 1
 }
 
-function withLive({ steps, source }: Steps): Steps {
+function withLive(stored: Steps): Steps {
+  if (!live) return stored
+  const { steps, source } = stored
   const counted = steps + live
   live = 0
   return { steps: counted, source: source === 'manual' ? source : 'sensor' }
@@ -54,9 +56,8 @@ function withLive({ steps, source }: Steps): Steps {
 
 /** Saves the counted steps. If they are refused, they are sent together with the next ones. */
 export async function saveSteps(): Promise<Outcome> {
-  if (!live) return 'stored'
   let sent = 0
-  await row.refresh()
+  if (live) await row.refresh()
   const outcome = await row.change((stored) => {
     sent = live
     return withLive(stored)
