@@ -74,7 +74,7 @@ export function debtStatusLabel(balance?: number | null): string {
   return labels[debtStatusColor(balance)] + (credit > 0 ? ` · זכות ${number(credit)} ₪` : '')
 }
 
-/** Names months of coaching that have begun and that the coach hasn't marked. They are no debt: they may have been paid in cash. */
+/** Names months that have begun and aren't marked as paid. They are no debt: they may have been paid in cash. */
 export const OPEN_MONTHS = 'חודשים שלא סומנו'
 
 /** Returns the debt to show, or 0 for a trainee who has paid in advance. */

@@ -49,7 +49,7 @@ test('a password that the former owner set doesn’t open the next one’s accou
   const [own, given] = [await deviceOf(db, third), await deviceOf(db, third, 'platform')]
   await deviceOf(db, coach, 'platform')
   await db.sql`update identity.accounts set password_hash = 'x', lender = 'platform' where email in (${third}, ${coach})`
-  expect(await setOwner(db.sql, third)).toContain(`1 accounts open with passwords that ${next} set.`)
+  expect(await setOwner(db.sql, third)).toContain(`with a password from ${next}: 1.`)
   const enter = (key: string) =>
     db.as(third, async () => 'enters', key).catch(({ code }: { code: string }) => code)
   expect([await enter(own), await enter(given)]).toEqual(['enters', 'TOKEN'])

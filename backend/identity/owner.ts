@@ -13,6 +13,6 @@ export async function setOwner(sql: Sql, adminEmail: string): Promise<string | n
   return [
     `${adminEmail} is the platform's owner now. Moved from ${former}: ${trainees} trainees, ${applicants} applicants, ${messages} messages.`,
     ...(is_senior ? [`${former} is a senior coach now.`] : []),
-    `${known!.count} accounts open with passwords that ${former} set. If somebody else owns the platform now, set new ones in the console.`,
+    `Accounts that open with a password from ${former}: ${known!.count}. If somebody else owns the platform now, set new ones in the console.`,
   ].join(' ')
 }

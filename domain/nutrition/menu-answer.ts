@@ -89,7 +89,7 @@ export function betterCorrection(plan: readonly Meal[], answer: unknown, targets
   return isWhole && isBetter ? corrected : null
 }
 
-/** Returns only what a menu stores of an item. The AI may add lists of its own, and then no coach could approve the menu. */
+/** Returns only what the AI was asked for. It may add alternatives of its own, which nobody has checked. */
 const requested = (item: MealItem): MealItem => ({
   food: item.food,
   quantity: item.quantity,

@@ -16,6 +16,7 @@ export function whenAddressChanges(goOn: (current: string) => unknown): void {
 
 /** The keys of one person's data end in that person's email address, as in "ql_active_workout_…". */
 function moveKept(old: string, current: string): void {
+  if (old === current) return // changed back since the sign-in
   for (const name of namesOf(old)) {
     const moved = name.slice(0, -old.length) + current
     // Another tab may have moved it already, and written newer data since.
