@@ -408,14 +408,14 @@ describe('procedures', () => {
     expect(rows.map(({ price }) => price)).toEqual([2, 2])
   })
 
-  test('slow calls do not delay later ones', async () => {
+  test('slow calls do not delay a quick one sent in the same moment', async () => {
     const gate = await db.sql.reserve()
     await gate`select pg_advisory_lock(1)`
-    const slow = Array.from({ length: 12 }, () => server.post(coach, '/rest/v1/rpc/t_slow', {}))
-    // The driver may send calls of the same moment on one connection.
-    const waiting = () => db.sql`select from pg_locks where locktype = 'advisory' and not granted`
-    await expect.poll(async () => (await waiting()).length, { timeout: 5000 }).toBeGreaterThan(9)
+    const callSlow = (count: number) =>
+      Array.from({ length: count }, () => server.post(coach, '/rest/v1/rpc/t_slow', {}))
+    const slow = callSlow(2)
     const quick = server.post(coach, '/rest/v1/rpc/t_add', { a: 1 })
+    slow.push(...callSlow(10))
     expect(await Promise.race([quick, ...slow])).toEqual({ status: 200, body: 11 })
     await gate`select pg_advisory_unlock(1)`
     gate.release()

@@ -3,8 +3,8 @@
  *
  * Only a few connections work at once, so that PostgreSQL and this process don't compete for the processors. While one
  * is free, each query gets a connection to itself. Otherwise queries wait, and the next free connection sends its share
- * of them as one batch: the busier the server, the less each query costs. A slow query delays only its own batch,
- * because after `LONG` its connection no longer counts as working.
+ * of them as one batch: the busier the server, the less each query costs. No query waits longer than `LONG` for another:
+ * a slow query with others behind it is rolled back and repeated on a connection of its own.
  */
 import { availableParallelism } from 'node:os'
 import type { ISql, PendingQuery, ReservedSql, Sql } from 'postgres'
@@ -16,8 +16,11 @@ import type { Statement } from './statement.ts'
 /** How many connections work at once. Leaves processors for this process and for other programs on the machine. */
 const AT_ONCE = Math.max(3, availableParallelism() - 3)
 
-/** After this many ms, a busy connection no longer counts towards `AT_ONCE`. */
+/** In ms. After this time, a busy connection no longer counts towards `AT_ONCE`. */
 const LONG = 50
+
+/** PostgreSQL's error code for a statement that reached its time limit. */
+const TIMED_OUT = '57014'
 
 /** PostgreSQL's type id of `text`. Every value is sent as text. */
 const TEXT = 25
@@ -58,10 +61,13 @@ function newQueue(sql: Sql): Ask {
     })
 
   function serveNext() {
-    if (waiting.length && atWork < AT_ONCE) serve()
+    if (waiting.length && atWork < AT_ONCE) {
+      serve(() => waiting.splice(0, Math.ceil(waiting.length / AT_ONCE)))
+    }
   }
 
-  async function serve() {
+  /** Sends queries on one connection. `take` is called once the connection is free. */
+  async function serve(take: () => Waiting[]) {
     atWork++
     let isCounted = true
     const makeRoom = () => {
@@ -73,29 +79,36 @@ function newQueue(sql: Sql): Ask {
     try {
       const connection = await sql.reserve()
       const alarm = setTimeout(makeRoom, LONG)
-      const share = waiting.splice(0, Math.ceil(waiting.length / AT_ONCE))
-      await Promise.all(share.map((question) => sendBatch(question, connection)))
+      const share = take()
+      await Promise.all(share.map((question) => answer(question, connection, question === share.at(-1))))
       clearTimeout(alarm)
       connection.release()
     } catch (error) {
       // No connection could be opened, so all waiting queries fail.
-      for (const { failed } of waiting.splice(0)) failed(error)
+      for (const { failed } of [...take(), ...waiting.splice(0)]) failed(error)
     }
     makeRoom()
+  }
+
+  /** Queries behind this one wait for it, so only the last may take longer than `LONG`. */
+  async function answer(question: Waiting, connection: ReservedSql, isLast: boolean) {
+    const { caller, statements, answered, failed } = question
+    try {
+      answered(await sendBatch(connection, caller, statements, isLast ? undefined : `${LONG}ms`))
+    } catch (error) {
+      if (isLast || (error as { code?: string }).code !== TIMED_OUT) failed(error)
+      else serve(() => [question])
+    }
   }
 }
 
 /** Sends one transaction as a single batch. PostgreSQL's JSON is passed on without parsing it. */
-async function sendBatch({ caller, statements, answered, failed }: Waiting, sql: ReservedSql): Promise<void> {
-  try {
-    const [, ...results] = await retryDeadlock(() => {
-      const queries = statements.map((statement) => queryFor(sql, caller, statement))
-      return sql.batch([setCaller(sql, caller), ...queries])
-    })
-    answered((results as Buffer[][][]).map(([row]) => row?.[0] ?? NO_VALUE))
-  } catch (error) {
-    failed(error)
-  }
+async function sendBatch(sql: ReservedSql, caller: Caller, statements: Statement[], longest?: string) {
+  const [, ...results] = await retryDeadlock(() => {
+    const queries = statements.map((statement) => queryFor(sql, caller, statement))
+    return sql.batch([setCaller(sql, caller, longest), ...queries])
+  })
+  return (results as Buffer[][][]).map(([row]) => row?.[0] ?? NO_VALUE)
 }
 
 /** Returns the query for a statement. The driver doesn't parse its values. */

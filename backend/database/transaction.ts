@@ -10,12 +10,12 @@ import type { Caller } from '../backend.ts'
  * Sets the caller's role and email address. Must be the first statement of a transaction. Fails if the caller's token
  * is no longer valid. Outside a transaction it has no other effect, so it can be used to check a token.
  */
-export const setCaller = (sql: ISql, caller: Caller): PendingQuery<Row[]> =>
+export const setCaller = (sql: ISql, caller: Caller, longest = LONGEST[caller.role]): PendingQuery<Row[]> =>
   caller.role === 'signed_in' && caller.session
-    ? sql.unsafe(SET_CALLER_BY_TOKEN, [caller.role, caller.email, caller.session], { prepare: true })
-    : sql.unsafe(SET_CALLER, [caller.role, caller.email ?? '', LONGEST[caller.role]], { prepare: true })
+    ? sql.unsafe(SET_CALLER_BY_TOKEN, [caller.role, caller.email, longest, caller.session], { prepare: true })
+    : sql.unsafe(SET_CALLER, [caller.role, caller.email ?? '', longest], { prepare: true })
 
-/** The time limit for one statement; 0 means none. `SET_CALLER_BY_TOKEN` keeps the connection's, also 15 s. */
+/** The time limit for one statement; 0 means none. */
 const LONGEST = { guest: '5s', signed_in: '15s', server: '0' }
 
 const SET_CALLER = `select set_config('role', $1, true), set_config('request.email', $2, true),
@@ -28,9 +28,9 @@ const SET_CALLER = `select set_config('role', $1, true), set_config('request.ema
  */
 const SET_CALLER_BY_TOKEN = `select set_config('role', $1, true), set_config('request.email', coalesce((
   select a.email from identity.sessions s join identity.accounts a on a.id = s.account_id
-  where s.id = $3 and a.email = $2 and (s.ends_at is null or s.ends_at > now())
+  where s.id = $4 and a.email = $2 and (s.ends_at is null or s.ends_at > now())
     and (s.lender is null or identity.opens(s.lender, a.email))), identity.refuse_token()), true),
-  set_config('request.session', $3::uuid::text, true)`
+  set_config('statement_timeout', $3, true), set_config('request.session', $4::uuid::text, true)`
 
 /** Runs `work` in one transaction with the caller's rights. */
 export async function asCaller<T>(
