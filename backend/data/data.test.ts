@@ -422,6 +422,20 @@ describe('procedures', () => {
     expect((await Promise.all(slow)).map(({ body }) => body)).toEqual(Array(12).fill(1))
   })
 
+  test.each(['calls', 'presses'])('waiting %s leave connections for everybody else', async (kind) => {
+    const gate = await db.sql.reserve()
+    await gate`select pg_advisory_lock(1)`
+    const entry = () => (kind === 'presses' ? { p_entry: randomUUID() } : {})
+    const waiting = Array.from({ length: 40 }, () => server.post(coach, '/rest/v1/rpc/t_slow', entry()))
+    const locked = () => db.sql`select from pg_locks where locktype = 'advisory' and not granted`
+    await expect.poll(async () => (await locked()).length, { timeout: 5000 }).toBeGreaterThan(13)
+    const quick = server.post(coach, '/rest/v1/rpc/t_add', { a: 1 })
+    expect(await Promise.race([quick, ...waiting])).toEqual({ status: 200, body: 11 })
+    await gate`select pg_advisory_unlock(1)`
+    gate.release()
+    expect((await Promise.all(waiting)).map(({ body }) => body)).toEqual(Array(40).fill(1))
+  })
+
   test('a procedure that returns nothing has still run', async () => {
     expect(await db.sql`select from sample where name = 'from a procedure'`).toHaveLength(1)
   })

@@ -7,7 +7,7 @@
 import { createHash } from 'node:crypto'
 import type { Sql, TransactionSql } from 'postgres'
 import type { Caller } from '../backend.ts'
-import { asCaller, retryDeadlock, setCaller } from '../database/transaction.ts'
+import { asCaller, setCaller, transact } from '../database/transaction.ts'
 import { malformed, Refusal } from '../refusal.ts'
 import type { Names } from './catalogue.ts'
 import { call } from './procedure.ts'
@@ -39,26 +39,24 @@ export function once(
   if (!email || !entry) return asCaller(sql, caller, work)
   const key = [email, name, String(entry)]
   const sent = createHash('sha256').update(asJsonText(content)).digest('hex')
-  return retryDeadlock(async () => {
-    const answer = await sql.begin(async (sql) => {
-      // Waits while the same press is at work on another connection.
-      await sql`select pg_advisory_xact_lock(hashtextextended(${key.join(' ')}, 0))`
-      const [before] = await sql`
-        select content, answer::text from private.answers
-        where (caller_email, procedure, entry) = (${key[0]!}, ${key[1]!}, ${key[2]!}::uuid)`
-      await setCaller(sql, caller) // also before a stored answer: the device may have been signed out
-      if (before && (before.content ?? sent) !== sent) throw new Refusal(409, 'other_content', OTHER_CONTENT)
-      if (before) return Buffer.from(before.answer)
-      const answer = await work(sql)
-      await sql`reset role`
-      // Without a transaction id, no row was changed or locked. Such a refusal isn't kept: the next try may succeed.
-      await sql`
-        insert into private.answers (caller_email, procedure, entry, content, answer)
-        select ${key[0]!}, ${key[1]!}, ${key[2]!}::uuid, ${sent}, ${answer.toString()}::text::jsonb
-        where pg_current_xact_id_if_assigned() is not null`
-      return answer
-    })
-    return answer as Buffer
+  return transact(sql, async (sql, longest) => {
+    if (longest) await sql`select set_config('statement_timeout', ${longest}, true)`
+    // Waits while the same press is at work on another connection.
+    await sql`select pg_advisory_xact_lock(hashtextextended(${key.join(' ')}, 0))`
+    const [before] = await sql`
+      select content, answer::text from private.answers
+      where (caller_email, procedure, entry) = (${key[0]!}, ${key[1]!}, ${key[2]!}::uuid)`
+    await setCaller(sql, caller, longest) // also before a stored answer: the device may have been signed out
+    if (before && (before.content ?? sent) !== sent) throw new Refusal(409, 'other_content', OTHER_CONTENT)
+    if (before) return Buffer.from(before.answer)
+    const answer = await work(sql)
+    await sql`reset role`
+    // Without a transaction id, no row was changed or locked. Such a refusal isn't kept: the next try may succeed.
+    await sql`
+      insert into private.answers (caller_email, procedure, entry, content, answer)
+      select ${key[0]!}, ${key[1]!}, ${key[2]!}::uuid, ${sent}, ${answer.toString()}::text::jsonb
+      where pg_current_xact_id_if_assigned() is not null`
+    return answer
   })
 }
 

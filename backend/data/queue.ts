@@ -9,7 +9,7 @@
 import { availableParallelism } from 'node:os'
 import type { ISql, PendingQuery, ReservedSql, Sql } from 'postgres'
 import type { Caller } from '../backend.ts'
-import { retryDeadlock, setCaller } from '../database/transaction.ts'
+import { leavingRoom, retryDeadlock, setCaller, TIMED_OUT, transact } from '../database/transaction.ts'
 import { isPrepared } from './prepared.ts'
 import type { Statement } from './statement.ts'
 
@@ -18,9 +18,6 @@ const AT_ONCE = Math.max(3, availableParallelism() - 3)
 
 /** In ms. After this time, a busy connection no longer counts towards `AT_ONCE`. */
 const LONG = 50
-
-/** PostgreSQL's error code for a statement that reached its time limit. */
-const TIMED_OUT = '57014'
 
 /** PostgreSQL's type id of `text`. Every value is sent as text. */
 const TEXT = 25
@@ -61,13 +58,10 @@ function newQueue(sql: Sql): Ask {
     })
 
   function serveNext() {
-    if (waiting.length && atWork < AT_ONCE) {
-      serve(() => waiting.splice(0, Math.ceil(waiting.length / AT_ONCE)))
-    }
+    if (waiting.length && atWork < AT_ONCE) serve()
   }
 
-  /** Sends queries on one connection. `take` is called once the connection is free. */
-  async function serve(take: () => Waiting[]) {
+  async function serve() {
     atWork++
     let isCounted = true
     const makeRoom = () => {
@@ -79,35 +73,35 @@ function newQueue(sql: Sql): Ask {
     try {
       const connection = await sql.reserve()
       const alarm = setTimeout(makeRoom, LONG)
-      const share = take()
+      const share = waiting.splice(0, Math.ceil(waiting.length / AT_ONCE))
       await Promise.all(share.map((question) => answer(question, connection, question === share.at(-1))))
       clearTimeout(alarm)
       connection.release()
     } catch (error) {
       // No connection could be opened, so all waiting queries fail.
-      for (const { failed } of [...take(), ...waiting.splice(0)]) failed(error)
+      for (const { failed } of waiting.splice(0)) failed(error)
     }
     makeRoom()
   }
 
-  /** Queries behind this one wait for it, so only the last may take longer than `LONG`. */
+  /** Only the last query of a share may take longer than `LONG`: the others have queries waiting behind them. */
   async function answer(question: Waiting, connection: ReservedSql, isLast: boolean) {
     const { caller, statements, answered, failed } = question
+    const send = (sql: ISql, longest?: string) => sendBatch(sql, caller, statements, longest)
     try {
-      answered(await sendBatch(connection, caller, statements, isLast ? undefined : `${LONG}ms`))
+      const sendHere = (longest?: string) => retryDeadlock(() => send(connection, longest))
+      answered(await (isLast ? leavingRoom(sql, sendHere) : sendHere(`${LONG}ms`)))
     } catch (error) {
       if (isLast || (error as { code?: string }).code !== TIMED_OUT) failed(error)
-      else serve(() => [question])
+      else transact(sql, send).then(answered, failed)
     }
   }
 }
 
 /** Sends one transaction as a single batch. PostgreSQL's JSON is passed on without parsing it. */
-async function sendBatch(sql: ReservedSql, caller: Caller, statements: Statement[], longest?: string) {
-  const [, ...results] = await retryDeadlock(() => {
-    const queries = statements.map((statement) => queryFor(sql, caller, statement))
-    return sql.batch([setCaller(sql, caller, longest), ...queries])
-  })
+async function sendBatch(sql: ISql, caller: Caller, statements: Statement[], longest?: string) {
+  const queries = statements.map((statement) => queryFor(sql, caller, statement))
+  const [, ...results] = await sql.batch([setCaller(sql, caller, longest), ...queries])
   return (results as Buffer[][][]).map(([row]) => row?.[0] ?? NO_VALUE)
 }
 

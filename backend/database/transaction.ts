@@ -33,20 +33,40 @@ const SET_CALLER_BY_TOKEN = `select set_config('role', $1, true), set_config('re
   set_config('statement_timeout', $3, true), set_config('request.session', $4::uuid::text, true)`
 
 /** Runs `work` in one transaction with the caller's rights. */
-export async function asCaller<T>(
-  sql: Sql,
+export const asCaller = <T>(
+  pool: Sql,
   caller: Caller,
   work: (sql: TransactionSql) => Promise<T>,
-): Promise<T> {
-  const result = await afterMove(() =>
-    retryDeadlock(() =>
-      sql.begin(async (transaction) => {
-        await setCaller(transaction, caller)
-        return work(transaction)
-      }),
-    ),
+): Promise<T> =>
+  afterMove(() =>
+    transact(pool, async (sql, longest) => {
+      await setCaller(sql, caller, longest)
+      return work(sql)
+    }),
   )
-  return result as T
+
+/** Runs `work` in one transaction. `work` passes the time limit `longest` to `setCaller`. */
+export const transact = <T>(
+  pool: Sql,
+  work: (sql: TransactionSql, longest?: string) => Promise<T>,
+): Promise<T> =>
+  retryDeadlock(() => pool.begin((sql) => leavingRoom(pool, (longest) => work(sql, longest))) as Promise<T>)
+
+/** The error code of a statement that reached its time limit. */
+export const TIMED_OUT = '57014'
+
+/** How many of the server's 20 connections slow transactions may use at once. The others are left for quick ones. */
+const MOST_SLOW = 14
+
+/**
+ * Does the work of a transaction that has just got its connection. While more than `MOST_SLOW` connections are busy,
+ * `work` gets a short time limit. If it takes longer, `afterMove` repeats it later, and it holds no connection until then.
+ */
+export async function leavingRoom<T>(pool: Sql, work: (longest?: string) => Promise<T>): Promise<T> {
+  if (pool.stats.leased <= MOST_SLOW) return work()
+  return work('50ms').catch((error) => {
+    throw error.code === TIMED_OUT ? Object.assign(error, { isRepeated: true }) : error
+  })
 }
 
 const DEADLOCK = '40P01'
@@ -61,13 +81,17 @@ export const retryDeadlock = <T>(work: () => Promise<T>): Promise<T> =>
 /** How long to retry while somebody's address is changing, in ms. Moving years of rows takes seconds. */
 const LONGEST_MOVE = 20_000
 
-/** Retries work that writes about somebody whose address is changing. Holds no connection while it waits. */
+/**
+ * Retries work that writes about somebody whose address is changing, or that was too slow for a busy server
+ * (`leavingRoom`). Holds no connection while it waits.
+ */
 export async function afterMove<T>(work: () => Promise<T>): Promise<T> {
-  for (const until = Date.now() + LONGEST_MOVE; ; await wait(200)) {
+  for (const until = Date.now() + LONGEST_MOVE; ; await wait(100 + Math.random() * 200)) {
     try {
       return await work()
     } catch (error) {
-      if ((error as { code?: string }).code !== 'MOVED' || Date.now() > until) throw error
+      const { code, isRepeated } = error as { code?: string; isRepeated?: boolean }
+      if (!(code === 'MOVED' || isRepeated) || Date.now() > until) throw error
     }
   }
 }
