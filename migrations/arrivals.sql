@@ -86,8 +86,9 @@ end $$;
 create or replace function private.receive_trainee() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  if private.is_open_request(new) then -- anybody can apply with any address, so it changes nothing for trainees
-    delete from clients where email = new.email and is_asked and agreed_at is null;
+  if private.is_open_request(new) then
+    -- Anybody can apply with any address. So only a request of the signed-in person themselves ends a coach's question.
+    delete from clients where email = new.email and email = caller_email() and is_asked and agreed_at is null;
     return new;
   end if;
   delete from clients c where email = new.email and (private.is_open_request(c)

@@ -88,18 +88,22 @@ describe('a visitor who asks to train without a coach', () => {
     expect([(await read(me)).length, (await read(other)).length]).toEqual([0, 2])
   })
 
-  test('takes the place of a coach who only asks them, and is told if they are registered, once signed in', async () => {
+  test('takes the place of a coach who only asks them, and is told if they are registered, but only signed in', async () => {
     const email = 'former@example.test'
     const row = { coaching_start: '2026-01-01', coaching_end: '2099-12-31' }
     for (const me of [coach, otherCoach]) {
       await db.as(me, (sql) => sql`insert into clients ${sql({ email, coach_email: me, ...row })}`)
       if (me === coach) await db.as(me, (sql) => sql`delete from clients where email = ${email}`)
     }
-    await request({ email })
+    await request({ email }) // anybody can type an address, also a coach who doesn't want the next one to ask
+    expect(await db.sql`select coach_email, is_asked from clients where email = ${email}`).toEqual([
+      { coach_email: otherCoach, is_asked: true },
+    ])
+    const own = (me: string) => ask(me, "request_freelancer('x', $1, null, null, 'v3')", me)
+    await own(email)
     expect(
       await db.sql`select coach_email, is_asked, freelancer_status from clients where email = ${email}`,
     ).toEqual([{ coach_email: owner, is_asked: false, freelancer_status: 'pending' }])
-    const own = (me: string) => ask(me, "request_freelancer('x', $1, null, null, 'v3')", me)
     for (const me of [trainee, coach]) await expect(own(me)).rejects.toThrow('הכתובת שלך כבר רשומה כאן')
     await db.sql`delete from clients where email = ${email}`
   })
