@@ -33,11 +33,13 @@ export async function createAccount(sql: ISql, email: string, password: string, 
  */
 export async function setPassword(sql: Sql, email: string, password: string, setBy: string) {
   const hash = await hashOf(password)
+  const address = checkedAddress(email)
   await sql.begin(async (sql) => {
+    await sql`delete from identity.links where email = ${address}`
     const [account] = await sql<Changed[]>`
       update identity.accounts set password_hash = ${hash}, lender = identity.lender_of(${setBy}, email),
         has_moved = has_moved and email = ${setBy}
-      where email = ${checkedAddress(email)} returning id, email`
+      where email = ${address} returning id`
     if (!account) throw noAccount()
     await endSessions(sql, account)
   })
@@ -51,10 +53,13 @@ export async function setPassword(sql: Sql, email: string, password: string, set
 export async function setOwnPassword(sql: Sql, session: string, password: unknown) {
   const hash = await hashOf(password)
   await sql.begin(async (sql) => {
+    await sql`
+      delete from identity.links l using identity.accounts a, identity.sessions own
+      where own.id = ${session} and own.ends_at is null and a.id = account_id and l.email = a.email`
     const [account] = await sql<Changed[]>`
       update identity.accounts a set password_hash = ${hash}, lender = own.lender
       from identity.sessions own where own.id = ${session} and ends_at is null and a.id = account_id
-      returning a.id, email, secret_hash`
+      returning a.id, secret_hash`
     if (!account)
       throw new Refusal(403, 'corrected_address', 'הכתובת שלך תוקנה. כדי לקבוע סיסמה, היכנס בקישור למייל')
     await endSessions(sql, account)
@@ -64,19 +69,17 @@ export async function setOwnPassword(sql: Sql, session: string, password: unknow
 
 interface Changed {
   id: string
-  email: string
   /** The session that continues. */
   secret_hash?: Buffer
 }
 
 /**
- * Ends an account's other sessions and its mailed links. Must run after the statement that changes the password: that one
- * waits for anybody who is just signing in with the old password, and only a later statement sees their session.
+ * Ends an account's other sessions. Must run after the statement that changes the password: that one waits for anybody who is
+ * just signing in with the old password, and only a later statement sees their session. Mailed links are deleted first, as
+ * when somebody signs in by one, or the two could block each other.
  */
-async function endSessions(sql: ISql, { id, email, secret_hash = Buffer.alloc(0) }: Changed) {
-  await sql`delete from identity.links where email = ${email}`
-  await sql`delete from identity.sessions where account_id = ${id} and secret_hash <> ${secret_hash}`
-}
+const endSessions = (sql: ISql, { id, secret_hash = Buffer.alloc(0) }: Changed) =>
+  sql`delete from identity.sessions where account_id = ${id} and secret_hash <> ${secret_hash}`
 
 /** Returns an email address as it is stored. Throws if it is not valid. */
 export function checkedAddress(email: unknown): string {

@@ -273,6 +273,18 @@ describe('signing in while the password is replaced', () => {
     expect(await db.sql`select from identity.sessions`).toHaveLength(0)
   })
 
+  test('by a mailed link doesn’t block whoever replaces it', async () => {
+    await db.sql`insert into identity.links (secret_hash, email) values ('x', ${dana})`
+    let replacing!: Promise<{ error: unknown }>
+    await db.sql.begin(async (sql) => {
+      await sql`delete from identity.links`
+      replacing = server.as('server').auth.admin.setPassword(dana, 'another one', owner)
+      await waitingFor(replacing)
+      await sql`update identity.accounts set last_sign_in_at = now()`
+    })
+    expect((await replacing).error).toBeNull()
+  })
+
   test.each<[string, lender: string | null, replace: () => Promise<unknown>, devices: number]>([
     ['by a coach', null, () => server.as('server').auth.admin.setPassword(dana, 'another one', owner), 0],
     ['by its owner', null, () => server.as(dana).auth.setPassword('another one'), 1],
