@@ -47,6 +47,13 @@ describe('with a password', () => {
     expect(JSON.parse(claims[1]!)).toMatchObject({ email: dana, role: 'signed_in', iat: expect.any(Number) })
   })
 
+  test('the answer names the person’s recent addresses, but none that somebody else has taken since', async () => {
+    const [old, taken] = ['old@example.test', 'taken@example.test']
+    await db.sql`insert into private.moves (was, becomes) values (${old}, ${dana}), (${taken}, ${dana})`
+    await db.sql`insert into coaches (email) values (${taken})`
+    expect((await device().auth.signIn(dana, password)).data?.was).toEqual([old])
+  })
+
   test('an unknown address and a wrong password get the same answer after the same time', async () => {
     const answerTo = async (email: string) => {
       let quickest = Number.POSITIVE_INFINITY

@@ -95,7 +95,8 @@ export function identityRoutes(backend: Backend): Hono {
 
   async function signInResponse(c: Context, session: DeviceSession): Promise<Response> {
     const device_note = noteOfDevice(settings, session.email)
-    const moves = await sql<{ was: string }[]>`select was from private.moves where becomes = ${session.email}`
+    const moves = await sql<{ was: string }[]>`
+      select was from private.moves where becomes = ${session.email} and private.has_left(was)`
     c.header('set-cookie', cookieWith(device_note, settings, session.email))
     return c.json({ ...session, device_note, was: moves.map(({ was }) => was) })
   }
