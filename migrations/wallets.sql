@@ -154,10 +154,6 @@ declare
 begin
   if coalesce(p_amount, 0) <= 0 then raise exception 'סכום לא תקין'; end if;
   if not is_coach and not private.is_freelancer() then raise exception 'אין ארנק לחשבון הזה'; end if;
-  -- Senior coaches may know their deputies' first passwords. Photo plans are paid afterwards, so they check this beforehand.
-  if identity.lender() <> 'platform' then
-    raise exception 'נכנסת בסיסמה שמישהו אחר קבע לך. כדי להשתמש בטוקנים שלך, היכנס בקישור למייל או פנה למנהל המערכת';
-  end if;
   remaining := private.change_balance(me, -p_amount);
   if remaining is null then
     return json_build_object('ok', false, 'reason', 'insufficient', 'balance', coalesce(case when is_coach

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
-import { coach, deputy, deviceOf, otherCoach, otherTrainee, owner, trainee } from '../tests/people.ts'
+import { coach, deputy, otherCoach, otherTrainee, owner, trainee } from '../tests/people.ts'
 import { whoMay } from './access.ts'
 
 const db = await smallWorld()
@@ -51,22 +51,6 @@ const refund = (me: string, id: number) => ask(me, 'refund_own_tokens($1)', id)
 const ledger = () => db.sql`select amount, kind, label, balance_after from token_usage order by id`
 
 describe('AI work', () => {
-  test('can’t be paid by the senior coach who gave a deputy their password', async () => {
-    await db.sql`insert into coach_tokens (coach_email, balance) values (${deputy}, 300)`
-    const pay = async (lender: string | null, kind: string) => {
-      const key = await deviceOf(db, deputy, lender)
-      const [paid] = await db.as(
-        deputy,
-        (sql) => sql`select spend_tokens(100, 'x', ${kind}) ->> 'ok' as ok`,
-        key,
-      )
-      return paid!.ok
-    }
-    for (const kind of ['plan', 'subscription'])
-      await expect(pay(coach, kind)).rejects.toThrow('נכנסת בסיסמה שמישהו אחר קבע לך')
-    for (const lender of [null, 'platform']) expect(await pay(lender, 'plan')).toBe('true')
-  })
-
   test('is paid down to the last credit, and no further', async () => {
     expect(await spend(coach, 1000)).toEqual({ ok: true, balance: 0, actor: 'coach', spend_id: 1 })
     expect(await spend(coach, 1)).toEqual({ ok: false, reason: 'insufficient', balance: 0 })

@@ -13,16 +13,12 @@ import { analyze, type Girths, splitSkeleton } from './body.ts'
 import { ORDER, photoPlanRules } from './prompt.ts'
 
 const MOST_PHOTOS = 4
-const BORROWED =
-  'נכנסת בסיסמה שמישהו אחר קבע לך. כדי להשתמש בטוקנים שלך, היכנס בקישור למייל או פנה למנהל המערכת'
 
 export default {
   admits: 'signed-in',
   megabytes: 110, // four photos of 20 MB, a third larger as base64
   async answer(call) {
-    const { body, sb, lender } = call
-    // The credits are charged afterwards, and then it would be too late to refuse (`spend_tokens`).
-    if (lender && lender !== 'platform') throw new FunctionError(403, BORROWED)
+    const { body, sb } = call
     const photos = body.images
     if (!Array.isArray(photos) || !photos.length) throw new FunctionError(400, 'no images')
     await traineeFor(call, body.client_email)

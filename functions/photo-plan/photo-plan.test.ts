@@ -37,13 +37,6 @@ test('only the owner, the trainee’s coach and the deputies who see the trainee
     expect(await ask(who)).toEqual({ status: 403, error: 'אין הרשאה למתאמן הזה' })
   expect(await ask('guest')).toEqual({ status: 401, error: 'unauthorized' })
   expect(await ask(otherCoach, { images: [] })).toEqual({ status: 400, error: 'no images' })
-  // The page charges the deputy's credits afterwards, which is refused with a password from somebody else.
-  await db.sql`update identity.sessions s set lender = ${coach} from identity.accounts a where a.id = account_id and email = ${deputy}`
-  expect(await ask(deputy)).toEqual({
-    status: 403,
-    error: expect.stringContaining('סיסמה שמישהו אחר קבע לך'),
-  })
-  await db.sql`update identity.sessions set lender = null`
   expect(ai.sent).toHaveLength(0)
 })
 
