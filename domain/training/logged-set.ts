@@ -8,6 +8,8 @@ export interface LoggedSet {
   set_type: string
   /** Index among the planned sets of its type. Missing in older logs. */
   number?: number
+  /** True for a set in a deload, with less than the usual weight. */
+  is_light?: boolean
 }
 
 export interface LoggedExercise {
@@ -25,6 +27,7 @@ export const readExercises = (stored: unknown): LoggedExercise[] =>
       completed: set.completed === true,
       set_type: textOf(set.set_type),
       ...('number' in set && { number: numberOf(set.number) }),
+      ...(set.is_light === true && { is_light: true }),
     })),
   }))
 

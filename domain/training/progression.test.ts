@@ -134,6 +134,28 @@ test('a set that was left out keeps its own weight when the sets of its type get
   expect(suggested(squat('www', before, 40))).toBe('60×8 →40, 60×8 →60, 80×8 →80')
 })
 
+test('once a deload is over or cancelled, the weights from before it count again', () => {
+  const stored = { start_date: '2026-03-06' }
+  const trained = (date: string, deload: TrainedBefore['deload'], ...typed: string[]) => {
+    const time = Date.parse(`${date}T17:00:00Z`)
+    const session = typed.reduce(
+      (session, weight, number) => changedSet(session, 0, number, { weight, reps: '8' }),
+      startSession(day(['סקוואט', 'wf']), { logs: [], deload }, time),
+    )
+    return { ...finishedWorkout(session, time).log, created_at: `${date}T17:00:00Z` }
+  }
+  const light = trained('2026-03-08', deloadState(stored, '2026-03-08'), '61', '61')
+  const full = trained('2026-03-01', null, '80', '80')
+  expect(suggested(squat('wf', { logs: [light, full] }))).toBe('80×8 →80, 80×8 ↑81–81.5')
+  // A deload that starts again isn't a share of the light weights.
+  const again = deloadState({ start_date: '2026-03-10' }, '2026-03-10')
+  expect(suggested(squat('w', { logs: [light, full], deload: again }))).toBe('80×8 →61')
+  // Known only from the deload, it is the best guide there is. In its last week, the weights are the usual ones.
+  expect(suggested(squat('w', { logs: [light] }))).toBe('61×8 →61')
+  const last = trained('2026-04-04', deloadState(stored, '2026-04-04'), '82.5')
+  expect(suggested(squat('w', { logs: [last, light, full] }))).toBe('82.5×8 →82.5')
+})
+
 test('an exercise that stands twice in a day builds each time on its own sets', () => {
   const twice: [string, string][] = [
     ['סקוואט', 'w60×12'],

@@ -101,9 +101,11 @@ interface Lifted {
   reps: number
   /** The plan was saved after this set. */
   isBeforePlan: boolean
+  /** The set was part of a deload. */
+  isLight: boolean
 }
 
-const NOTHING: Lifted = { type: '', number: 0, kilos: 0, reps: 0, isBeforePlan: false }
+const NOTHING: Lifted = { type: '', number: 0, kilos: 0, reps: 0, isBeforePlan: false, isLight: false }
 
 /** Trainees outgrow their plan. So a lighter weight of the coach only counts if the plan was saved since. */
 const isLowered = ({ recommended_kg }: PlannedSet, { kilos, isBeforePlan }: Lifted): boolean =>
@@ -138,7 +140,7 @@ function lighter(set: PlannedSet, full: Lifted | undefined, last = NOTHING, perc
  * Returns the earlier set for each planned one: the first warm-up for the first warm-up, the second working set for the
  * second working set. `workouts` has the exercise's sets in each workout. The first workout with a suitable set counts,
  * because trainees only tick some sets off. A set that it lacks builds on its neighbour there, or on its own last one if
- * that was lighter.
+ * that was lighter. The light sets of a deload only count if there are no others.
  */
 function earlierSets(
   planned: readonly PlannedSet[],
@@ -147,8 +149,11 @@ function earlierSets(
   return planned.map((set, index) => {
     const number = numberInType(planned, index)
     const away = (done: Lifted) => Math.abs(done.number - number)
-    const found = workouts.flatMap((sets) => {
-      const same = sets.filter((done) => done.type === set.set_type && isGuide(done, set))
+    const guides = workouts.map((sets) =>
+      sets.filter((done) => done.type === set.set_type && isGuide(done, set)),
+    )
+    const usual = guides.map((sets) => sets.filter(({ isLight }) => !isLight))
+    const found = (usual.some(({ length }) => length) ? usual : guides).flatMap((same) => {
       // The neighbour of a missing set says nothing against a lighter weight of the coach.
       const [nearest] = same.sort((a, b) => away(a) - away(b))
       return nearest ? [away(nearest) ? { ...nearest, isBeforePlan: true } : nearest] : []
@@ -161,7 +166,7 @@ function earlierSets(
 }
 
 const liftedIn = (
-  { set_type, weight, reps, number }: LoggedSet,
+  { set_type, weight, reps, number, is_light = false }: LoggedSet,
   position: number,
   isBeforePlan: boolean,
 ): Lifted => ({
@@ -170,6 +175,7 @@ const liftedIn = (
   kilos: kilosOf(weight),
   reps: repsOf(reps),
   isBeforePlan,
+  isLight: is_light,
 })
 
 /**

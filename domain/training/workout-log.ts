@@ -7,13 +7,7 @@ import { oneRepMax } from './one-rep-max.ts'
 import type { PastWorkout } from './progression.ts'
 import { numberInType, setTypeOf } from './sets.ts'
 import { type Pace, totalVolume, volumeOf, workoutPace } from './volume.ts'
-import {
-  isFilled,
-  type SessionExercise,
-  type SessionSet,
-  trainedFor,
-  type WorkoutSession,
-} from './workout-session.ts'
+import { isFilled, type SessionSet, trainedFor, type WorkoutSession } from './workout-session.ts'
 
 /** The row to save, without the trainee's address. */
 export interface WorkoutLog {
@@ -37,7 +31,7 @@ export interface FinishedWorkout {
 export function finishedWorkout(session: WorkoutSession, now = Date.now()): FinishedWorkout {
   const { dayName, estMin, startTime, endedAt = now, version = 1 } = session
   const minutes = Math.floor(trainedFor(session, now) / 60_000)
-  const exercises = loggedExercises(session.exercises)
+  const exercises = loggedExercises(session)
   return {
     log: {
       log_date: currentDay(new Date(endedAt)),
@@ -58,7 +52,7 @@ export function finishedWorkout(session: WorkoutSession, now = Date.now()): Fini
  * Returns the exercises with their completed or filled sets. Sets that were done before the exercise was replaced are
  * logged under the old name. An empty list means that there is nothing to save.
  */
-export const loggedExercises = (exercises: readonly SessionExercise[]): LoggedExercise[] =>
+export const loggedExercises = ({ exercises, deload }: WorkoutSession): LoggedExercise[] =>
   exercises.flatMap((exercise) => {
     const filled = exercise.sets
       .map((set, index) => ({ ...set, number: numberInType(exercise.sets, index) }))
@@ -74,6 +68,7 @@ export const loggedExercises = (exercises: readonly SessionExercise[]): LoggedEx
           completed: set.completed,
           set_type: setTypeOf(set),
           number: set.number,
+          ...(deload && deload.pct < 100 && { is_light: true }),
         })),
     }))
   })

@@ -21,7 +21,7 @@ import { uploadSetVideos } from './videos.ts'
 export async function finishWorkout(): Promise<void> {
   const { workout } = live
   if (workout?.step !== 'open') return
-  if (!loggedExercises(workout.session.exercises).length) return tell('יש לסיים לפחות סט אחד לפני שמירה')
+  if (!loggedExercises(workout.session).length) return tell('יש לסיים לפחות סט אחד לפני שמירה')
   changeSession((session) => ({ ...session, endedAt: session.endedAt ?? endOf(session) }))
   persistWorkout()
   const why = await send(workout)
