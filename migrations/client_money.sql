@@ -30,17 +30,21 @@ language sql stable security definer set search_path = public, pg_temp as $$
 $$;
 grant execute on function expected_shares() to signed_in;
 
-/* Returns what each of these trainees owes the caller, and what their open months add up to. */
+/* Returns what each of these trainees owes the caller, and what their open months add up to. The platform's owner may ask
+   for any coach. */
 drop function if exists client_debts(text[]);
-create function client_debts(p_clients text[]) returns table (client_email text, balance numeric, open_months numeric)
-language sql stable security definer set search_path = public, pg_temp as $$ select * from debts_to(as_coach(), p_clients) $$;
+create or replace function client_debts(p_clients text[], p_coach text default as_coach())
+returns table (client_email text, balance numeric, open_months numeric)
+language sql stable security definer set search_path = public, pg_temp as $$
+  select * from debts_to(p_coach, p_clients) where p_coach = as_coach() or is_admin()
+$$;
 
 /* Returns what the caller's open months with their coach add up to, or null. */
 create or replace function own_open_months() returns numeric
 language sql stable security definer set search_path = public, pg_temp as $$
   select open_months from debts_to(my_working_coach(), array[caller_email()])
 $$;
-grant execute on function client_debts(text[]), own_open_months() to signed_in;
+grant execute on function client_debts(text[], text), own_open_months() to signed_in;
 
 drop function if exists client_money(text);
 create or replace function client_money(

@@ -211,13 +211,16 @@ language sql stable security definer set search_path = public, pg_temp as $$
 $$;
 grant execute on function debts_to(text, text[]) to server;
 
-/* Returns whether all months that have begun are paid: the coach has marked them, or the trainee's account covers them. */
+/* Returns whether the coach waits for no money for the months that have begun: they are marked as paid or dropped, or the
+   trainee's account covers them. A month dropped before the package began says nothing about it. */
 create or replace function private.has_paid_months(p client_packages) returns boolean
 language sql stable set timezone = 'Asia/Jerusalem' as $$
-  select coalesce(bool_and(paid or coalesce(case when charge_id is null then open_months else balance end, 0) <= 0), false)
+  select coalesce(bool_and(paid or is_dropped or coalesce(case when charge_id is null then open_months else balance end, 0) <= 0), false)
   from client_payments m left join debts_to(p.coach_email, array[p.client_email]) on true
   where (m.client_email, coach_email) = (p.client_email, p.coach_email) and period_start <= current_date
-    and (paid or not is_dropped and (charge_id is null or period_end > current_date))
+    and case when paid then true
+      when is_dropped then (period_start >= p.start_date - 14) is not false
+      else charge_id is null or period_end > current_date end
 $$;
 
 /* Returns what a package's months add up to that are marked as paid. */

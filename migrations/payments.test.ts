@@ -109,6 +109,7 @@ test.each<[string, () => Promise<unknown>, number, number]>([
   ['the coach marks one', () => mark(0), 0, MONTH],
   ['the coach charges one', () => add('charge', MONTH, { txn_date: start }), MONTH, MONTH],
   ['the coach drops one', async () => ask('drop_months($1)', [[await monthAt(0)]]), 0, MONTH],
+  ['the coach drops both', async () => ask('drop_months($1)', [[await monthAt(0), await monthAt(1)]]), 0, 0],
   ['the trainee has paid for one', () => add('payment', MONTH), -MONTH, MONTH],
   ['the trainee has paid for all, but for an agora', () => add('payment', 1333.33), -1333.33, 0],
   ['they still owe something else', () => add('charge', 200, { category: 'ציוד' }), 200, 2 * MONTH],
@@ -127,11 +128,13 @@ test.each<[string, () => Promise<unknown>, number, number]>([
       await read(coach, `client_money('${trainee}')`),
       await read(trainee, 'own_open_months() as open_months'),
     ]
-    expect(Number(listed?.balance)).toBeCloseTo(balance)
-    for (const row of [listed, card, own]) expect(Number(row?.open_months)).toBe(Math.round(open))
+    expect(Number(listed?.balance ?? 0)).toBeCloseTo(balance)
+    for (const row of [listed, card, own]) expect(Number(row?.open_months ?? 0)).toBe(Math.round(open))
     const [bought] = await db.sql`select status from client_packages`
     expect(bought!.status).toBe(open > 0 ? 'pending' : 'active')
+    expect(await read(owner, `client_debts('{${trainee}}', '${coach}')`)).toEqual(listed)
     expect(await read(otherCoach, `client_debts('{${trainee}}')`)).toBeUndefined()
+    expect(await read(otherCoach, `client_debts('{${trainee}}', '${coach}')`)).toBeUndefined()
   },
 )
 

@@ -1,6 +1,7 @@
 /** Saves the changed columns of the profile. Asks before it changes the coach or the address. */
 import { nameOf } from '../../../domain/address.ts'
 import { creditsText } from '../../../domain/credits.ts'
+import { OPEN_MONTHS } from '../../../domain/debts.ts'
 import { succeeded } from '../../rows/answers.ts'
 import { changePerson } from '../../rows/latest.ts'
 import { settings } from '../../settings.ts'
@@ -8,11 +9,21 @@ import { checkedChanges, type ProfileForm } from '../../shared/profile/form.ts'
 import { isTaken, moveTo } from '../../shared/profile/new-address.ts'
 import type { Profile } from '../../shared/profile/values.ts'
 import { ask } from '../../ui/ask.ts'
+import { inShekels } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import { waitsForItsButton } from '../../ui/unsaved.ts'
 import { changeTrainee, coaches, coachList, coachMoved, wholePage } from '../people.ts'
 import { freelancers } from '../requests/waiting.ts'
-import { type Card, coachSide, formOf, keepTyped, profileEditor, type Row, traineeRow } from './opening.ts'
+import {
+  type Card,
+  coachSide,
+  formOf,
+  keepTyped,
+  openMonthsOf,
+  profileEditor,
+  type Row,
+  traineeRow,
+} from './opening.ts'
 
 export async function saveProfile(card: Card, element: HTMLFormElement): Promise<void> {
   const form = formOf(card)
@@ -39,8 +50,11 @@ async function mayMove(row: Row, to: string | null): Promise<boolean> {
   // The platform's owner still sees everybody.
   const from =
     row.coach_email !== settings.adminEmail && coachList().some(({ email }) => email === row.coach_email)
+  const openMonths = from ? await openMonthsOf(row) : 0
+  if (openMonths === null) return false
   const lost = [
     from && `${coachName(row.coach_email)} לא יראה אותו יותר, והפגישות שנקבעו לו יבוטלו.`,
+    openMonths && `גם ${OPEN_MONTHS} (${inShekels(openMonths)}) לא יוצגו לו יותר.`,
     to && to !== settings.adminEmail && (row.client_type === 'freelancer' || row.freelancer_status)
       ? `המסלול העצמאי שלו מסתיים${row.tokens_balance ? `, ויש בו עוד ${creditsText(row.tokens_balance)}` : ''}.`
       : null,
