@@ -116,4 +116,12 @@ test('a class that the card has already paid for can be booked again, and only p
   await card.getByRole('button', { name: 'חדש חבילה' }).click()
   await expect(page.getByRole('dialog')).toContainText('עשרה אימונים')
   await expect(page.getByRole('dialog')).not.toContainText('ליווי')
+  await page.keyboard.press('Escape')
+
+  // On a phone, the question's buttons are above the navigation.
+  await page.setViewportSize({ width: 390, height: 844 })
+  await card.getByRole('button', { name: 'ביטול' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'בטל שיבוץ' }).dblclick()
+  await notice(page, 'בוטל')
+  await expect(card).toBeVisible()
 })

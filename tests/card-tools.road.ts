@@ -33,12 +33,17 @@ test('each freeze extends the coaching once, also from two tabs, and ending one 
   sql,
 }) => {
   const noam = 'noam@example.test'
+  await sql`update clients set coaching_end = ${calendarDay(3)} where email = ${noam}`
+  await sql`insert into client_packages (client_email, coach_email, end_date)
+    values (${noam}, 'roni@example.test', ${calendarDay(3)})`
   const { end } = await periodOf(sql, noam)
   await openTrainee(panel, 'נועם פרץ')
+  await expect(panel.locator('#package')).toContainText('מסיים בקרוב')
   const other = await cardBeside(panel, 'נועם פרץ')
 
   await freeze(panel, '10 ימים')
   await notice(panel, 'המנוי הוקפא ל-10 ימים ❄️')
+  await expect(panel.locator('#package')).toContainText('פעיל')
   await freeze(other, '366')
   await expect(other.getByText('הזן מספר ימים בין 1 ל-365')).toBeVisible()
   await other.getByLabel('ימי הקפאה').fill('10')

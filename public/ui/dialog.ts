@@ -30,6 +30,17 @@ globalThis.addEventListener?.('pointerdown', () => (usesKeyboard = false), true)
 /** How long a new dialog ignores presses, in ms: they were meant for what was there before. */
 const MOMENT = 350
 
+/** Stops the second click of a double click that has closed a dialog: it would hit the page below. */
+function stopSecondClick(): void {
+  const stop = (event: MouseEvent) => {
+    if (event.detail < 2) return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  addEventListener('click', stop, true)
+  setTimeout(() => removeEventListener('click', stop, true), MOMENT)
+}
+
 /**
  * Opens a dialog that Escape, Back or a press outside closes. The focus then returns to where it was. If `view` is a
  * function, it renders again with the page, at each `changed()`.
@@ -58,6 +69,7 @@ export function openDialog({ label, kind, mayClose }: DialogOptions, view: unkno
   const close = async () => {
     isLet = true
     if (element.open) {
+      stopSecondClick()
       element.close()
       hideOutline()
     }

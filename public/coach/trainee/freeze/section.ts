@@ -10,6 +10,7 @@ import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { accepted, requireChange } from '../../edit-rights.ts'
+import { money } from '../../money/money.ts'
 import { noticeTo } from '../../talk/chat/write.ts'
 import { loadClients } from '../../trainees.ts'
 import { frozenElsewhere } from '../profile/form.ts'
@@ -61,6 +62,7 @@ async function setFreeze(card: Card, until: string | null, told: string, done: s
   )
   if (accepted(answer)) {
     frozenElsewhere(card, answer.data[0][0]!)
+    void money.load(card) // the package ends later
     toast(done)
   }
   await loadClients()

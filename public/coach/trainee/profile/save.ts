@@ -19,8 +19,14 @@ import { loadClients } from '../../trainees.ts'
 import { type Form, formOf, profileEditor } from './form.ts'
 import { changeSessions, mayChangeType, withLeftStudio, withStudio } from './studio.ts'
 
-/** The payment schedule is calculated from these columns. */
-const scheduleFollows = ['plan_type', 'coaching_start', 'subscription_price'] as const
+/** The payment schedule and the package's status are calculated from these columns. */
+const moneyFollows = [
+  'plan_type',
+  'coaching_start',
+  'coaching_end',
+  'subscription_price',
+  'client_type',
+] as const
 
 export async function saveProfile(form: Form, element: HTMLFormElement): Promise<void> {
   if (!requireChange(form.card.email)) return
@@ -35,7 +41,7 @@ export async function saveProfile(form: Form, element: HTMLFormElement): Promise
     // Show the stored number: workouts that were used or bought in the meantime are counted in it.
     if ('sessions_remaining' in columns)
       form.type({ sessions_remaining: form.card.trainee.sessions_remaining })
-    if (scheduleFollows.some((column) => column in columns)) void money.load(form.card)
+    if (moneyFollows.some((column) => column in columns)) void money.load(form.card)
     toast('פרטים נשמרו ✓')
   }
   changed()
