@@ -1435,7 +1435,7 @@ export interface Procedures {
     result: Tables['shop_orders']['row'] | null
   }
   bell_notices: {
-    args: { p_coach?: string | null }
+    args: { p_coach?: string | null; p_looked?: number[] | null }
     result: Tables['coach_notifications']['row'][]
   }
   belongs_here: {
@@ -1488,7 +1488,7 @@ export interface Procedures {
     result: Tables['autopilot_queue']['row'][]
   }
   client_debts: {
-    args: { p_clients: string[] | null }
+    args: { p_clients: string[] | null; p_coach?: string | null }
     result: { client_email: string | null; balance: number | null; open_months: number | null }[]
   }
   client_money: {
