@@ -63,7 +63,6 @@ end $$;
 create or replace trigger trg_tell_of_claim after insert on client_debt_transactions
   for each row when (current_user = 'signed_in' and new.client_email = caller_email() and new.status = 'pending')
   execute function private.tell_of_claim();
-drop function if exists private.note_decision() cascade;
 
 do $$ begin
   if private.first_time('notices name the payment that waits') then

@@ -44,14 +44,12 @@ drop policy if exists notif_admin_del on coach_notifications;
 create policy notif_admin_del on coach_notifications for delete to signed_in using ((select is_admin()));
 
 /* Returns the newest notifications in a coach's bell. Finished workouts have a limit of their own: hundreds of trainees
-   finish so many a day that these would hide a reported payment, whose `is_waiting` tells whether it is still undecided.
-   `p_looked` does nothing: panels that have been open since before an upgrade send it. */
-drop index if exists idx_coach_notifications_unread, idx_coach_notifications_payment;
+   finish so many a day that these would hide a reported payment, whose `is_waiting` tells whether it is still undecided. */
+drop index if exists idx_coach_notifications_unread;
 create index if not exists idx_coach_notifications_kinds on coach_notifications (coach_email, created_at desc)
   where data ->> 'kind' is not null;
-drop function if exists bell_notices(), bell_notices(bigint[]), bell_notices(text);
-create or replace function bell_notices(p_coach text default caller_email(), p_looked bigint[] default null)
-returns setof coach_notifications
+drop function if exists bell_notices();
+create or replace function bell_notices(p_coach text default caller_email()) returns setof coach_notifications
 language plpgsql stable set search_path = public, pg_temp as $$
 begin
   return query
@@ -67,7 +65,7 @@ begin
      where coach_email = p_coach and data ->> 'kind' is not null order by created_at desc, id desc limit 200)
     order by created_at desc, id desc;
 end $$;
-grant execute on function bell_notices(text, bigint[]) to signed_in;
+grant execute on function bell_notices(text) to signed_in;
 
 /* Sets the name in what a trainee sends to their coach, so that it can't be another trainee's. */
 create or replace function private.sign_as_trainee() returns trigger

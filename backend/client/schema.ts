@@ -1435,7 +1435,7 @@ export interface Procedures {
     result: Tables['shop_orders']['row'] | null
   }
   bell_notices: {
-    args: { p_coach?: string | null; p_looked?: number[] | null }
+    args: { p_coach?: string | null }
     result: Tables['coach_notifications']['row'][]
   }
   belongs_here: {
