@@ -14,6 +14,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { cardIsOpen, openCard } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
+import { money } from '../../money/money.ts'
 import { panel } from '../../state.ts'
 import { storedElsewhere } from '../../trainee/profile/form.ts'
 import { loadClients } from '../../trainees.ts'
@@ -58,11 +59,13 @@ async function assignPackage(sheet: Dialog, email: string, { id, name }: Package
   if (!now) return toast(`שגיאה: ${error?.message ?? 'החבילה לא הוחלה'}`, 'err', { seconds: 4 })
   await sheet.close()
   updatePeople([{ ...personOf(email), email, sessions_remaining: now.sessions_remaining }])
-  if (cardIsOpen() && openCard().email === email)
+  if (cardIsOpen() && openCard().email === email) {
     storedElsewhere(openCard(), {
       sessions_remaining: now.sessions_remaining,
       coaching_end: now.coaching_end!,
     })
+    void money.load(openCard())
+  }
   toast('החבילה הוחלה ✓')
   await loadClients()
 }

@@ -10,6 +10,7 @@ import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { date } from '../../../ui/dates.ts'
 import { NO_ACCESS } from '../../edit-rights.ts'
+import { reloadMoneyOf } from '../../money/money.ts'
 import { changeTrainee, type Trainee } from '../../state.ts'
 import { forDays, WRONG_DAYS } from '../../trainee/freeze/days.ts'
 import { mayFreeze, storeFreeze } from '../../trainee/freeze/freeze.ts'
@@ -32,6 +33,7 @@ export async function freeze(trainee: Trainee, days: number): Promise<Said> {
   const answer = await storeFreeze(trainee.email, addDays(currentDay(), days))
   stopIfRefused(answer)
   changeTrainee(trainee.email, answer.data![0]!)
+  void reloadMoneyOf(trainee.email) // the package ends later
   return {
     markup: success(html`<b>${name}</b> הוקפא ${forDays(days)} ❄️ · ${endOf(answer.data![0]!)}`),
     answer: `הקפאה → ${name} (${days}י)`,
