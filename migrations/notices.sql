@@ -48,7 +48,7 @@ create policy notif_admin_del on coach_notifications for delete to signed_in usi
 drop index if exists idx_coach_notifications_unread;
 create index if not exists idx_coach_notifications_kinds on coach_notifications (coach_email, created_at desc)
   where data ->> 'kind' is not null;
-drop function if exists bell_notices();
+drop function if exists bell_notices(), bell_notices(bigint[]);
 create or replace function bell_notices(p_coach text default caller_email()) returns setof coach_notifications
 language plpgsql stable set search_path = public, pg_temp as $$
 begin

@@ -190,7 +190,8 @@ $$;
 /* Returns what each of these trainees owes a coach, and what their open months add up to, in whole shekels as in the payment
    schedule. The balance of a trainee who has paid in advance is negative, and that credit covers open months. Those who owe
    neither are left out, and so are agorot that are left of a price divided by months (domain/debts.ts). */
-create or replace function debts_to(p_coach text, p_clients text[])
+drop function if exists debts_to(text, text[]);
+create function debts_to(p_coach text, p_clients text[])
 returns table (client_email text, balance numeric, open_months numeric)
 language sql stable security definer set search_path = public, pg_temp as $$
   select client_email, case when abs(balance) >= 0.1 then balance else 0 end, open_months
