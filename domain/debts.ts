@@ -22,8 +22,8 @@ interface DatedMovement extends Movement {
   created_at: string
 }
 
-/** Smaller sums aren't owed: 2,000 shekels for three months are 666.67 a month, and then an agora is left. */
-const LEAST = 0.1
+/** Smaller sums aren't owed: 2,000 shekels for three months are 666.67 a month, and a coach who charges 667 leaves agorot. */
+const LEAST = 1
 
 /** Returns the debt. Charges raise it, all other types lower it. Adds in agorot to avoid rounding errors. */
 export function balanceOf(approved: readonly Movement[]): number {

@@ -86,19 +86,22 @@ language sql set timezone = 'Asia/Jerusalem' as $$
 $$;
 
 /* Returns the charge in the trainee's account that stands for a month, or null. An automatic renewal charges the whole
-   period. The coach may charge a whole period by hand, the newest that had begun or was to begin within two weeks, or this
-   one month. A charge that is known already still counts after the month's price has changed. */
+   period. The coach may charge several months or all of a period by hand, the newest that had begun or was to begin within
+   two weeks, or this one month. Coaches leave out the agorot of a price divided by months. A charge that is known already
+   still counts after the month's price has changed. */
 create or replace function private.charge_of(m client_payments) returns bigint
 language sql stable as $$
   select id from client_debt_transactions d
   where (client_email, coach_email, type, status, category) = (m.client_email, m.coach_email, 'charge', 'approved', 'מנוי')
     and case when created_by = 'חידוש אוטומטי' then abs(txn_date - private.period_of(m)) < 14
         and m.seq <= coalesce(plan_months(split_part(description, ' · ', 2)), m.seq)
-      when m.total > 1 and (id = m.charge_id or abs(amount - m.amount * m.total) < 1)
+      when m.total > 1 and (id = m.charge_id or exists (
+        select from generate_series(2, m.total) months where abs(amount - m.amount * months) < 1
+          and months > (select count(*) from client_payments where charge_id = d.id and id <> m.id)))
       then txn_date >= private.period_of(m) - 14 and not exists (
         select from client_payments later where (client_email, coach_email, seq) = (m.client_email, m.coach_email, 1)
           and period_start between private.period_of(m) + 14 and d.txn_date + 14)
-      else (id = m.charge_id or amount = m.amount) and txn_date >= m.period_start - 14 and txn_date < m.period_end
+      else (id = m.charge_id or abs(amount - m.amount) < 1) and txn_date >= m.period_start - 14 and txn_date < m.period_end
         and not exists (select from client_payments where charge_id = d.id and id <> m.id) end
   order by created_by = 'חידוש אוטומטי' desc, id = m.charge_id desc, id limit 1
 $$;
@@ -194,7 +197,7 @@ drop function if exists debts_to(text, text[]);
 create function debts_to(p_coach text, p_clients text[])
 returns table (client_email text, balance numeric, open_months numeric)
 language sql stable security definer set search_path = public, pg_temp as $$
-  select client_email, case when abs(balance) >= 0.1 then balance else 0 end, open_months
+  select client_email, case when abs(balance) >= 1 then balance else 0 end, open_months
   from (
     select client_email, sum(owed) as balance, greatest(round(sum(month) + least(sum(owed), 0)), 0) as open_months
     from (
@@ -207,7 +210,7 @@ language sql stable security definer set search_path = public, pg_temp as $$
     ) entries
     group by client_email
   ) sums
-  where abs(balance) >= 0.1 or open_months > 0
+  where abs(balance) >= 1 or open_months > 0
 $$;
 grant execute on function debts_to(text, text[]) to server;
 

@@ -76,6 +76,8 @@ const MONTH = 666.67
 test.each<[string, () => Promise<unknown>, number, number]>([
   ['nothing charges them', async () => {}, 0, 0],
   ['the coach has charged one month', () => add('charge', MONTH, { txn_date: start }), MONTH, 0],
+  ['the coach has charged one month in whole shekels', () => add('charge', 667, { txn_date: start }), 667, 667 - MONTH],
+  ['the coach has charged two months', () => add('charge', 1333, { txn_date: start }), 1333, 1333 - 2 * MONTH],
   [
     'the coach has charged the whole package',
     () => add('charge', 2000, { txn_date: start }),
@@ -108,6 +110,7 @@ test.each<[string, () => Promise<unknown>, number, number]>([
   ['nobody has done anything', async () => {}, 0, 2 * MONTH],
   ['the coach marks one', () => mark(0), 0, MONTH],
   ['the coach charges one', () => add('charge', MONTH, { txn_date: start }), MONTH, MONTH],
+  ['the coach charges two at once', () => add('charge', 1333), 1333, 0],
   ['the coach drops one', async () => ask('drop_months($1)', [[await monthAt(0)]]), 0, MONTH],
   ['the coach drops both', async () => ask('drop_months($1)', [[await monthAt(0), await monthAt(1)]]), 0, 0],
   ['the trainee has paid for one', () => add('payment', MONTH), -MONTH, MONTH],
@@ -131,7 +134,7 @@ test.each<[string, () => Promise<unknown>, number, number]>([
     expect(Number(listed?.balance ?? 0)).toBeCloseTo(balance)
     for (const row of [listed, card, own]) expect(Number(row?.open_months ?? 0)).toBe(Math.round(open))
     const [bought] = await db.sql`select status from client_packages`
-    expect(bought!.status).toBe(open > 0 ? 'pending' : 'active')
+    expect(bought!.status).toBe(Math.max(open, balance) > 0 ? 'pending' : 'active')
     expect(await read(owner, `client_debts('{${trainee}}', '${coach}')`)).toEqual(listed)
     expect(await read(otherCoach, `client_debts('{${trainee}}')`)).toBeUndefined()
     expect(await read(otherCoach, `client_debts('{${trainee}}', '${coach}')`)).toBeUndefined()
