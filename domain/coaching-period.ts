@@ -17,6 +17,19 @@ interface Coached {
 /** False for trainees who only have a studio's punch card: they pay per workout. Ignore the dates in their row. */
 export const hasPeriod = ({ client_type }: Pick<Coached, 'client_type'>): boolean => client_type !== 'studio'
 
+/** Returns the plan and the end of a trainee's coaching, for display. */
+export const periodOf = <Row extends Coached & { plan_type: string | null }>(trainee: Row) =>
+  hasPeriod(trainee)
+    ? { plan_type: trainee.plan_type, coaching_end: trainee.coaching_end }
+    : { plan_type: null, coaching_end: null }
+
+/** Returns whether a trainee has a running period, or workouts left on a punch card. */
+export const isActive = (
+  trainee: Pick<Coached, 'client_type'> & { coaching_end: string | null; sessions_remaining: number | null },
+  today = currentDay(),
+): boolean =>
+  (hasPeriod(trainee) && (trainee.coaching_end ?? '') >= today) || (trainee.sessions_remaining ?? 0) > 0
+
 /** Returns the days until the last day of coaching: 0 on that day, negative afterwards, null without a period. */
 export const daysToEnd = (trainee: Coached): number | null =>
   hasPeriod(trainee) ? daysBetween(currentDay(), trainee.coaching_end) : null

@@ -1,6 +1,6 @@
 /** Report on a coach's revenue from each trainee over time, and on how many of each month's newcomers remain. */
 import { atNoon, currentDay } from './calendar.ts'
-import { hasPeriod } from './coaching-period.ts'
+import { isActive } from './coaching-period.ts'
 
 interface Trainee {
   email: string
@@ -59,13 +59,13 @@ export function lifetimeValue(
     if (client_email) brought.set(client_email, (brought.get(client_email) ?? 0) + (Number(amount) || 0))
   const today = currentDay(now)
   const trainees = list.map((trainee): Worth => {
-    const { email, name, coaching_end, created_at, sessions_remaining } = trainee
+    const { email, name, created_at } = trainee
     return {
       email,
       name,
       revenue: brought.get(email) ?? 0,
       months: servedMonths(trainee, now),
-      isActive: (hasPeriod(trainee) && (coaching_end ?? '') >= today) || (sessions_remaining ?? 0) > 0,
+      isActive: isActive(trainee, today),
       cohort: (firstDay(trainee) || created_at || '').slice(0, 7),
     }
   })

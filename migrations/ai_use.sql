@@ -17,8 +17,7 @@ begin
     return 'stranger';
   end if;
   if exists (select from clients c
-             where email = p_email and coaching_end <= (now() at time zone 'UTC')::date and not private.renews(c)
-               and client_type is distinct from 'studio') -- studio trainees pay for workouts, not for a period
+             where email = p_email and coaching_end <= (now() at time zone 'UTC')::date and private.has_period(c) and not private.renews(c))
      and not private.is_coach(p_email) then
     return 'ended';
   end if;

@@ -245,7 +245,8 @@ language sql stable security definer set search_path = public, pg_temp set timez
     where m.client_email = c.email and m.coach_email = c.coach_email and not is_automatic
     order by m.created_at desc limit 1) newest on true
   where not c.is_asked and private.is_coach(c.coach_email)
-    and (c.coaching_end >= current_date and coalesce(c.frozen_until < current_date, true) or exists (
+    and (case when private.has_period(c) then c.coaching_end >= current_date else c.sessions_remaining > 0 end
+      and coalesce(c.frozen_until < current_date, true) or exists (
       select from churn_alerts a where (a.client_email, a.coach_email, status) = (c.email, c.coach_email, 'new')))
 $$;
 create index if not exists idx_churn_alerts_client on churn_alerts (client_email, created_at);

@@ -28,11 +28,6 @@ call private.people_write('client_packages');
 create or replace trigger trg_written_state before update on client_packages
   for each row execute function private.written_now();
 
-/* Returns whether a trainee pays for a period of coaching. Members who only hold a studio's punch card pay for workouts:
-   the plan and the dates in their row mean nothing. `hasPeriod` in domain/coaching-period.ts is the same. */
-create or replace function private.has_period(c clients) returns boolean
-language sql immutable as $$ select c.client_type is distinct from 'studio' $$;
-
 /* Sets a package's status from its dates and payments, and the sum of its paid months. Renewals and freezes move the end of the coaching, but not the
    package's, so the later one counts. The triggers below and the nightly renewals update the rows whose status changes for
    other reasons than a change of the package. */

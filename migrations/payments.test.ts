@@ -76,8 +76,18 @@ const MONTH = 666.67
 test.each<[string, () => Promise<unknown>, number, number]>([
   ['nothing charges them', async () => {}, 0, 0],
   ['the coach has charged one month', () => add('charge', MONTH, { txn_date: start }), MONTH, 0],
-  ['the coach has charged one month in whole shekels', () => add('charge', 667, { txn_date: start }), 667, 667 - MONTH],
-  ['the coach has charged two months', () => add('charge', 1333, { txn_date: start }), 1333, 1333 - 2 * MONTH],
+  [
+    'the coach has charged one month in whole shekels',
+    () => add('charge', 667, { txn_date: start }),
+    667,
+    667 - MONTH,
+  ],
+  [
+    'the coach has charged two months',
+    () => add('charge', 1333, { txn_date: start }),
+    1333,
+    1333 - 2 * MONTH,
+  ],
   [
     'the coach has charged the whole package',
     () => add('charge', 2000, { txn_date: start }),

@@ -230,6 +230,11 @@ end $$;
 create or replace function private.trains(c clients) returns boolean
 language sql stable as $$ select not c.is_asked and not private.is_open_request(c) $$;
 
+/* Returns whether a trainee pays for a period of coaching. Members who only hold a studio's punch card pay for workouts:
+   the plan and the dates in their row mean nothing. `hasPeriod` in domain/coaching-period.ts is the same. */
+create or replace function private.has_period(c clients) returns boolean
+language sql immutable as $$ select c.client_type is distinct from 'studio' $$;
+
 -- Coaches and studios with whom somebody trained before. What they wrote about the trainee stays with them, and the trainee
 -- keeps what they logged. People who never had a coach are remembered under their own address.
 create table if not exists private.former_coaches (

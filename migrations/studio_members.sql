@@ -47,7 +47,8 @@ create or replace function studio_people() returns table (
   frozen_until date
 )
 language sql stable security definer set search_path = public, pg_temp as $$
-  select c.email, c.name, c.phone, c.plan_type, c.coaching_end, c.coach_email, coalesce(c.sessions_remaining, 0), c.frozen_until
+  select c.email, c.name, c.phone, case when private.has_period(c) then c.plan_type end, case when private.has_period(c) then c.coaching_end end,
+    c.coach_email, coalesce(c.sessions_remaining, 0), c.frozen_until
   from clients c where c.studio_owner_email = caller_email() and private.has_studio(caller_email())
 $$;
 
@@ -56,7 +57,8 @@ create or replace function people_in_classes(p_emails text[]) returns table (
   email text, name text, phone text, plan_type text, coaching_end date, coach_email text
 )
 language sql stable security definer set search_path = public, pg_temp as $$
-  select c.email, c.name, c.phone, c.plan_type, c.coaching_end, c.coach_email
+  select c.email, c.name, c.phone, case when private.has_period(c) then c.plan_type end, case when private.has_period(c) then c.coaching_end end,
+    c.coach_email
   from clients c where c.email = any (p_emails) and c.studio_owner_email in (select coached_studios())
 $$;
 grant execute on function studio_people(), people_in_classes(text[]) to signed_in;

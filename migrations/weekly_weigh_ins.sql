@@ -34,7 +34,7 @@ begin
         || case count(*) when 1 then 'שקילה אחת' else count(*) || ' שקילות' end || ')') as content
     from clients c
     join progress_entries on client_email = c.email and weight > 0 and date between sunday and thursday
-    where c.coaching_end >= sunday and not c.is_asked and private.is_coach(c.coach_email)
+    where (c.coaching_end >= sunday or not private.has_period(c)) and not c.is_asked and private.is_coach(c.coach_email)
     group by c.email
   ), claimed as ( -- of two parallel runs, only one claims a trainee
     insert into weigh_in_reports (client_email, week_start) select email, sunday from reports

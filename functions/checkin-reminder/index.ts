@@ -4,6 +4,7 @@
  */
 import type { Tables } from '../../backend/client/client.ts'
 import { isFrozen } from '../../domain/calendar.ts'
+import { hasPeriod } from '../../domain/coaching-period.ts'
 import { type IsraelDay, israelToday } from '../../domain/israel-day.ts'
 import type { Call, ServerFunction } from '../function.ts'
 import { workingCoaches } from '../jobs/coaches.ts'
@@ -41,17 +42,18 @@ async function remindAll(call: Call): Promise<Response | string> {
   const due = await read(
     call.sb
       .from('clients')
-      .select('email,coach_email,client_type,frozen_until,checkin_push_at')
+      .select('email,coach_email,client_type,sessions_remaining,frozen_until,checkin_push_at')
       .eq('checkin_day', today.dow)
       .eq('is_asked', false)
-      .gte('coaching_end', today.ymd),
+      .any(['coaching_end', 'gte', today.ymd], ['client_type', 'eq', 'studio']),
   )
   const coaches = await workingCoaches(call)
   // Nobody waits for the check-in of a self-serve trainee, or of one whose coach was removed.
   const open = due.filter(
-    ({ coach_email, client_type, frozen_until, checkin_push_at }) =>
+    ({ coach_email, client_type, sessions_remaining, frozen_until, checkin_push_at }) =>
       (!coach_email || coaches.has(coach_email)) &&
       client_type !== 'freelancer' &&
+      (hasPeriod({ client_type }) || !!sessions_remaining) &&
       !isFrozen(frozen_until, today.ymd) &&
       checkin_push_at !== today.ymd,
   )

@@ -1,6 +1,7 @@
 /** A trainee's card on the console: personal details, training plan, menu, and logged workouts. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
+import { periodOf } from '../../../domain/coaching-period.ts'
 import { setClientPassword } from '../../shared/profile/password.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
@@ -58,10 +59,11 @@ function view(card: Card, row: Row): TemplateResult {
 
 function head(card: Card, row: Row): TemplateResult {
   const coach = coachList().find(({ email }) => email === row.coach_email)
+  const { plan_type, coaching_end } = periodOf(row)
   const facts = [
     coach && html`👤 <bdi>${nameOf(coach)}</bdi>`,
-    row.plan_type,
-    row.coaching_end && `עד\u00a0${date(row.coaching_end)}`,
+    plan_type,
+    coaching_end && `עד\u00a0${date(coaching_end)}`,
   ].filter(Boolean)
   return html`
     <header class="row">

@@ -1,6 +1,7 @@
 /** The people who train in the studio, with what its staff need to know. Most are other coaches' trainees. */
 import type { Procedures } from '../../../backend/client/client.ts'
 import { localPart } from '../../../domain/address.ts'
+import { periodOf } from '../../../domain/coaching-period.ts'
 import { sb } from '../../backend.ts'
 import { reading } from '../../rows/reading.ts'
 import { changed } from '../../ui/draw.ts'
@@ -39,9 +40,9 @@ export function personOf(email: string): Person {
   const known = people.get(email)
   const trainee = traineeOf(email)
   if (!trainee) return known ?? {}
-  const { name, phone, plan_type, coaching_end, coach_email, frozen_until } = trainee
+  const { name, phone, coach_email, frozen_until } = trainee
   const sessions_remaining = known?.sessions_remaining ?? trainee.sessions_remaining
-  return { ...known, name, phone, plan_type, coaching_end, coach_email, frozen_until, sessions_remaining }
+  return { ...known, name, phone, ...periodOf(trainee), coach_email, frozen_until, sessions_remaining }
 }
 
 export const studioPersonName = (email: string): string => personOf(email).name?.trim() || localPart(email)

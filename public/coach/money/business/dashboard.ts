@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sumOf } from '../../../../domain/accounting.ts'
 import { currentDay } from '../../../../domain/calendar.ts'
+import { isActive } from '../../../../domain/coaching-period.ts'
 import { OPEN_MONTHS } from '../../../../domain/debts.ts'
 import { number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
@@ -61,7 +62,7 @@ function figures({ income, packages }: Sources, sheet: Dialog): TemplateResult {
     <button class="button small" @click=${() => openReceipts(`הכנסות ${month}`, first)}>📋 הקבלות של ${month}</button>
     <div class="figures">
       ${rowsTile('🏦 סה"כ הכנסות', income ? inShekels(income.total!) : '—', () => openReceipts('סה"כ הכנסות'))}
-      ${tile('👥 מתאמנים פעילים', known(panel.clients.filter(({ coaching_end }) => (coaching_end ?? '') >= today).length))}
+      ${tile('👥 מתאמנים פעילים', known(panel.clients.filter((trainee) => isActive(trainee, today)).length))}
     </div>
     <div class="figures">
       ${

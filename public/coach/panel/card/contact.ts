@@ -1,6 +1,6 @@
 /** The trainee's contact sheet: phone, mail, how they found the coach, their package, and a button to delete them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { packageEndOf } from '../../../../domain/coaching-period.ts'
+import { packageEndOf, periodOf } from '../../../../domain/coaching-period.ts'
 import { genderName } from '../../../../domain/genders.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import {
@@ -52,6 +52,7 @@ function view(contact: Contact, close: () => unknown): View {
   const trainee = traineeOf(email)
   if (!trainee) return nothing // the trainee was just deleted
   const { name, phone, gender } = trainee
+  const { plan_type, coaching_end } = periodOf(trainee)
   const number = internationalPhone(phone)
   const chat = chatLink(number)
   // The package is known only while the trainee's card is open.
@@ -63,8 +64,8 @@ function view(contact: Contact, close: () => unknown): View {
     <dl class="facts">
       <dt>מייל</dt><dd><a href=${`mailto:${email}`}><bdi dir="ltr">${email}</bdi></a></dd>
       <dt>טלפון</dt><dd>${phoneLinks(phone, number, chat)}</dd>
-      <dt>מסלול</dt><dd>${trainee.plan_type || '—'}</dd>
-      <dt>ליווי עד</dt><dd>${trainee.coaching_end ? date(trainee.coaching_end) : '—'}</dd>
+      <dt>מסלול</dt><dd>${plan_type || '—'}</dd>
+      <dt>ליווי עד</dt><dd>${coaching_end ? date(coaching_end) : '—'}</dd>
       <dt>מין</dt><dd>${genderName(gender) ?? '—'}</dd>
       ${gender === 'female' ? html`<dt>מחזור</dt><dd>${cyclePhase(trainee)}</dd>` : nothing}
     </dl>

@@ -5,7 +5,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { shownName } from '../../../../domain/address.ts'
 import { isFrozen } from '../../../../domain/calendar.ts'
-import { daysToEnd } from '../../../../domain/coaching-period.ts'
+import { daysToEnd, isActive, periodOf } from '../../../../domain/coaching-period.ts'
 import { OPEN_MONTHS } from '../../../../domain/debts.ts'
 import { goalWord } from '../../../../domain/goal.ts'
 import { counted } from '../../../../domain/numbers.ts'
@@ -21,7 +21,7 @@ import { revenueNow, soldThisMonth } from '../../panel/lobby/business.ts'
 import { knowsTrainees, ownTrainees, panel, type Trainee } from '../../state.ts'
 import { exposedAreMissing } from '../../team/deputies/deputies.ts'
 import { loadClients } from '../../trainees.ts'
-import { atRisk, daysAway, debtors, isActive, withOpenMonths } from './facts.ts'
+import { atRisk, daysAway, debtors, withOpenMonths } from './facts.ts'
 import type { Question } from './intent.ts'
 
 export interface Said {
@@ -184,7 +184,7 @@ const answers: Record<Question, () => Said> = {
   },
 
   count() {
-    const [active, all] = [panel.clients.filter(isActive).length, panel.clients.length]
+    const [active, all] = [panel.clients.filter((one) => isActive(one)).length, panel.clients.length]
     const frozen = panel.clients.filter(({ frozen_until }) => isFrozen(frozen_until)).length
     return {
       markup: plain(
@@ -197,7 +197,7 @@ const answers: Record<Question, () => Said> = {
   },
 
   summary() {
-    const [active, risky] = [panel.clients.filter(isActive).length, atRisk().length]
+    const [active, risky] = [panel.clients.filter((one) => isActive(one)).length, atRisk().length]
     const ending = panel.clients.filter((trainee) => {
       const days = daysToEnd(trainee)
       return days !== null && days >= 0 && days <= 7
@@ -218,7 +218,8 @@ const answers: Record<Question, () => Said> = {
 
 /** Returns a trainee's main facts, with a button that opens their card. */
 export function detailsOf(trainee: Trainee): Said {
-  const { email, phone, goal, coaching_end, sessions_remaining, no_show_count } = trainee
+  const { email, phone, goal, sessions_remaining, no_show_count } = trainee
+  const { coaching_end } = periodOf(trainee)
   const health = healthOf(trainee)
   const debt = accounts.of(panel)?.clientDebtMap.get(email) ?? 0
   const away = daysAway(trainee)

@@ -1,5 +1,4 @@
 /** Figures for the assistant's answers, over all trainees on the panel's list. */
-import { currentDay } from '../../../../domain/calendar.ts'
 import { accounts, largestFirst, type Sum } from '../../accounts.ts'
 import { healthOf } from '../../list/trainees/health.ts'
 import { panel, type Trainee } from '../../state.ts'
@@ -22,9 +21,6 @@ export const atRisk = () =>
         : []
     })
     .sort((one, other) => one.score - other.score)
-
-export const isActive = ({ coaching_end, sessions_remaining }: Trainee): boolean =>
-  (!!coaching_end && coaching_end.slice(0, 10) >= currentDay()) || (sessions_remaining ?? 0) > 0
 
 const DAY = 86_400_000
 
