@@ -81,18 +81,27 @@ test('a list of five hundred trainees takes less than a second of work, and each
   await sql`insert into clients (email, name, coach_email, coaching_start, coaching_end, last_seen)
     select 'many' || n || '@example.test', 'מתאמן ' || n, 'galit@example.test', '2026-01-01', '2099-01-01', now()
     from generate_series(1, 500) n`
+  const debt = {
+    client_email: 'many1@example.test',
+    coach_email: 'galit@example.test',
+    type: 'charge',
+    amount: 640,
+  }
+  await sql`insert into client_debt_transactions ${sql(debt)}`
   const panel = await pageOf('studio-owner')
   const { run, worked } = await workOf(panel)
+  const until = (condition: string) =>
+    run(`new Promise((done) => {
+      const look = () => (${condition} ? done() : setTimeout(look, 50))
+      look()
+    })`)
   await panel.goto('/coach/', { waitUntil: 'commit' })
-  await run(`new Promise((done) => {
-    const look = () => (document.querySelectorAll('.trainee').length < 500 ? setTimeout(look, 50) : done())
-    look()
-  })`)
+  await until(`document.querySelectorAll('.trainee').length >= 500`)
   const listed = await worked()
   expect(listed).toBeGreaterThan(0)
   expect(listed).toBeLessThan(1000)
 
-  await run('new Promise((done) => setTimeout(done, 2000))') // wait for packages and debts
+  await until(`document.body.textContent.includes('₪640')`) // packages and debts have loaded
   const before = await worked()
   const letters = ['4', '49', '499', '49', '4', '']
   await run(`(async () => {

@@ -1,5 +1,5 @@
 /** The people of the small database that many tests start from. */
-import type { TestDatabase } from './database.ts'
+import type { Sql } from 'postgres'
 
 /** The platform's owner. */
 export const owner = 'owner@example.test'
@@ -16,7 +16,7 @@ export const deputy = 'deputy@example.test'
 /** An active coach in the coach's studio. */
 export const studioCoach = 'studio-coach@example.test'
 
-export async function addPeople({ sql }: Pick<TestDatabase, 'sql'>) {
+export async function addPeople({ sql }: { sql: Sql }) {
   await sql`update private.settings set admin_email = ${owner}`
   await sql`insert into coaches ${sql([
     { email: coach, name: 'רון לוי', role: 'studio_owner' },
@@ -52,9 +52,9 @@ export async function addPeople({ sql }: Pick<TestDatabase, 'sql'>) {
  * Signs a person in on a new device and returns its session id. `lender` is who set the password, if it wasn't the
  * person.
  */
-export async function deviceOf(db: TestDatabase, email: string, lender: string | null = null) {
-  await db.sql`insert into identity.accounts (email, last_sign_in_at) values (${email}, now()) on conflict do nothing`
-  const [session] = await db.sql`
+export async function deviceOf({ sql }: { sql: Sql }, email: string, lender: string | null = null) {
+  await sql`insert into identity.accounts (email, last_sign_in_at) values (${email}, now()) on conflict do nothing`
+  const [session] = await sql`
     insert into identity.sessions (secret_hash, account_id, lender)
     select gen_random_uuid()::text::bytea, id, ${lender} from identity.accounts where email = ${email}
     returning id`

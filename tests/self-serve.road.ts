@@ -51,9 +51,11 @@ test('a plan and a menu are built for the trainee’s own credits, and reloading
       await sql`select updated_at::text as at from nutrition_plans where client_email = 'alon@example.test'`
     )[0]!.at
   const first = await stored()
+  await page.clock.install()
   await page.getByRole('button', { name: '✨ בנה תפריט' }).click()
   await expect(page.locator('#menu-ai')).toContainText('עוד לא נשמר')
-  await page.waitForTimeout(1500) // longer than the pause before an automatic save
+  await page.clock.runFor(1500) // longer than the pause before an automatic save
+  await expect(page.locator('#menu-ai')).toContainText('עוד לא נשמר')
   expect(await stored()).toBe(first)
   await page.getByRole('button', { name: 'שמור תפריט' }).first().click()
   await expect.poll(stored).not.toBe(first)

@@ -8,7 +8,7 @@ import { dayMonth } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { openCard } from '../../card.ts'
-import { selectClient } from '../../panel/card/select-client.ts'
+import { selectClient } from '../../select-client.ts'
 import { panel, traineeOf } from '../../state.ts'
 import './pain.css'
 

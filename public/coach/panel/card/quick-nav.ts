@@ -9,7 +9,7 @@ import { jumpTo } from '../../../ui/fold.ts'
 import type { Shown } from '../../../ui/sections.ts'
 import { whenPageGrows } from '../../../ui/when-page-grows.ts'
 import type { Card } from '../../card.ts'
-import { sectionIsThere } from './select-client.ts'
+import { sectionIsThere } from '../../select-client.ts'
 
 /** A button that opens something instead of jumping to a section. */
 export interface QuickButton {

@@ -9,9 +9,9 @@ import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
+import { selectClient } from '../../select-client.ts'
 import { panel, traineeOf } from '../../state.ts'
 import { loadClients } from '../../trainees.ts'
-import { selectClient } from './select-client.ts'
 
 /** `now` is the trainee's new address, if they are still on the list. */
 const leftOn = recordOf((_card: Card): { isGone: boolean; now?: string } => ({ isGone: false }))

@@ -4,8 +4,8 @@ import { signOut } from '../../../session/sign-out.ts'
 import { hasRunningBuilds } from '../../../shared/ai/builds.ts'
 import { hasUnsaved } from '../../../ui/unsaved.ts'
 import { leaveCard } from '../../card.ts'
+import { mayLeaveCard } from '../../select-client.ts'
 import { panel } from '../../state.ts'
-import { mayLeaveCard } from '../card/select-client.ts'
 
 /** Saves what is pending on the card, because nothing can be saved after leaving. Returns false if the coach stays. */
 async function leavePanel(): Promise<boolean> {

@@ -7,8 +7,8 @@ import { date } from '../../../ui/dates.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { accounts } from '../../accounts.ts'
+import { selectClient } from '../../select-client.ts'
 import { type Package, panel, traineeOf } from '../../state.ts'
-import { selectClient } from '../card/select-client.ts'
 
 /** A line of the list. One trainee can have several. */
 interface Attention {

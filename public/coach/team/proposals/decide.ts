@@ -9,7 +9,7 @@ import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { toast } from '../../../ui/toast.ts'
 import { accepted } from '../../edit-rights.ts'
-import { selectClient } from '../../panel/card/select-client.ts'
+import { selectClient } from '../../select-client.ts'
 import { changeTrainee, type Proposal, panel } from '../../state.ts'
 import { loadDeputyState } from '../deputies/deputies.ts'
 

@@ -1,16 +1,16 @@
 /** Opens and closes trainees' cards. Before a card closes, it asks about unsaved changes. */
-import { ask } from '../../../ui/ask.ts'
-import { redraw, untilShown } from '../../../ui/draw.ts'
-import { jumpTo } from '../../../ui/fold.ts'
-import { refreshSections } from '../../../ui/sections.ts'
-import { flushEditors, hasUnsaved, waitsForItsButton } from '../../../ui/unsaved.ts'
-import { type Card, cardIsOpen, leaveCard, openCard, takeCard } from '../../card.ts'
-import { rememberOpenClient } from '../../last-open.ts'
-import { panel, traineeOf } from '../../state.ts'
-import { refreshTrainee } from '../../trainees.ts'
-import { trackActivity, watchRapidAccess } from '../activity/activity.ts'
-import { goHome, noteLobbyScroll } from './home.ts'
-import { withCardLocked } from './lock.ts'
+import { ask } from '../ui/ask.ts'
+import { redraw, untilShown } from '../ui/draw.ts'
+import { jumpTo } from '../ui/fold.ts'
+import { refreshSections } from '../ui/sections.ts'
+import { flushEditors, hasUnsaved, waitsForItsButton } from '../ui/unsaved.ts'
+import { type Card, cardIsOpen, leaveCard, openCard, takeCard } from './card.ts'
+import { rememberOpenClient } from './last-open.ts'
+import { trackActivity, watchRapidAccess } from './panel/activity/activity.ts'
+import { goHome, noteLobbyScroll } from './panel/card/home.ts'
+import { withCardLocked } from './panel/card/lock.ts'
+import { panel, traineeOf } from './state.ts'
+import { refreshTrainee } from './trainees.ts'
 
 let clicks = 0
 
