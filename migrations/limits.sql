@@ -54,9 +54,9 @@ begin
           ('{text}'::regtype[], 'too_long', 'octet_length(%I) <= %s', '%1$I = left(%1$I, %2$s)'),
           ('{json,jsonb,text[],bigint[],integer[]}', 'too_long', 'pg_column_size(%I) <= %s', '%1$I = %1$I'),
           ('{date,timestamptz}', 'no_such_day', '%1$I >= ''0001-01-01'' and %1$I < ''10000-01-01''',
-            '%1$I = least(greatest(%1$I, ''0001-01-01''), ''9999-12-31'')'),
+            '%1$I = case when %1$I is not null then least(greatest(%1$I, ''0001-01-01''), ''9999-12-31'') end'),
           ('{numeric}', 'no_such_number', 'abs(%1$I) < 1e12 and scale(%1$I) <= 30',
-            '%1$I = case when abs(%1$I) < 1e12 then round(%1$I, 30) else 0 end')
+            '%1$I = case when abs(%1$I) >= 1e12 then 0 else round(%1$I, 30) end')
         ) as limited (types, refusal, fits, mended) on atttypid = any (types)
         where relnamespace = 'public'::regnamespace and attnum > 0 and not attisdropped and attgenerated = ''
         group by attrelid, refusal) of_columns

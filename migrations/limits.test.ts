@@ -129,7 +129,7 @@ test('a date that no page can show is refused everywhere', async () => {
   }
 })
 
-test('old values beyond a limit are shortened, so that their rows can still be updated', async () => {
+test('old values beyond a limit are shortened, so that their rows can still be updated, and empty ones stay empty', async () => {
   await db.sql`do $$ declare c text; begin
     select conname into c from pg_constraint where conrelid = 'clients'::regclass and conname like 'limits_%';
     execute format('alter table clients drop constraint %I', c); end $$`
@@ -138,11 +138,13 @@ test('old values beyond a limit are shortened, so that their rows can still be u
   const { migrate } = await import('../backend/database/migrate.ts')
   await migrate(db.sql)
   await db.sql`update clients set last_seen = now()`
-  expect(
-    (await db.sql`select length(name), coaching_end::text from clients where email = ${trainee}`)[0],
-  ).toEqual({
+  const [row] = await db.sql`
+    select length(name), coaching_end::text, frozen_until, subscription_price from clients where email = ${trainee}`
+  expect(row).toEqual({
     length: 150,
     coaching_end: '9999-12-31',
+    frozen_until: null,
+    subscription_price: null,
   })
 })
 
