@@ -1,5 +1,5 @@
 /** A double click where one click was enough does no harm. */
-import type { Locator } from '@playwright/test'
+import type { Locator, Request } from '@playwright/test'
 import { addDays, currentDay } from '../domain/calendar.ts'
 import { expect, notice, openPlan, openTrainee, screens, settled, test, unfold } from './road.ts'
 
@@ -103,24 +103,31 @@ test.describe('on a phone with a slow connection', () => {
 
   test('a tap on a card that is still loading hits the line it was aimed at', async ({ panel }) => {
     await panel.locator('#page-head').waitFor()
+    const waiting = new Set<Request>()
     await panel.route(/\/rest\//, async (route) => {
+      waiting.add(route.request())
       await new Promise((done) => setTimeout(done, 300))
       await route.fallback()
     })
+    panel.on('requestfinished', (request) => waiting.delete(request))
     const half = LINES.length / 2
     for (const [index, upper] of LINES.slice(0, half).entries()) {
       // An open line would push the others far down.
       await panel.evaluate(() => localStorage.removeItem('zv_open_lines/coach/'))
       await openTrainee(panel, TRAINEES[index % 2]!)
-      // The lower line first: when it opens, the lines above it stay in place.
-      for (const id of [LINES[half + index], upper]) {
+      const aimAt = async (id: string) => {
         const line = panel.locator(`#${id} > header button`).first()
         const { x, y, width, height } = (await line.boundingBox())!
         const wasOpen = await line.getAttribute('aria-expanded')
-        await panel.waitForTimeout(300) // a tap takes about that long
-        await panel.touchscreen.tap(x + width / 2, y + height / 2)
-        await expect(line, id).not.toHaveAttribute('aria-expanded', wasOpen!)
+        return async () => {
+          await panel.touchscreen.tap(x + width / 2, y + height / 2)
+          await expect(line, id).not.toHaveAttribute('aria-expanded', wasOpen!)
+        }
       }
+      const taps = [await aimAt(LINES[half + index]!), await aimAt(upper)]
+      await expect.poll(() => waiting.size).toBe(0)
+      // The lower line first: when it opens, the lines above it stay in place.
+      for (const tap of taps) await tap()
     }
   })
 })
