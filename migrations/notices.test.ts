@@ -351,7 +351,9 @@ test('signs_of_life returns each trainee’s newest activity, however old it is'
   await db.sql`update clients set frozen_until = ${today} where email = ${trainee}`
   await db.sql`update clients set coaching_end = ${today} - 1 where email = ${otherTrainee}`
   expect(await signs()).toEqual([])
-  await db.sql`update clients set frozen_until = null, coaching_end = '2099-12-31'`
+  await db.sql`update clients set client_type = 'studio', sessions_remaining = 1 where email = ${otherTrainee}`
+  expect(await signs()).toHaveLength(1) // a punch card has no end
+  await db.sql`update clients set client_type = 'coaching', sessions_remaining = 0, frozen_until = null, coaching_end = '2099-12-31'`
 })
 
 test('the owner is notified of the same alert once in ten minutes, and the audit trail keeps every one', async () => {

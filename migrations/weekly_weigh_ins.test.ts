@@ -47,12 +47,15 @@ test('no report is sent without a weigh-in in the week, without a coach, or afte
     { email: 'blank@example.test', coach_email: '', coaching_end: '2099-01-01' },
     { email: 'ended@example.test', coach_email: coach, coaching_end: stored(-1) },
     { email: 'ending@example.test', coach_email: coach, coaching_end: stored(0) },
+    { email: 'card@example.test', coach_email: coach, coaching_end: stored(-1), client_type: 'studio' },
   ]
-  await db.sql`insert into clients ${db.sql(people.map((person) => ({ ...person, coaching_start: '2020-01-01' })))}`
+  await db.sql`insert into clients ${db.sql(people.map((person) => ({ client_type: null, ...person, coaching_start: '2020-01-01' })))}`
   for (const { email } of people) await weighIn(email, 1, 70)
-  expect(await send()).toBe(1)
-  const [report] = await sent()
-  expect(report!.content).toContain('⚖️ שקילות השבוע — ending\n')
+  expect(await send()).toBe(2)
+  expect((await sent()).map(({ client_email }) => client_email).sort()).toEqual([
+    'card@example.test', // a punch card has no end
+    'ending@example.test',
+  ])
   await db.sql`delete from clients where email = any(${people.map((person) => person.email)})`
 })
 

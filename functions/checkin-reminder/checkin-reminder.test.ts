@@ -79,6 +79,8 @@ test('the timetable reminds trainees on their day, unless they are frozen, finis
     frozen: { frozen_until: ymd },
     thawed: { frozen_until: addDays(ymd, -1) },
     'self-serve': { client_type: 'freelancer' },
+    'punch-card': { client_type: 'studio', sessions_remaining: 1, coaching_end: addDays(ymd, -1) },
+    'used-card': { client_type: 'studio', sessions_remaining: 0 },
     'coach-removed': { coach_email: address('removed') },
     told: { checkin_push_at: ymd },
     sent: {},
@@ -90,12 +92,12 @@ test('the timetable reminds trainees on their day, unless they are frozen, finis
     { client_email: address('sent'), week_date: monday },
     { client_email: address('sent-last-week'), week_date: addDays(monday, -7) },
   ])}`
-  const reminded = ['no-type', 'sent-last-week', 'thawed', 'today'].map(address)
+  const reminded = ['no-type', 'punch-card', 'sent-last-week', 'thawed', 'today'].map(address)
 
   const [status, dry] = await runTimetable('?dry=1')
   expect([status, await remindedToday()]).toEqual([200, [address('told')]])
   const { plan, summary, today } = JSON.parse(dry)
-  expect([today, summary]).toEqual([ymd, expect.stringContaining(`ok — dow ${dow}, due 9, sent 0`)])
+  expect([today, summary]).toEqual([ymd, expect.stringContaining(`ok — dow ${dow}, due 11, sent 0`)])
   expect(plan.sort((a: { email: string }, b: { email: string }) => a.email.localeCompare(b.email))).toEqual(
     [
       ...reminded.map((email) => ({ email, would: 'remind' })),
@@ -103,7 +105,7 @@ test('the timetable reminds trainees on their day, unless they are frozen, finis
     ].sort((a, b) => a.email.localeCompare(b.email)),
   )
 
-  expect(await runTimetable()).toEqual([200, expect.stringContaining(`ok — dow ${dow}, due 9, sent 4`)])
+  expect(await runTimetable()).toEqual([200, expect.stringContaining(`ok — dow ${dow}, due 11, sent 5`)])
   expect(await remindedToday()).toEqual([...reminded, address('told')].sort())
   expect(await runTimetable()).toEqual([200, expect.stringContaining('sent 0')])
   await db.sql`delete from clients where email = any(${Object.keys(cases).map(address)})`
