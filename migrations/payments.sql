@@ -279,7 +279,7 @@ $$ begin delete from client_payments where client_email = old.email and not paid
 create or replace trigger trg_forget_months after delete on clients for each row execute function private.forget_months();
 
 /* Finds out which months are charged, after the coach has charged by hand or deleted a charge. A deleted renewal charge
-   drops its months. */
+   drops its open months. Paid months always keep a charge: without one, their payment would cover other debts. */
 create or replace function private.follow_charge() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -289,7 +289,23 @@ begin
   if tg_op = 'DELETE' and charge.created_by = 'חידוש אוטומטי' then
     update client_payments set is_dropped = true where charge_id = charge.id and not paid;
   end if;
+  if tg_op = 'DELETE' then
+    update client_payments m set charge_id = private.charge_month(m, amount), wrote_charge = true
+    where charge_id = charge.id and paid and not wrote_charge;
+  end if;
   perform private.update_schedule(c) from clients c where email = charge.client_email;
+  if tg_op = 'INSERT' then
+    -- A charge for the whole period includes the months that were marked before.
+    with marked as (
+      select id, charge_id from client_payments m
+      where wrote_charge and (client_email, coach_email) = (charge.client_email, charge.coach_email)
+        and total > 1 and abs(charge.amount - amount * total) < 1 and exists (
+          select from client_payments o where charge_id = charge.id and abs(private.period_of(o) - private.period_of(m)) < 14)
+    ), included as (
+      update client_payments m set charge_id = charge.id, wrote_charge = false from marked where m.id = marked.id
+    )
+    delete from client_debt_transactions where id in (select charge_id from marked);
+  end if;
   return null;
 end $$;
 

@@ -249,6 +249,23 @@ test('a renewal’s charge stands for its months, and drops them when the coach 
   expect(await owes()).toBe(0)
 })
 
+test('a marked month is charged once, also if the coach charges the whole package before or after it, and deletes that', async () => {
+  const row = { client_email: trainee, coach_email: coach, type: 'charge', category: 'מנוי', amount: 2000 }
+  const chargeAll = () => db.as(coach, (sql) => sql`insert into client_debt_transactions ${sql(row)}`)
+  const deleteIt = () => db.as(coach, (sql) => sql`delete from client_debt_transactions where amount = 2000`)
+  for (const steps of [
+    [chargeAll, () => mark(0)],
+    [() => mark(0), chargeAll],
+  ]) {
+    for (const step of steps) await step()
+    expect(await owes()).toBeCloseTo(2000 - MONTH)
+    await deleteIt()
+    expect(await owes()).toBe(0)
+    await unmark(0)
+    expect(await owes()).toBe(0)
+  }
+})
+
 test('somebody who now only holds a punch card keeps the months that had begun', async () => {
   await change({ client_type: 'studio' })
   expect((await months()).map(({ starts }) => starts)).toEqual([start, day(-3)])
