@@ -87,21 +87,22 @@ $$;
 
 /* Returns the charge in the trainee's account that stands for a month, or null. An automatic renewal charges the whole
    period. The coach may charge several months or all of a period by hand, the newest that had begun or was to begin within
-   two weeks, or this one month. Coaches leave out the agorot of a price divided by months. A charge that is known already
-   still counts after the month's price has changed. */
+   two weeks, or one month, also late. Coaches leave out the agorot of a price divided by months. A charge that is known
+   already still counts after the month's price has changed. */
 create or replace function private.charge_of(m client_payments) returns bigint
 language sql stable as $$
   select id from client_debt_transactions d
   where (client_email, coach_email, type, status, category) = (m.client_email, m.coach_email, 'charge', 'approved', 'מנוי')
     and case when created_by = 'חידוש אוטומטי' then abs(txn_date - private.period_of(m)) < 14
         and m.seq <= coalesce(plan_months(split_part(description, ' · ', 2)), m.seq)
-      when m.total > 1 and (id = m.charge_id or exists (
+      when m.total > 1 and (id = m.charge_id and amount > m.amount + 1 or exists (
         select from generate_series(2, m.total) months where abs(amount - m.amount * months) < 1
-          and months > (select count(*) from client_payments where charge_id = d.id and id <> m.id)))
+          and months > (select count(*) from client_payments p where charge_id = d.id and id <> m.id
+                        and abs(private.period_of(p) - private.period_of(m)) < 14)))
       then txn_date >= private.period_of(m) - 14 and not exists (
         select from client_payments later where (client_email, coach_email, seq) = (m.client_email, m.coach_email, 1)
           and period_start between private.period_of(m) + 14 and d.txn_date + 14)
-      else (id = m.charge_id or abs(amount - m.amount) < 1) and txn_date >= m.period_start - 14 and txn_date < m.period_end
+      else (id = m.charge_id or abs(amount - m.amount) < 1) and txn_date >= m.period_start - 14
         and not exists (select from client_payments where charge_id = d.id and id <> m.id) end
   order by created_by = 'חידוש אוטומטי' desc, id = m.charge_id desc, id limit 1
 $$;
@@ -169,9 +170,11 @@ begin
     returning charge_id
   )
   select array_agg(charge_id) into charges from gone;
-  -- One by one, because a charge for one month stands for no other.
+  -- One by one, because a charge for one month stands for no other. The newest that has begun comes first: late charges
+  -- are for what is left.
   for m in
-    select * from client_payments where client_email = trainee.email and not paid and not wrote_charge order by period_start
+    select * from client_payments where client_email = trainee.email and not paid and not wrote_charge
+    order by period_start > current_date, abs(period_start - current_date)
   loop
     charge := private.charge_of(m);
     if charge is distinct from m.charge_id then update client_payments set charge_id = charge where id = m.id; end if;

@@ -213,17 +213,32 @@ test('a charge for one month stands for no other, however often the card is open
   await db.sql`truncate client_payments`
   await begin(-80, -50)
   await add('charge', 700, { txn_date: day(-25) }) // late for one month, or early for the next
+  await openCard()
   await begin(-20, 0, 0)
   expect(await shown()).toEqual([day(-80), day(-20), day(0)])
 })
 
-test('a charge for a whole period leaves the months before it open', async () => {
-  await add('charge', 2000, { txn_date: day(-1) })
-  await change({ coaching_start: day(0) })
+test('a late charge for one month stands for an open month, if the later ones are paid', async () => {
+  await mark(1)
+  const late = { client_email: trainee, coach_email: coach, type: 'charge', category: 'מנוי', amount: 667 }
+  await db.as(coach, (sql) => sql`insert into client_debt_transactions ${sql(late)}`)
+  for (const begins of [start, day(0)]) {
+    await change({ coaching_start: begins })
+    expect((await shown()).includes(start)).toBe(false)
+  }
+})
+
+test.each([
+  ['a whole period', 2000, 0],
+  ['two months', 1333, 1],
+])('a charge for %s that is about to begin leaves the months before it open', async (_, sum, open) => {
+  await add('charge', sum, { txn_date: day(-1) })
   await openCard()
-  expect(await shown()).toEqual([start, day(-3)])
+  await change({ coaching_start: day(0) })
+  const [first, second, ...later] = await shown()
+  expect([first, second, later.length]).toEqual([start, day(-3), open])
   await mark(2)
-  expect(await owes()).toBeCloseTo(2000 - MONTH)
+  expect(await owes()).toBeCloseTo(sum - MONTH)
 })
 
 test('months that nothing charges are no debt, and those to come end when the trainee gets another coach', async () => {

@@ -6,6 +6,7 @@ import { html } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
 import { shownName } from '../../../../domain/address.ts'
 import { addDays, currentDay } from '../../../../domain/calendar.ts'
+import { hasPeriod } from '../../../../domain/coaching-period.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { date } from '../../../ui/dates.ts'
@@ -35,7 +36,7 @@ export async function freeze(trainee: Trainee, days: number): Promise<Said> {
   changeTrainee(trainee.email, answer.data![0]!)
   void reloadMoneyOf(trainee.email) // the package ends later
   return {
-    markup: success(html`<b>${name}</b> הוקפא ${forDays(days)} ❄️ · ${endOf(answer.data![0]!)}`),
+    markup: success(html`<b>${name}</b> הוקפא ${forDays(days)} ❄️${endOf(answer.data![0]!)}`),
     answer: `הקפאה → ${name} (${days}י)`,
   }
 }
@@ -51,13 +52,14 @@ export async function unfreeze(trainee: Trainee): Promise<Said> {
   stopIfRefused(answer)
   changeTrainee(trainee.email, answer.data![0]!)
   return {
-    markup: success(html`<b>${name}</b> הופשר ☀️ · ${endOf(answer.data![0]!)}`),
+    markup: success(html`<b>${name}</b> הופשר ☀️${endOf(answer.data![0]!)}`),
     answer: `הפשרה → ${name}`,
   }
 }
 
 /** The freeze moved this day, and its end through the assistant doesn't move it back. */
-const endOf = ({ coaching_end }: Trainee): string => `הליווי עד ${date(coaching_end)}`
+const endOf = (trainee: Trainee): string =>
+  hasPeriod(trainee) ? ` · הליווי עד ${date(trainee.coaching_end)}` : ''
 
 function stopIfRefused(answer: Answer<unknown>): void {
   const why = refusal(answer, NO_ACCESS)
