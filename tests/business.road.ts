@@ -60,18 +60,26 @@ test('a price list without a business number is not saved, and the cursor moves 
   expect(coach).toMatchObject({ biz_number: '516789012', plan_prices: { 'ליווי חודשי': 420 } })
 })
 
-test('deleting a trainee names their debt, and the books go on printing and cancelling their receipts', async ({
+test('deleting a trainee names the whole debt, and the coach can still cancel the receipts and reward the friend', async ({
   panel,
   sql,
 }) => {
   await openTrainee(panel, 'איתן שרון')
+  await unfold(panel, 'מצב כספי')
+  await expect(panel.locator('#debts')).toContainText('750 ₪')
+  await sql`insert into client_debt_transactions (client_email, coach_email, type, status, amount)
+    values ('eitan@example.test', 'roni@example.test', 'charge', 'approved', 30)` // on another device
+  await sql`update referrals set referrer_email = 'eitan@example.test' where status = 'pending'`
   await panel.getByRole('button', { name: '👤 כרטיס קשר' }).click()
   await panel.getByRole('button', { name: '🗑 מחק לקוח' }).click()
-  await expect(panel.getByRole('dialog').last()).toContainText('גם חוב פתוח של 750 ₪ יימחק.')
+  await expect(panel.getByRole('dialog').last()).toContainText('גם חוב פתוח של 780 ₪ יימחק.')
   await panel.getByRole('button', { name: 'מחק', exact: true }).click()
   await panel.getByRole('button', { name: 'מחק לצמיתות' }).click()
   await notice(panel, 'איתן שרון נמחק בהצלחה')
   await panel.getByRole('button', { name: 'בית' }).first().click()
+  await panel.getByRole('button', { name: '✓ תגמל את שניהם' }).click()
+  await panel.getByRole('dialog').getByRole('button', { name: 'אישור' }).click()
+  await notice(panel, 'התגמול נרשם ✓')
 
   await panel.getByRole('button', { name: 'ניהול חשבונות' }).click()
   await panel.getByText('שנה אחרונה').click()

@@ -239,8 +239,11 @@ test('the owner adds a trainee from a coach’s card, changes the address, and d
   const old = await secondTab(page)
   await cardOf(old, 'עידו צור')
   await page.getByLabel('שם', { exact: true }).fill('עידו')
+  await sql`insert into client_debt_transactions (client_email, coach_email, type, status, amount)
+    values ('tzur@example.test', 'galit@example.test', 'charge', 'approved', 480)`
   await page.getByRole('button', { name: 'עוד ללקוח' }).click()
   await page.getByRole('menuitem', { name: 'מחק לקוח' }).click()
+  await expect(page.getByRole('dialog').last()).toContainText('גם חוב פתוח של 480 ₪ יימחק.')
   await page.getByRole('button', { name: 'מחק', exact: true }).click()
   await notice(page, 'לקוח נמחק')
   expect(await stored()).toHaveLength(0)

@@ -74,8 +74,15 @@ test('a settlement whose answer got lost is recorded once, and both sides see th
   await openTool(panel, 'התחשבנות')
   const window = panel.getByRole('dialog')
   const settled = window.getByRole('button', { name: '✓ קיבלתי מהסגן' })
-  const mend = await loseAnswer(panel, 'rpc/settle_with_deputy')
   const recorded = () => sql`select from split_settlements where direction = 'to_senior'`
+  await window.getByRole('button', { name: 'חלקי' }).click()
+  await panel.getByRole('textbox', { name: 'סכום חלקי' }).fill('1,000')
+  await panel.getByRole('button', { name: 'אישור', exact: true }).click()
+  await expect(panel.getByRole('dialog').last()).toContainText(`קיבלת 1,000 ₪ מאת ${deputy}?`)
+  await panel.getByRole('button', { name: 'ביטול' }).click()
+  expect(await recorded()).toHaveLength(0)
+
+  const mend = await loseAnswer(panel, 'rpc/settle_with_deputy')
   const settle = async () => {
     await settled.click()
     await panel.getByRole('button', { name: 'כן, רשום' }).click()

@@ -9,7 +9,6 @@ import { hasRunningBuilds } from '../../shared/ai/builds.ts'
 import { type ProfileForm, profileForms } from '../../shared/profile/form.ts'
 import type { Profile } from '../../shared/profile/values.ts'
 import { refreshSections } from '../../ui/sections.ts'
-import { toast } from '../../ui/toast.ts'
 import { type Editor, hasUnsaved, watchUnsaved } from '../../ui/unsaved.ts'
 import { shown } from '../screen.ts'
 
@@ -28,14 +27,6 @@ let newest: Card | null = null
 export const openCard = (): Card | null => (newest?.isOpen() ? newest : null)
 
 export const traineeRow = reading(({ email }: Card) => sb.from('clients').select().eq('email', email).one())
-
-/** Returns what the months add up to that the trainee's coach hasn't marked, or null if they didn't load. */
-export async function openMonthsOf({ email, coach_email }: Row): Promise<number | null> {
-  if (!coach_email) return 0
-  const { data, error } = await sb.rpc('client_debts', { p_clients: [email], p_coach: coach_email })
-  if (error) toast(`שגיאה: ${error.message}`, 'err')
-  return error ? null : (data[0]?.open_months ?? 0)
-}
 
 /** The price list and the deputies of the trainee's coach, and the deputy who looks after the trainee. */
 export const coachSide = reading((card: Card) => {

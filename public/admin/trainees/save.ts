@@ -5,6 +5,7 @@ import { OPEN_MONTHS } from '../../../domain/debts.ts'
 import { succeeded } from '../../rows/answers.ts'
 import { changePerson } from '../../rows/latest.ts'
 import { settings } from '../../settings.ts'
+import { debtTo } from '../../shared/money/erased.ts'
 import { checkedChanges, type ProfileForm } from '../../shared/profile/form.ts'
 import { isTaken, moveTo } from '../../shared/profile/new-address.ts'
 import type { Profile } from '../../shared/profile/values.ts'
@@ -14,16 +15,7 @@ import { toast } from '../../ui/toast.ts'
 import { waitsForItsButton } from '../../ui/unsaved.ts'
 import { changeTrainee, coaches, coachList, coachMoved, wholePage } from '../people.ts'
 import { freelancers } from '../requests/waiting.ts'
-import {
-  type Card,
-  coachSide,
-  formOf,
-  keepTyped,
-  openMonthsOf,
-  profileEditor,
-  type Row,
-  traineeRow,
-} from './opening.ts'
+import { type Card, coachSide, formOf, keepTyped, profileEditor, type Row, traineeRow } from './opening.ts'
 
 export async function saveProfile(card: Card, element: HTMLFormElement): Promise<void> {
   const form = formOf(card)
@@ -50,8 +42,9 @@ async function mayMove(row: Row, to: string | null): Promise<boolean> {
   // The platform's owner still sees everybody.
   const from =
     row.coach_email !== settings.adminEmail && coachList().some(({ email }) => email === row.coach_email)
-  const openMonths = from ? await openMonthsOf(row) : 0
-  if (openMonths === null) return false
+  const debt = await debtTo(from ? row.coach_email : null, row.email)
+  if (!debt) return false
+  const { openMonths } = debt
   const lost = [
     from && `${coachName(row.coach_email)} לא יראה אותו יותר, והפגישות שנקבעו לו יבוטלו.`,
     openMonths && `גם ${OPEN_MONTHS} (${inShekels(openMonths)}) לא יוצגו לו יותר.`,

@@ -23,17 +23,13 @@ import { fold } from '../../../ui/fold.ts'
 import { deleteIcon } from '../../../ui/icons.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
 import { listRow } from '../../../ui/list-row.ts'
-import { menuButton } from '../../../ui/menu.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice, tabs } from '../../../ui/tabs.ts'
-import { toast } from '../../../ui/toast.ts'
-import { mayEdit, requireEdit } from '../../edit-rights.ts'
-import { panel, traineeOf } from '../../state.ts'
-import { reloadMoneyOf } from '../money.ts'
-import { askToCancel } from '../receipts/cancel.ts'
-import { printReceipt } from '../receipts/print.ts'
+import { requireEdit } from '../../edit-rights.ts'
+import { panel } from '../../state.ts'
+import { receiptMenu } from '../receipts/menu.ts'
 import { businessDetails, loadBusinessDetails, mayLeaveDetails } from './business-details.ts'
 import { expenseForm, newExpense } from './expense.ts'
 import { type Expense, type Income, printAccounting } from './printed.ts'
@@ -207,7 +203,6 @@ function list(sheet: Sheet, { income, expenses }: Accounts): unknown {
   return html`<ul class="list">${shown.map((line) => line())}</ul>${more}`
 }
 
-/** The receipts of deleted trainees, who have no card, can be printed and cancelled only here. */
 function incomeRow(sheet: Sheet, receipt: Income): TemplateResult {
   const { client_name, receipt_date, receipt_number, description, amount } = receipt
   return listRow({
@@ -215,30 +210,8 @@ function incomeRow(sheet: Sheet, receipt: Income): TemplateResult {
     note: html`${date(receipt_date)} · <bdi dir="ltr">${receipt_number}</bdi>`,
     more: description ? html`<bdi>${description}</bdi>` : undefined,
     value: signed(amount),
-    actions: menuButton(`קבלה ${receipt_number}`, () => [
-      { label: '🖨 הדפס', run: () => void printAgain(receipt) },
-      ...(mayEdit() ? [{ label: '✕ בטל', danger: true, run: () => void cancelIncome(sheet, receipt) }] : []),
-    ]),
+    actions: receiptMenu(receipt, () => accounts.load(sheet)),
   })
-}
-
-async function printAgain({ id }: Income): Promise<void> {
-  const { data, error } = await sb.from('receipts').select().eq('id', id).one()
-  if (error) toast(`שגיאה: ${error.message}`, 'err')
-  else printReceipt(data)
-}
-
-async function cancelIncome(sheet: Sheet, receipt: Income): Promise<void> {
-  const { id, client_email } = receipt
-  const payments = sb
-    .from('client_debt_transactions')
-    .select('id')
-    .eq('receipt_id', id)
-    .eq('by_receipt', true)
-  const { data, error } = await payments
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  if (!(await askToCancel(receipt, data.length > 0))) return
-  await Promise.all([accounts.load(sheet), traineeOf(client_email) && reloadMoneyOf(client_email)])
 }
 
 const expenseRow = (sheet: Sheet, expense: Expense): TemplateResult =>

@@ -37,14 +37,19 @@ export function openBizDash(): void {
   const opening = {}
   void sources.load(opening)
   const sheet: Dialog = openSheet({ title: 'דשבורד עסקי' }, () =>
-    sources.view(opening, 'שגיאה בטעינת הנתונים', (read) => figures(read, sheet), 5),
+    sources.view(
+      opening,
+      'שגיאה בטעינת הנתונים',
+      (read) => figures(read, sheet, () => sources.load(opening)),
+      5,
+    ),
   )
 }
 
 type Sources = NonNullable<ReturnType<typeof sources.of>>
 
-/** `sheet`: the dashboard's window. */
-function figures({ income, packages }: Sources, sheet: Dialog): TemplateResult {
+/** `sheet`: the dashboard's window. `reload`: reloads its figures. */
+function figures({ income, packages }: Sources, sheet: Dialog, reload: () => unknown): TemplateResult {
   const today = currentDay()
   const first = firstOfMonth()
   const month = monthName(today)
@@ -59,9 +64,9 @@ function figures({ income, packages }: Sources, sheet: Dialog): TemplateResult {
       label: `💰 הכנסות ${month}`,
       giant: true,
     })}
-    <button class="button small" @click=${() => openReceipts(`הכנסות ${month}`, first)}>📋 הקבלות של ${month}</button>
+    <button class="button small" @click=${() => openReceipts(`הכנסות ${month}`, reload, first)}>📋 הקבלות של ${month}</button>
     <div class="figures">
-      ${rowsTile('🏦 סה"כ הכנסות', income ? inShekels(income.total!) : '—', () => openReceipts('סה"כ הכנסות'))}
+      ${rowsTile('🏦 סה"כ הכנסות', income ? inShekels(income.total!) : '—', () => openReceipts('סה"כ הכנסות', reload))}
       ${tile('👥 מתאמנים פעילים', known(panel.clients.filter((trainee) => isActive(trainee, today)).length))}
     </div>
     <div class="figures">

@@ -17,6 +17,7 @@ import { selectSection } from '../../select-client.ts'
 import { panel, traineeOf } from '../../state.ts'
 import { formerDebts, openFormerAccount } from '../debts/former.ts'
 import { showMoney } from '../money.ts'
+import { receiptMenu } from '../receipts/menu.ts'
 
 type Owed = Procedures['owed_packages']['result'][number]
 
@@ -28,7 +29,7 @@ interface Opening {
 const receipts = reading(({ since }: Opening) => {
   const all = sb
     .from('receipts')
-    .select('id,receipt_number,client_name,amount,receipt_date')
+    .select('id,receipt_number,client_email,client_name,amount,receipt_date')
     .eq('coach_email', panel.coachEmail)
     .isNull('cancelled_at')
     .order('receipt_date', 'desc')
@@ -38,8 +39,10 @@ const receipts = reading(({ since }: Opening) => {
 
 const SHOWN_FIRST = 30
 
-export function openReceipts(title: string, since?: string): void {
+/** `changed` runs after a receipt was cancelled. */
+export function openReceipts(title: string, changed: () => unknown, since?: string): void {
   const opening: Opening = { since }
+  const reload = () => Promise.all([receipts.load(opening), changed()])
   void receipts.load(opening)
   openSheet({ title }, () =>
     receipts.view(opening, 'הקבלות לא נטענו', (rows) => {
@@ -50,11 +53,12 @@ export function openReceipts(title: string, since?: string): void {
         SHOWN_FIRST,
         (left) => `עוד ${counted(left, 'קבלה אחת', 'קבלות')}`,
       )
-      return html`<ul class="list">${shown.map(({ client_name, receipt_date, receipt_number, amount }) =>
+      return html`<ul class="list">${shown.map((receipt) =>
         listRow({
-          title: html`<bdi>${client_name || '—'}</bdi>`,
-          note: html`${date(receipt_date)} · <bdi dir="ltr">${receipt_number}</bdi>`,
-          value: inShekels(amount),
+          title: html`<bdi>${receipt.client_name || '—'}</bdi>`,
+          note: html`${date(receipt.receipt_date)} · <bdi dir="ltr">${receipt.receipt_number}</bdi>`,
+          value: inShekels(receipt.amount),
+          actions: receiptMenu(receipt, reload),
         }),
       )}</ul>${more}`
     }),

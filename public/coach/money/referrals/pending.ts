@@ -84,5 +84,5 @@ async function rewardReferral(lobby: object, referral: Referral): Promise<void> 
   const shown = panel.lobby ?? lobby
   if (!succeeded(answer, 'ההפניה כבר תוגמלה')) return void (isUnanswered(answer) || pending.load(shown))
   pending.change(shown, (rows) => rows.filter((row) => row.id !== id))
-  toast('שני הצדדים תוגמלו ✓')
+  toast(told.length === 2 ? 'שני הצדדים תוגמלו ✓' : 'התגמול נרשם ✓')
 }

@@ -141,11 +141,13 @@ const saving = lastChoice(async (_key, { card, split, change }: Chosen) => {
 function ownShare(card: Card, { splits, next_split }: Money): TemplateResult {
   const split = splits.find(({ deputy_email, active }) => active && deputy_email === panel.coachEmail)
   const byMe = split?.collector === 'deputy'
+  // Receipts carry one deputy's share.
+  const isOthersTurn = !!split && next_split !== null && next_split !== split.id
   return moneyLine(card, {
     id: 'split',
     icon: '🤝',
     title: 'החלוקה שלי בליווי הזה',
-    summary: () => (split ? `${number(split.deputy_pct)}%` : '—'),
+    summary: () => (split ? `${number(split.deputy_pct)}%${isOthersTurn ? ' · לא בקבלות' : ''}` : '—'),
     startsOpen: () => !!split && isAsked(split),
     body: () =>
       split
@@ -153,7 +155,7 @@ function ownShare(card: Card, { splits, next_split }: Money): TemplateResult {
           <p>החלק שלי: <b class="num">${number(split.deputy_pct)}%</b> ממה ששולם</p>
           <p>הגבייה: ${byMe ? 'אני גובה' : 'המאמן גובה'}</p>
           ${
-            next_split !== null && next_split !== split.id
+            isOthersTurn
               ? html`<p class="tone warn">בכל קבלה נרשם חלק של סגן אחד. עכשיו זה סגן אחר, והחלק שלך לא נכנס לקבלות.</p>`
               : nothing
           }

@@ -144,7 +144,7 @@ function balanceCard(of: Settlement, balance: Balance): TemplateResult {
             : html`
               <div class="buttons">
                 <button class="button" @click=${press(() => settlePart(of, balance))}>חלקי</button>
-                <button class="button" @click=${press(() => settleAll(of, balance))}>
+                <button class="button" @click=${press(() => settle(of, balance))}>
                   ${net > 0 ? `✓ שילמתי לסגן ${rounded(net)}` : `✓ קיבלתי מהסגן ${rounded(-net)}`}
                 </button>
               </div>`
@@ -217,26 +217,16 @@ function expectedShares(expected: readonly Expected[]): unknown {
     })}</ul>`
 }
 
-/** Asks first, because a recorded payment can't be taken back. */
-async function settleAll(of: Settlement, balance: Balance): Promise<void> {
-  if (!requireEdit()) return
-  const { deputy_email, net } = balance
-  const sum = rounded(Math.abs(net ?? 0))
-  const question = (net ?? 0) > 0 ? `שילמת ${sum} אל ${deputy_email}?` : `קיבלת ${sum} מאת ${deputy_email}?`
-  const isSure = await ask(`${question}\nהתשלום יירשם אצל שניכם, ואי אפשר לבטל אותו.`, {
-    yes: 'כן, רשום',
-    no: 'ביטול',
-  })
-  if (isSure) await settle(of, balance)
-}
-
 async function settlePart(of: Settlement, balance: Balance): Promise<void> {
   if (!requireEdit()) return
   const part = await askNumber('סכום חלקי (₪):', { unit: '₪', money: true })
   if (part !== null) await settle(of, balance, part)
 }
 
-/** Records a payment of the whole balance, or of `part`. If the balance has changed on the server, records nothing. */
+/**
+ * Records a payment of the whole balance, or of `part`. Asks first, because it can't be taken back. If the balance has
+ * changed on the server, records nothing.
+ */
 async function settle(
   of: Settlement,
   { deputy_email, net }: Balance,
@@ -244,6 +234,13 @@ async function settle(
 ): Promise<void> {
   if (!requireEdit()) return
   if (part !== null && !(Math.round(part * 100) > 0)) return toast('סכום לא תקין', 'err')
+  const sum = part === null ? rounded(Math.abs(net ?? 0)) : inShekels(part)
+  const question = (net ?? 0) > 0 ? `שילמת ${sum} אל ${deputy_email}?` : `קיבלת ${sum} מאת ${deputy_email}?`
+  const isSure = await ask(`${question}\nהתשלום יירשם אצל שניכם, ואי אפשר לבטל אותו.`, {
+    yes: 'כן, רשום',
+    no: 'ביטול',
+  })
+  if (!isSure) return
   const work = { p_deputy: deputy_email, p_shown: net, p_part: part }
   const { data, error } = await of.once(work, (entry) => sb.rpc('settle_with_deputy', work, entry))
   if (error) return toast(`שגיאה: ${error.message}`, 'err')

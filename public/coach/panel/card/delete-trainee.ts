@@ -1,12 +1,10 @@
 /** Deletes a trainee together with their plans and debts: either everything or nothing. */
 import { nameOf } from '../../../../domain/address.ts'
-import { OPEN_MONTHS } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnceFor } from '../../../rows/once.ts'
+import { erasedDebts } from '../../../shared/money/erased.ts'
 import { ask } from '../../../ui/ask.ts'
-import { inShekels } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
-import { accounts } from '../../accounts.ts'
 import { leaveCard } from '../../card.ts'
 import { accepted } from '../../edit-rights.ts'
 import { rememberOpenClient } from '../../last-open.ts'
@@ -16,14 +14,11 @@ import { loadClients } from '../../trainees.ts'
 /** Asks twice, because a deleted trainee can't be restored. */
 export async function isSureToDelete(trainee: Trainee): Promise<boolean> {
   const who = nameOf(trainee)
-  const { data: known } = await accounts.answer(panel)
-  const debt = known?.clientDebtMap.get(trainee.email) ?? 0
-  const openMonths = known?.openMonthsMap.get(trainee.email)
-  const debtToo = debt > 0 ? `\nגם חוב פתוח של ${inShekels(debt)} יימחק.` : ''
-  const monthsToo = openMonths ? `\nגם ${OPEN_MONTHS} (${inShekels(openMonths)}) יימחקו.` : ''
+  const debts = await erasedDebts(panel.coachEmail, trainee.email)
+  if (debts === null) return false
   const warning = 'פעולה זו תמחק את הלקוח ואת כל התוכניות שלו לצמיתות. לא ניתן לשחזר.'
   return (
-    (await ask(`למחוק את ${who}?\n\n${warning}${debtToo}${monthsToo}`, { yes: 'מחק', danger: true })) &&
+    (await ask(`למחוק את ${who}?\n\n${warning}${debts}`, { yes: 'מחק', danger: true })) &&
     (await ask(`אישור סופי: למחוק את ${who}?`, { yes: 'מחק לצמיתות', danger: true }))
   )
 }
