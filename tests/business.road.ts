@@ -81,24 +81,30 @@ test('deleting a trainee names the whole debt, and the coach can still cancel th
   await panel.getByRole('dialog').getByRole('button', { name: 'אישור' }).click()
   await notice(panel, 'התגמול נרשם ✓')
 
-  await panel.getByRole('button', { name: 'ניהול חשבונות' }).click()
-  await panel.getByText('שנה אחרונה').click()
-  const books = panel.getByRole('dialog')
-  const row = books.getByRole('listitem').filter({ hasText: 'איתן שרון' }).first()
-  const more = books.getByRole('button', { name: /^עוד \d+$/ })
-  await expect(async () => {
-    if (await more.isVisible()) await more.click()
-    await expect(row).toBeVisible({ timeout: 1000 })
-  }).toPass()
+  /** Chooses an action on a receipt in the list that is open. */
   const choose = async (what: string) => {
+    const list = panel.getByRole('dialog').last()
+    const row = list.getByRole('listitem').filter({ hasText: 'איתן שרון' }).first()
+    const more = list.getByRole('button', { name: /^עוד \d+/ })
+    await expect(async () => {
+      if (await more.isVisible()) await more.click()
+      await expect(row).toBeVisible({ timeout: 1000 })
+    }).toPass()
     await row.getByRole('button').click()
     await panel.getByRole('menuitem', { name: what }).click()
   }
+  await panel.getByRole('button', { name: 'ניהול חשבונות' }).click()
+  await panel.getByText('שנה אחרונה').click()
   const opened = panel.waitForEvent('popup')
   await choose('🖨 הדפס')
   const paper = await opened
   await expect(paper.locator('body')).toContainText('איתן שרון')
   await paper.close()
+  await panel.keyboard.press('Escape')
+
+  await sql`update receipts set receipt_date = '2024-05-01' where client_email = 'eitan@example.test'` // before the books begin
+  await panel.getByRole('button', { name: 'דשבורד עסקי' }).click()
+  await panel.getByRole('button', { name: 'סה"כ הכנסות' }).click()
   await choose('✕ בטל')
   await expect(panel.getByRole('dialog').last()).toContainText('• החוב של הלקוח לא ישתנה')
   await panel.getByRole('button', { name: 'בטל קבלה' }).click()
