@@ -103,7 +103,7 @@ test('what a coach or a trainee saves on a hanging connection stays typed, and t
   const progress = panel.locator('#progress')
   await progress.getByRole('button', { name: 'הוסף רשומה' }).click()
   await progress.getByRole('textbox', { name: 'משקל (ק"ג)' }).fill('81,5')
-  await pressedThrice(panel, 'progress_entries/', progress.getByRole('button', { name: 'שמור רשומה' }))
+  await pressedThrice(panel, 'rest/v1/transaction', progress.getByRole('button', { name: 'שמור רשומה' }))
   await notice(panel, 'שקילה נשמרה ✓')
 
   const app = await pageOf('trainee')

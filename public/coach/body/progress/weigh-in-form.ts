@@ -3,8 +3,8 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { isBodyFat, isWeight } from '../../../../domain/body.ts'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { counted } from '../../../../domain/numbers.ts'
-import { refusal } from '../../../rows/answers.ts'
-import { storeRow } from '../../../rows/latest.ts'
+import { sb } from '../../../backend.ts'
+import { sendOnce } from '../../../rows/once.ts'
 import { hasWrongGirth, isMeant } from '../../../shared/measuring/doubts.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -14,11 +14,11 @@ import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
-import { accepted, NO_ACCESS, requireChange } from '../../edit-rights.ts'
+import { accepted, requireChange } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { girthInputs } from '../measurements/form.ts'
 import type { Girths } from '../measurements/girths.ts'
-import { measuredOn, putMeasurement } from '../measurements/measurements.ts'
+import { putMeasurement } from '../measurements/measurements.ts'
 import { followWeight, progress, putWeighIn, TYPE_WORDS, type WeighInType } from './weigh-ins.ts'
 
 interface Typed {
@@ -112,6 +112,8 @@ function chooseType(type: WeighInType): void {
   changed()
 }
 
+const once = sendOnce()
+
 /** Sends only the filled fields, so that empty ones keep the values already stored for that day. */
 async function saveWeighIn(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
@@ -124,40 +126,33 @@ async function saveWeighIn(card: Card): Promise<void> {
   if (fat && !isBodyFat(fat)) return toast('% שומן לא תקין', 'err')
   if (type === 'meeting' && hasWrongGirth(girths)) return
   if (weight && !(await isMeant(weight, date, progress.of(card) ?? []))) return
-  const given = {
-    coach_email: panel.coachEmail,
+  const day = { client_email: card.email, date, coach_email: panel.coachEmail }
+  const weighIn = {
+    ...day,
     entry_type: type,
     ...(weight ? { weight } : {}),
     ...(fat ? { body_fat_pct: fat } : {}),
     ...(notes.trim() ? { notes: notes.trim() } : {}),
   }
-  const follows = progress.of(card)?.find((weighIn) => weighIn.date === date)
-  const key = { client_email: card.email, date }
-  const answer = await storeRow('progress_entries', key, given, {
-    follows,
-    ifNew: {},
-    newer: (now) => putWeighIn(card, now),
-  })
+  const taken = type === 'meeting' ? Object.entries(girths).filter(([, value]) => value && value > 0) : []
+  const measurement = { ...day, ...Object.fromEntries(taken) }
+  const answer = await once([weighIn, measurement], (entry) =>
+    sb.transaction(
+      [
+        sb.from('progress_entries').upsert(weighIn, ['client_email', 'date']).returning(),
+        ...(taken.length
+          ? [sb.from('body_measurements').upsert(measurement, ['client_email', 'date']).returning()]
+          : []),
+      ],
+      entry,
+    ),
+  )
   if (!accepted(answer)) return
-  const [weighIn] = answer.data
+  const [[stored], measured] = answer.data
   if (weight) await followWeight(card)
-  const measured = type === 'meeting' ? await saveGirths(card, date, girths) : { words: '', isSaved: true }
   if (form.typed === sent) Object.assign(form, { typed: null, isOpen: false })
-  putWeighIn(card, weighIn!)
+  putWeighIn(card, stored!)
+  if (measured) putMeasurement(card, measured[0]!)
   const done = type === 'meeting' ? 'פגישה נשמרה ✓' : 'שקילה נשמרה ✓'
-  toast(done + measured.words, measured.isSaved ? 'ok' : 'err')
-}
-
-/** Saves the circumferences in the day's measurement. Empty ones keep their stored values. */
-async function saveGirths(card: Card, date: string, girths: Girths) {
-  const taken = Object.entries(girths).filter(([, value]) => value && value > 0)
-  if (!taken.length) return { words: '', isSaved: true }
-  const row = { coach_email: panel.coachEmail, ...Object.fromEntries(taken) }
-  const key = { client_email: card.email, date }
-  const follows = measuredOn(card, date)
-  const answer = await storeRow('body_measurements', key, row, { follows, ifNew: {} })
-  const why = refusal(answer, NO_ACCESS)
-  if (why !== null) return { words: ` · ההיקפים לא נשמרו: ${why}`, isSaved: false }
-  putMeasurement(card, answer.data![0]!)
-  return { words: ` · ${counted(taken.length, 'היקף אחד', 'היקפים')}`, isSaved: true }
+  toast(done + (measured ? ` · ${counted(taken.length, 'היקף אחד', 'היקפים')}` : ''))
 }
