@@ -59,13 +59,11 @@ begin
   select owner_email, name, kind, sessions, months, price
   into new.owner_email, new.name, new.kind, new.sessions, new.months, new.price
   from studio_packages where id = new.package_id and active;
-  -- Ordered on two devices, a package would be approved and paid twice. A resent order has the same key and is let
-  -- through.
+  -- Ordered on two devices, a package would be approved and paid twice.
   perform pg_advisory_xact_lock(hashtextextended('package order ' || new.client_email, 0));
   if new.owner_email is not null and exists (
-             select from studio_package_orders
-             where client_email = new.client_email and package_id = new.package_id and status = 'requested'
-               and (entry = new.entry) is not true) then
+    select from studio_package_orders
+    where client_email = new.client_email and package_id = new.package_id and status = 'requested') then
     raise exception 'החבילה הזו כבר ממתינה לאישור';
   end if;
   new.applied := false;
