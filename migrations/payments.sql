@@ -128,6 +128,13 @@ begin
   where client_email = trainee.email and coach_email is distinct from trainee.coach_email and not paid and period_start > current_date;
   if months > 0 and monthly is null then return 0; end if;
   if months > 0 then
+    -- A corrected start can move a paid month to the first day of an earlier open one. Then both are the same month.
+    delete from client_payments earlier using client_payments p
+    where (p.client_email, p.coach_email) = (trainee.email, trainee.coach_email) and p.paid
+      and abs(private.period_of(p) - trainee.coaching_start) < 14
+      and (earlier.client_email, earlier.coach_email) = (p.client_email, p.coach_email) and earlier.id <> p.id
+      and not earlier.paid and earlier.charge_id is null
+      and earlier.period_start = (trainee.coaching_start + make_interval(months => p.seq - 1))::date;
     -- Every month is counted from the start: after 31 January comes 28 February, and then 31 March again.
     with month as materialized (
       select place, starts, ends, known.id as known, known.terms <> now_terms as is_new

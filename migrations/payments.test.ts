@@ -296,6 +296,16 @@ test('a corrected start keeps paid months paid', async () => {
   }
 })
 
+test('a start that is corrected to the first day of an earlier open month keeps the paid month paid', async () => {
+  await change({ coaching_start: day(0), plan_type: 'ליווי חודשי' })
+  await mark(2)
+  await change({ coaching_start: day(-3) })
+  expect((await months()).map(({ starts, paid }) => [starts, paid])).toEqual([
+    [start, false],
+    [day(-3), true],
+  ])
+})
+
 test('a new price list counts from the next period; a new price for the trainee counts at once', async () => {
   const setPrice = (price: number) =>
     db.as(
