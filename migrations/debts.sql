@@ -51,12 +51,11 @@ create policy debt_claim_ins on client_debt_transactions for insert to signed_in
 create or replace function private.tell_of_claim() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  insert into coach_notifications (coach_email, client_email, client_name, data, entry)
+  insert into coach_notifications (coach_email, client_email, client_name, data)
   select new.coach_email, email, private.shown_name(name, email), jsonb_build_object(
     'kind', 'payment_claim', 'payment_id', new.id, 'amount', new.amount, 'method', left(new.category, 100),
-    'note', left(new.note, 1000)), new.entry
-  from clients where email = new.client_email
-  on conflict do nothing;
+    'note', left(new.note, 1000))
+  from clients where email = new.client_email;
   return null;
 end $$;
 

@@ -221,7 +221,7 @@ test('a reported payment is approved once, from its notice, and its month takes 
   await notice(app, '✓ הדיווח נשלח למאמן לאישור')
   await expect(app.locator('#debt-card-client')).toContainText('⏳ 480 ₪ בבדיקה אצל המאמן')
   const told = () =>
-    sql`select 1 from coach_notifications where client_email = ${adi} and data ->> 'kind' = 'payment_claim' and entry is not null`
+    sql`select 1 from coach_notifications where client_email = ${adi} and data ? 'payment_id'`
   await expect.poll(told).toHaveLength(1)
 
   const panel = await panelOf('senior')
