@@ -42,7 +42,9 @@ const row = ({ email, tone, line }: Attention) => html`
 function needAttention(): Attention[] {
   const known = accounts.of(panel)
   if (!known) return []
-  const packages = [...known.clientPackageMap.values()].filter(isStillWithCoach)
+  const packages = [...known.clientPackageMap.values()].filter(
+    ({ client_email }) => isStillWithCoach(client_email) && hasPeriod(traineeOf(client_email)!),
+  )
   const withStatus = (status: string, tone: string, line: (found: Package) => string) =>
     packages
       .filter((found) => found.status === status)
@@ -58,7 +60,7 @@ function needAttention(): Attention[] {
     ...withStatus('pending', 'accent', unpaid).filter(({ line }) => line),
     ...withStatus('expired', 'bad', (found) => `פג תוקף — ${endOf(found)}`),
     ...[...known.clientDebtMap]
-      .filter(([, balance]) => balance > LARGE_DEBT)
+      .filter(([email, balance]) => balance > LARGE_DEBT && isStillWithCoach(email))
       .map(([email, balance]) => ({ email, tone: 'bad', line: `חוב פתוח — ${inShekels(balance)}` })),
     ...coachings(packages),
   ]
@@ -69,10 +71,10 @@ const RECENT = 60
 
 const isRecent = (end: string | null): boolean => !end || daysBetween(end, currentDay()) <= RECENT
 
-/** False for a package of somebody who isn't the coach's trainee any more, or whose coaching ended long ago. */
-function isStillWithCoach({ client_email }: Package): boolean {
-  const trainee = traineeOf(client_email)
-  return !!trainee && hasPeriod(trainee) && isRecent(trainee.coaching_end)
+/** False for somebody who isn't the coach's trainee any more, or whose coaching ended long ago. */
+function isStillWithCoach(email: string): boolean {
+  const trainee = traineeOf(email)
+  return !!trainee && (!hasPeriod(trainee) || isRecent(trainee.coaching_end))
 }
 
 /** How early the end of a coaching period is announced, in days. */
