@@ -1,0 +1,143 @@
+-- Marking the months of a payment schedule as paid, with payments and receipts that may be recorded already.
+
+/* Returns how much of a payment no month has used up. A month that several payments paid together used up all of them. */
+create or replace function private.left_of(d client_debt_transactions) returns numeric
+language sql stable as $$
+  select d.amount - coalesce(sum(case when cardinality(paid_with) > 1 then d.amount else m.amount end), 0)
+  from client_payments m
+  where paid and (client_email, coach_email) = (d.client_email, d.coach_email)
+    and (d.id = any (paid_with) or receipt_id = d.receipt_id)
+$$;
+
+/* Returns the recorded payments that a month's money may be among: those since one month before it begins, or before today
+   for a month to come, and what is left of payments for other months of the same period. */
+create or replace function private.money_before(m client_payments)
+returns table (id bigint, txn_date date, category text, amount numeric, is_enough boolean)
+language sql stable as $$
+  select d.id, txn_date, category, amount, private.left_of(d) > m.amount - 1 -- prices are rounded to agorot
+  from client_debt_transactions d
+  where (client_email, coach_email, type, status) = (m.client_email, m.coach_email, 'payment', 'approved')
+    and category is distinct from 'איפוס יתרה' and d.id <> all (m.other_payments) and m.amount > 0
+    and not exists (select from receipts r where r.id = d.receipt_id and cancelled_at is not null)
+    and (txn_date >= least(m.period_start, current_date) - interval '1 month' or exists (
+      select from client_payments p where d.id = any (paid_with) and abs(private.period_of(p) - private.period_of(m)) < 14))
+    and private.left_of(d) > 0
+$$;
+
+/* Returns whether the caller may mark this month: its coach, a deputy while the trainee is still with that coach, and the
+   owner. */
+create or replace function private.may_mark(m client_payments) returns boolean
+language sql stable as $$
+  select m.coach_email is not distinct from as_coach() or is_admin()
+    or is_deputy_client(m.client_email) and exists (select from clients where email = m.client_email and coach_email = m.coach_email)
+$$;
+
+/* Returns recorded payments that may already be this month's money, for the coach to choose from before marking it. Those
+   that are too small count only if they are enough together. */
+create or replace function money_for_month(p_id bigint)
+returns table (id bigint, txn_date date, category text, amount numeric, is_enough boolean)
+language sql stable security definer set search_path = public, pg_temp as $$
+  select found.* from client_payments m, private.money_before(m) found
+  where m.id = p_id and not paid and private.may_mark(m)
+    and (is_enough or (select sum(private.left_of(d)) > m.amount - 1 from client_debt_transactions d
+                       where d.id in (select b.id from private.money_before(m) b where not b.is_enough)))
+  order by txn_date desc, id desc
+$$;
+
+/*
+ * Marks a month as paid. Returns the number of its receipt, not-found, already-paid or forbidden. A deputy may do this too.
+ * The receipt is then the senior coach's, who must be the trainee's present coach. `p_paid_with` names recorded payments
+ * that already are this month's money: then neither a payment nor a receipt is written, and the answer is `recorded`.
+ */
+create or replace function mark_payment_paid(p_id bigint, p_method text default null, p_paid_with bigint[] default null)
+returns text
+language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
+declare
+  payment  client_payments;
+  trainee  clients;
+  r        receipts;
+  others   bigint[];
+  recorded numeric; -- may lack some agorot: 2,000 shekels are three times 666.67
+begin
+  if caller_email() is null then return 'forbidden'; end if;
+  select * into payment from client_payments where id = p_id for update;
+  select * into trainee from clients where email = payment.client_email;
+  if trainee.email is null then return 'not-found'; end if;
+  if payment.paid then return 'already-paid'; end if;
+  if not private.may_mark(payment) then return 'forbidden'; end if;
+
+  if cardinality(p_paid_with) > 0 then
+    select sum(private.left_of(d)) into recorded from client_debt_transactions d
+    where id = any (p_paid_with) and id in (select b.id from private.money_before(payment) b);
+    if coalesce(recorded, 0) <= payment.amount - 1 then
+      raise exception 'התשלום השתנה בינתיים. רענן את הדף ונסה שוב.';
+    end if;
+  else
+    others := array(select id from private.money_before(payment));
+    r.coach_email := payment.coach_email;
+    r.client_email := trainee.email;
+    r.client_name := private.shown_name(trainee.name, trainee.email);
+    r.amount := payment.amount;
+    r.description := format('ליווי עבור %s · %s', r.client_name, private.month_name(payment));
+    r.payment_method := coalesce(nullif(p_method, ''), 'תשלום חודשי');
+    r.receipt_date := current_date;
+    r := private.write_receipt(r, caller_email());
+  end if;
+
+  payment.charge_id := private.charge_of(payment);
+  payment.wrote_charge := payment.charge_id is null and payment.amount > 0;
+  if payment.wrote_charge then payment.charge_id := private.charge_month(payment, least(payment.amount, recorded)); end if;
+  update client_payments set
+    paid = true, paid_at = current_date, paid_by = caller_email(), receipt_id = r.id,
+    paid_with = coalesce(p_paid_with, '{}'), other_payments = other_payments || others,
+    charge_id = payment.charge_id, wrote_charge = payment.wrote_charge, is_dropped = false
+  where id = p_id;
+  return coalesce(r.receipt_number, 'recorded');
+end $$;
+
+/* Marks a month as unpaid again, cancels its receipt, and deletes the charge that was written with the mark. Returns ok,
+   not-found or forbidden. Deputies may not do this. */
+create or replace function unmark_payment_paid(p_id bigint) returns text
+language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
+declare
+  payment client_payments;
+begin
+  if caller_email() is null then return 'forbidden'; end if;
+  select * into payment from client_payments where id = p_id for update;
+  if payment.id is null then return 'not-found'; end if;
+  if payment.coach_email is distinct from as_coach() and not is_admin() then return 'forbidden'; end if;
+  perform private.cancel_receipt(payment.receipt_id, 'בוטל סימון התשלום');
+  if payment.wrote_charge then delete from client_debt_transactions where id = payment.charge_id; end if;
+  update client_payments set
+    paid = false, paid_at = null, paid_by = null, receipt_id = null, paid_with = '{}',
+    charge_id = case when not wrote_charge then charge_id end, wrote_charge = false
+  where id = p_id;
+  return 'ok';
+end $$;
+
+/* Drops open months, for a coach who doesn't collect them here. Returns how many there were. */
+create or replace function drop_months(p_months bigint[]) returns int
+language sql security definer set search_path = public, pg_temp as $$
+  with dropped as (
+    update client_payments set is_dropped = true
+    where id = any (p_months) and not paid and not is_dropped and (coach_email = as_coach() or is_admin())
+    returning 1
+  )
+  select count(*)::int from dropped
+$$;
+
+/* Records that a payment or receipt isn't this month's money counted twice, as the coach has said. Returns false if the
+   month isn't the caller's. */
+create or replace function tell_apart(p_month bigint, p_payment bigint default null, p_receipt bigint default null)
+returns boolean
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  perform private.must_be_signed_in();
+  update client_payments set
+    other_payments = array_remove(other_payments, p_payment) || array_remove(array[p_payment], null),
+    other_receipts = array_remove(other_receipts, p_receipt) || array_remove(array[p_receipt], null)
+  where id = p_month and (coach_email = as_coach() or is_admin());
+  return found;
+end $$;
+grant execute on function money_for_month(bigint), mark_payment_paid(bigint, text, bigint[]), unmark_payment_paid(bigint),
+  drop_months(bigint[]), tell_apart(bigint, bigint, bigint) to signed_in;
