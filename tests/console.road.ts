@@ -77,12 +77,11 @@ test('a role is saved only by its button, and a coach keeps the trainees after a
     from coaches where email = 'amit@example.test'`
   expect(amit).toEqual({ role: 'senior', studios: 0 })
 
-  // Her studio would close.
+  // Her studio would close. The part with the roles stays open.
   await table.getByRole('button', { name: 'גלית אדלר' }).click()
-  await table.getByRole('button', { name: 'דרגה' }).last().click()
-  await table.getByRole('radio', { name: 'בעל סטודיו' }).last().focus()
+  await table.getByRole('radio', { name: 'בעל סטודיו' }).focus()
   await page.keyboard.press('ArrowRight')
-  await table.getByRole('button', { name: 'עדכן דרגה' }).last().click()
+  await table.getByRole('button', { name: 'עדכן דרגה' }).click()
   await expect(page.getByRole('dialog')).toContainText('הסטודיו ייסגר להזמנות')
   await expect(page.getByRole('dialog')).toContainText('שיעורים יבוטלו')
   await page.getByRole('button', { name: 'השאר' }).click()
