@@ -218,21 +218,16 @@ create policy churn_admin on churn_alerts for all to signed_in using ((select is
    trainee wrote. Leaves out trainees whose coach was removed. Those who are frozen or whose period is over are listed
    only while the coach still sees a warning about them, which must stay up to date.
      active_since  when the trainee joined or came back from a freeze: silence counts from then
-     usual_pause   two of the last four pauses between workouts had at least this many days
      alert         the coach's warning about the present silence */
 drop function if exists signs_of_life();
 create function signs_of_life() returns table (
   email text, name text, gender text, coach_email text, coach_name text, goal text, active_since timestamptz,
-  last_seen timestamptz, workout date, usual_pause int, food date, weigh_in date, message_at timestamptz, message_by text, alert bigint
+  last_seen timestamptz, workout date, food date, weigh_in date, message_at timestamptz, message_by text, alert bigint
 )
 language sql stable security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
   select c.email, c.name, c.gender, c.coach_email, coaches.name, c.goal,
     greatest(c.created_at, c.unfrozen_at, (c.frozen_until + 1)::timestamptz), c.last_seen,
     (select max(log_date) from workout_logs where client_email = c.email),
-    (select pause from (
-       select log_date - lead(log_date) over (order by log_date desc) as pause from workout_logs
-       where client_email = c.email group by log_date order by log_date desc limit 4) last_pauses
-     where pause is not null order by pause desc offset 1 limit 1),
     (select max(log_date) from food_logs where client_email = c.email),
     (select max(date) from progress_entries where client_email = c.email),
     newest.created_at, newest.sender_email,

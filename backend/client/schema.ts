@@ -2002,7 +2002,6 @@ export interface Procedures {
       active_since: string | null
       last_seen: string | null
       workout: string | null
-      usual_pause: number | null
       food: string | null
       weigh_in: string | null
       message_at: string | null

@@ -70,7 +70,7 @@ test('a silence has one alert, up to date and closed for good when dismissed, un
   const bells = async () => (await db.sql`select from coach_notifications`).length
   await db.sql`update clients set last_seen = ${daysAgo(4)} where email = ${trainee}`
   await log('workout_logs', 12)
-  await log('food_logs', 2)
+  await log('food_logs', 5)
   const seen = (days: number) => `לא נכנס לאפליקציה ${days} ימים`
   const workout = 'לא רשם אימון 12 ימים'
   expect(await alert()).toEqual([{ risk_score: 70, reasons: [seen(4), workout], status: 'new' }])
@@ -80,8 +80,9 @@ test('a silence has one alert, up to date and closed for good when dismissed, un
   await db.sql`update churn_alerts set status = 'dismissed', created_at = ${daysAgo(30)}`
   expect([await alert(), await bells()]).toMatchObject([[{ status: 'dismissed' }], 1])
 
+  await db.sql`update clients set last_seen = now() where email = ${trainee}` // only looks in
+  expect(await alert()).toMatchObject([{ status: 'dismissed' }])
   await log('workout_logs', 0)
-  await db.sql`update clients set last_seen = now() where email = ${trainee}`
   expect(await alert()).toMatchObject([{ status: 'over' }])
   await db.sql`update clients set last_seen = ${daysAgo(9)} where email = ${trainee}`
   await db.sql`delete from workout_logs where log_date > current_date - 10`
@@ -89,14 +90,6 @@ test('a silence has one alert, up to date and closed for good when dismissed, un
 
   await db.sql`update clients set last_seen = ${daysAgo(12)}, coaching_end = '2026-01-01' where email = ${trainee}`
   expect((await alert())[1]).toMatchObject({ reasons: expect.arrayContaining([seen(12)]), status: 'new' })
-})
-
-test('people who train once a week are reported only when they stay away for longer than usual', async () => {
-  await db.sql`update clients set last_seen = ${daysAgo(7)} where email = ${trainee}`
-  for (const days of [7, 14, 21, 23, 25]) await log('workout_logs', days)
-  expect(await run()).toContain('created 0')
-  await db.sql`update workout_logs set log_date = log_date - 1`
-  expect(await run()).toContain(`[${trainee}:90]`)
 })
 
 test('an unanswered message from the coach counts for two weeks, and not after anybody else has written', async () => {

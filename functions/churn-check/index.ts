@@ -9,7 +9,7 @@ import { recordFreeUse } from '../jobs/free-use.ts'
 import { coachName, traineeName } from '../jobs/names.ts'
 import { read } from '../jobs/read.ts'
 import { composeMessage } from './message.ts'
-import { ALERT_THRESHOLD, BACK, LONG_PAUSE, NEVER, scoreClient } from './score.ts'
+import { ALERT_THRESHOLD, NEVER, scoreClient } from './score.ts'
 
 type Signs = Procedures['signs_of_life']['result'][number]
 
@@ -43,11 +43,12 @@ async function check(call: Call, signs: Signs): Promise<number | null> {
   if (!coach || !email || email === coach || !/^\S+@\S+\.\S+$/.test(email)) return null
   const { score, reasons } = scoreClient(silenceOf(signs))
   if (earlier !== null) {
-    const news = score <= BACK ? { status: 'over' } : { risk_score: score, reasons }
+    const news =
+      score < ALERT_THRESHOLD && isBack(signs) ? { status: 'over' } : { risk_score: score, reasons }
     await read(call.sb.from('churn_alerts').update(news).eq('id', earlier))
     return null
   }
-  if (score < ALERT_THRESHOLD || isUsual(signs)) return null
+  if (score < ALERT_THRESHOLD) return null
   const trainee = traineeName({ email, name: signs.name })
   const message = await composeMessage(call, {
     coach: coachName({ name: signs.coach_name }),
@@ -69,10 +70,12 @@ async function check(call: Call, signs: Signs): Promise<number | null> {
   return score
 }
 
-/** Whether the trainee simply trains this rarely. Otherwise their coach would be alerted every week. */
-function isUsual({ workout, usual_pause }: Signs): boolean {
-  const pause = daysSince(workout)
-  return pause < LONG_PAUSE && pause <= (usual_pause ?? 0)
+/**
+ * Whether the trainee has logged something in the last days, or has just joined or come back from a freeze. Opening the
+ * app isn't enough: otherwise, somebody who only looks in once a week would be reported again each time.
+ */
+function isBack({ active_since, workout, food, weigh_in }: Signs): boolean {
+  return [active_since, workout, food, weigh_in].some((when) => daysSince(when) < 4)
 }
 
 function silenceOf(signs: Signs) {

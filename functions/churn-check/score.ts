@@ -3,13 +3,6 @@
 /** Trainees who joined or came back from a freeze more recently are never flagged. */
 const MIN_TENURE_DAYS = 7
 export const ALERT_THRESHOLD = 60
-/**
- * At most this score ends an alert. It takes more than opening the app: otherwise, somebody who looks in once a week
- * would be reported again each time.
- */
-export const BACK = 40
-/** A pause of this many days between workouts is reported even if it is the trainee's usual one. */
-export const LONG_PAUSE = 10
 const UNSEEN_4_DAYS = 30
 const UNSEEN_7_DAYS = 50
 const NO_WORKOUT_5_DAYS = 25
@@ -43,7 +36,7 @@ export function scoreClient(silence: Silence): { score: number; reasons: string[
   const signs: [points: number, reason: string][] = [
     [seen >= 7 ? UNSEEN_7_DAYS : seen >= 4 ? UNSEEN_4_DAYS : 0, `לא נכנס לאפליקציה ${since(seen)}`],
     [
-      workout >= LONG_PAUSE ? NO_WORKOUT_10_DAYS : workout >= 5 ? NO_WORKOUT_5_DAYS : 0,
+      workout >= 10 ? NO_WORKOUT_10_DAYS : workout >= 5 ? NO_WORKOUT_5_DAYS : 0,
       `לא רשם אימון ${since(workout)}`,
     ],
     [tracking >= 7 ? NO_TRACKING_7_DAYS : 0, `לא עדכן משקל/אוכל ${since(tracking)}`],
