@@ -43,6 +43,7 @@ test.each([
   ['in the night after it', '2026-12-28T01:30', '2026-12-21'],
   ['on Monday morning', '2026-12-28T08:00', '2026-12-28'],
   ['on Thursday', '2026-12-31T01:00', '2026-12-28'],
+  ['in the night after the next Sunday', '2027-01-04T01:00', '2026-12-28'],
 ])('a check-in begun on Sunday and sent %s', (_, now, week) => {
   expect(checkinWeek('2026-12-21', new Date(now))).toBe(week)
 })

@@ -15,8 +15,9 @@ const NIGHT_ENDS = 5
 
 /** Returns the Monday of the week that a check-in sent now counts for. `begun`: the Monday of the week it was started in. */
 export function checkinWeek(begun: string | null, now = new Date()): string {
+  const monday = mondayOf(dayOf(now))
   const isSundayNight = now.getDay() === 1 && now.getHours() < NIGHT_ENDS
-  return (isSundayNight && begun) || mondayOf(dayOf(now))
+  return isSundayNight && begun && begun < monday ? addDays(monday, -7) : monday
 }
 
 export const weekStartSunday = (day = currentDay()): string => addDays(day, -atNoon(day).getDay())

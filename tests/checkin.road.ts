@@ -66,6 +66,26 @@ test('a half-filled check-in survives closing the page, and once sent it shows o
   await expect(newest).toContainText('9/10')
 })
 
+test('a check-in that was begun last week keeps its words, without last week’s weight', async ({
+  pageOf,
+  sql,
+}) => {
+  const page = await pageOf('peak-week')
+  const monday = mondayOf()
+  await page.clock.setFixedTime(new Date(`${addDays(monday, 1)}T12:00`))
+  const begun = { week: addDays(monday, -7), day: addDays(monday, -1), weight: 54.8, notes: 'הברך כואבת' }
+  await page.addInitScript(
+    ([key, draft]) => localStorage.setItem(key!, draft!),
+    [`zv_checkin_${hila}`, JSON.stringify(begun)],
+  )
+  await openForm(page)
+  await expect(section(page).getByLabel('⚖️ משקל (ק״ג)')).toHaveValue('')
+  await expect(section(page).getByLabel('💬 הערות')).toHaveValue('הברך כואבת')
+  await send(page).click()
+  await notice(page, '✓ העדכון נשלח למאמן!')
+  expect((await stored(sql)).rows).toMatchObject([{ notes: 'הברך כואבת', weight: null }])
+})
+
 /** Counts this week's check-ins and the messages about them to the coach. */
 const count = async (sql: Sql) => {
   const { rows, told } = await stored(sql)

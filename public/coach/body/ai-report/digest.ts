@@ -62,7 +62,7 @@ function bestSets(workouts: Sixty['workouts']): string[] {
       lines.set(name, [...(lines.get(name) ?? []), line])
     }
   }
-  return [...lines].slice(0, EXERCISES).map(([name, sets]) => `${name}: ${sets.join(' → ')}`)
+  return [...lines].slice(0, EXERCISES).map(([name, sets]) => `${inOneLine(name)}: ${sets.join(' → ')}`)
 }
 
 const checkinText = (week: Sixty['checkins'][number]) => {

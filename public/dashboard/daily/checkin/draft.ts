@@ -43,8 +43,9 @@ let chosenPhotos: readonly File[] = []
 
 export const draftOf = recordOf((_today: Today): Draft => {
   const { day, week, ...filled } = parsed<Kept>(remembered(key())) ?? {}
-  if (!day || !isOfThisWeek(day)) return { ...empty, photos: [], week: null }
-  return { ...empty, ...filled, photos: chosenPhotos, week: week ?? mondayOf(day) }
+  if (!day) return { ...empty, photos: [], week: null }
+  const draft = { ...empty, ...filled, photos: chosenPhotos, week: week ?? mondayOf(day) }
+  return isOfThisWeek(day) ? draft : { ...draft, weight: null }
 })
 
 /** The Monday of the week that the check-in counts for. */
@@ -68,10 +69,7 @@ export function forgetDraft(today: Today): void {
   Object.assign(draftOf(today), empty, { photos: [], week: null })
 }
 
-/**
- * Decides whether a kept draft is still current. One typed late on Sunday is still valid on Monday, but last week's
- * weight is not.
- */
+/** Decides whether a kept weight is still current. One typed late on Sunday is still valid on Monday. */
 const isOfThisWeek = (day: string): boolean =>
   day >= addDays(currentDay(), -1) || mondayOf(day) === mondayOf()
 
