@@ -1,27 +1,38 @@
 -- Marking the months of a payment schedule as paid, with payments and receipts that may be recorded already.
 
-/* Returns how much of a payment no month has used up. A month that several payments paid together used up all of them. */
-create or replace function private.left_of(d client_debt_transactions) returns numeric
-language sql stable as $$
-  select d.amount - coalesce(sum(case when cardinality(paid_with) > 1 then d.amount else m.amount end), 0)
-  from client_payments m
-  where paid and (client_email, coach_email) = (d.client_email, d.coach_email)
-    and (d.id = any (paid_with) or receipt_id = d.receipt_id)
-$$;
+drop function if exists money_for_month(bigint), mark_payment_paid(bigint, text, bigint[]), private.money_before(client_payments),
+  private.left_of(client_debt_transactions);
 
-/* Returns the recorded payments that a month's money may be among: those since one month before it begins, or before today
-   for a month to come, and what is left of payments for other months of the same period. */
+/* Returns the recorded money that a month's may be among, and how much of it no month has used up: what has come since one
+   month before the month begins, or before today for a month to come, and what is left from other months of the same period.
+   It is recorded as a payment, or as a receipt whose payment the coach has deleted from the trainee's account (`id` is null). */
 create or replace function private.money_before(m client_payments)
-returns table (id bigint, txn_date date, category text, amount numeric, is_enough boolean)
+returns table (id bigint, receipt_id bigint, txn_date date, category text, amount numeric, unused numeric)
 language sql stable as $$
-  select d.id, txn_date, category, amount, private.left_of(d) > m.amount - 1 -- prices are rounded to agorot
-  from client_debt_transactions d
-  where (client_email, coach_email, type, status) = (m.client_email, m.coach_email, 'payment', 'approved')
-    and category is distinct from 'איפוס יתרה' and d.id <> all (m.other_payments) and m.amount > 0
-    and not exists (select from receipts r where r.id = d.receipt_id and cancelled_at is not null)
-    and (txn_date >= least(m.period_start, current_date) - interval '1 month' or exists (
-      select from client_payments p where d.id = any (paid_with) and abs(private.period_of(p) - private.period_of(m)) < 14))
-    and private.left_of(d) > 0
+  with payments as (
+    select * from client_debt_transactions
+    where (client_email, coach_email, type, status) = (m.client_email, m.coach_email, 'payment', 'approved')
+  ), recorded as (
+    select id, receipt_id, txn_date, category, amount from payments
+    where category is distinct from 'איפוס יתרה'
+      and not exists (select from receipts r where r.id = receipt_id and cancelled_at is not null)
+    union all
+    select null, r.id, receipt_date, coalesce(payment_method, 'קבלה'), r.amount from receipts r
+    where (client_email, coach_email) = (m.client_email, m.coach_email) and cancelled_at is null and not exists (
+      select from payments p
+      where receipt_id = r.id or receipt_id is null and p.amount = r.amount and abs(txn_date - receipt_date) < 14) -- was recorded twice
+  )
+  select r.*, unused
+  from recorded r cross join lateral (
+    -- A month that several payments paid together used up all of them.
+    select r.amount - coalesce(sum(case when cardinality(paid_with) > 1 then r.amount else p.amount end), 0) as unused,
+           bool_or(abs(private.period_of(p) - private.period_of(m)) < 14) as is_of_period
+    from client_payments p
+    where paid and (client_email, coach_email) = (m.client_email, m.coach_email)
+      and (r.id = any (paid_with) or p.receipt_id = r.receipt_id)
+  ) months
+  where unused > 0 and m.amount > 0 and (txn_date >= least(m.period_start, current_date) - interval '1 month' or is_of_period)
+    and (r.id = any (m.other_payments) or r.receipt_id = any (m.other_receipts)) is not true
 $$;
 
 /* Returns whether the caller may mark this month: its coach, a deputy while the trainee is still with that coach, and the
@@ -32,31 +43,33 @@ language sql stable as $$
     or is_deputy_client(m.client_email) and exists (select from clients where email = m.client_email and coach_email = m.coach_email)
 $$;
 
-/* Returns recorded payments that may already be this month's money, for the coach to choose from before marking it. Those
-   that are too small count only if they are enough together. */
+/* Returns recorded money that may already be this month's, for the coach to choose from before marking it. Sums that are too
+   small count only if they are enough together. */
 create or replace function money_for_month(p_id bigint)
-returns table (id bigint, txn_date date, category text, amount numeric, is_enough boolean)
+returns table (id bigint, receipt_id bigint, txn_date date, category text, amount numeric, is_enough boolean)
 language sql stable security definer set search_path = public, pg_temp as $$
-  select found.* from client_payments m, private.money_before(m) found
-  where m.id = p_id and not paid and private.may_mark(m)
-    and (is_enough or (select sum(private.left_of(d)) > m.amount - 1 from client_debt_transactions d
-                       where d.id in (select b.id from private.money_before(m) b where not b.is_enough)))
-  order by txn_date desc, id desc
+  select id, receipt_id, txn_date, category, amount, is_enough
+  from (
+    select found.*, is_enough, sum(unused) over (partition by is_enough) > m.amount - 1 as is_offered
+    from client_payments m, private.money_before(m) found, lateral (select unused > m.amount - 1 as is_enough) known
+    where m.id = p_id and not paid and private.may_mark(m)
+  ) found
+  where is_offered order by txn_date desc, id desc
 $$;
 
 /*
  * Marks a month as paid. Returns the number of its receipt, not-found, already-paid or forbidden. A deputy may do this too.
- * The receipt is then the senior coach's, who must be the trainee's present coach. `p_paid_with` names recorded payments
- * that already are this month's money: then neither a payment nor a receipt is written, and the answer is `recorded`.
+ * The receipt is then the senior coach's, who must be the trainee's present coach. `p_paid_with` and `p_receipts` name
+ * payments and receipts that already are this month's money: then neither is written again, and the answer is `recorded`.
  */
-create or replace function mark_payment_paid(p_id bigint, p_method text default null, p_paid_with bigint[] default null)
-returns text
+create or replace function mark_payment_paid(
+  p_id bigint, p_method text default null, p_paid_with bigint[] default '{}', p_receipts bigint[] default '{}'
+) returns text
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
   payment  client_payments;
   trainee  clients;
   r        receipts;
-  others   bigint[];
   recorded numeric; -- may lack some agorot: 2,000 shekels are three times 666.67
 begin
   if caller_email() is null then return 'forbidden'; end if;
@@ -65,15 +78,19 @@ begin
   if trainee.email is null then return 'not-found'; end if;
   if payment.paid then return 'already-paid'; end if;
   if not private.may_mark(payment) then return 'forbidden'; end if;
+  perform private.hold_receipts(payment.coach_email); -- another month can't use the same money at once
 
-  if cardinality(p_paid_with) > 0 then
-    select sum(private.left_of(d)) into recorded from client_debt_transactions d
-    where id = any (p_paid_with) and id in (select b.id from private.money_before(payment) b);
+  if cardinality(p_paid_with || p_receipts) > 0 then
+    select sum(unused), array_agg(coalesce(m.id, private.write_payment(known))) into recorded, payment.paid_with
+    from private.money_before(payment) m left join receipts known on known.id = receipt_id
+    where m.id = any (p_paid_with) or m.id is null and receipt_id = any (p_receipts);
     if coalesce(recorded, 0) <= payment.amount - 1 then
       raise exception 'התשלום השתנה בינתיים. רענן את הדף ונסה שוב.';
     end if;
   else
-    others := array(select id from private.money_before(payment));
+    select payment.other_payments || array_remove(array_agg(id), null),
+           payment.other_receipts || array_remove(array_agg(receipt_id), null)
+    into payment.other_payments, payment.other_receipts from private.money_before(payment);
     r.coach_email := payment.coach_email;
     r.client_email := trainee.email;
     r.client_name := private.shown_name(trainee.name, trainee.email);
@@ -88,8 +105,8 @@ begin
   payment.wrote_charge := payment.charge_id is null and payment.amount > 0;
   if payment.wrote_charge then payment.charge_id := private.charge_month(payment, least(payment.amount, recorded)); end if;
   update client_payments set
-    paid = true, paid_at = current_date, paid_by = caller_email(), receipt_id = r.id,
-    paid_with = coalesce(p_paid_with, '{}'), other_payments = other_payments || others,
+    paid = true, paid_at = current_date, paid_by = caller_email(), receipt_id = r.id, paid_with = payment.paid_with,
+    other_payments = payment.other_payments, other_receipts = payment.other_receipts,
     charge_id = payment.charge_id, wrote_charge = payment.wrote_charge, is_dropped = false
   where id = p_id;
   return coalesce(r.receipt_number, 'recorded');
@@ -139,5 +156,5 @@ begin
   where id = p_month and (coach_email = as_coach() or is_admin());
   return found;
 end $$;
-grant execute on function money_for_month(bigint), mark_payment_paid(bigint, text, bigint[]), unmark_payment_paid(bigint),
+grant execute on function money_for_month(bigint), mark_payment_paid(bigint, text, bigint[], bigint[]), unmark_payment_paid(bigint),
   drop_months(bigint[]), tell_apart(bigint, bigint, bigint) to signed_in;

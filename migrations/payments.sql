@@ -64,9 +64,12 @@ language sql stable as $$
     where email = trainee.coach_email and plan_prices ->> trainee.plan_type ~ '^\d{1,7}(\.\d+)?$'))
 $$;
 
-/* Returns the day on which a month's period began. */
+/* Returns the day on which a month's period began. After 31 January, a month begins on 28 February and ends on 31 March:
+   the later of its two days counted back is right. */
 create or replace function private.period_of(m client_payments) returns date
-language sql immutable as $$ select (m.period_start - make_interval(months => m.seq - 1))::date $$;
+language sql immutable as $$
+  select greatest(m.period_start - make_interval(months => m.seq - 1), m.period_end - make_interval(months => m.seq))::date
+$$;
 
 /* Returns a month as receipts and charges name it. */
 create or replace function private.month_name(m client_payments) returns text

@@ -42,8 +42,8 @@ const shown = async () => {
   return rows.map(({ starts }) => starts)
 }
 const monthAt = async (place: number) => (await months())[place]!.id
-const mark = async (place: number, paidWith: number[] | null = null) =>
-  ask('mark_payment_paid($1, null, $2)', [await monthAt(place), paidWith])
+const mark = async (place: number, paidWith: number[] = [], receipts: number[] = []) =>
+  ask('mark_payment_paid($1, null, $2, $3)', [await monthAt(place), paidWith, receipts])
 const unmark = async (place: number) => ask('unmark_payment_paid($1)', [await monthAt(place)])
 
 /** What the trainee owes, as the coach's list says. */
@@ -65,10 +65,12 @@ async function add(type: 'charge' | 'payment', amount: number, more: Row = {}): 
   return added!.id
 }
 
-/** The recorded payments that the coach is asked about before this month is marked. */
+/** The recorded payments, or receipts without one, that the coach is asked about before this month is marked. */
 const offered = (place: number, me = coach) =>
   db.as(me, async (sql) =>
-    (await sql`select id::int from money_for_month(${await monthAt(place)})`).map(({ id }) => id),
+    (await sql`select coalesce(id, receipt_id)::int as id from money_for_month(${await monthAt(place)})`).map(
+      ({ id }) => id,
+    ),
   )
 
 const MONTH = 666.67
@@ -168,6 +170,24 @@ test('a month takes over a payment that is already recorded, and one payment cov
   await unmark(1)
   expect(await owes()).toBeCloseTo(-50 - MONTH)
   expect(await offered(1)).toEqual([paid])
+})
+
+test('a receipt whose payment was deleted from the account is offered too, and puts it back', async () => {
+  const issue = (amount: number, date: string) =>
+    ask("(issue_receipt($1, $2, 'ליווי', $3)).id::int", [trainee, amount, date])
+  const deletePayment = (receipt: number) =>
+    db.as(coach, (sql) => sql`delete from client_debt_transactions where receipt_id = ${receipt}`)
+  const receipt = await issue(MONTH, start)
+  await deletePayment(receipt)
+  expect(await offered(0)).toEqual([receipt])
+  expect(await mark(0, [], [receipt])).toBe('recorded')
+  expect(await owes()).toBe(0)
+  expect(await offered(1)).toEqual([])
+
+  const twin = await add('payment', 700, { txn_date: day(0) })
+  await deletePayment(await issue(700, day(-1))) // it was recorded twice
+  expect(await offered(1)).toEqual([twin])
+  expect(await db.sql`select from receipts`).toHaveLength(2)
 })
 
 test('small payments are offered only if they are enough together, and never for a second month', async () => {
@@ -294,6 +314,13 @@ test('a corrected start keeps paid months paid', async () => {
     expect((await months()).map(({ paid }) => paid)).toEqual([true, false, false])
     expect((await months())[0]!.starts).toBe(corrected)
   }
+})
+
+test('a start on the 31st can be corrected by as many days as any other', async () => {
+  await change({ coaching_start: '2026-01-31' })
+  await mark(1)
+  await change({ coaching_start: '2026-02-12' })
+  expect((await months()).slice(0, 3).map(({ paid }) => paid)).toEqual([false, true, false])
 })
 
 test('a start that is corrected to the first day of an earlier open month keeps the paid month paid', async () => {

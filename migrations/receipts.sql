@@ -63,6 +63,16 @@ language sql as $$ select pg_advisory_xact_lock(hashtextextended('receipts of ' 
 
 drop function if exists private.find_receipts(bigint[]), private.find_receipts_of(text);
 
+/* Writes a receipt's payment into the trainee's account, and returns its id. */
+create or replace function private.write_payment(r receipts, p_by text default null) returns bigint
+language sql as $$
+  insert into client_debt_transactions
+    (client_email, coach_email, type, category, amount, note, txn_date, created_by, receipt_id, by_receipt)
+  values (r.client_email, r.coach_email, 'payment', coalesce(r.payment_method, 'קבלה'), r.amount,
+          'תשלום ע״פ קבלה ' || r.receipt_number, r.receipt_date, coalesce(p_by, r.coach_name), r.id, true)
+  returning id
+$$;
+
 /* Writes a receipt and subtracts its amount from the trainee's debt, unless it is for an existing payment (`p_payment`).
    The caller provides the trainee, the amount and the description. The number, the coach's details and the deputy's
    share are filled in here. */
@@ -100,10 +110,7 @@ begin
     if not found then raise exception 'התשלום השתנה, או שכבר יש לו קבלה. רענן את הדף ונסה שוב.'; end if;
     return r;
   end if;
-  insert into client_debt_transactions
-    (client_email, coach_email, type, category, amount, note, txn_date, created_by, receipt_id, by_receipt)
-  values (r.client_email, r.coach_email, 'payment', coalesce(r.payment_method, 'קבלה'), r.amount,
-          'תשלום ע״פ קבלה ' || r.receipt_number, r.receipt_date, coalesce(p_by, r.coach_name), r.id, true);
+  perform private.write_payment(r, p_by);
   return r;
 end $$;
 

@@ -1,4 +1,5 @@
 /** Marks months of the payment schedule as paid or unpaid, and records which payments are for something else. */
+import type { Procedures } from '../../../../backend/client/client.ts'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { scheduleSums } from '../../../../domain/schedule.ts'
@@ -26,9 +27,13 @@ export async function togglePayment(card: Card, month: Payment, mark: boolean): 
   if (!requireEdit()) return
   const which = `\n\nהתשלום של ${monthYear(month.period_start)}`
   if (!mark && !(await ask(QUESTION + which, { yes: 'בטל סימון', no: 'השאר', danger: true }))) return
-  const p_paid_with = mark ? await recordedMoney(month) : []
-  if (!p_paid_with) return
-  const work = { p_id: id, p_paid_with }
+  const recorded = mark ? await recordedMoney(month) : []
+  if (!recorded) return
+  const work = {
+    p_id: id,
+    p_paid_with: recorded.flatMap((row) => row.id ?? []),
+    p_receipts: recorded.flatMap((row) => row.receipt_id ?? []),
+  }
   const { data: answer, error } = mark
     ? await onceFor(card, `month ${id}`)(work, (entry) => sb.rpc('mark_payment_paid', work, entry))
     : await sb.rpc('unmark_payment_paid', { p_id: id })
@@ -44,7 +49,7 @@ export async function togglePayment(card: Card, month: Payment, mark: boolean): 
     toast(
       !mark
         ? 'הסימון בוטל'
-        : p_paid_with.length
+        : recorded.length
           ? 'סומן ✓ · התשלום כבר היה רשום'
           : `סומן ✓ · הונפקה קבלה ${answer}`,
     )
@@ -53,11 +58,13 @@ export async function togglePayment(card: Card, month: Payment, mark: boolean): 
   await money.load(card)
 }
 
+type Recorded = Procedures['money_for_month']['result']
+
 /**
  * Asks whether the month's money is among the payments that are already recorded: marking it would count it twice. Returns
  * these payments, none for new money, or null if the coach hasn't decided or they didn't load.
  */
-async function recordedMoney({ id, amount, period_start }: Payment): Promise<number[] | null> {
+async function recordedMoney({ id, amount, period_start }: Payment): Promise<Recorded | null> {
   const { data: recorded, error } = await sb.rpc('money_for_month', { p_id: id })
   if (error) {
     toast(`שגיאה: ${error.message}`, 'err')
@@ -66,16 +73,13 @@ async function recordedMoney({ id, amount, period_start }: Payment): Promise<num
   if (!recorded.length) return []
   const whole = recorded.filter(({ is_enough }) => is_enough).slice(0, MOST_SHOWN)
   const small = recorded.filter(({ is_enough }) => !is_enough)
-  const answers: [number[], string][] = whole.map((row) => [
-    [row.id!],
+  const answers: [Recorded, string][] = whole.map((row) => [
+    [row],
     [`כן, התשלום מ-${date(row.txn_date!)}`, inShekels(row.amount!), row.category].filter(Boolean).join(' · '),
   ])
   if (small.length)
-    answers.push([
-      small.map(({ id }) => id!),
-      `כן, ${small.map(({ amount }) => inShekels(amount!)).join(' ועוד ')}`,
-    ])
-  return choose<number[]>(
+    answers.push([small, `כן, ${small.map(({ amount }) => inShekels(amount!)).join(' ועוד ')}`])
+  return choose<Recorded>(
     `התשלום של ${monthYear(period_start)} כבר רשום?\n\nיש תשלומים שעדיין לא שויכו לחודש. אם ${inShekels(amount)} כבר ביניהם, הם לא ייספרו שוב.`,
     [[[], 'לא, זה תשלום נוסף'], ...answers.reverse()],
   )
