@@ -1,6 +1,6 @@
 /** What a coach earns: the books, and offers that bring trainees back. */
 import type { Locator, Page } from '@playwright/test'
-import { addDays, currentDay } from '../domain/calendar.ts'
+import { addDays, addMonths, currentDay } from '../domain/calendar.ts'
 import { expect, hang, loseAnswer, notice, openTrainee, secondTab, test, unfold } from './road.ts'
 
 test('an expense is stored once and deleted although the answers get lost, and the month’s totals follow', async ({
@@ -114,11 +114,14 @@ test('deleting a trainee names the whole debt, and the coach can still cancel th
   ).toHaveLength(1)
 })
 
-test('a payment typed into a window that was left open overnight gets the new day’s date', async ({
+test('a payment and a package typed into forms that were left open overnight get the new day’s date', async ({
   panel,
   sql,
 }) => {
+  await sql`delete from client_packages where client_email = 'eitan@example.test'`
   await openTrainee(panel, 'איתן שרון')
+  await unfold(panel, 'חבילת מנוי')
+  await panel.getByLabel('מחיר חבילה (₪)').fill('900')
   await unfold(panel, 'מצב כספי')
   await panel.getByRole('button', { name: 'הוסף תשלום' }).click()
   const window = panel.getByRole('dialog')
@@ -128,7 +131,14 @@ test('a payment typed into a window that was left open overnight gets the new da
   await window.getByRole('button', { name: 'שמור' }).click()
   await notice(panel, '✓ תשלום נוסף')
   const [paid] = await sql`select txn_date::text from client_debt_transactions where amount = 123`
-  expect(paid!.txn_date).toBe(addDays(currentDay(), 1))
+  const tomorrow = addDays(currentDay(), 1)
+  expect(paid!.txn_date).toBe(tomorrow)
+
+  await panel.getByRole('button', { name: 'צור חבילה' }).click()
+  await notice(panel, '✓ חבילה נשמרה!')
+  const bought =
+    await sql`select start_date::text, end_date::text from client_packages where amount_total = 900`
+  expect([...bought]).toEqual([{ start_date: tomorrow, end_date: addMonths(tomorrow, 1) }])
 })
 
 test('a trainee whose coaching has ended is offered the coach’s new price, and choosing it sends one request', async ({

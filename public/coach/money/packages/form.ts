@@ -25,12 +25,19 @@ type Fields = Pick<
 
 const fieldsOf = (bought: Package | null): Fields => ({
   plan_months: bought?.plan_months ?? 1,
-  start_date: bought?.start_date ?? currentDay(),
-  end_date: bought?.end_date ?? packageEnd(currentDay(), bought?.plan_months ?? 1),
+  start_date: bought?.start_date ?? null,
+  end_date: bought?.end_date ?? null,
   sessions_total: bought?.sessions_total ?? 0,
   amount_total: bought?.amount_total ?? 0,
   amount_paid: bought ? paidFor(bought) : 0,
   notes: bought?.notes ?? '',
+})
+
+/** Fills in dates that nobody has chosen. They aren't in the draft, so a form that stays open overnight shows the new day. */
+const withDates = (typed: Fields, stored: Package | null): Fields => ({
+  ...typed,
+  start_date: typed.start_date ?? currentDay(),
+  end_date: typed.end_date ?? packageEnd(currentDay(), stored?.plan_months ?? 1),
 })
 
 /** Drops the decimals of all numbers. */
@@ -52,7 +59,7 @@ watchUnsaved({ isUnsaved: () => cardIsOpen() && form.isTyped(openCard()) })
 
 export function packageForm(card: Card): TemplateResult {
   const stored = bought.of(card) ?? null
-  const values = form.draft(card)!.typed
+  const values = withDates(form.draft(card)!.typed, stored)
   const type = (change: Partial<Fields>) => form.type(card, change)
   const amount = (
     field: 'sessions_total' | 'amount_total' | 'amount_paid',
@@ -86,7 +93,7 @@ export function packageForm(card: Card): TemplateResult {
           value: values.start_date,
           change: (start) =>
             type({
-              start_date: start || null,
+              start_date: start,
               ...(start ? { end_date: packageEnd(start, form.draft(card)!.typed.plan_months ?? 1) } : {}),
             }),
         })}
@@ -95,7 +102,7 @@ export function packageForm(card: Card): TemplateResult {
           yearless: 'next unless recent',
           value: values.end_date,
           hint: lastsFor(values),
-          change: (end) => type({ end_date: end || null }),
+          change: (end_date) => type({ end_date }),
         })}
         ${amount('sessions_total', 'מספר פגישות בחבילה', '0 = ללא הגבלה', meetingsWith(values, stored))}
         ${amount('amount_total', 'מחיר חבילה (₪)')} ${amount('amount_paid', 'שולם עד כה (₪)')}
@@ -134,10 +141,11 @@ function meetingsWith({ sessions_total }: Fields, bought: Package | null): unkno
 
 async function saveClientPackage(card: Card): Promise<void> {
   if (!requireEdit()) return
-  const stored = bought.of(card)
-  const row = asStored(form.draft(card)!.typed)
+  const stored = bought.of(card) ?? null
+  const row = asStored(withDates(form.draft(card)!.typed, stored))
   if (!row.start_date || !row.end_date) return toast('חסרים תאריכים', 'err')
   if (stored && !form.isTyped(card)) return toast('✓ חבילה נשמרה!')
+  if (!stored) form.type(card, row) // a retry after midnight saves the same day
   const answer = await form.save(card, (changes) =>
     stored ? storeRow('client_packages', { id: stored.id }, changes, { follows: stored }) : create(card, row),
   )
