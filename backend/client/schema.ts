@@ -1710,7 +1710,12 @@ export interface Procedures {
     result: boolean | null
   }
   mark_payment_paid: {
-    args: { p_id: number | null; p_method?: string | null; p_paid_with?: number[] | null }
+    args: {
+      p_id: number | null
+      p_method?: string | null
+      p_paid_with?: number[] | null
+      p_receipts?: number[] | null
+    }
     result: string | null
   }
   merge_workout_logs: {
@@ -1721,6 +1726,7 @@ export interface Procedures {
     args: { p_id: number | null }
     result: {
       id: number | null
+      receipt_id: number | null
       txn_date: string | null
       category: string | null
       amount: number | null
