@@ -280,9 +280,9 @@ test('ending a freeze keeps a renewal that was made since the trainee opened the
   await expect
     .poll(
       () =>
-        sql`select content from messages where client_email = 'maya@example.test' order by id desc limit 1`,
+        sql`select content, is_automatic from messages where client_email = 'maya@example.test' order by id desc limit 1`,
     )
-    .toEqual([{ content: '☀️ הפשרתי את הליווי — חזרתי לפעילות מלאה 💪' }])
+    .toEqual([{ content: '☀️ הפשרתי את הליווי — חזרתי לפעילות מלאה 💪', is_automatic: true }])
 })
 
 test('after the trainee’s last day the plan is locked, for touch and for the keyboard', async ({

@@ -50,7 +50,7 @@ export async function clientUnfreeze(): Promise<void> {
       .eq('email', app.currentEmail)
       .eq('frozen_until', frozen_until)
       .eq('coaching_end', coaching_end),
-    ...(coach ? [writeToCoach(coach, { content: told })] : []),
+    ...(coach ? [writeToCoach(coach, { content: told, is_automatic: true })] : []),
   ])
   if (!succeeded(answer, `תקופת ${periodWords().the} עודכנה בינתיים. נסה שוב`)) return
   show(ended)

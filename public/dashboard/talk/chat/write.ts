@@ -6,7 +6,7 @@ import type { NewRow } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { app } from '../../state.ts'
 
-type Line = Pick<NewRow<'messages'>, 'content' | 'file_url' | 'file_name' | 'entry'>
+type Line = Pick<NewRow<'messages'>, 'content' | 'file_url' | 'file_name' | 'is_automatic' | 'entry'>
 
 export const writeToCoach = (coach_email: string, line: Line) =>
   sb
