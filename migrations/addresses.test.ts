@@ -336,6 +336,28 @@ describe('a deleted account', () => {
     expect(await db.sql`select email from intake_forms`).toEqual([{ email: otherTrainee }])
   })
 
+  test('leaves an open referral while the other trainee can be rewarded, but without the name', async () => {
+    await db.sql`truncate referrals`
+    const brought = { coach_email: coach, referee_name: 'דנה מזרחי' }
+    await db.sql`insert into referrals ${db.sql([
+      { ...brought, referrer_email: trainee, referee_email: otherTrainee, status: 'pending' },
+      { ...brought, referrer_email: otherTrainee, referee_email: trainee, status: 'pending' },
+      { ...brought, referrer_email: trainee, referee_email: 'c@example.test', status: 'rewarded' },
+    ])}`
+    await remove(trainee)
+    const left = await db.sql`select referrer_email, referee_email, referee_name from referrals order by id`
+    expect(left).toEqual([
+      { referrer_email: 'חשבון שנמחק', referee_email: otherTrainee, referee_name: 'דנה מזרחי' },
+      {
+        referrer_email: otherTrainee,
+        referee_email: expect.stringMatching(/^deleted-/),
+        referee_name: 'חשבון שנמחק',
+      },
+    ])
+    await remove(otherTrainee)
+    expect(await db.sql`select from referrals`).toHaveLength(0)
+  })
+
   test('leaves a sponsor’s commission, but not the name of the person behind it', async () => {
     const brought = { presenter_email: coach, referred_email: trainee }
     await db.sql`insert into presenter_referrals ${db.sql({ ...brought, referred_name: 'דנה מזרחי' })}`

@@ -22,6 +22,13 @@ begin
     from intake_forms, storage.links_in(concat_ws(' ', pdf_url, payment_proof_url)) link where email = p_email);
   delete from storage.files
   where bucket = 'body-photos' and split_part(path, '/', 1) = p_email or bucket = 'client-files' and owner_email = p_email;
+  -- The other trainee of an open referral still gets a reward, so the referral stays, but without this person's name.
+  update referrals set
+    referrer_email = case referrer_email when p_email then 'חשבון שנמחק' else referrer_email end,
+    referee_email = private.moved(referee_email, p_email, nobody),
+    referee_name = case referee_email when p_email then 'חשבון שנמחק' else referee_name end
+  where p_email in (referrer_email, referee_email) and status = 'pending'
+    and exists (select from clients where email in (referrer_email, referee_email) and email <> p_email);
   for place in
     select attrelid::regclass as name, string_agg(format('%I = $1', attname), ' or ') as names_person
     from pg_attribute join pg_class on pg_class.oid = attrelid and relkind = 'r'

@@ -77,7 +77,7 @@ test('deleting a trainee names the whole debt, and the coach can still cancel th
   await panel.getByRole('button', { name: 'מחק לצמיתות' }).click()
   await notice(panel, 'איתן שרון נמחק בהצלחה')
   await panel.getByRole('button', { name: 'בית' }).first().click()
-  await panel.getByRole('button', { name: '✓ תגמל את שניהם' }).click()
+  await panel.getByRole('button', { name: '✓ תגמל', exact: true }).click()
   await panel.getByRole('dialog').getByRole('button', { name: 'אישור' }).click()
   await notice(panel, 'התגמול נרשם ✓')
 

@@ -52,17 +52,23 @@ export const pendingReferrals: Section<object> = {
 
 const nameFor = (email: string): string => traineeOf(email)?.name?.trim() || localPart(email)
 
+/** Either of the two may have left since. */
+const isWithBoth = ({ referrer_email, referee_email }: Referral): boolean =>
+  !!traineeOf(referrer_email) && !!traineeOf(referee_email)
+
 const row = (lobby: object, referral: Referral): TemplateResult => html`
   <li class="item">
     <span class="grow"><b><bdi>${nameFor(referral.referrer_email)}</bdi></b> הזמין את <b><bdi>${referral.referee_name || nameFor(referral.referee_email)}</bdi></b></span>
-    <button class="button small" @click=${press(() => rewardReferral(lobby, referral))}>✓ תגמל את שניהם</button>
+    <button class="button small" @click=${press(() => rewardReferral(lobby, referral))}>${isWithBoth(referral) ? '✓ תגמל את שניהם' : '✓ תגמל'}</button>
   </li>`
 
 const onceFor = sendOnceFor()
 
 async function rewardReferral(lobby: object, referral: Referral): Promise<void> {
   if (!requireEdit()) return
-  const question = 'מה התגמול שנתת לשני הצדדים? (יירשם ויישלח כהודעה לשניהם)'
+  const question = isWithBoth(referral)
+    ? 'מה התגמול שנתת לשני הצדדים? (יירשם ויישלח כהודעה לשניהם)'
+    : 'מה התגמול שנתת? (יירשם ויישלח כהודעה למי שעדיין מתאמן אצלך)'
   const typed = await askText(question, { value: 'אימון מתנה 🎁', rows: 1, maxLength: 200, required: true })
   if (typed === null) return
   const note = typed.trim()
@@ -70,7 +76,7 @@ async function rewardReferral(lobby: object, referral: Referral): Promise<void> 
   const told = [
     { email: referrer_email, text: `🎁 תודה שהבאת חבר! התגמול שלך: ${note}. כל הכבוד 🙌` },
     { email: referee_email, text: `🎁 ברוך הבא! קיבלת מתנת הצטרפות: ${note}. בוא נתחיל חזק 💪` },
-  ].filter(({ email }) => traineeOf(email)) // either of them may have left since
+  ].filter(({ email }) => traineeOf(email))
   const reward = { status: 'rewarded', reward_note: note, rewarded_at: 'now' }
   const answer = await onceFor(`${id}`)(note, (entry) =>
     sb.transaction(
