@@ -99,7 +99,8 @@ begin
   if found then return new; end if;
 
   -- A senior may have made the address a deputy before anybody signed in under it. Its owner has to be asked first.
-  if current_setting('role') = 'signed_in' and not exists (select from identity.accounts where email = new.email) then
+  if current_setting('role') = 'signed_in' and not private.has_share(new.email)
+    and not exists (select from identity.accounts where email = new.email) then
     update coach_deputies set agreed_at = null where deputy_email = new.email and senior_email <> new.coach_email;
     if found then perform private.forget_unused_coach(new.email); end if;
   end if;

@@ -76,12 +76,21 @@ end $$;
 create or replace trigger trg_ask_deputy before insert on coach_deputies
   for each row execute function private.ask_deputy();
 
-/* Deletes the coach row and the account of somebody who never signed in, and works for nobody any more. A senior coach may
-   have typed the wrong address, and these rows would keep its owner out. */
+/* Returns whether somebody has a share in a trainee's payment, so a senior coach and they may owe each other money. */
+create or replace function private.has_share(p_email text) returns boolean
+language plpgsql stable as $$
+begin
+  return exists (select from receipts where split_deputy_email = p_email)
+    or exists (select from private.deleted_receipts where deputy_email = p_email);
+end $$;
+
+/* Deletes the coach row and the account of somebody who never signed in, has no share in a payment, and works for nobody any
+   more. A senior coach may have typed the wrong address, and these rows would keep its owner out. */
 create or replace function private.forget_unused_coach(p_email text) returns void
 language plpgsql as $$
 begin
   if exists (select from identity.accounts where email = p_email and last_sign_in_at is not null)
+     or private.has_share(p_email)
      or exists (select from studio_coaches where coach_email = p_email)
      or exists (select from coach_deputies where deputy_email = p_email and agreed_at is not null) then
     return;
@@ -104,8 +113,9 @@ language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   delete from client_deputies where (senior_email, deputy_email) = (old.senior_email, old.deputy_email);
   insert into private.former_seniors
-  select old.deputy_email, old.senior_email from identity.accounts
-  where email = old.deputy_email and last_sign_in_at is not null and old.agreed_at is not null
+  select old.deputy_email, old.senior_email
+  where old.agreed_at is not null and (private.has_share(old.deputy_email)
+    or exists (select from identity.accounts where email = old.deputy_email and last_sign_in_at is not null))
   on conflict do nothing;
   perform private.forget_unused_coach(old.deputy_email);
   return null;

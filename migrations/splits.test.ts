@@ -151,6 +151,28 @@ describe('senior and deputy', () => {
     await db.sql`insert into coach_deputies ${db.sql({ senior_email: coach, deputy_email: deputy })}`
   })
 
+  test('both see what is open after a deputy was removed who never signed in', async () => {
+    const unused = 'unused@example.test'
+    const appointment = { senior_email: coach, deputy_email: unused }
+    await db.as(coach, (sql) => sql`insert into coach_deputies ${sql(appointment)}`)
+    await db.as(coach, (sql) => sql`select activate_deputy_coach(${unused})`)
+    await db.sql`insert into identity.accounts (email, password_hash, lender) values (${unused}, 'x', ${coach})`
+    await db.as(
+      coach,
+      (sql) => sql`insert into coaching_splits
+      ${sql({ client_email: trainee, ...appointment, deputy_pct: 30 })}`,
+    )
+    await issue(1000)
+    await db.as(coach, (sql) => sql`delete from coach_deputies where deputy_email = ${unused}`)
+    expect(await balance(unused)).toMatchObject([{ net: 300 }])
+    const opens = async (lender: string) =>
+      (
+        await db.sql`select identity.opens(${lender}, email) as is_open from identity.accounts join coaches using (email)
+        where email = ${unused}`
+      )[0]?.is_open
+    expect([await opens(coach), await opens(otherCoach)]).toEqual([true, false])
+  })
+
   test('owe nothing of a payment in which the deputy has no share', async () => {
     await split(0, 'deputy')
     expect(await issue(1000)).toMatchObject({ split_deputy_email: null })
