@@ -32,6 +32,12 @@ test.each<[string, Parameters<typeof newPeriodEnd>[0], object, string | null]>([
     { plan_type: 'ליווי 4 חודשים' },
     '2027-02-01',
   ],
+  [
+    'the first plan after a manual one, while frozen, includes the days that are left',
+    { ...frozen, plan_type: null },
+    { plan_type: 'ליווי 3 חודשים' },
+    '2027-01-07',
+  ],
   ['a manual plan has no computed end', stored, { plan_type: '' }, null],
 ])('%s', (_, before, change, end) => {
   expect(newPeriodEnd(before, { ...before, ...change }, '2026-12-10')).toBe(end)

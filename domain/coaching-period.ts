@@ -55,7 +55,7 @@ const CORRECTION = 14
 
 /**
  * Returns the end of a period for a new start or plan, or null for a manual plan. Days that were added to the same period
- * are kept. A new period for a frozen trainee includes the days that are left of the freeze: ending the freeze early
+ * are kept. For a frozen trainee, it includes at least the days that are left of the freeze: ending the freeze early
  * subtracts them again.
  */
 export function newPeriodEnd(
@@ -66,9 +66,7 @@ export function newPeriodEnd(
   const end = planEnd(coaching_start, plan_type)
   if (!end) return null
   const isSame = Math.abs(daysBetween(stored.coaching_start, coaching_start)) < CORRECTION
-  const storedEnd = planEnd(stored.coaching_start, stored.plan_type)
-  const added = isSame
-    ? daysBetween(storedEnd ?? stored.coaching_end, stored.coaching_end)
-    : daysBetween(today, stored.frozen_until ?? today)
-  return addDays(end, Math.max(0, added))
+  const storedEnd = isSame && planEnd(stored.coaching_start, stored.plan_type)
+  const added = storedEnd ? daysBetween(storedEnd, stored.coaching_end) : 0
+  return addDays(end, Math.max(0, added, daysBetween(today, stored.frozen_until ?? today)))
 }

@@ -52,8 +52,11 @@ test.each([
   ['2026-01-15', '2026-03-14', 2],
   ['2026-01-15', '2026-03-15', 3],
   ['2027-02-01', null, 1],
-])('coaching from %s to %s lasts %i months', (coaching_start, coaching_end, months) =>
-  expect(servedMonths({ coached_since: null, coaching_start, coaching_end, created_at: '' }, now)).toBe(
-    months,
-  ),
+  ['2026-01-15', '2026-03-15', 12, 'studio'], // only a punch card: the end means nothing
+])(
+  'coaching from %s to %s lasts %i months',
+  (coaching_start, coaching_end, months, client_type = 'coaching') => {
+    const row = { client_type, coached_since: null, coaching_start, coaching_end, created_at: '' }
+    expect(servedMonths(row, now)).toBe(months)
+  },
 )

@@ -1,6 +1,6 @@
 /** Report on a coach's revenue from each trainee over time, and on how many of each month's newcomers remain. */
 import { atNoon, currentDay } from './calendar.ts'
-import { isActive } from './coaching-period.ts'
+import { hasPeriod, isActive } from './coaching-period.ts'
 
 interface Trainee {
   email: string
@@ -90,13 +90,14 @@ export function lifetimeValue(
 
 /** Returns the months from the trainee's first day to the last day or today. A month that has begun counts in full. */
 export function servedMonths(
-  trainee: Pick<Trainee, 'coached_since' | 'coaching_start' | 'coaching_end' | 'created_at'>,
+  trainee: Pick<Trainee, 'client_type' | 'coached_since' | 'coaching_start' | 'coaching_end' | 'created_at'>,
   now = new Date(),
 ): number {
   const { coaching_end, created_at } = trainee
   const first = firstDay(trainee)
   const start = first ? atNoon(first) : created_at ? new Date(created_at) : now
-  const end = coaching_end && coaching_end.slice(0, 10) < currentDay(now) ? atNoon(coaching_end) : now
+  const hasEnded = hasPeriod(trainee) && coaching_end && coaching_end.slice(0, 10) < currentDay(now)
+  const end = hasEnded ? atNoon(coaching_end) : now
   const months = (end.getFullYear() - start.getFullYear()) * 12 + end.getMonth() - start.getMonth()
   return Math.max(0, months - (end.getDate() < start.getDate() ? 1 : 0)) + 1
 }

@@ -281,6 +281,19 @@ describe('a package', () => {
     expect(renewed!.ends > new Date().toISOString().slice(0, 10)).toBe(true)
   })
 
+  test.each(['coaching', 'studio'])(
+    'loses no day if a freeze of a %s trainee ends early',
+    async (client_type) => {
+      await change(trainee, { client_type, coaching_end: '2020-01-01', frozen_until: null })
+      await db.sql`select set_freeze(${trainee}, current_date, current_date + 20)`
+      await give(trainee, month)
+      await db.sql`select set_freeze(${trainee}, current_date, null)`
+      const [row] =
+        await db.sql`select coaching_end - current_date as days from clients where email = ${trainee}`
+      expect(row!.days).toBeGreaterThanOrEqual(28)
+    },
+  )
+
   test('isn’t asked for again by the plan that the trainee had before they only held a punch card', async () => {
     const plan = { plan_type: 'ליווי חודשי', subscription_price: 700, coaching_start: '2026-01-01' }
     await change(trainee, { ...plan, studio_owner_email: coach, client_type: 'studio' })

@@ -110,14 +110,15 @@ begin
     if trainee.studio_owner_email is null then raise exception 'המתאמן כבר לא רשום בסטודיו'; end if;
   end if;
 
-  starts := case when private.has_period(trainee) then greatest(trainee.coaching_end, current_date) else current_date end;
+  -- Ending a freeze early subtracts the days that are left of it.
+  starts := greatest(case when private.has_period(trainee) then trainee.coaching_end end, trainee.frozen_until, current_date);
   return query update clients set
     sessions_remaining = coalesce(sessions_remaining, 0) + case p_order.kind when 'sessions' then coalesce(p_order.sessions, 0) else 0 end,
     -- A day that the month doesn't have runs over into the next: 31 January plus one month is 3 March.
     coaching_end = case p_order.kind when 'period'
       then (date_trunc('month', starts) + make_interval(months => coalesce(p_order.months, 0)))::date + extract(day from starts)::int - 1
       else coaching_end end,
-    coaching_start = case when p_order.kind = 'period' and not private.has_period(trainee) then starts else coaching_start end,
+    coaching_start = case when p_order.kind = 'period' and not private.has_period(trainee) then current_date else coaching_start end,
     -- The package has its own price. The plan of an earlier coaching would ask for the same months again.
     plan_type = case when p_order.kind = 'period' and not private.has_period(trainee) then null else plan_type end,
     client_type = case
