@@ -272,7 +272,8 @@ begin
   if new.coach_email <> '' and not private.is_owner(new.coach_email) then
     new.freelancer_status := null;
     new.pending_since := null;
-    if new.client_type = 'freelancer' then
+    -- A new coach gives a period, also to somebody who only held the punch card of their studio.
+    if new.client_type = 'freelancer' or new.client_type = 'studio' and new.coach_email is distinct from new.studio_owner_email then
       new.client_type := case when new.studio_owner_email is null then 'coaching' else 'both' end;
     end if;
   end if;

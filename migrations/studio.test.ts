@@ -294,15 +294,27 @@ describe('a package', () => {
     },
   )
 
-  test('isn’t asked for again by the plan that the trainee had before they only held a punch card', async () => {
-    const plan = { plan_type: 'ליווי חודשי', subscription_price: 700, coaching_start: '2026-01-01' }
-    await change(trainee, { ...plan, studio_owner_email: coach, client_type: 'studio' })
-    const owed = () => db.as(coach, (sql) => sql`select balance from client_debts(${[trainee]})`)
-    const before = await owed()
-    await give(trainee, month)
-    expect(await now(trainee)).toMatchObject({ type: 'both' })
-    expect(await owed()).toEqual(before)
-  })
+  test.each([
+    ['they buy a period', 'both', () => give(trainee, month)],
+    [
+      'they leave the studio',
+      'coaching',
+      () => db.as(coach, (sql) => sql`select remove_from_studio(${trainee})`),
+    ],
+  ])(
+    'the plan that a trainee had before they only held a punch card asks for nothing after %s',
+    async (_, type, act) => {
+      const plan = { plan_type: 'ליווי חודשי', subscription_price: 700, coaching_start: '2026-01-01' }
+      await change(trainee, { ...plan, auto_renew: true, studio_owner_email: coach, client_type: 'studio' })
+      const owed = () =>
+        db.as(coach, (sql) => sql`select balance, open_months from client_debts(${[trainee]})`)
+      const before = await owed()
+      await act()
+      expect(await now(trainee)).toMatchObject({ type })
+      expect(await owed()).toEqual(before)
+      expect(await db.sql`select from clients where email = ${trainee} and auto_renew`).toHaveLength(0)
+    },
+  )
 
   test('is applied once, even if it is approved from two panels', async () => {
     const order = await request(member, ten)

@@ -1,5 +1,19 @@
 -- The members of a studio: what its owner can see of them, and what happens to their bookings when they leave.
 
+/* Ends the plan of somebody who only holds a punch card. It would come back with their next period, and ask for months
+   without coaching. */
+create or replace function private.end_plan() returns trigger
+language plpgsql as $$
+begin
+  new.plan_type := null;
+  new.auto_renew := false;
+  return new;
+end $$;
+
+create or replace trigger trg_end_plan before insert or update on clients
+  for each row when (new.client_type = 'studio' and (new.plan_type <> '' or new.auto_renew)) execute function private.end_plan();
+update clients set auto_renew = false where client_type = 'studio' and (plan_type <> '' or auto_renew);
+
 /* Ends a membership. `was` is the member's row until now. Cancels their future bookings, which would otherwise cost sessions,
    and removes them from waiting lists. Sessions that they paid for stay on their card. */
 create or replace function private.end_membership(was clients) returns void

@@ -119,12 +119,10 @@ begin
       then (date_trunc('month', starts) + make_interval(months => coalesce(p_order.months, 0)))::date + extract(day from starts)::int - 1
       else coaching_end end,
     coaching_start = case when p_order.kind = 'period' and not private.has_period(trainee) then current_date else coaching_start end,
-    -- The package has its own price. The plan of an earlier coaching would ask for the same months again.
-    plan_type = case when p_order.kind = 'period' and not private.has_period(trainee) then null else plan_type end,
     client_type = case
-      when p_order.kind = 'sessions' and client_type = 'coaching' or p_order.kind = 'period' and client_type = 'studio' then 'both'
-      when client_type is null then case p_order.kind when 'sessions' then 'studio' else 'coaching' end
-      else client_type end,
+      when client_type = 'freelancer' then client_type
+      when p_order.kind = case when private.has_period(trainee) then 'sessions' else 'period' end then 'both'
+      else coalesce(client_type, 'coaching') end,
     studio_owner_email = p_studio
   where email = p_order.client_email
   returning sessions_remaining, coaching_end;

@@ -1,6 +1,7 @@
 /** The trainee's details, coach and period as a form, and below it a line for each setting that is rarely used. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
+import { hasPeriod } from '../../../domain/coaching-period.ts'
 import { readPrices } from '../../../domain/prices.ts'
 import { settings } from '../../settings.ts'
 import { checkinDayField } from '../../shared/profile/checkin-day.ts'
@@ -58,15 +59,18 @@ function person(card: Card, form: ProfileForm): TemplateResult {
   return html`
     <fieldset>
       <div class="grid pairs">${identityFields(form, 'אימייל')} ${coachField(form)}</div>
-      <hr>
-      <div class="grid pairs">
-        ${periodFields(form, { prices: readPrices(coachSide.of(card)?.coach?.plan_prices) })}
-      </div>
-      <p class="price-note quiet">ריק = המחיר הרגיל של המאמן. סכום כאן גובר.</p>
-      ${autoRenewField(form)}
-      <div>${renewButton(form)}</div>
+      ${hasPeriod(form.typed) ? period(card, form) : nothing}
     </fieldset>`
 }
+
+const period = (card: Card, form: ProfileForm) => html`
+  <hr>
+  <div class="grid pairs">
+    ${periodFields(form, { prices: readPrices(coachSide.of(card)?.coach?.plan_prices) })}
+  </div>
+  <p class="price-note quiet">ריק = המחיר הרגיל של המאמן. סכום כאן גובר.</p>
+  ${autoRenewField(form)}
+  <div>${renewButton(form)}</div>`
 
 function coachField(form: ProfileForm): TemplateResult {
   return selectField({

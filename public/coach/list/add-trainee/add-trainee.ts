@@ -176,7 +176,7 @@ async function insert(trainee: NewTrainee): Promise<string | null> {
     name,
     coaching_start: trainee.start,
     coaching_end: trainee.end,
-    plan_type: hasPeriod({ client_type: type ?? null }) ? trainee.plan : null,
+    plan_type: trainee.plan,
     gender: trainee.gender,
     coach_email: panel.coachEmail,
     referred_by_code: trainee.code || null, // the database credits the trainee who has this code

@@ -2,7 +2,7 @@
 
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { addDays, daysBetween } from '../../../../domain/calendar.ts'
-import { CLIENT_TYPES } from '../../../../domain/coaching-period.ts'
+import { CLIENT_TYPES, hasPeriod } from '../../../../domain/coaching-period.ts'
 import { GENDERS, genderName } from '../../../../domain/genders.ts'
 import { counted, number } from '../../../../domain/numbers.ts'
 import { planMonths, pricePerMonth } from '../../../../domain/prices.ts'
@@ -72,17 +72,23 @@ const reminder = (card: Card): TemplateResult => html`
   <p class="row wrap"><span class="grow">⚖️ תזכורת לעדכון השבועי</span>${remindButton(card)}</p>`
 
 /** The summary while the form is closed: what coaches look up most. */
-const facts = ({ subscription_price, goal, target_calories, current_weight }: Trainee): TemplateResult =>
-  inPieces([
+function facts(trainee: Trainee): TemplateResult {
+  const { subscription_price, goal, target_calories, current_weight } = trainee
+  return inPieces([
     goalName(goal),
-    subscription_price === null ? null : `${inShekels(subscription_price)} לחודש`,
+    hasPeriod(trainee) && subscription_price !== null && `${inShekels(subscription_price)} לחודש`,
     target_calories && `${number(target_calories)} קל׳`,
     current_weight && `${number(current_weight)} ק״ג`,
   ])
+}
 
 const identity = (form: Form) => html`<div class="grid identity">${identityFields(form)}</div>`
 
-function subscription(form: Form): TemplateResult {
+const subscription = (form: Form) => html`
+    ${panel.isStudioOwner ? studio(form) : nothing}
+    ${hasPeriod(form.typed) ? period(form) : nothing}`
+
+function period(form: Form): TemplateResult {
   const { typed, card } = form
   return html`
     <div class="grid">${periodFields(form, { prices: pricesFor(card), offersManual: true })}</div>
@@ -94,8 +100,7 @@ function subscription(form: Form): TemplateResult {
       }
     </p>
     ${autoRenewField(form)}
-    ${mayChange(card.email) ? renewButton(form) : nothing}
-    ${panel.isStudioOwner ? studio(form) : nothing}`
+    ${mayChange(card.email) ? renewButton(form) : nothing}`
 }
 
 /** The total price of the package, for this plan and monthly price. */

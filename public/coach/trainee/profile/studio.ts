@@ -1,7 +1,7 @@
 /** The studio's part of the profile form: whether the trainee is a member, and the workouts on their punch card. */
 import type { Answer } from '../../../../backend/client/client.ts'
 import { nameOf } from '../../../../domain/address.ts'
-import { daysToEnd, hasPeriod } from '../../../../domain/coaching-period.ts'
+import { daysToEnd } from '../../../../domain/coaching-period.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnceFor } from '../../../rows/once.ts'
@@ -22,17 +22,10 @@ export const withLeftStudio = (change: Partial<Profile>, { typed, card }: Form):
     ? { ...change, client_type: 'coaching' }
     : change
 
-/**
- * A new client type also decides whether the trainee is a member of the studio, and whether there is a period that can
- * renew itself.
- */
+/** A new client type also decides whether the trainee is a member of the studio. */
 export const withStudio = (columns: Partial<Profile>) =>
   columns.client_type
-    ? {
-        ...columns,
-        studio_owner_email: columns.client_type === 'coaching' ? null : panel.coachEmail,
-        ...(!hasPeriod(columns as Profile) && { auto_renew: false }),
-      }
+    ? { ...columns, studio_owner_email: columns.client_type === 'coaching' ? null : panel.coachEmail }
     : columns
 
 const onceFor = sendOnceFor()
