@@ -1,6 +1,6 @@
 /** A trainee's payment schedule by month: order, totals, and money that was probably recorded twice. */
 
-import { currentDay } from './calendar.ts'
+import { addDays, currentDay } from './calendar.ts'
 
 interface Month {
   id: number
@@ -48,6 +48,25 @@ export function splitMonths<M extends Month>(months: readonly M[], hasPeriod: bo
     earlier: sorted.filter((month) => !isCurrent(month) && isOpenMonth(month)),
   }
 }
+
+/**
+ * Returns the open month that a new charge may be for, at a discount. A charge over the month's full price stands for it
+ * already.
+ */
+export const discountedMonth = <M extends Month>(
+  months: readonly M[],
+  charge: { id: number; amount: number; txn_date: string },
+): M | undefined =>
+  months.some(({ charge_id }) => charge_id === charge.id)
+    ? undefined
+    : months.find(
+        (month) =>
+          isOpenMonth(month) &&
+          charge.amount < month.amount &&
+          charge.amount > month.amount / 2 &&
+          charge.txn_date >= addDays(month.period_start, -14) &&
+          charge.txn_date < month.period_end,
+      )
 
 /** Counts and sums the months. Adds in agorot to avoid rounding errors, and returns whole shekels for the cards. */
 export function scheduleSums(months: readonly Month[]) {

@@ -31,7 +31,7 @@ language sql stable as $$
     where paid and (client_email, coach_email) = (m.client_email, m.coach_email)
       and (r.id = any (paid_with) or p.receipt_id = r.receipt_id)
   ) months
-  where unused > 0 and m.amount > 0 and (txn_date >= least(m.period_start, current_date) - interval '1 month' or is_of_period)
+  where unused >= 1 and m.amount > 0 and (txn_date >= least(m.period_start, current_date) - interval '1 month' or is_of_period)
     and (r.id = any (m.other_payments) or r.receipt_id = any (m.other_receipts)) is not true
 $$;
 
@@ -43,24 +43,20 @@ language sql stable as $$
     or is_deputy_client(m.client_email) and exists (select from clients where email = m.client_email and coach_email = m.coach_email)
 $$;
 
-/* Returns recorded money that may already be this month's, for the coach to choose from before marking it. Sums that are too
-   small count only if they are enough together. */
+/* Returns recorded money that may already be this month's, for the coach to choose from before marking it. */
 create or replace function money_for_month(p_id bigint)
-returns table (id bigint, receipt_id bigint, txn_date date, category text, amount numeric, is_enough boolean)
+returns table (id bigint, receipt_id bigint, txn_date date, category text, amount numeric, unused numeric)
 language sql stable security definer set search_path = public, pg_temp as $$
-  select id, receipt_id, txn_date, category, amount, is_enough
-  from (
-    select found.*, is_enough, sum(unused) over (partition by is_enough) > m.amount - 1 as is_offered
-    from client_payments m, private.money_before(m) found, lateral (select unused > m.amount - 1 as is_enough) known
-    where m.id = p_id and not paid and private.may_mark(m)
-  ) found
-  where is_offered order by txn_date desc, id desc
+  select found.* from client_payments m, private.money_before(m) found
+  where m.id = p_id and not paid and private.may_mark(m)
+  order by txn_date desc, id desc
 $$;
 
 /*
  * Marks a month as paid. Returns the number of its receipt, not-found, already-paid or forbidden. A deputy may do this too.
- * The receipt is then the senior coach's, who must be the trainee's present coach. `p_paid_with` and `p_receipts` name
- * payments and receipts that already are this month's money: then neither is written again, and the answer is `recorded`.
+ * The receipt is then the senior coach's, who must be the trainee's present coach. `p_paid_with` names recorded payments, and
+ * `p_receipts` receipts without one, that already are this month's money: then only the rest is written. Without a rest, the
+ * answer is `recorded`.
  */
 create or replace function mark_payment_paid(
   p_id bigint, p_method text default null, p_paid_with bigint[] default '{}', p_receipts bigint[] default '{}'
@@ -70,7 +66,7 @@ declare
   payment  client_payments;
   trainee  clients;
   r        receipts;
-  recorded numeric; -- may lack some agorot: 2,000 shekels are three times 666.67
+  recorded numeric;
 begin
   if caller_email() is null then return 'forbidden'; end if;
   select * into payment from client_payments where id = p_id for update;
@@ -80,21 +76,24 @@ begin
   if not private.may_mark(payment) then return 'forbidden'; end if;
   perform private.hold_receipts(payment.coach_email); -- another month can't use the same money at once
 
-  if cardinality(p_paid_with || p_receipts) > 0 then
-    select sum(unused), array_agg(coalesce(m.id, private.write_payment(known))) into recorded, payment.paid_with
-    from private.money_before(payment) m left join receipts known on known.id = receipt_id
-    where m.id = any (p_paid_with) or m.id is null and receipt_id = any (p_receipts);
-    if coalesce(recorded, 0) <= payment.amount - 1 then
-      raise exception 'התשלום השתנה בינתיים. רענן את הדף ונסה שוב.';
-    end if;
-  else
+  select coalesce(sum(unused), 0), coalesce(array_agg(coalesce(m.id, private.write_payment(known))), '{}')
+  into recorded, payment.paid_with
+  from private.money_before(payment) m left join receipts known on known.id = receipt_id
+  where m.id = any (p_paid_with) or m.id is null and receipt_id = any (p_receipts);
+  if cardinality(payment.paid_with) < cardinality(p_paid_with || p_receipts) then
+    raise exception 'התשלום השתנה בינתיים. רענן את הדף ונסה שוב.';
+  end if;
+
+  if recorded = 0 then
     select payment.other_payments || array_remove(array_agg(id), null),
            payment.other_receipts || array_remove(array_agg(receipt_id), null)
     into payment.other_payments, payment.other_receipts from private.money_before(payment);
+  end if;
+  if recorded = 0 or payment.amount - recorded >= 1 then -- 2,000 shekels lack some agorot for three times 666.67
     r.coach_email := payment.coach_email;
     r.client_email := trainee.email;
     r.client_name := private.shown_name(trainee.name, trainee.email);
-    r.amount := payment.amount;
+    r.amount := payment.amount - recorded;
     r.description := format('ליווי עבור %s · %s', r.client_name, private.month_name(payment));
     r.payment_method := coalesce(nullif(p_method, ''), 'תשלום חודשי');
     r.receipt_date := current_date;
@@ -103,7 +102,9 @@ begin
 
   payment.charge_id := private.charge_of(payment);
   payment.wrote_charge := payment.charge_id is null and payment.amount > 0;
-  if payment.wrote_charge then payment.charge_id := private.charge_month(payment, least(payment.amount, recorded)); end if;
+  if payment.wrote_charge then
+    payment.charge_id := private.charge_month(payment, least(payment.amount, recorded + coalesce(r.amount, 0)));
+  end if;
   update client_payments set
     paid = true, paid_at = current_date, paid_by = caller_email(), receipt_id = r.id, paid_with = payment.paid_with,
     other_payments = payment.other_payments, other_receipts = payment.other_receipts,
@@ -143,6 +144,19 @@ language sql security definer set search_path = public, pg_temp as $$
   select count(*)::int from dropped
 $$;
 
+/* Sets an open month's price to that of a charge written by hand, which then stands for the month: the coach has given a
+   discount. Returns false if either isn't the caller's, or the month isn't open any more. */
+create or replace function discount_month(p_month bigint, p_charge bigint) returns boolean
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  perform private.must_be_signed_in();
+  update client_payments m set charge_id = d.id, amount = d.amount
+  from client_debt_transactions d
+  where m.id = p_month and private.is_open(m) and (m.coach_email = as_coach() or is_admin())
+    and d.id = p_charge and (d.client_email, d.coach_email, type, category) = (m.client_email, m.coach_email, 'charge', 'מנוי');
+  return found;
+end $$;
+
 /* Records that a payment or receipt isn't this month's money counted twice, as the coach has said. Returns false if the
    month isn't the caller's. */
 create or replace function tell_apart(p_month bigint, p_payment bigint default null, p_receipt bigint default null)
@@ -157,4 +171,4 @@ begin
   return found;
 end $$;
 grant execute on function money_for_month(bigint), mark_payment_paid(bigint, text, bigint[], bigint[]), unmark_payment_paid(bigint),
-  drop_months(bigint[]), tell_apart(bigint, bigint, bigint) to signed_in;
+  drop_months(bigint[]), discount_month(bigint, bigint), tell_apart(bigint, bigint, bigint) to signed_in;

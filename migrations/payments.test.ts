@@ -190,14 +190,19 @@ test('a receipt whose payment was deleted from the account is offered too, and p
   expect(await db.sql`select from receipts`).toHaveLength(2)
 })
 
-test('small payments are offered only if they are enough together, and never for a second month', async () => {
+test('a month takes over smaller payments too, and only what is missing is written', async () => {
   const first = await add('payment', 300)
-  expect(await offered(1)).toEqual([])
-  await expect(mark(1, [first])).rejects.toThrow('התשלום השתנה')
-  const second = await add('payment', 400)
-  expect((await offered(1)).sort()).toEqual([first, second])
-  await mark(1, [first, second])
-  expect(await offered(2)).toEqual([])
+  expect(await offered(1)).toEqual([first])
+  expect(await mark(1, [first])).toMatch(/^R-/)
+  const [receipt] = await db.sql`select amount::float8 from receipts`
+  expect(receipt!.amount).toBe(366.67)
+  expect([await owes(), await offered(2)]).toEqual([0, []])
+  await expect(mark(2, [first])).rejects.toThrow('התשלום השתנה')
+
+  const others = [await add('payment', 400), await add('payment', 300)]
+  expect(await mark(2, others)).toBe('recorded')
+  await unmark(1)
+  expect(await offered(1)).toEqual([first])
 })
 
 test('money that the coach has called another payment’s is not asked about again for that month', async () => {
@@ -206,6 +211,20 @@ test('money that the coach has called another payment’s is not asked about aga
   await unmark(1)
   expect(await offered(1)).toEqual([])
   expect(await offered(2)).toHaveLength(1)
+})
+
+test('a month charged at a discount is asked for once, at that price', async () => {
+  const charge = await add('charge', 600)
+  const discount = async (me: string) => ask('discount_month($1, $2)', [await monthAt(1), charge], me)
+  expect([await discount(otherCoach), await discount(deputy), await discount(coach)]).toEqual([
+    false,
+    false,
+    true,
+  ])
+  expect(await shown()).not.toContain(day(-3))
+  const paid = await add('payment', 600)
+  expect(await mark(1, [paid])).toBe('recorded')
+  expect(await owes()).toBe(0)
 })
 
 test('open months outlive a renewal until they are dropped, unless they are charged already', async () => {

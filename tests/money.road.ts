@@ -17,6 +17,14 @@ const newMonth = (sql: Sql) => sql`with trainee as (
   insert into client_debt_transactions (client_email, coach_email, type, category, amount)
   select email, coach_email, 'charge', 'מנוי', 480 from trainee`
 
+/** The same, but nobody has charged the month. */
+async function openMonth(sql: Sql): Promise<void> {
+  await newMonth(sql)
+  await sql`delete from client_debt_transactions where client_email = ${adi}`
+  await sql`delete from client_payments where client_email = ${adi} and period_start < ${currentDay()}`
+  await sql`update client_payments set charge_id = null where client_email = ${adi}`
+}
+
 const line = (page: Page, id: string) => page.locator(`#${id}`)
 const balance = (page: Page) => line(page, 'debts').locator('.key-figures').first()
 
@@ -126,6 +134,13 @@ test('after a lost answer, another press makes no second charge, receipt, paymen
   await notice(panel, '✓ חיוב נוסף')
   await expect(dialog).toBeHidden()
 
+  await unfold(panel, 'לוח תשלומים')
+  const open = panel.getByRole('button', { name: 'סמן שולם' })
+  const month = line(panel, 'payments').getByRole('listitem').filter({ has: open }).first()
+  const price = Number((await month.locator('.num').textContent())!.replace(/\D/g, ''))
+  await twice('rpc/mark_payment_paid', () => open.first().click())
+  await notice(panel, 'סומן ✓ · הונפקה קבלה R-')
+
   await unfold(panel, 'חבילת מנוי')
   await panel.getByRole('button', { name: 'עדכן תשלום' }).click()
   await dialog.getByLabel('סכום חדש ששולם (₪)').fill('12')
@@ -144,13 +159,6 @@ test('after a lost answer, another press makes no second charge, receipt, paymen
   await notice(panel, '✓ תשלום עודכן')
   await expect(dialog).toBeHidden()
 
-  await unfold(panel, 'לוח תשלומים')
-  const open = panel.getByRole('button', { name: 'סמן שולם' })
-  const month = line(panel, 'payments').getByRole('listitem').filter({ has: open }).first()
-  const price = Number((await month.locator('.num').textContent())!.replace(/\D/g, ''))
-  await twice('rpc/mark_payment_paid', () => open.first().click())
-  await notice(panel, 'סומן ✓ · הונפקה קבלה R-')
-
   await unfold(panel, 'קבלות')
   await panel.getByRole('button', { name: '+ הנפק קבלה' }).click()
   await dialog.getByRole('button', { name: 'הנפק והדפס' }).click()
@@ -165,7 +173,7 @@ test('after a lost answer, another press makes no second charge, receipt, paymen
     owed: Math.round((before.owed + 99.9 - 10 - price - 50) * 100) / 100,
     income: before.income + price + 50,
     paid: before.paid + 1,
-    bought: before.bought + 12,
+    bought: before.bought + price + 12, // the package counts its paid months
   })
 })
 
@@ -267,10 +275,7 @@ test('a month that the coach hasn’t marked is shown beside debts, until a repo
   sql,
 }) => {
   test.slow() // two pages in turn
-  await newMonth(sql)
-  await sql`delete from client_debt_transactions where client_email = ${adi}`
-  await sql`delete from client_payments where client_email = ${adi} and period_start < ${currentDay()}`
-  await sql`update client_payments set charge_id = null where client_email = ${adi}`
+  await openMonth(sql)
 
   const app = await pageOf('tired')
   await app.goto('/dashboard/')
@@ -295,6 +300,31 @@ test('a month that the coach hasn’t marked is shown beside debts, until a repo
   await panel.getByRole('button', { name: '✓ אשר' }).click()
   await notice(panel, '✓ התשלום אושר וירד מהחוב')
   await expect(row).not.toContainText('480')
+})
+
+test('a charge at a discount sets its month’s price, and marking the month writes only what isn’t recorded yet', async ({
+  panel,
+  sql,
+}) => {
+  await openMonth(sql)
+  const { income } = await sums(sql, adi)
+  await openTrainee(panel, 'עדי שלום')
+  const dialog = panel.getByRole('dialog').last()
+  await unfold(panel, 'מצב כספי')
+  await panel.getByRole('button', { name: 'הוסף חיוב' }).click()
+  await dialog.getByLabel('סכום (₪)').fill('400')
+  await dialog.getByRole('button', { name: 'שמור' }).click()
+  await dialog.getByRole('button', { name: 'כן, זו הנחה' }).click()
+  await expect(line(panel, 'payments')).toContainText('400 ₪')
+
+  await panel.getByRole('button', { name: 'הוסף תשלום' }).click()
+  await dialog.getByLabel('סכום ששולם (₪)').fill('300')
+  await dialog.getByRole('button', { name: 'שמור' }).click()
+  await unfold(panel, 'לוח תשלומים')
+  await panel.getByRole('button', { name: 'סמן שולם' }).first().click()
+  await dialog.getByRole('button', { name: 'רק 300 ₪' }).click()
+  await notice(panel, 'סומן ✓ · הונפקה קבלה R-')
+  expect(await sums(sql, adi)).toMatchObject({ owed: 0, income: income + 100 })
 })
 
 test('a receipt prints on one page with the data of its day, and a cancelled one has a stamp', async ({

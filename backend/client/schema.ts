@@ -1584,6 +1584,10 @@ export interface Procedures {
     args: { p_people: string[] | null }
     result: string[]
   }
+  discount_month: {
+    args: { p_month: number | null; p_charge: number | null }
+    result: boolean | null
+  }
   drop_months: {
     args: { p_months: number[] | null }
     result: number | null
@@ -1730,7 +1734,7 @@ export interface Procedures {
       txn_date: string | null
       category: string | null
       amount: number | null
-      is_enough: boolean | null
+      unused: number | null
     }[]
   }
   my_coach: {

@@ -6,8 +6,11 @@ import {
   debtStatusColor,
   getDebtInfo,
 } from '../../../../domain/debts.ts'
+import { discountedMonth } from '../../../../domain/schedule.ts'
 import { sb } from '../../../backend.ts'
+import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
+import { monthYear } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed, update } from '../../../ui/draw.ts'
 import { moneyField, textField } from '../../../ui/field.ts'
@@ -125,9 +128,28 @@ async function save(card: Card, draft: Draft): Promise<void> {
     txn_date: dayToSave(draft),
     created_by: panel.coachName || panel.coachEmail,
   }
-  const answer = await send(row, (entry) => sb.from('client_debt_transactions').insert({ ...row, entry }))
+  const answer = await send(row, (entry) =>
+    sb
+      .from('client_debt_transactions')
+      .insert({ ...row, entry })
+      .returning('id'),
+  )
   if (!accepted(answer)) return void money.load(card) // it may have been stored although the answer got lost
   await reloadAfterSave(card) // the charge may be that of a month in the payment schedule
   await sheet?.close()
   toast(kind === 'charge' ? '✓ חיוב נוסף' : '✓ תשלום נוסף')
+  if (kind === 'charge' && row.category === 'מנוי')
+    await askAboutDiscount(card, { ...row, ...answer.data[0]! })
+}
+
+/** Asks whether a charge below the price of an open month is for that month. Otherwise, the trainee would be asked for both. */
+async function askAboutDiscount(card: Card, charge: Parameters<typeof discountedMonth>[1]): Promise<void> {
+  const month = discountedMonth(money.of(card)?.payments ?? [], charge)
+  if (!month) return
+  const name = monthYear(month.period_start)
+  const question = `החיוב הוא על ${name}?\n\nבלוח התשלומים המחיר של החודש הוא ${inShekels(month.amount)}. אם נתת הנחה, הוא יהיה ${inShekels(charge.amount)}, והמתאמן לא יחויב פעמיים.`
+  if (!(await ask(question, { yes: 'כן, זו הנחה', no: 'לא, זה חיוב נוסף' }))) return
+  const { data: isDone, error } = await sb.rpc('discount_month', { p_month: month.id, p_charge: charge.id })
+  if (error || !isDone) toast(`שגיאה: ${error?.message ?? 'החודש השתנה בינתיים'}`, 'err')
+  await reloadAfterSave(card)
 }

@@ -32,7 +32,7 @@ export async function togglePayment(card: Card, month: Payment, mark: boolean): 
   const work = {
     p_id: id,
     p_paid_with: recorded.flatMap((row) => row.id ?? []),
-    p_receipts: recorded.flatMap((row) => row.receipt_id ?? []),
+    p_receipts: recorded.flatMap((row) => (row.id ? [] : (row.receipt_id ?? []))),
   }
   const { data: answer, error } = mark
     ? await onceFor(card, `month ${id}`)(work, (entry) => sb.rpc('mark_payment_paid', work, entry))
@@ -49,7 +49,7 @@ export async function togglePayment(card: Card, month: Payment, mark: boolean): 
     toast(
       !mark
         ? 'הסימון בוטל'
-        : recorded.length
+        : answer === 'recorded'
           ? 'סומן ✓ · התשלום כבר היה רשום'
           : `סומן ✓ · הונפקה קבלה ${answer}`,
     )
@@ -59,10 +59,11 @@ export async function togglePayment(card: Card, month: Payment, mark: boolean): 
 }
 
 type Recorded = Procedures['money_for_month']['result']
+type Answer = [Recorded, string]
 
 /**
- * Asks whether the month's money is among the payments that are already recorded: marking it would count it twice. Returns
- * these payments, none for new money, or null if the coach hasn't decided or they didn't load.
+ * Asks whether the month's money, or a part of it, is among the payments that are already recorded: marking it would count
+ * it twice. Returns these payments, none for new money, or null if the coach hasn't decided or they didn't load.
  */
 async function recordedMoney({ id, amount, period_start }: Payment): Promise<Recorded | null> {
   const { data: recorded, error } = await sb.rpc('money_for_month', { p_id: id })
@@ -71,17 +72,21 @@ async function recordedMoney({ id, amount, period_start }: Payment): Promise<Rec
     return null
   }
   if (!recorded.length) return []
-  const whole = recorded.filter(({ is_enough }) => is_enough).slice(0, MOST_SHOWN)
-  const small = recorded.filter(({ is_enough }) => !is_enough)
-  const answers: [Recorded, string][] = whole.map((row) => [
-    [row],
-    [`כן, התשלום מ-${date(row.txn_date!)}`, inShekels(row.amount!), row.category].filter(Boolean).join(' · '),
-  ])
-  if (small.length)
-    answers.push([small, `כן, ${small.map(({ amount }) => inShekels(amount!)).join(' ועוד ')}`])
+  const unusedIn = (rows: Recorded) => rows.reduce((sum, { unused }) => sum + unused!, 0)
+  const isEnough = (rows: Recorded) => unusedIn(rows) > amount - 1
+  const whole = recorded.filter((row) => isEnough([row])).slice(0, MOST_SHOWN)
+  const small = recorded.filter((row) => !isEnough([row])).slice(0, MOST_SHOWN - whole.length)
+  const parts = [...small.map((row) => [row]), ...(small.length > 1 ? [small] : [])]
   return choose<Recorded>(
-    `התשלום של ${monthYear(period_start)} כבר רשום?\n\nיש תשלומים שעדיין לא שויכו לחודש. אם ${inShekels(amount)} כבר ביניהם, הם לא ייספרו שוב.`,
-    [[[], 'לא, זה תשלום נוסף'], ...answers.reverse()],
+    `התשלום של ${monthYear(period_start)} כבר רשום?\n\nיש תשלומים שעדיין לא שויכו לחודש. אם ${inShekels(amount)} או חלק מהם כבר ביניהם, הם לא ייספרו שוב.`,
+    [
+      ...parts.map((rows): Answer => [rows, `${isEnough(rows) ? 'כן,' : 'רק'} ${inShekels(unusedIn(rows))}`]),
+      [[], 'לא, זה תשלום נוסף'],
+      ...whole.toReversed().map((row): Answer => {
+        const payment = [`התשלום מ-${date(row.txn_date!)}`, inShekels(row.amount!), row.category]
+        return [[row], `כן, ${payment.filter(Boolean).join(' · ')}`]
+      }),
+    ],
   )
 }
 
