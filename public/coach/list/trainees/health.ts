@@ -1,6 +1,6 @@
 /** Computes trainees' health scores from data that the panel has loaded. */
 import { isFrozen } from '../../../../domain/calendar.ts'
-import { daysToEnd } from '../../../../domain/coaching-period.ts'
+import { daysToEnd, hasPeriod } from '../../../../domain/coaching-period.ts'
 import { computeHealth, type Health } from '../../../../domain/health-score.ts'
 import { accounts, loadClientDecorations } from '../../accounts.ts'
 import { panel, type Trainee } from '../../state.ts'
@@ -15,7 +15,7 @@ export function healthOf(trainee: Trainee): Health | null {
     risk: churnAlertOf(trainee.email)?.risk_score,
     debt: known?.clientDebtMap.get(trainee.email),
     hasEnded: (daysToEnd(trainee) ?? 0) < 0,
-    packageStatus: known?.clientPackageMap.get(trainee.email)?.status,
+    packageStatus: hasPeriod(trainee) ? known?.clientPackageMap.get(trainee.email)?.status : null,
   })
 }
 

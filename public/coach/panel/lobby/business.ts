@@ -1,5 +1,6 @@
 /** The lobby's summary of the business: packages, this month's income, and open debts. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { hasPeriod } from '../../../../domain/coaching-period.ts'
 import { OPEN_MONTHS } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
@@ -40,7 +41,9 @@ export const businessSection: Section<object> = {
 function view(): TemplateResult {
   const revenue = revenueNow()
   const account = accounts.of(panel)
-  const statuses = [...(account?.clientPackageMap.values() ?? [])].map(({ status }) => status)
+  const statuses = panel.clients
+    .filter(hasPeriod)
+    .flatMap(({ email }) => account?.clientPackageMap.get(email)?.status ?? [])
   const known = (value: number, shown: unknown = value) => (account ? shown : '—')
   const packages = (label: string, status: string, tone = '') => {
     const count = statuses.filter((other) => other === status).length
