@@ -4,8 +4,8 @@ import { openDialog } from '../../../ui/dialog.ts'
 
 const QUESTION = 'הקפאת מנוי — לכמה ימים להקפיא?'
 
-/** Returns null if the coach cancels. */
-export async function askDays(): Promise<number | null> {
+/** Returns null if the coach cancels. `movesEnd`: there is a coaching period, which the freeze makes longer. */
+export async function askDays(movesEnd: boolean): Promise<number | null> {
   let days: number | null = null
   const submit = (event: SubmitEvent) => {
     event.preventDefault()
@@ -16,7 +16,7 @@ export async function askDays(): Promise<number | null> {
   const view = (error?: string): TemplateResult => html`
     <form class="stack" @submit=${submit}>
       <h2>${QUESTION}</h2>
-      <p class="quiet">תאריך סיום הליווי יידחה אוטומטית באותה כמות ימים.</p>
+      ${movesEnd ? html`<p class="quiet">תאריך סיום הליווי יידחה אוטומטית באותה כמות ימים.</p>` : nothing}
       <div class="field">
         <label class="number">
           <input

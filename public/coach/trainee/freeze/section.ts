@@ -1,6 +1,7 @@
 /** Freezes the trainee's subscription. The frozen days are added to its end. */
 import { html } from 'lit-html'
 import { addDays, currentDay, isFrozen } from '../../../../domain/calendar.ts'
+import { hasPeriod } from '../../../../domain/coaching-period.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnceFor } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
@@ -39,10 +40,11 @@ export const freezeSection: Section<Card> = {
 
 async function freezeClient(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
-  const days = await askDays()
+  const movesEnd = hasPeriod(card.trainee)
+  const days = await askDays(movesEnd)
   if (!days || !(await mayFreeze(card.email))) return
   const until = addDays(currentDay(), days)
-  const told = `❄️ המנוי שלך הוקפא ${forDays(days)} (עד ${date(until)}). תקופת הליווי הוארכה בהתאם — נתראה בחזרה! 💪`
+  const told = `❄️ המנוי שלך הוקפא ${forDays(days)} (עד ${date(until)}). ${movesEnd ? 'תקופת הליווי הוארכה בהתאם — ' : ''}נתראה בחזרה! 💪`
   await setFreeze(card, until, told, `המנוי הוקפא ${forDays(days)} ❄️`)
 }
 
