@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { balanceOf, debtStatusLabel, getDebtInfo } from './debts.ts'
 import { meetingsLeft, owed, packageEnd, packageStatusLabel } from './packages.ts'
 import { vatOf } from './receipts.ts'
-import { possibleDuplicates, scheduleSums, splitMonths } from './schedule.ts'
+import { discountedMonths, possibleDuplicates, scheduleSums, splitMonths } from './schedule.ts'
 
 const movement = (type: string, amount: number, more: object = {}) => ({
   id: 1,
@@ -87,6 +87,7 @@ describe('a balance', () => {
 const month = (id: number, amount = 480, more: object = {}) => ({
   id,
   seq: id,
+  total: 12,
   period_start: `2026-0${id}-05`,
   period_end: `2026-0${id + 1}-05`,
   amount,
@@ -133,6 +134,25 @@ test.each([
     receipts,
   )
   expect([...found.keys()]).toEqual(many ? [3] : [])
+})
+
+test.each([
+  ['less than one month costs', 400, {}, [2]],
+  ['less than all months that are left cost', 1300, {}, [2, 3, 4]],
+  ['the full price', 480, {}, []],
+  ['a small sum', 200, {}, []],
+  ['what a month is already charged with', 400, { id: 9 }, []],
+  ['less than one month costs, long before it begins', 400, { txn_date: '2026-01-10' }, []],
+])('months that a new charge may be for at a discount: %s', (_what, amount, more, ids) => {
+  const open = { paid: false }
+  const months = [
+    month(1, 480, { charge_id: 9 }),
+    month(2, 480, open),
+    month(3, 480, open),
+    month(4, 480, open),
+  ]
+  const charge = { id: 1, amount, txn_date: '2026-02-10', ...more }
+  expect(discountedMonths(months, charge).map(({ id }) => id)).toEqual(ids)
 })
 
 test('a free month has no duplicates, even beside a payment of 0', () => {

@@ -5,6 +5,7 @@ import { addDays, currentDay } from './calendar.ts'
 interface Month {
   id: number
   seq: number
+  total: number
   period_start: string
   period_end: string
   amount: number
@@ -49,31 +50,38 @@ export function splitMonths<M extends Month>(months: readonly M[], hasPeriod: bo
   }
 }
 
-/**
- * Returns the open month that a new charge may be for, at a discount. A charge over the month's full price stands for it
- * already.
- */
-export const discountedMonth = <M extends Month>(
-  months: readonly M[],
-  charge: { id: number; amount: number; txn_date: string },
-): M | undefined =>
-  months.some(({ charge_id }) => charge_id === charge.id)
-    ? undefined
-    : months.find(
-        (month) =>
-          isOpenMonth(month) &&
-          charge.amount < month.amount &&
-          charge.amount > month.amount / 2 &&
-          charge.txn_date >= addDays(month.period_start, -14) &&
-          charge.txn_date < month.period_end,
-      )
-
 /** Counts and sums the months. Adds in agorot to avoid rounding errors, and returns whole shekels for the cards. */
 export function scheduleSums(months: readonly Month[]) {
   const sum = (some: readonly Month[]) =>
     Math.round(some.reduce((total, { amount }) => total + amount * 100, 0) / 100)
   const paid = months.filter((month) => month.paid)
   return { count: months.length, paidCount: paid.length, total: sum(months), paid: sum(paid) }
+}
+
+/**
+ * Returns the months that a new charge may be for at a discount: the open month of its date, or all that are left of that
+ * month's period. None for a charge over the full price, because it stands for its months already.
+ */
+export function discountedMonths<M extends Month>(
+  months: readonly M[],
+  charge: { id: number; amount: number; txn_date: string },
+): M[] {
+  if (months.some(({ charge_id }) => charge_id === charge.id)) return []
+  const { txn_date, amount } = charge
+  const open = months.find(
+    (month) =>
+      isOpenMonth(month) && addDays(month.period_start, -14) <= txn_date && txn_date < month.period_end,
+  )
+  if (!open) return []
+  const left = months.filter(
+    ({ paid, charge_id, total, period_start }) =>
+      !paid && charge_id === null && total === open.total && period_start >= open.period_start,
+  )
+  const isDiscounted = (some: M[]) => {
+    const { total } = scheduleSums(some)
+    return amount < total && amount > total / 2
+  }
+  return [[open], left].find(isDiscounted) ?? []
 }
 
 interface Payment {

@@ -144,15 +144,15 @@ language sql security definer set search_path = public, pg_temp as $$
   select count(*)::int from dropped
 $$;
 
-/* Sets an open month's price to that of a charge written by hand, which then stands for the month: the coach has given a
-   discount. Returns false if either isn't the caller's, or the month isn't open any more. */
-create or replace function discount_month(p_month bigint, p_charge bigint) returns boolean
+/* Makes a charge that the coach has written by hand stand for months, at a discount: they share its sum. Returns false if
+   it or the months aren't the caller's, or if these are paid or charged by now. */
+create or replace function discount_months(p_months bigint[], p_charge bigint) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   perform private.must_be_signed_in();
-  update client_payments m set charge_id = d.id, amount = d.amount
+  update client_payments m set charge_id = d.id, amount = round(d.amount / cardinality(p_months), 2)
   from client_debt_transactions d
-  where m.id = p_month and private.is_open(m) and (m.coach_email = as_coach() or is_admin())
+  where m.id = any (p_months) and not paid and charge_id is null and (m.coach_email = as_coach() or is_admin())
     and d.id = p_charge and (d.client_email, d.coach_email, type, category) = (m.client_email, m.coach_email, 'charge', 'מנוי');
   return found;
 end $$;
@@ -171,4 +171,4 @@ begin
   return found;
 end $$;
 grant execute on function money_for_month(bigint), mark_payment_paid(bigint, text, bigint[], bigint[]), unmark_payment_paid(bigint),
-  drop_months(bigint[]), discount_month(bigint, bigint), tell_apart(bigint, bigint, bigint) to signed_in;
+  drop_months(bigint[]), discount_months(bigint[], bigint), tell_apart(bigint, bigint, bigint) to signed_in;

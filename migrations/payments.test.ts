@@ -213,17 +213,21 @@ test('money that the coach has called another payment’s is not asked about aga
   expect(await offered(2)).toHaveLength(1)
 })
 
-test('a month charged at a discount is asked for once, at that price', async () => {
-  const charge = await add('charge', 600)
-  const discount = async (me: string) => ask('discount_month($1, $2)', [await monthAt(1), charge], me)
+test.each([
+  ['a month', 600, [1]],
+  ['a package', 1800, [0, 1, 2]],
+])('%s charged at a discount is asked for once, at that price', async (_, sum, places) => {
+  const charge = await add('charge', sum)
+  const ids = await Promise.all(places.map(monthAt))
+  const discount = (me: string) => ask('discount_months($1, $2)', [ids, charge], me)
   expect([await discount(otherCoach), await discount(deputy), await discount(coach)]).toEqual([
     false,
     false,
     true,
   ])
   expect(await shown()).not.toContain(day(-3))
-  const paid = await add('payment', 600)
-  expect(await mark(1, [paid])).toBe('recorded')
+  const paid = await add('payment', sum)
+  for (const place of places) expect(await mark(place, [paid])).toBe('recorded')
   expect(await owes()).toBe(0)
 })
 

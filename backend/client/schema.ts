@@ -1584,8 +1584,8 @@ export interface Procedures {
     args: { p_people: string[] | null }
     result: string[]
   }
-  discount_month: {
-    args: { p_month: number | null; p_charge: number | null }
+  discount_months: {
+    args: { p_months: number[] | null; p_charge: number | null }
     result: boolean | null
   }
   drop_months: {

@@ -6,7 +6,7 @@ import {
   debtStatusColor,
   getDebtInfo,
 } from '../../../../domain/debts.ts'
-import { discountedMonth } from '../../../../domain/schedule.ts'
+import { discountedMonths, scheduleSums } from '../../../../domain/schedule.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -142,14 +142,17 @@ async function save(card: Card, draft: Draft): Promise<void> {
     await askAboutDiscount(card, { ...row, ...answer.data[0]! })
 }
 
-/** Asks whether a charge below the price of an open month is for that month. Otherwise, the trainee would be asked for both. */
-async function askAboutDiscount(card: Card, charge: Parameters<typeof discountedMonth>[1]): Promise<void> {
-  const month = discountedMonth(money.of(card)?.payments ?? [], charge)
-  if (!month) return
-  const name = monthYear(month.period_start)
-  const question = `החיוב הוא על ${name}?\n\nבלוח התשלומים המחיר של החודש הוא ${inShekels(month.amount)}. אם נתת הנחה, הוא יהיה ${inShekels(charge.amount)}, והמתאמן לא יחויב פעמיים.`
+/** Asks whether a charge is for open months at a discount. Otherwise, the trainee would be asked for both. */
+async function askAboutDiscount(card: Card, charge: Parameters<typeof discountedMonths>[1]): Promise<void> {
+  const months = discountedMonths(money.of(card)?.payments ?? [], charge)
+  if (!months.length) return
+  const which = months.length === 1 ? monthYear(months[0]!.period_start) : `${months.length} חודשי ליווי`
+  const question = `החיוב הוא על ${which}?
+
+בלוח התשלומים המחיר הוא ${inShekels(scheduleSums(months).total)}. אם נתת הנחה, הוא יהיה ${inShekels(charge.amount)}, והמתאמן לא יחויב פעמיים.`
   if (!(await ask(question, { yes: 'כן, זו הנחה', no: 'לא, זה חיוב נוסף' }))) return
-  const { data: isDone, error } = await sb.rpc('discount_month', { p_month: month.id, p_charge: charge.id })
-  if (error || !isDone) toast(`שגיאה: ${error?.message ?? 'החודש השתנה בינתיים'}`, 'err')
+  const p_months = months.map(({ id }) => id)
+  const { data: isDone, error } = await sb.rpc('discount_months', { p_months, p_charge: charge.id })
+  if (error || !isDone) toast(`שגיאה: ${error?.message ?? 'לוח התשלומים השתנה בינתיים'}`, 'err')
   await reloadAfterSave(card)
 }
