@@ -329,4 +329,11 @@ test('a trainee whom the owner gives to another coach keeps their data, and the 
     { coach_email: otherCoach },
   ])
   await db.as('server', (sql) => sql`select rename_coach_email('renamed@example.test', ${coach})`)
+
+  // With only the punch card of the earlier coach's studio, the new coach could give them no period.
+  await db.sql`update clients set client_type = 'studio', studio_owner_email = ${coach} where email = ${moved}`
+  await move(otherCoach)
+  expect(await db.sql`select client_type from clients where email = ${moved}`).toEqual([
+    { client_type: 'both' },
+  ])
 })
