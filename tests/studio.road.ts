@@ -4,7 +4,7 @@ import type { Sql } from 'postgres'
 import { addDays } from '../domain/calendar.ts'
 import { studioMoment, weekStartOf } from '../domain/studio/week.ts'
 import { minutesAgo } from './moments.ts'
-import { expect, hang, notice, openTrainee, secondTab, test, unfold } from './road.ts'
+import { expect, hang, loseAnswer, notice, openTrainee, secondTab, test, unfold } from './road.ts'
 
 /** Moves the example's single class, so that it began ten minutes ago. */
 async function begin(sql: Sql): Promise<number> {
@@ -260,6 +260,10 @@ test('a punch card’s new number is saved as a change, and leaving the studio a
   await card.fill(String(shown + 10))
   // In the meantime, a class is taken off the card.
   await sql`update clients set sessions_remaining = sessions_remaining - 1 where email = ${meital}`
+  await page.getByLabel('טלפון (סיסמה)').fill('050-7654321')
+  await loseAnswer(page, 'rest/v1/transaction', 1)
+  await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
+  await notice(page, 'שגיאה בשמירה: אין חיבור')
   await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
   await notice(page, 'פרטים נשמרו ✓')
   await expect(card).toHaveValue(String(shown + 9))

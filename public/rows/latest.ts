@@ -4,11 +4,11 @@
  * version that this page hadn't loaded yet. A save that was delayed on its way never overwrites a version stored after
  * its press. So between two people or two devices, the last press wins.
  */
-import type { Answer, Failure, NewRow, Tables } from '../../backend/client/client.ts'
+import type { Answer, Change, Failure, NewRow, Tables } from '../../backend/client/client.ts'
 import { isSame } from '../../domain/draft.ts'
 import { sb } from '../backend.ts'
-import { isThereAlready } from './answers.ts'
-import { isTemporary } from './once.ts'
+import { isByRules, isThereAlready } from './answers.ts'
+import { isTemporary, requestKeyFor } from './once.ts'
 
 export interface Written {
   updated_at: string | null
@@ -22,6 +22,8 @@ interface SaveOptions<T extends Stamped> {
   follows?: Written | null
   /** Further columns for a row that doesn't exist yet. Without them none is created, so a deleted row stays deleted. */
   ifNew?: Partial<Row<T>>
+  /** Further changes, made after this one in the same transaction. */
+  also?: readonly Change[]
   /** Checked when the row has changed since it was read: false leaves it as it is. */
   isStill?: (now: Row<T>) => boolean
   /** When the user pressed the button, in ms since 1970. Needed only if that was before this call. */
@@ -46,7 +48,7 @@ export async function storeRow<T extends Stamped>(
   table: T,
   key: Partial<Row<T>>,
   change: Partial<Row<T>>,
-  { follows, ifNew, isStill = () => true, pressed = Date.now(), newer }: SaveOptions<T>,
+  { follows, ifNew, also = [], isStill = () => true, pressed = Date.now(), newer }: SaveOptions<T>,
 ): Promise<Answer<Row<T>[]>> {
   // A form has nothing left to change when another device has just stored the same values.
   if (follows && !Object.keys(change).length) return { data: [follows as Row<T>], error: null }
@@ -59,12 +61,16 @@ export async function storeRow<T extends Stamped>(
     )
 
   async function write(state: string | null): Promise<Answer<object[]>> {
-    if (state) {
-      const latest = withKey(rows.update(change as Partial<Row<'clients'>>)).eq('updated_at', state)
-      return latest.returning()
-    }
-    if (!ifNew) return { data: [], error: null }
-    return rows.insert({ ...key, ...ifNew, ...change } as NewRow<'clients'>).returning()
+    if (!state && !ifNew) return { data: [], error: null }
+    const latest = state
+      ? withKey(rows.update(change as Partial<Row<'clients'>>)).eq('updated_at', state)
+      : rows.insert({ ...key, ...ifNew, ...change } as NewRow<'clients'>)
+    if (!also.length) return latest.returning()
+    const changes = [latest.returning(), ...also] as const
+    // After a lost answer, the next press names the same version. So it has the same key, and changes nothing more.
+    const entry = state ? requestKeyFor(JSON.stringify(changes)) : undefined
+    const { data, error } = await sb.transaction(changes, entry)
+    return error ? { data: null, error } : { data: data[0], error: null }
   }
 
   const id = JSON.stringify([table, key])
@@ -77,7 +83,8 @@ export async function storeRow<T extends Stamped>(
   // refused it.
   for (let state = follows?.updated_at ?? null; ; ) {
     const answer = (await write(state)) as Answer<Row<T>[]>
-    const isOvertaken = isThereAlready(answer.error) || answer.data?.length === 0
+    const { error: refused } = answer
+    const isOvertaken = refused ? isThereAlready(refused) || isByRules(refused) : !answer.data.length
     if (!isOvertaken) {
       rememberUnanswered(id, sent, answer.error)
       return answer
@@ -123,8 +130,7 @@ export const changePerson = <T extends People>(
   email: string,
   change: Partial<Row<T>>,
   follows?: Written | null,
-  isStill?: (now: Row<T>) => boolean,
-): Promise<Answer<Row<T>[]>> => storeRow(table, { email } as Partial<Row<T>>, change, { follows, isStill })
+): Promise<Answer<Row<T>[]>> => storeRow(table, { email } as Partial<Row<T>>, change, { follows })
 
 /** Returns whether the row has all the values that were sent. */
 export const hasValues = (row: object, sent: object): boolean =>

@@ -6,7 +6,7 @@ import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { reading, together } from '../../rows/reading.ts'
 import { hasRunningBuilds } from '../../shared/ai/builds.ts'
-import { type ProfileForm, profileForms } from '../../shared/profile/form.ts'
+import { profileForms } from '../../shared/profile/form.ts'
 import type { Profile } from '../../shared/profile/values.ts'
 import { refreshSections } from '../../ui/sections.ts'
 import { type Editor, hasUnsaved, watchUnsaved } from '../../ui/unsaved.ts'
@@ -49,20 +49,8 @@ export function takeCard(email: string, opening: object, open: Card['open']): Ca
 
 const read = async (card: Card): Promise<unknown> => (await traineeRow.load(card)) && coachSide.load(card)
 
-/** Changes typed before a change of address and refused after it. They wait for the form of the new address. */
-const leftOver = new Map<string, Partial<Profile>>()
-export const keepTyped = (email: string, typed: Partial<Profile>): void => void leftOver.set(email, typed)
-
-const formFor = profileForms((card: Card) => traineeRow.of(card)!)
-
 /** Returns the form. The trainee's row must have loaded. */
-export function formOf(card: Card): ProfileForm<Card> {
-  const form = formFor(card)
-  const typed = leftOver.get(card.email)
-  leftOver.delete(card.email)
-  if (typed) form.type(typed)
-  return form
-}
+export const formOf = profileForms((card: Card) => traineeRow.of(card)!)
 
 /** Shows values that another part of the card has stored. Otherwise the form's next save would undo them. */
 export function storedElsewhere(card: Card, change: Partial<Profile>): void {

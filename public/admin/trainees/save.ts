@@ -2,12 +2,12 @@
 import { nameOf } from '../../../domain/address.ts'
 import { creditsText } from '../../../domain/credits.ts'
 import { OPEN_MONTHS } from '../../../domain/debts.ts'
+import { sb } from '../../backend.ts'
 import { succeeded } from '../../rows/answers.ts'
-import { changePerson } from '../../rows/latest.ts'
+import { storeRow } from '../../rows/latest.ts'
 import { settings } from '../../settings.ts'
 import { debtTo } from '../../shared/money/erased.ts'
-import { checkedChanges, type ProfileForm } from '../../shared/profile/form.ts'
-import { isTaken, moveTo } from '../../shared/profile/new-address.ts'
+import { checkedChanges, isTaken, type ProfileForm } from '../../shared/profile/form.ts'
 import type { Profile } from '../../shared/profile/values.ts'
 import { ask } from '../../ui/ask.ts'
 import { inShekels } from '../../ui/numbers.ts'
@@ -15,16 +15,15 @@ import { toast } from '../../ui/toast.ts'
 import { waitsForItsButton } from '../../ui/unsaved.ts'
 import { changeTrainee, coaches, coachList, coachMoved, wholePage } from '../people.ts'
 import { freelancers } from '../requests/waiting.ts'
-import { type Card, coachSide, formOf, keepTyped, profileEditor, type Row, traineeRow } from './opening.ts'
+import { type Card, coachSide, formOf, profileEditor, type Row, traineeRow } from './opening.ts'
 
 export async function saveProfile(card: Card, element: HTMLFormElement): Promise<void> {
   const form = formOf(card)
   const change = checkedChanges(form, element)
   if (!change) return
-  const { email, ...columns } = change
-  if ('coach_email' in columns && !(await mayMove(traineeRow.of(card)!, columns.coach_email ?? null))) return
-  if (email) return saveWithAddress(card, form, email, columns)
-  if (await saveColumns(card, card.email, form, columns)) toast('פרטים נשמרו ✓')
+  if ('coach_email' in change && !(await mayMove(traineeRow.of(card)!, change.coach_email ?? null))) return
+  if (change.email) return saveWithAddress(card, form, change.email, change)
+  if (await saveChange(card, form, change)) toast('פרטים נשמרו ✓')
 }
 
 const coachName = (email: string | null): string => {
@@ -63,24 +62,29 @@ async function mayMove(row: Row, to: string | null): Promise<boolean> {
   )
 }
 
-async function saveColumns(
+/** Saves everything in one transaction. */
+async function saveChange(
   card: Card,
-  email: string,
   { stored }: ProfileForm,
-  columns: Partial<Profile>,
+  { email: address, ...columns }: Partial<Profile>,
 ): Promise<boolean> {
-  if (!Object.keys(columns).length) return true
+  const { email } = card
   const isMoved = 'coach_email' in columns
-  // Move the trainee only from the coach who was shown: they may have got another one since.
-  const isStill = (now: Row) => !isMoved || now.coach_email === stored.coach_email
-  const answer = await changePerson('clients', email, columns, null, isStill)
-  if (!succeeded(answer, isMoved ? 'המאמן שלו השתנה בינתיים' : 'המתאמן לא נמצא', 'שגיאה בשמירה')) {
+  const row = { email, ...columns }
+  const answer = await storeRow('clients', { email }, row, {
+    follows: traineeRow.of(card),
+    also: address ? [sb.rpc('rename_client_email', { p_old: email, p_new: address })] : [],
+    // Move the trainee only from the coach who was shown: they may have got another one since.
+    isStill: (now) => !isMoved || now.coach_email === stored.coach_email,
+  })
+  const failed = address ? 'שגיאה בשינוי מייל' : 'שגיאה בשמירה'
+  if (!succeeded(answer, isMoved ? 'המאמן שלו השתנה בינתיים' : 'המתאמן לא נמצא', failed)) {
     if (!answer.error) void traineeRow.load(card)
     return false
   }
-  const row = answer.data[0]!
-  traineeRow.change(card, () => row)
-  changeTrainee(email, row)
+  const now = { ...answer.data[0]!, email: address ?? email }
+  traineeRow.change(card, () => now)
+  changeTrainee(email, now)
   if (isMoved) {
     void coachSide.load(card)
     void freelancers.load(wholePage)
@@ -88,27 +92,21 @@ async function saveColumns(
   return true
 }
 
-/** Changes the address, then saves the rest, and opens the card again under the new address. */
+/** Saves the changes with a new address, and opens the card again under it. */
 async function saveWithAddress(
   card: Card,
   form: ProfileForm,
   email: string,
-  columns: Partial<Profile>,
+  change: Partial<Profile>,
 ): Promise<void> {
   if (waitsForItsButton(profileEditor)) return toast('שמור קודם את שאר השינויים בכרטיס', 'err')
   if (await isTaken(card.email, email)) return toast('כבר קיים לקוח עם המייל הזה', 'err')
   const question = `שינוי מייל מ-\n${card.email}\nל-\n${email}\n\nהשינוי משפיע על ההתחברות. להמשיך?`
   if (!(await ask(question, { yes: 'המשך' }))) return
-  const { error } = await moveTo(card.email, email)
-  if (error) return toast(`שגיאה בשינוי מייל: ${error.message}`, 'err')
-
+  if (!(await saveChange(card, form, change))) return
   // If the trainee is also a coach, everything they have as a coach has moved too.
   if (coachList().some((coach) => coach.email === card.email)) void coachMoved(card.email, email)
-  changeTrainee(card.email, { email })
-  const isSaved = await saveColumns(card, email, form, columns)
-  if (isSaved) toast('פרטים נשמרו ✓')
-  else keepTyped(email, columns)
-  traineeRow.change(card, (row) => ({ ...row, email }))
+  toast('פרטים נשמרו ✓')
   form.reset() // nothing is left to save here
   if (card.isOpen()) await card.open(email)
 }

@@ -2,6 +2,7 @@
 import { currentDay } from '../../../domain/calendar.ts'
 import { newPeriodEnd } from '../../../domain/coaching-period.ts'
 import { planMonths } from '../../../domain/prices.ts'
+import { sb } from '../../backend.ts'
 import { editing } from '../../rows/editing.ts'
 import { redraw } from '../../ui/draw.ts'
 import { recordOf } from '../../ui/sections.ts'
@@ -79,4 +80,10 @@ export function checkedChanges(form: ProfileForm, element: HTMLFormElement): Par
   wrong?.focus()
   toast(why, 'err')
   return null
+}
+
+/** Whether a new address is another trainee's. If only the new one exists, an earlier press has made the change. */
+export async function isTaken(from: string, to: string): Promise<boolean> {
+  const { data } = await sb.from('clients').select('email').in('email', [from, to])
+  return data?.length === 2
 }

@@ -8,6 +8,7 @@ import { chatLink } from '../../../../domain/phone.ts'
 import { type AttendanceState, attendanceState } from '../../../../domain/studio/attendance.ts'
 import { studioDay } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
+import { sendOnceFor } from '../../../rows/once.ts'
 import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -16,7 +17,7 @@ import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { selectClient } from '../../select-client.ts'
 import { changeTrainee, panel } from '../../state.ts'
-import { changeSessions, mayLeaveStudio, placesOf } from '../../trainee/profile/studio.ts'
+import { mayLeaveStudio, placesOf } from '../../trainee/profile/studio.ts'
 import { openAssignPackage } from '../packages/assign.ts'
 import { isMember, isMine, loadStudioPeople, personOf, studioPersonName, updatePeople } from '../people.ts'
 import { whatsAppNumber } from './person.ts'
@@ -160,11 +161,16 @@ async function removeMember(email: string): Promise<boolean> {
   return true
 }
 
+const onceFor = sendOnceFor()
+
 async function correct(email: string, holds: number): Promise<void> {
   const question = `כמה אימונים נשארו בכרטיסייה של ${studioPersonName(email)}?`
   const wanted = await askNumber(question, { value: holds, whole: true, min: 0, step: 1, yes: 'עדכן' })
   if (wanted === null || wanted === holds) return
-  const { data, error } = await changeSessions(email, holds, wanted)
+  // Send only the difference, so that workouts used or bought in the meantime still count.
+  const { data, error } = await onceFor(email)({ holds, wanted }, (entry) =>
+    sb.rpc('change_sessions', { p_client: email, p_by: wanted - holds }, entry),
+  )
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   updatePeople([{ ...personOf(email), email, sessions_remaining: data }])
   changeTrainee(email, { sessions_remaining: data })

@@ -1,23 +1,23 @@
 /** Saves the profile form: the changed columns, and a new email address, which moves all of the trainee's data. */
+import { sb } from '../../../backend.ts'
 import { whenOnline } from '../../../device/connection.ts'
-import { changePerson } from '../../../rows/latest.ts'
+import { storeRow } from '../../../rows/latest.ts'
 import { isUnanswered } from '../../../rows/once.ts'
-import { checkedChanges } from '../../../shared/profile/form.ts'
-import { isTaken, moveTo } from '../../../shared/profile/new-address.ts'
+import { checkedChanges, isTaken } from '../../../shared/profile/form.ts'
 import type { Profile } from '../../../shared/profile/values.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { waitsForItsButton } from '../../../ui/unsaved.ts'
-import { type Card, openCard } from '../../card.ts'
+import type { Card } from '../../card.ts'
 import { accepted, requireChange } from '../../edit-rights.ts'
 import { money } from '../../money/money.ts'
 import { withCardLocked } from '../../panel/card/lock.ts'
 import { restIsSaved, showTrainee } from '../../select-client.ts'
-import { changeTrainee, panel, traineeOf } from '../../state.ts'
+import { changeTrainee } from '../../state.ts'
 import { loadDeputyState } from '../../team/deputies/deputies.ts'
 import { loadClients } from '../../trainees.ts'
-import { type Form, formOf, profileEditor } from './form.ts'
-import { changeSessions, mayChangeType, withLeftStudio, withStudio } from './studio.ts'
+import { type Form, profileEditor } from './form.ts'
+import { mayChangeType, withLeftStudio, withStudio } from './studio.ts'
 
 /** The payment schedule and the package's status are calculated from these columns. */
 const moneyFollows = [
@@ -29,73 +29,63 @@ const moneyFollows = [
 ] as const
 
 export async function saveProfile(form: Form, element: HTMLFormElement): Promise<void> {
-  if (!requireChange(form.card.email)) return
-  const change = checkedChanges(form, element)
-  if (!change) return
+  const { card } = form
+  if (!requireChange(card.email)) return
+  const typed = checkedChanges(form, element)
+  if (!typed) return
 
-  const { email, ...columns } = withLeftStudio(change, form)
-  if (!(await mayChangeType(form.card.trainee, columns))) return
+  const change = withLeftStudio(typed, form)
   const sessionsShown = form.stored.sessions_remaining
-  if (email) return saveWithAddress(form.card, email, columns, sessionsShown)
-  if (await saveColumns(form.card.email, columns, sessionsShown)) {
+  if (!(await mayChangeType(card.trainee, change))) return
+  const save = () => saveChange(card, change, sessionsShown)
+  if (change.email) return saveWithAddress(card, change.email, save)
+  if (await save()) {
     // Show the stored number: workouts that were used or bought in the meantime are counted in it.
-    if ('sessions_remaining' in columns)
-      form.type({ sessions_remaining: form.card.trainee.sessions_remaining })
-    if (moneyFollows.some((column) => column in columns)) void money.load(form.card)
+    if ('sessions_remaining' in change) form.type({ sessions_remaining: card.trainee.sessions_remaining })
+    if (moneyFollows.some((column) => column in change)) void money.load(card)
     toast('פרטים נשמרו ✓')
   }
   changed()
 }
 
 /**
- * Saves the columns and reloads the list, which then shows what is stored, even after a failure. Without a connection
- * the list reloads later, so that the coach doesn't wait for a second timeout. `sessionsShown`: the number of workouts on
- * the punch card when the form was shown.
+ * Saves everything in one transaction and reloads the list, which then shows what is stored, even after a failure.
+ * Without a connection the list reloads later, so that the coach doesn't wait for a second timeout. `sessionsShown`: the
+ * number of workouts on the punch card when the form was shown. Only the difference from it is sent, so that workouts used
+ * or bought in the meantime still count.
  */
-async function saveColumns(
-  email: string,
-  { sessions_remaining, ...columns }: Partial<Profile>,
+async function saveChange(
+  { email, trainee }: Card,
+  change: Partial<Profile>,
   sessionsShown: number | null,
 ): Promise<boolean> {
-  const answer = Object.keys(columns).length
-    ? await changePerson('clients', email, withStudio(columns), traineeOf(email))
-    : null
-  if (answer?.data?.[0]) changeTrainee(email, answer.data[0])
-  const isStored = !answer?.error && answer?.data.length !== 0
-  const sessions =
-    isStored && sessions_remaining != null
-      ? await changeSessions(email, sessionsShown ?? 0, sessions_remaining)
-      : null
-  if (sessions && !sessions.error) changeTrainee(email, { sessions_remaining: sessions.data })
-  if ([answer, sessions].some((one) => one && isUnanswered(one))) whenOnline(loadClients)
-  else await loadClients()
+  const { email: address, sessions_remaining: sessions, ...columns } = change
+  const also = [
+    sessions != null && sb.rpc('change_sessions', { p_client: email, p_by: sessions - (sessionsShown ?? 0) }),
+    address && sb.rpc('rename_client_email', { p_old: email, p_new: address }),
+  ].filter((one) => !!one)
+  // With its own address, the row counts as changed even if no column of the form is.
+  const row = { email, ...withStudio(columns) }
+  const answer = await storeRow('clients', { email }, row, { follows: trainee, also })
+  if (answer.data?.[0]) changeTrainee(email, { ...answer.data[0], ...change })
+  if (!isUnanswered(answer)) await loadClients()
+  else if (!address) whenOnline(loadClients) // the next press still needs the row under the old address
   // Report errors last, or a message from the reloading list would replace them.
-  return [answer, sessions].every((one) => !one || accepted<unknown>(one, 'שגיאה בשמירה'))
+  return accepted(answer, address ? 'שגיאה בשינוי מייל' : 'שגיאה בשמירה')
 }
 
 /** Saves the profile with a new email address. The card then reopens, so that nothing on it uses the old address. */
-async function saveWithAddress(
-  card: Card,
-  email: string,
-  columns: Partial<Profile>,
-  sessionsShown: number | null,
-): Promise<void> {
+async function saveWithAddress(card: Card, email: string, save: () => Promise<boolean>): Promise<void> {
   // Reopening the card would discard unsaved changes in its other sections.
   if (waitsForItsButton(profileEditor)) return toast('שמור קודם את שאר השינויים בכרטיס', 'err')
   if (await isTaken(card.email, email)) return toast('כבר קיים לקוח עם המייל הזה', 'err')
   if (!(await restIsSaved())) return
-
-  let isSaved = false
-  const isMoved = await withCardLocked(async () => {
-    if (!accepted(await moveTo(card.email, email), 'שגיאה בשינוי מייל')) return false
-    changeTrainee(card.email, { email })
-    await loadDeputyState()
-    isSaved = await saveColumns(email, columns, sessionsShown)
-    return true
+  const isSaved = await withCardLocked(async () => {
+    const isSaved = await save()
+    if (isSaved) await loadDeputyState()
+    return isSaved
   })
-  if (isMoved && isSaved) toast('פרטים נשמרו ✓')
-  if (!isMoved || !card.isOpen()) return
-  showTrainee(email)
-  // Values that weren't stored stay in the form.
-  if (!isSaved && panel.activeEmail === email) formOf(openCard()).type(columns)
+  if (!isSaved) return
+  toast('פרטים נשמרו ✓')
+  if (card.isOpen()) showTrainee(email)
 }

@@ -1,10 +1,8 @@
 /** The studio's part of the profile form: whether the trainee is a member, and the workouts on their punch card. */
-import type { Answer } from '../../../../backend/client/client.ts'
 import { nameOf } from '../../../../domain/address.ts'
 import { daysToEnd } from '../../../../domain/coaching-period.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
-import { sendOnceFor } from '../../../rows/once.ts'
 import { together } from '../../../rows/reading.ts'
 import type { Profile } from '../../../shared/profile/values.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -27,17 +25,6 @@ export const withStudio = (columns: Partial<Profile>) =>
   columns.client_type
     ? { ...columns, studio_owner_email: columns.client_type === 'coaching' ? null : panel.coachEmail }
     : columns
-
-const onceFor = sendOnceFor()
-
-/**
- * Sends only the difference between the number that the coach saw (`held`) and the typed one, so that workouts used or
- * bought in the meantime still count.
- */
-export const changeSessions = (email: string, held: number, wanted: number): Promise<Answer<number | null>> =>
-  onceFor(email)({ held, wanted }, (entry) =>
-    sb.rpc('change_sessions', { p_client: email, p_by: wanted - held }, entry),
-  )
 
 /** Asks the coach before a trainee pays only for workouts, because their period of coaching ends. */
 async function mayEndPeriod(trainee: Trainee): Promise<boolean> {
