@@ -217,6 +217,19 @@ describe('changing an address', () => {
     await db.sql`alter table clients drop constraint no_move`
   })
 
+  test('stores a coach’s new name and phone with it, or none of them', async () => {
+    const person = () =>
+      db.sql`select email, name, phone from coaches where email in ${db.sql([coach, fresh])}`
+    const [before] = await person()
+    const move = (details: object) =>
+      admin(coach, { action: 'rename_email', old_email: coach, new_email: fresh, ...details })
+    expect((await move({ name: 'א'.repeat(400) })).status).toBe(400)
+    expect(await person()).toEqual([before])
+    expect(await move({ name: ' רוני לביא ' })).toEqual(OK)
+    expect(await person()).toEqual([{ ...before, email: fresh, name: 'רוני לביא' }])
+    expect(await rename(owner, fresh, coach)).toEqual(OK)
+  })
+
   test('is open to regular coaches and trainees for their own account', async () => {
     expect(await rename(deputy, deputy, fresh)).toEqual(OK)
     expect(await rename(otherTrainee, otherTrainee, 'own@example.test')).toEqual(OK)

@@ -41,7 +41,7 @@ export default {
       case 'set_password':
         return setPassword(work, address(body.email), body.password)
       case 'rename_email':
-        return renameEmail(work, address(body.old_email), address(body.new_email))
+        return renameEmail(work, address(body.old_email), address(body.new_email), body)
       case 'delete_account':
         return deleteAccount(work, address(body.email))
       default:
@@ -69,7 +69,8 @@ async function setPassword({ sb, caller, lender }: Work, email: string, password
   return { ok: true }
 }
 
-async function renameEmail(work: Work, oldEmail: string, newEmail: string) {
+/** Changes a sign-in address. For a coach, also stores the name and phone that are sent with it, or nothing at all. */
+async function renameEmail(work: Work, oldEmail: string, newEmail: string, body: Record<string, unknown>) {
   const { sb, caller, adminEmail, brandCoach } = work
   if (!oldEmail || !newEmail) throw new FunctionError(400, 'bad input')
   const isOwnAddress = oldEmail === caller
@@ -86,11 +87,16 @@ async function renameEmail(work: Work, oldEmail: string, newEmail: string) {
 
   // The rows move with the account.
   const move = { p_old: oldEmail, p_new: newEmail, p_by_himself: isOwnAddress }
-  if (await isCoach(sb, oldEmail)) await dataOf(sb.rpc('rename_coach_email', move))
+  const details = { name: sent(body.name), phone: sent(body.phone) }
+  const update = sb.from('coaches').update({ email: newEmail, ...details })
+  if (await isCoach(sb, oldEmail))
+    await dataOf(sb.transaction([sb.rpc('rename_coach_email', move), update.eq('email', newEmail)]))
   else if ((await isTrainee(sb, oldEmail)) || (await dataOf(sb.auth.admin.find(oldEmail))))
     await dataOf(sb.rpc('rename_client_email', move))
   return { ok: true }
 }
+
+const sent = (value: unknown) => (value === undefined ? undefined : text(value) || null)
 
 async function deleteAccount(work: Work, email: string) {
   const { sb, caller } = work

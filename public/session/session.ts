@@ -3,10 +3,19 @@ import { messageForUsers } from '../../backend/client/request.ts'
 import { sb } from '../backend.ts'
 import { tokenLine } from './token-line.ts'
 
+/** A new address for a coach, and what else changes with it: all or nothing. */
+interface Renaming {
+  action: 'rename_email'
+  old_email: string
+  new_email: string
+  name?: string | null
+  phone?: string | null
+}
+
 /** What the `admin` function can do to a sign-in account. */
 type AccountWork =
   | { action: 'set_password'; email: string; password: string }
-  | { action: 'rename_email'; old_email: string; new_email: string }
+  | Renaming
   | { action: 'delete_account'; email: string }
 
 interface AccountAnswer {
@@ -61,18 +70,18 @@ const ROWS_TIMEOUT = 300
 
 export async function adminCall(work: AccountWork): Promise<AccountAnswer> {
   const answer = await workOnAccount('admin', work, work.action === 'set_password' ? undefined : ROWS_TIMEOUT)
-  if (work.action === 'rename_email' && (await hasMovedAccount(work))) return { ok: true }
+  if (work.action === 'rename_email' && (await isRenamed(work))) return { ok: true }
   return answer
 }
 
 /**
- * Returns whether the signed-in user's own address has changed, and moves the session to the new one. The server's
- * answer can't tell: if the first one got lost, a second press is refused although the address was changed.
+ * Returns whether the coach has the new address, and moves their own session to it. The server's answer can't tell: it may
+ * have got lost after the change.
  */
-async function hasMovedAccount(move: { old_email: string; new_email: string }): Promise<boolean> {
-  const session = await sb.auth.session()
-  if (session?.email === move.old_email) await sb.auth.renew()
-  return (await sb.auth.session())?.email === move.new_email
+async function isRenamed({ old_email, new_email }: Renaming): Promise<boolean> {
+  if ((await sb.auth.session())?.email === old_email) await sb.auth.renew()
+  const { data } = await sb.from('coaches').select('email').in('email', [old_email, new_email])
+  return data?.length === 1 && data[0]!.email === new_email
 }
 
 /** Returns one line about this page's token, for start-up error screens. It contains no secret. */

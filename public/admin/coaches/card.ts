@@ -214,27 +214,21 @@ async function saveCoachInfo(coach: Coach, opening: Opening): Promise<void> {
   if (!name) return toast('שם לא יכול להיות ריק', 'err')
   if (!isAddress(email)) return toast('מייל לא תקין', 'err')
   const isMoved = email !== coach.email
+  // Save the name only if it was typed: it may have been changed on another page.
+  const change = typed.name === null ? {} : { name }
   if (isMoved) {
     const question = `שינוי מייל מ-\n${coach.email}\nל-\n${email}\nהשינוי ישפיע על הכניסה למערכת. להמשיך?`
     if (!(await ask(question, { yes: 'המשך', danger: true }))) return
-    const { error } = await adminCall({ action: 'rename_email', old_email: coach.email, new_email: email })
-    if (error && !(await hasMoved(coach, email))) return toast(`שגיאת Auth: ${error}`, 'err')
+    const move = { old_email: coach.email, new_email: email }
+    const { error } = await adminCall({ action: 'rename_email', ...move, ...change })
+    if (error) return toast(`שגיאת Auth: ${error}`, 'err')
     opening.email = email // keeps the card open
     void Promise.all([coachMoved(coach.email, email), wallets.load(wholePage)])
+  } else if (typed.name !== null) {
+    const answer = await sb.from('coaches').update(change).eq('id', coach.id).returning('email')
+    if (!succeeded(answer, 'לא נשמר')) return
   }
-  // Save the name only if it was typed: it may have been changed on another page.
-  const isNamed = typed.name !== null
-  const rename = () => sb.from('coaches').update({ name }).eq('id', coach.id).returning('email')
-  const isDone = !isNamed || succeeded(await rename(), 'לא נשמר')
-  if (isDone) {
-    if (isNamed) changeCoach(email, { name })
-    Object.assign(typed, { name: null, email: null })
-    toast(`✓ פרטי המאמן עודכנו${isMoved ? ' (כולל מייל)' : ''}`)
-  }
-}
-
-/** Returns whether the address has changed. The answer may have got lost after the change. */
-async function hasMoved({ id }: Coach, email: string): Promise<boolean> {
-  const { data } = await sb.from('coaches').select('email').eq('id', id).maybeOne()
-  return data?.email === email
+  changeCoach(email, change)
+  Object.assign(typed, { name: null, email: null })
+  toast(`✓ פרטי המאמן עודכנו${isMoved ? ' (כולל מייל)' : ''}`)
 }

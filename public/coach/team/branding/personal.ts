@@ -82,11 +82,9 @@ function form(opening: object, saved: () => unknown): TemplateResult {
     </form>`
 }
 
-/** Changes the email address first. The coach's rows then have the new one, so name and phone are saved under it. */
 async function saveCoachPersonalInfo(opening: object): Promise<boolean> {
   if (!requireEdit()) return false
   const { email, ...columns } = person.changes(opening)
-  const showSaved = (saved: Partial<Person>) => people.change(opening, (known) => ({ ...known, ...saved }))
   const fail = (text: string) => {
     toast(text, 'err')
     return false
@@ -96,21 +94,15 @@ async function saveCoachPersonalInfo(opening: object): Promise<boolean> {
     if (!isAddress(email)) return fail('כתובת מייל לא תקינה')
     const question = `שינוי מייל כניסה מ-${panel.coachEmail} ל-${email}\nהשינוי ישפיע על כל הנתונים. האם להמשיך?`
     if (!(await ask(question, { yes: 'המשך', no: 'ביטול', danger: true }))) return false
-    const { error } = await adminCall({
-      action: 'rename_email',
-      old_email: panel.coachEmail,
-      new_email: email,
-    })
+    const move = { old_email: panel.coachEmail, new_email: email }
+    const { error } = await adminCall({ action: 'rename_email', ...move, ...columns })
     if (error) return fail(`שגיאה: שגיאת Auth: ${error}`)
-    showSaved({ email })
+  } else if (Object.keys(columns).length) {
+    if (!accepted(await changePerson('coaches', panel.coachEmail, columns))) return false
   }
-  if (Object.keys(columns).length) {
-    const answer = await changePerson('coaches', email || panel.coachEmail, columns)
-    if (!accepted(answer)) return false
-    showSaved(columns)
-    const [stored] = answer.data
-    Object.assign(panel, { coachName: stored!.name ?? '', coachPhone: stored!.phone })
-  }
+  people.change(opening, (known) => ({ ...known, ...columns, ...(email && { email }) }))
+  const { name, phone } = people.of(opening)!
+  Object.assign(panel, { coachName: name ?? '', coachPhone: phone })
   toast('✓ פרטים נשמרו')
   return true
 }
