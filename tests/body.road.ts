@@ -1,8 +1,9 @@
 /**
  * Body data over time: what a trainee weighs at home and what their coach records are the same numbers on both sides.
  */
+import type { Page } from '@playwright/test'
 import { addDays, currentDay } from '../domain/calendar.ts'
-import { expect, loseAnswer, notice, openTrainee, test, unfold } from './road.ts'
+import { expect, hang, loseAnswer, notice, openTrainee, secondTab, test, unfold } from './road.ts'
 
 const ido = 'עידו שפירא'
 
@@ -96,6 +97,29 @@ test('a coach records a meeting with measurements and ends a cycle, which the tr
   const past = page.locator('#cycle-history-section').getByRole('listitem')
   await expect(past.first()).toContainText('בלאסט')
   await expect(past).toHaveCount(5)
+})
+
+test('a meeting that is delayed on its way replaces nothing of a newer one', async ({ panel, sql }) => {
+  const other = await secondTab(panel)
+  const record = async (page: Page, weight: string, waist: string) => {
+    await openTrainee(page, ido)
+    await unfold(page, 'מעקב התקדמות')
+    const progress = page.locator('#progress')
+    await progress.getByRole('button', { name: 'הוסף רשומה' }).click()
+    await progress.getByRole('textbox', { name: 'משקל (ק"ג)' }).fill(weight)
+    await progress.getByRole('radio', { name: /פגישה/ }).click()
+    await progress.getByRole('textbox', { name: 'מותן' }).fill(waist)
+    await progress.getByRole('button', { name: 'שמור רשומה' }).click()
+  }
+  const arrive = await hang(panel, 'rest/v1/transaction')
+  await record(panel, '95', '87')
+  await record(other, '96', '88')
+  await notice(other, 'פגישה נשמרה ✓')
+  arrive()
+  await notice(panel, 'בינתיים נשמרה כאן גרסה חדשה יותר')
+  const [stored] = await sql`
+    select weight, waist from progress_entries join body_measurements using (client_email, date) order by date desc limit 1`
+  expect(stored).toEqual({ weight: '96.00', waist: '88' })
 })
 
 test('data that failed to load is not shown as empty, and nothing is saved over it', async ({

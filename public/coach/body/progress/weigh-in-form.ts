@@ -4,7 +4,7 @@ import { isBodyFat, isWeight } from '../../../../domain/body.ts'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { storeRow } from '../../../rows/latest.ts'
 import { hasWrongGirth, isMeant } from '../../../shared/measuring/doubts.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -18,7 +18,7 @@ import { accepted, requireChange } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { girthInputs } from '../measurements/form.ts'
 import type { Girths } from '../measurements/girths.ts'
-import { putMeasurement } from '../measurements/measurements.ts'
+import { measured } from '../measurements/measurements.ts'
 import { followWeight, progress, putWeighIn, TYPE_WORDS, type WeighInType } from './weigh-ins.ts'
 
 interface Typed {
@@ -112,8 +112,6 @@ function chooseType(type: WeighInType): void {
   changed()
 }
 
-const once = sendOnce()
-
 /** Sends only the filled fields, so that empty ones keep the values already stored for that day. */
 async function saveWeighIn(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
@@ -126,33 +124,28 @@ async function saveWeighIn(card: Card): Promise<void> {
   if (fat && !isBodyFat(fat)) return toast('% שומן לא תקין', 'err')
   if (type === 'meeting' && hasWrongGirth(girths)) return
   if (weight && !(await isMeant(weight, date, progress.of(card) ?? []))) return
-  const day = { client_email: card.email, date, coach_email: panel.coachEmail }
+  const day = { client_email: card.email, date }
+  const { coachEmail: coach_email } = panel
   const weighIn = {
-    ...day,
+    coach_email,
     entry_type: type,
     ...(weight ? { weight } : {}),
     ...(fat ? { body_fat_pct: fat } : {}),
     ...(notes.trim() ? { notes: notes.trim() } : {}),
   }
   const taken = type === 'meeting' ? Object.entries(girths).filter(([, value]) => value && value > 0) : []
-  const measurement = { ...day, ...Object.fromEntries(taken) }
-  const answer = await once([weighIn, measurement], (entry) =>
-    sb.transaction(
-      [
-        sb.from('progress_entries').upsert(weighIn, ['client_email', 'date']).returning(),
-        ...(taken.length
-          ? [sb.from('body_measurements').upsert(measurement, ['client_email', 'date']).returning()]
-          : []),
-      ],
-      entry,
-    ),
-  )
+  const measurement = { ...day, coach_email, ...Object.fromEntries(taken) }
+  const answer = await storeRow('progress_entries', day, weighIn, {
+    follows: progress.of(card)?.find((known) => known.date === date),
+    ifNew: {},
+    also: taken.length ? [sb.from('body_measurements').upsert(measurement, ['client_email', 'date'])] : [],
+    newer: (now) => putWeighIn(card, now),
+  })
   if (!accepted(answer)) return
-  const [[stored], measured] = answer.data
   if (weight) await followWeight(card)
   if (form.typed === sent) Object.assign(form, { typed: null, isOpen: false })
-  putWeighIn(card, stored!)
-  if (measured) putMeasurement(card, measured[0]!)
+  putWeighIn(card, answer.data[0]!)
+  if (taken.length) void measured.load(card)
   const done = type === 'meeting' ? 'פגישה נשמרה ✓' : 'שקילה נשמרה ✓'
-  toast(done + (measured ? ` · ${counted(taken.length, 'היקף אחד', 'היקפים')}` : ''))
+  toast(done + (taken.length ? ` · ${counted(taken.length, 'היקף אחד', 'היקפים')}` : ''))
 }
