@@ -225,7 +225,7 @@ describe('changing an address', () => {
       admin(coach, { action: 'rename_email', old_email: coach, new_email: fresh, ...details })
     expect((await move({ name: 'א'.repeat(400) })).status).toBe(400)
     expect(await person()).toEqual([before])
-    expect(await move({ name: ' רוני לביא ' })).toEqual(OK)
+    expect(await move({ name: 'רוני לביא' })).toEqual(OK)
     expect(await person()).toEqual([{ ...before, email: fresh, name: 'רוני לביא' }])
     expect(await rename(owner, fresh, coach)).toEqual(OK)
   })

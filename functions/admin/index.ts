@@ -80,23 +80,19 @@ async function renameEmail(work: Work, oldEmail: string, newEmail: string, body:
   // Otherwise somebody not yet let in could claim an address before its owner does, or learn whether it is registered.
   if (isOwnAddress && !(await isLetIn(sb, caller))) throw new FunctionError(403, NOT_YET)
   await mustControl(work, oldEmail)
-  if (oldEmail === adminEmail) throw new FunctionError(400, 'כתובת מנהל המערכת נקבעת בהגדרות השרת')
-  const isLeadsAddress = newEmail === brandCoach && caller !== adminEmail
-  if (isLeadsAddress || (await isKnown(sb, newEmail)))
+  if (newEmail === brandCoach && caller !== adminEmail)
     throw new FunctionError(400, 'הכתובת החדשה כבר קיימת במערכת')
 
-  // The rows move with the account.
+  // The rows move with the account. The database refuses an address that belongs to somebody.
   const move = { p_old: oldEmail, p_new: newEmail, p_by_himself: isOwnAddress }
-  const details = { name: sent(body.name), phone: sent(body.phone) }
-  const update = sb.from('coaches').update({ email: newEmail, ...details })
+  const { name, phone } = body as { name?: string; phone?: string }
+  const update = sb.from('coaches').update({ email: newEmail, name, phone })
   if (await isCoach(sb, oldEmail))
     await dataOf(sb.transaction([sb.rpc('rename_coach_email', move), update.eq('email', newEmail)]))
   else if ((await isTrainee(sb, oldEmail)) || (await dataOf(sb.auth.admin.find(oldEmail))))
     await dataOf(sb.rpc('rename_client_email', move))
   return { ok: true }
 }
-
-const sent = (value: unknown) => (value === undefined ? undefined : text(value) || null)
 
 async function deleteAccount(work: Work, email: string) {
   const { sb, caller } = work
@@ -127,9 +123,6 @@ async function mustControl({ sb, caller, lender, adminEmail }: Work, email: stri
   const right = await rightTo(sb, who, email)
   if (right !== 'all') throw new FunctionError(403, isOwn ? BORROWED : REFUSED[right]!)
 }
-
-/** Moving to a known address would mean taking over that person's identity. */
-const isKnown = (sb: Client, email: string) => dataOf(sb.rpc('is_known_address', { p_email: email }))
 
 /**
  * Returns whether the caller has been let in. A coach waiting for approval could otherwise take an address that looks

@@ -1,22 +1,19 @@
 /** Calls the server functions that signed-in pages share, as the signed-in user. */
+import type { Tables } from '../../backend/client/client.ts'
 import { messageForUsers } from '../../backend/client/request.ts'
 import { sb } from '../backend.ts'
 import { tokenLine } from './token-line.ts'
 
-/** A new address for a coach, and what else changes with it: all or nothing. */
-interface Renaming {
-  action: 'rename_email'
-  old_email: string
-  new_email: string
-  name?: string | null
-  phone?: string | null
-}
-
 /** What the `admin` function can do to a sign-in account. */
 type AccountWork =
   | { action: 'set_password'; email: string; password: string }
-  | Renaming
+  | Move
   | { action: 'delete_account'; email: string }
+
+/** A coach's new address. The name and phone are stored with it, or nothing is. */
+type Move = { action: 'rename_email'; old_email: string; new_email: string } & Partial<
+  Pick<Tables['coaches']['row'], 'name' | 'phone'>
+>
 
 interface AccountAnswer {
   ok?: true
@@ -78,7 +75,7 @@ export async function adminCall(work: AccountWork): Promise<AccountAnswer> {
  * Returns whether the coach has the new address, and moves their own session to it. The server's answer can't tell: it may
  * have got lost after the change.
  */
-async function isRenamed({ old_email, new_email }: Renaming): Promise<boolean> {
+async function isRenamed({ old_email, new_email }: Move): Promise<boolean> {
   if ((await sb.auth.session())?.email === old_email) await sb.auth.renew()
   const { data } = await sb.from('coaches').select('email').in('email', [old_email, new_email])
   return data?.length === 1 && data[0]!.email === new_email
