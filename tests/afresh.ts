@@ -6,3 +6,4 @@ import { vi } from 'vitest'
 vi.resetModules()
 vi.useRealTimers()
 vi.unstubAllGlobals()
+vi.mock('../public/settings.ts', () => ({ settings: { backendUrl: 'http://127.0.0.1' } }))

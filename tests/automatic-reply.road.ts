@@ -31,7 +31,7 @@ test('hours are charged once, three short lines get one answer in the log, and a
   await button(page).click()
   const shop = page.getByRole('dialog', { name: 'הפעלת מאמן אוטומטי' })
   await expect(shop).toContainText('עלות: 40 טוקנים')
-  const mend = await loseAnswer(page, 'rpc/buy_autopilot_hours')
+  const mend = await loseAnswer(page, 'rest/v1/transaction')
   await shop.getByRole('button', { name: 'שלם והפעל' }).click()
   await notice(page, 'שגיאה בחיוב')
   mend()

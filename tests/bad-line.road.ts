@@ -103,7 +103,7 @@ test('what a coach or a trainee saves on a hanging connection stays typed, and t
   const progress = panel.locator('#progress')
   await progress.getByRole('button', { name: 'הוסף רשומה' }).click()
   await progress.getByRole('textbox', { name: 'משקל (ק"ג)' }).fill('81,5')
-  await pressedThrice(panel, 'rest/v1/transaction', progress.getByRole('button', { name: 'שמור רשומה' }))
+  await pressedThrice(panel, 'progress_entries/', progress.getByRole('button', { name: 'שמור רשומה' }))
   await notice(panel, 'שקילה נשמרה ✓')
 
   const app = await pageOf('trainee')
@@ -139,14 +139,14 @@ test('what the owner decides on a hanging connection counts once, and the typed 
   await openScreen(/^בקשות/)
   const request = page.getByRole('listitem').filter({ hasText: alon })
   const approve = request.getByRole('button', { name: 'אשר והפעל' })
-  await pressedThrice(page, 'rpc/approve_freelancer', approve, async () => {
+  await pressedThrice(page, 'rest/v1/transaction', approve, async () => {
     await approve.click()
     await question.getByRole('button', { name: 'אשר' }).click()
   })
   await notice(page, 'הופעל · 750 טוקנים')
   const grant = request.getByRole('button', { name: 'טען טוקנים' })
   let typed = '500'
-  await pressedThrice(page, 'rpc/grant_client_tokens', grant, async () => {
+  await pressedThrice(page, 'rest/v1/transaction', grant, async () => {
     await grant.click()
     await expect(question.getByRole('textbox')).toHaveValue(typed)
     typed = '700'
@@ -175,7 +175,7 @@ test('what the owner decides on a hanging connection counts once, and the typed 
   await table.getByRole('button', { name: 'דרגה' }).click()
   await table.getByRole('radio', { name: 'מאמן רגיל' }).focus()
   await page.keyboard.press('ArrowLeft')
-  await pressedThrice(page, 'rpc/set_coach_role', table.getByRole('button', { name: 'עדכן דרגה' }))
+  await pressedThrice(page, 'rest/v1/transaction', table.getByRole('button', { name: 'עדכן דרגה' }))
   await notice(page, 'דרגה עודכנה ✓')
 
   // The page asks once more for an answer that got lost.

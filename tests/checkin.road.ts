@@ -289,7 +289,7 @@ test('a health declaration is signed by hand, and the AI checks injuries against
   await page.mouse.down()
   await page.mouse.move(x + 120, y + 50, { steps: 5 })
   await page.mouse.up()
-  const mend = await loseAnswer(page, 'signed_documents/insert')
+  const mend = await loseAnswer(page, 'rest/v1/transaction')
   await sheet.getByRole('button', { name: '✍️ אשר וחתום' }).click()
   await notice(page, 'שגיאה בשמירה')
   mend()

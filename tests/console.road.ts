@@ -106,7 +106,7 @@ test('a sponsor’s payment is stored once, although its answer got lost and the
   await page.getByRole('button', { name: 'אנשים שהביא (2)' }).click()
   await page.getByRole('button', { name: /נכנס/ }).first().click()
   await page.getByLabel('סכום ₪').first().fill('777')
-  const mend = await loseAnswer(page, 'presenter_payments/insert')
+  const mend = await loseAnswer(page, 'rest/v1/transaction')
   const add = page.getByRole('button', { name: '+ תשלום' }).first()
   await add.click()
   await notice(page, 'שגיאה')

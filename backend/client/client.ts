@@ -36,6 +36,8 @@ type Arguments<P extends ProcedureName> = Procedures[P]['args']
 type Given<P extends ProcedureName> =
   object extends Arguments<P> ? [args?: Arguments<P>, entry?: string] : [args: Arguments<P>, entry?: string]
 type DataOf<Request> = Request extends PromiseLike<Answer<infer Data>> ? Data : never
+/** The answers to several changes, in their order. */
+export type DataOfAll<Changes> = { -readonly [Index in keyof Changes]: DataOf<Changes[Index]> }
 
 export type Client = ReturnType<typeof connect>
 
@@ -101,7 +103,7 @@ export function connect({
     transaction: <const Changes extends readonly Change[]>(
       changes: Changes,
       entry?: string,
-    ): Promise<Answer<{ -readonly [Index in keyof Changes]: DataOf<Changes[Index]> }>> =>
+    ): Promise<Answer<DataOfAll<Changes>>> =>
       connection.ask('/rest/v1/transaction', { body: { entry, changes } }),
 
     /** Calls a server function. `seconds` is the timeout. */

@@ -2,7 +2,8 @@
  * Makes repeated presses store one row. An answer can get lost after its row was stored. So until an answer comes, the
  * same content is sent with the key of its first press, and the database returns the row that it already has.
  */
-import type { Answer, Failure } from '../../backend/client/client.ts'
+import type { Answer, Change, DataOfAll, Failure } from '../../backend/client/client.ts'
+import { sb } from '../backend.ts'
 
 /** In ms. A request that fails later has timed out, and nobody should wait that long again. */
 const SOON = 5000
@@ -13,7 +14,15 @@ const SOON = 5000
  */
 export function sendOnce() {
   let open: { content: string; entry: string } | null = null
-  return async <T>(draft: unknown, send: (entry: string) => PromiseLike<Answer<T>>): Promise<Answer<T>> => {
+  return once
+
+  function once<Data>(change: Change & PromiseLike<Answer<Data>>): Promise<Answer<Data>>
+  function once<const All extends readonly Change[]>(changes: All): Promise<Answer<DataOfAll<All>>>
+  function once<T>(draft: unknown, send: (entry: string) => PromiseLike<Answer<T>>): Promise<Answer<T>>
+  async function once(
+    draft: unknown,
+    send = (entry: string): PromiseLike<Answer<unknown>> => store(draft as Change | Change[], entry),
+  ): Promise<Answer<never>> {
     const content = JSON.stringify(draft)
     if (open?.content !== content) open = { content, entry: newRequestKey() }
     const sent = open
@@ -21,8 +30,14 @@ export function sendOnce() {
     let answer = await send(sent.entry)
     if (answer.error?.status === 0 && Date.now() - started < SOON) answer = await send(sent.entry)
     if (open === sent && !isUnanswered(answer)) open = null
-    return answer
+    return answer as Answer<never>
   }
+}
+
+async function store(changes: Change | Change[], entry: string): Promise<Answer<unknown>> {
+  if (Array.isArray(changes)) return sb.transaction(changes, entry)
+  const answer = await sb.transaction([changes], entry)
+  return answer.error ? answer : { data: answer.data[0], error: null }
 }
 
 /** Keeps a `sendOnce` for each name (a person, a product), so that a press for one doesn't drop another's open key. */

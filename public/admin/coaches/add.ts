@@ -39,7 +39,7 @@ export function openAddCoachModal(): void {
     if (!isAddress(email)) return type({ mistake: 'כתובת המייל אינה תקינה' })
     type({ isAdding: true })
     const row = { name, email, role: draft.role }
-    const { error } = await once(row, (entry) => sb.transaction([sb.from('coaches').insert(row)], entry))
+    const { error } = await once(sb.from('coaches').insert(row))
     type({ isAdding: false })
     if (error) return type({ mistake: isThereAlready(error) ? 'המייל הזה כבר רשום כמאמן' : error.message })
     await sheet.close()

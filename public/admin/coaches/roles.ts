@@ -42,7 +42,7 @@ const onceFor = sendOnceFor()
 /** Returns whether the coach is approved now. A regular coach can only view, so choosing a role is the next step. */
 export async function approvePendingCoach(coach: Coach): Promise<boolean> {
   const change = sb.from('coaches').update({ role: 'regular' }).eq('id', coach.id).eq('role', 'pending')
-  const answer = await onceFor(coach.email)('regular', (entry) => sb.transaction([change], entry))
+  const answer = await onceFor(coach.email)(change)
   if (!succeeded(answer, 'המאמן כבר לא ממתין לאישור. רענן את הרשימה.', 'שגיאה באישור')) {
     if (!isUnanswered(answer)) void coaches.load(wholePage)
     return false
@@ -166,9 +166,7 @@ async function changeCoachRole(coach: Coach, role: string, draft: { role: string
     if (!(await ask(question, { yes: 'שנה דרגה', no: 'השאר', danger: true }))) return
   }
   const change = { p_coach: coach.email, p_role: role, p_shown: coach.role }
-  const { data, error } = await onceFor(coach.email)(change, (entry) =>
-    sb.rpc('set_coach_role', change, entry),
-  )
+  const { data, error } = await onceFor(coach.email)(sb.rpc('set_coach_role', change))
   if (error) return toast(`שגיאה בעדכון דרגה: ${error.message}`, 'err')
   draft.role = null
   if (!data?.done) {

@@ -5,7 +5,6 @@ import { changedFields } from '../../../domain/draft.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../rows/answers.ts'
 import { sendOnce } from '../../rows/once.ts'
-import { mapAnswer } from '../../rows/reading.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
@@ -36,7 +35,7 @@ export function openForm<Row extends { id: number; name: string }, Draft extends
       .from(table)
       .insert(wanted as NewRow<typeof table>)
       .returning()
-    return mapAnswer(await once(wanted, (entry) => sb.transaction([insert], entry)), ([rows]) => rows)
+    return once(insert)
   }
 
   /** Saves only changed values, because the others may have been changed elsewhere while the form was open. */

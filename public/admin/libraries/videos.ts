@@ -171,8 +171,7 @@ async function saveCustomExercise(opening: object): Promise<void> {
     video_url: box.video_url.trim() || null,
     cues: box.cues.trim() || null,
   }
-  const add = (entry: string) => sb.transaction([sb.from('custom_exercises').insert(row)], entry)
-  const why = refusal(await box.once(row, add), 'לא נשמר')
+  const why = refusal(await box.once(sb.from('custom_exercises').insert(row)), 'לא נשמר')
   await reload(opening)
   if (why !== null) return update(box, { message: [`שגיאה: ${why}`, 'err'] })
   const message: Box['message'] = ['✓ נוסף למאגר', 'ok']

@@ -87,8 +87,8 @@ async function approveFreelancer(row: Freelancer): Promise<void> {
   const renews = isActive(row)
   const question = `${renews ? 'לחדש ל-' : 'לאשר גישה ל-'}${email}?\n\n· מסלול ${plan.label}\n· ${plan.tokens} טוקנים מתווספים ליתרה הקיימת`
   if (!(await ask(question, { yes: renews ? 'חדש' : 'אשר' }))) return
-  const work = { p_client: email, p_renew: renews }
-  const { data, error } = await approvalOf(email)(work, (entry) => sb.rpc('approve_freelancer', work, entry))
+  const approval = sb.rpc('approve_freelancer', { p_client: email, p_renew: renews })
+  const { data, error } = await approvalOf(email)(approval)
   if (error) return toast(`נכשל: ${error.message}`, 'err')
   if (data) {
     toast(`הופעל · ${creditsText((data as { balance: number }).balance)}`)
@@ -105,8 +105,8 @@ async function grantFreelancerTokens({ email }: Freelancer): Promise<void> {
   const amount = await askNumber(`כמה טוקנים להוסיף ל-${email}?`, { value, whole: true, min: 1 })
   if (amount === null) return
   typedFor.set(email, amount)
-  const work = { p_client: email, p_tokens: amount }
-  const { data, error } = await grantTo(email)(work, (entry) => sb.rpc('grant_client_tokens', work, entry))
+  const grant = sb.rpc('grant_client_tokens', { p_client: email, p_tokens: amount })
+  const { data, error } = await grantTo(email)(grant)
   if (error) return toast(`נכשל: ${error.message}`, 'err')
   typedFor.delete(email)
   toast(`נטענו ${number(amount)} · יתרה ${number(data!)}`)

@@ -112,8 +112,7 @@ async function addPresenterPayment(sponsor: Coach, person: Person): Promise<void
     kind,
     pay_month: `${draft.month ?? chosenMonth.month}-01`,
   }
-  const stored = once(row, (entry) => sb.from('presenter_payments').insert({ ...row, entry }))
-  if (!(await isDone(stored))) return
+  if (!(await isDone(once(sb.from('presenter_payments').insert(row))))) return
   draft.amount = null
   await payments.load(wholePage)
 }
@@ -173,8 +172,7 @@ async function addPresenterReferral(sponsor: Coach): Promise<void> {
     referred_name: draft.name.trim() || null,
     referred_email: email,
   }
-  const stored = draft.once(row, (entry) => sb.from('presenter_referrals').insert({ ...row, entry }))
-  if (!(await isDone(stored))) return
+  if (!(await isDone(draft.once(sb.from('presenter_referrals').insert(row))))) return
   Object.assign(draft, { name: '', email: '' })
   await referred.load(wholePage)
 }

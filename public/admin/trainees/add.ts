@@ -89,14 +89,12 @@ async function insert({ name, email, start, end, plan }: NewTrainee, coach?: Coa
   const shown = 'email,name,phone,coach_email'
   const period = { coaching_start: start, coaching_end: end, plan_type: plan }
   const row = { email, name, ...period, ...(coach && { coach_email: coach.email }) }
-  const { data, error } = await once(row, (entry) =>
-    sb.transaction([sb.from('clients').insert(row).returning(shown)], entry),
-  )
+  const { data, error } = await once(sb.from('clients').insert(row).returning(shown))
   if (isThereAlready(error)) {
     const { data: known } = await sb.from('clients').select(shown).eq('email', email).maybeOne()
     if (known) return `${known.name || email} כבר קיים במערכת.`
   }
   if (error) return failureInHebrew(error, REFUSED)
-  trainees.change(wholePage, (all) => sorted([...all.filter((other) => other.email !== email), ...data[0]]))
+  trainees.change(wholePage, (all) => sorted([...all.filter((other) => other.email !== email), ...data]))
   return null
 }

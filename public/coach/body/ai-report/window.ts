@@ -122,9 +122,7 @@ async function approveSendReport(report: AiReport): Promise<void> {
   if (!requireChange(email)) return
   const message = `📊 דוח התקדמות מ${coachNameFor(email)}:\n\n${text}`
   const row = { coach_email: panel.coachEmail, client_email: email, content: text }
-  const answer = await onceFor(email)(text, (entry) =>
-    sb.transaction([messageTo(email, message), sb.from('client_ai_reports').insert(row)], entry),
-  )
+  const answer = await onceFor(email)([messageTo(email, message), sb.from('client_ai_reports').insert(row)])
   if (!accepted(answer, 'הדוח לא נשלח')) return
   void sendPush([email], '📊 דוח התקדמות חדש', `${coachNameFor(email)} שלח לך סיכום התקדמות`)
   reportWasSent(card)

@@ -59,9 +59,7 @@ async function addInjury(card: Card): Promise<void> {
   const note = (await askText(question, { yes: 'הוסף', value: typedFor.get(email) }))?.trim()
   typedFor.delete(email)
   if (!note) return
-  const answer = await onceFor(email)(note, (entry) =>
-    sb.rpc('add_injury', { p_client: email, p_note: note }, entry),
-  )
+  const answer = await onceFor(email)(sb.rpc('add_injury', { p_client: email, p_note: note }))
   if (!showInjuries(card, answer, 'פציעה נוספה')) typedFor.set(email, note)
 }
 

@@ -182,7 +182,7 @@ async function insert(trainee: NewTrainee): Promise<string | null> {
     referred_by_code: trainee.code || null, // the database credits the trainee who has this code
     ...(type !== 'coaching' && { client_type: type, studio_owner_email: panel.coachEmail }),
   }
-  const { error } = await once(row, (entry) => sb.transaction([sb.from('clients').insert(row)], entry))
+  const { error } = await once(sb.from('clients').insert(row))
   if (!error) return null
   if (!isThereAlready(error)) return failureInHebrew(error)
   const { data: known } = await sb.from('clients').select('name').eq('email', email).maybeOne()

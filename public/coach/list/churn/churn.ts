@@ -69,9 +69,10 @@ async function churnSendChat(alert: ChurnAlert, close: Close): Promise<void> {
   if (!requireEdit()) return
   const text = messageOf(alert).trim()
   if (!text) return toast('אין הודעה לשליחה', 'err')
-  const answer = await onceFor(`${alert.id}`)(text, (entry) =>
-    sb.transaction([statusOf(alert, 'sent').eq('status', 'new'), messageTo(alert.client_email, text)], entry),
-  )
+  const answer = await onceFor(`${alert.id}`)([
+    statusOf(alert, 'sent').eq('status', 'new'),
+    messageTo(alert.client_email, text),
+  ])
   if (!succeeded(answer, 'ההתראה כבר טופלה')) return void (isUnanswered(answer) || churn.load(panel))
   void sendPush(
     [alert.client_email],

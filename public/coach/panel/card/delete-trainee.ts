@@ -30,7 +30,7 @@ export async function deleteClientCoach(trainee: Trainee): Promise<boolean> {
   const { email } = trainee
   // Rows that belong to the trainee are deleted by the same statement.
   const deletion = sb.from('clients').delete().eq('email', email).eq('coach_email', panel.coachEmail)
-  const answer = await onceFor(email)(trainee.created_at, (entry) => sb.transaction([deletion], entry))
+  const answer = await onceFor(`${email} ${trainee.created_at}`)(deletion)
   if (!accepted(answer, 'שגיאה במחיקה')) return false
 
   if (panel.activeEmail === email) {

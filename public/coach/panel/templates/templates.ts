@@ -61,7 +61,7 @@ export async function saveAsTemplate({ kind, current }: TemplateEditor): Promise
   if (!name.trim()) return toast('צריך שם לתבנית', 'err')
 
   const row = { coach_email: panel.coachEmail, kind, name: name.trim(), plan }
-  if (!accepted(await once(row, (entry) => sb.from('plan_templates').insert({ ...row, entry })))) return
+  if (!accepted(await once(sb.from('plan_templates').insert(row)))) return
   resultIsStored(card, kind === 'training' ? 'plan' : 'menu') // an AI result counts as stored once it is in a template
   toast('התבנית נשמרה 📚 ✓')
 }

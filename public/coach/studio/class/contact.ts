@@ -168,8 +168,8 @@ async function correct(email: string, holds: number): Promise<void> {
   const wanted = await askNumber(question, { value: holds, whole: true, min: 0, step: 1, yes: 'עדכן' })
   if (wanted === null || wanted === holds) return
   // Send only the difference, so that workouts used or bought in the meantime still count.
-  const { data, error } = await onceFor(email)({ holds, wanted }, (entry) =>
-    sb.rpc('change_sessions', { p_client: email, p_by: wanted - holds }, entry),
+  const { data, error } = await onceFor(`${email} ${holds}`)(
+    sb.rpc('change_sessions', { p_client: email, p_by: wanted - holds }),
   )
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   updatePeople([{ ...personOf(email), email, sessions_remaining: data }])

@@ -54,7 +54,7 @@ const onceFor = sendOnceFor()
 async function assignPackage(sheet: Dialog, email: string, { id, name }: Package): Promise<void> {
   if (!(await ask(`להחיל "${name}" ל-${email}?`, { yes: 'החל' }))) return
   const given = { p_client: email, p_package: id }
-  const { data, error } = await onceFor(email)(given, (entry) => sb.rpc('give_package', given, entry))
+  const { data, error } = await onceFor(email)(sb.rpc('give_package', given))
   const now = data?.[0]
   if (!now) return toast(`שגיאה: ${error?.message ?? 'החבילה לא הוחלה'}`, 'err', { seconds: 4 })
   await sheet.close()

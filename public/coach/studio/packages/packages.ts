@@ -79,7 +79,7 @@ export async function addStudioPackage(): Promise<void> {
     months: kind === 'period' ? count : 0,
     price: price ?? 0,
   }
-  const answer = await once(row, (entry) => sb.from('studio_packages').insert({ ...row, entry }))
+  const answer = await once(sb.from('studio_packages').insert(row))
   if (!succeeded(answer, 'אין הרשאה')) return
   emptySaved(adding.form, sent, blank(kind))
   await catalog.load(studio)
@@ -105,8 +105,7 @@ const approvalOf = sendOnceFor()
 
 export async function approvePackageOrder({ id }: Order): Promise<void> {
   if (!requireEdit()) return
-  const work = { p_order: id }
-  const answer = await approvalOf(`${id}`)(work, (entry) => sb.rpc('approve_package_order', work, entry))
+  const answer = await approvalOf(`${id}`)(sb.rpc('approve_package_order', { p_order: id }))
   const isApplied = succeeded(answer, DECIDED)
   if (isUnanswered(answer)) return
   await Promise.all([loadStudioPackages(), loadClients()])

@@ -95,7 +95,7 @@ async function addOneClass(form: Form, close: () => Promise<void>): Promise<void
     slot_end: endOf(start, type.duration_min),
     title: type.name,
   }
-  const answer = await once(row, (entry) => sb.from('studio_slots').insert({ ...row, entry }))
+  const answer = await once(sb.from('studio_slots').insert(row))
   if (!succeeded(answer, NO_STUDIO_ACCESS)) return
   await close()
   toast('שיעור נוסף ✓')

@@ -123,7 +123,7 @@ async function addRecurring(of: Opening, types: readonly ClassType[]): Promise<v
     coach_email: form.coach,
     max_trainees: form.seats || type.default_capacity || 8,
   }
-  const answer = await of.once(row, (entry) => sb.from('studio_recurring_classes').insert({ ...row, entry }))
+  const answer = await of.once(sb.from('studio_recurring_classes').insert(row))
   if (!succeeded(answer, NO_STUDIO_ACCESS)) return
   // The other fields keep their values: the next one is often the same class on another day.
   emptySaved(of.form, form, { seats: null })

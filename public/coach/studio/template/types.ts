@@ -134,7 +134,7 @@ async function addClassType(of: Opening): Promise<void> {
     default_capacity: form.seats || 8,
     duration_min: form.minutes || 60,
   }
-  const answer = await of.once(row, (entry) => sb.from('studio_class_types').insert({ ...row, entry }))
+  const answer = await of.once(sb.from('studio_class_types').insert(row))
   if (!succeeded(answer, NO_STUDIO_ACCESS)) return
   emptySaved(of.form, form, blank())
   await classTypes.load(of)

@@ -99,9 +99,7 @@ async function buyAutopilotHours(opening: Opening): Promise<void> {
   if (hours > AUTOPILOT_MOST_HOURS) return toast('מקסימום 720 שעות (30 יום) בכל רכישה', 'err')
   if (await lacksCredits(autopilotCost(hours))) return offerCredits(opening, hours)
 
-  const { data, error } = await purchase(hours, (entry) =>
-    sb.rpc('buy_autopilot_hours', { p_hours: hours }, entry),
-  )
+  const { data, error } = await purchase(sb.rpc('buy_autopilot_hours', { p_hours: hours }))
   if (error) return toast(`שגיאה בחיוב: ${error.message}`, 'err')
   const { ok, balance, until } = data as Bought
   setBalance(balance)

@@ -1,5 +1,4 @@
 /** Sends trainees chat messages from outside the chat. */
-import type { NewRow } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { sendOnceFor } from '../../../rows/once.ts'
 import { panel } from '../../state.ts'
@@ -8,19 +7,17 @@ import { threadCoach } from './thread-coach.ts'
 const onceFor = sendOnceFor()
 
 /** The signed-in coach's own words, to be stored together with what they belong to. */
-export const messageTo = (client_email: string, content: string, more?: Partial<NewRow<'messages'>>) =>
+export const messageTo = (client_email: string, content: string, is_automatic = false) =>
   sb.from('messages').insert({
     coach_email: threadCoach(client_email),
     client_email,
     sender_email: panel.coachEmail,
     content,
-    ...more,
+    is_automatic,
   })
 
 /** A notice worded by the panel, for example that the trainee is frozen, to be stored together with what it tells. */
-export const noticeTo = (client_email: string, content: string, entry?: string) =>
-  messageTo(client_email, content, { is_automatic: true, entry })
+export const noticeTo = (client_email: string, content: string) => messageTo(client_email, content, true)
 
 /** Stores a notice alone. Pressing again after a lost answer doesn't store it twice. */
-export const notifyInChat = (email: string, content: string) =>
-  onceFor(email)(content, (entry) => noticeTo(email, content, entry))
+export const notifyInChat = (email: string, content: string) => onceFor(email)(noticeTo(email, content))

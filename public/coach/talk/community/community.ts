@@ -70,8 +70,8 @@ async function coachPost(): Promise<void> {
   const content = text.trim()
   if (!content) return
   const coach = panel.coachEmail
-  const answer = await draft.once(content, (entry) =>
-    sb.from('feed_posts').insert({ coach_email: coach, author_email: coach, content, entry }).returning(),
+  const answer = await draft.once(
+    sb.from('feed_posts').insert({ coach_email: coach, author_email: coach, content }).returning(),
   )
   if (!accepted(answer)) return
   if (draft.text.startsWith(text)) draft.text = draft.text.slice(text.length) // keep what was typed since

@@ -178,6 +178,8 @@ async function save(card: Card): Promise<void> {
   const changes = meeting ? changesOf(meeting, values) : values
   if (!Object.keys(changes).length) return close(card)
   const stored = meeting && (await meetings.load(card))?.find(({ id }) => id === meeting.id)
+  const failure = meeting && meetings.lastFailure(card)
+  if (failure) return toast(`שמירה נכשלה: ${failure.message}`, 'err')
   const now: Described = { ...values, ...stored, ...changes }
   const wanted = JSON.stringify(now)
   if (form.cleared !== wanted && !(await mayClash(now, meeting))) return
@@ -193,7 +195,7 @@ async function save(card: Card): Promise<void> {
         status: 'scheduled',
       })
   const told = typed.tells ? [noticeTo(card.email, notice(now, changes, !meeting))] : []
-  const answer = await form.once({ changes, ...typed }, (entry) => sb.transaction([change, ...told], entry))
+  const answer = await form.once([change, ...told])
   const why = refusal(answer, meeting ? GONE : NO_ACCESS)
   if (why !== null) {
     form.isSaving = false

@@ -62,9 +62,7 @@ async function setStatus(
   ...more: Change[]
 ): Promise<boolean> {
   const change = sb.from('coach_meetings').update({ status }).eq('id', id).eq('status', 'scheduled')
-  const answer = await onceFor(`${id} ${starts_at}`)(status, (entry) =>
-    sb.transaction([change.eq('starts_at', starts_at), ...more], entry),
-  )
+  const answer = await onceFor(`${id}`)([change.eq('starts_at', starts_at), ...more])
   const isStored = succeeded(answer, GONE, failed)
   if (isStored) meetings.change(card, (rows) => rows.map((row) => (row.id === id ? { ...row, status } : row)))
   else if (!isUnanswered(answer)) void meetings.load(card)

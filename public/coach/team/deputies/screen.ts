@@ -128,12 +128,10 @@ async function addDeputy(draft: NewDeputy): Promise<void> {
   if (!isAddress(email)) return tell('כתובת מייל לא תקינה')
   if (email === panel.coachEmail) return tell('אי אפשר להגדיר את עצמך כסגן')
   const row = { senior_email: panel.coachEmail, deputy_email: email, note: draft.note.trim() || null }
-  const { error } = await once(row, (entry) =>
-    sb.transaction(
-      [sb.from('coach_deputies').insert(row), sb.rpc('activate_deputy_coach', { p_email: email })],
-      entry,
-    ),
-  )
+  const { error } = await once([
+    sb.from('coach_deputies').insert(row),
+    sb.rpc('activate_deputy_coach', { p_email: email }),
+  ])
   if (error) return tell(isThereAlready(error) ? 'הסגן כבר מוגדר' : `שגיאה: ${error.message}`)
   emptySaved(draft, sent, { email: '', note: '' })
   draft.status = null

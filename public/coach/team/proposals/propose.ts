@@ -38,7 +38,7 @@ export async function proposeChange(card: Card, { summary, silent, ...change }: 
     summary: `${summary} · ${nameOf(card.trainee)}`,
     status: 'pending',
   }
-  const answer = await once(proposal, (entry) => sb.from('pending_changes').insert({ ...proposal, entry }))
+  const answer = await once(sb.from('pending_changes').insert(proposal))
   if (silent) return !answer.error
   const isSent = accepted(answer, 'שגיאה בשליחה')
   if (isSent) toast('ההצעה נשלחה לאישור המאמן הבכיר ✓')

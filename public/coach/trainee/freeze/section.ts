@@ -2,7 +2,6 @@
 import { html } from 'lit-html'
 import { addDays, currentDay, isFrozen } from '../../../../domain/calendar.ts'
 import { hasPeriod } from '../../../../domain/coaching-period.ts'
-import { sb } from '../../../backend.ts'
 import { sendOnceFor } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -58,10 +57,7 @@ const onceFor = sendOnceFor()
 /** Freezes the trainee or ends the freeze, and tells them. `done`: what the coach reads then. */
 async function setFreeze(card: Card, until: string | null, told: string, done: string): Promise<void> {
   const { email } = card
-  const change = storeFreeze(email, until)
-  const answer = await onceFor(email)(change, (entry) =>
-    sb.transaction([change, noticeTo(email, told)], entry),
-  )
+  const answer = await onceFor(email)([storeFreeze(email, until), noticeTo(email, told)])
   if (accepted(answer)) {
     frozenElsewhere(card, answer.data[0][0]!)
     void money.load(card) // the package ends later

@@ -125,7 +125,7 @@ async function addClientNote(card: Card): Promise<void> {
   const body = text.trim()
   if (!body || !requireEdit()) return
   const note = { coach_email: panel.coachEmail, client_email: card.email, body, kind: draft.kind }
-  const answer = await draft.once(note, (entry) => sb.from('client_notes').insert({ ...note, entry }))
+  const answer = await draft.once(sb.from('client_notes').insert(note))
   if (!accepted(answer)) return
   if (draft.text === text) draft.text = '' // otherwise the coach has typed more since
   await notes.load(card)

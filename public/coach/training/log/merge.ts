@@ -49,7 +49,7 @@ async function mergePickedLogs(card: Card): Promise<void> {
   if (parts.length < 2) return toast('סמן לפחות שני אימונים', 'err')
   if (!(await ask(mergeQuestion(parts), { yes: 'מזג', danger: true }))) return
   const work = { p_ids: parts.map(({ id }) => id) }
-  const answer = await mergeOf(card.email)(work, (entry) => sb.rpc('merge_workout_logs', work, entry))
+  const answer = await mergeOf(card.email)(sb.rpc('merge_workout_logs', work))
   if (!isUnanswered(answer)) await within(5, workouts.load(card))
   if (answer.error) return toast(`המיזוג נכשל: ${answer.error.message}`, 'err')
   logOf(card).picked = []

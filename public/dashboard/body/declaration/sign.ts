@@ -115,12 +115,7 @@ async function submitHealthDeclaration(paper: Paper, dialog: Dialog): Promise<vo
   }
   paper.isSaving = true
   changed()
-  const answer = await paper.once(signed, (entry) =>
-    sb
-      .from('signed_documents')
-      .insert({ ...signed, entry })
-      .returning('signed_at'),
-  )
+  const answer = await paper.once(sb.from('signed_documents').insert(signed).returning('signed_at'))
   paper.isSaving = false
   changed()
   if (!succeeded(answer, 'ההצהרה לא נשמרה', 'שגיאה בשמירה')) return

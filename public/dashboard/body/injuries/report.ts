@@ -20,9 +20,7 @@ export async function reportInjury(typed = ''): Promise<void> {
   const note = answered?.trim()
   if (!note) return
   // The database appends the injury to its current list, because the coach may have changed the list in the meantime.
-  const answer = await once(note, (entry) =>
-    sb.rpc('add_injury', { p_client: app.currentEmail, p_note: note }, entry),
-  )
+  const answer = await once(sb.rpc('add_injury', { p_client: app.currentEmail, p_note: note }))
   if (refusal(answer, 'לא נשמר') !== null) {
     toast('שגיאה בשמירה', 'err')
     return reportInjury(note)

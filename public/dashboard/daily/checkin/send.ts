@@ -84,20 +84,15 @@ async function send(today: Today, checkin: NewCheckin, photos: readonly File[]):
   if (why) uploaded = null
   const { client_email, coach_email, weight } = checkin
   const weighIn = { client_email, coach_email: coach_email!, date: currentDay(), weight }
-  const answer = await once([weighIn, checkin, paths], (entry) =>
-    sb.transaction(
-      [
-        sb.from('checkins').insert(checkin).returning(),
-        writeToCoach(coach_email!, { content: chatNotice(checkin, paths.length) }),
-        ...(paths.length ? [photoSet(paths, 'checkin')] : []),
-        // An implausible value would distort the coach's averages.
-        ...(weight && isWeight(weight)
-          ? [sb.from('progress_entries').upsert(weighIn, ['client_email', 'date'])]
-          : []),
-      ],
-      entry,
-    ),
-  )
+  const answer = await once([
+    sb.from('checkins').insert(checkin).returning(),
+    writeToCoach(coach_email!, { content: chatNotice(checkin, paths.length) }),
+    ...(paths.length ? [photoSet(paths, 'checkin')] : []),
+    // An implausible value would distort the coach's averages.
+    ...(weight && isWeight(weight)
+      ? [sb.from('progress_entries').upsert(weighIn, ['client_email', 'date'])]
+      : []),
+  ])
   if (isThereAlready(answer.error)) return showStored(today, checkin, photos)
   if (answer.error) return toast(`שגיאה בשליחה — ${refusal(answer, 'לא נשמר')}`, 'err', { seconds: 5 })
   uploaded = null

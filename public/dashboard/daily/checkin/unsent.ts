@@ -29,9 +29,7 @@ export function unsent(today: Today, sent: Checkin): unknown {
 const once = sendOnce()
 
 async function sendToChat(today: Today, content: string): Promise<void> {
-  const answer = await once(content, (entry) =>
-    writeToCoach(app.clientData!.coach_email!, { content, entry }),
-  )
+  const answer = await once(writeToCoach(app.clientData!.coach_email!, { content }))
   if (answer.error) return toast(`שגיאה בשליחה — ${refusal(answer, 'לא נשלח')}`, 'err')
   drop(today)
   toast("נשלח בצ'אט ✓")

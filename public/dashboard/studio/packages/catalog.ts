@@ -77,16 +77,8 @@ const once = sendOnce()
 
 async function requestPackage(opening: object, sheet: Dialog, { id, name }: Package): Promise<void> {
   const owner_email = app.clientData?.studio_owner_email ?? ''
-  const { error } = await once({ id, owner_email }, (entry) =>
-    sb.transaction(
-      [
-        sb
-          .from('studio_package_orders')
-          .insert({ owner_email, client_email: app.currentEmail, package_id: id, status: 'requested' }),
-      ],
-      entry,
-    ),
-  )
+  const order = { owner_email, client_email: app.currentEmail, package_id: id, status: 'requested' }
+  const { error } = await once(sb.from('studio_package_orders').insert(order))
   if (error) {
     const why = isByRules(error) ? '' : `: ${error.message}`
     toast(`שגיאה בשליחת הבקשה${why}`, 'err', { seconds: 4 })

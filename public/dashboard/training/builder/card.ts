@@ -206,8 +206,7 @@ async function requestCredits(state: BuilderState): Promise<void> {
   const question = `כמה חבילות טוקנים? (חבילה = ${CREDIT_PACK.tokens} טוקנים ב-${CREDIT_PACK.price} ש"ח)`
   const packs = await askNumber(question, { value: 1, whole: true, step: 1, min: 1, max: CREDIT_PACK.most })
   if (packs === null) return
-  const asked = { p_packs: packs }
-  const { data, error } = await once(asked, (entry) => sb.rpc('request_client_tokens', asked, entry))
+  const { data, error } = await once(sb.rpc('request_client_tokens', { p_packs: packs }))
   if (error) return tell(state, `הבקשה לא נשלחה: ${error.message}`, 'err')
   const { tokens, price } = data as { tokens: number; price: number }
   tell(state, `הבקשה נשלחה — ${tokens} טוקנים, ${price} ש"ח. שלח/י את התשלום בביט ונאשר.`, 'ok')

@@ -21,12 +21,8 @@ export const notesOf = (key: string): PromiseLike<Answer<Note[]>> =>
 
 const once = sendOnce()
 
-export const addNote = (note: Omit<NewRow<'exercise_notes'>, 'client_email' | 'entry'>): Promise<boolean> =>
-  isStored(
-    once(note, (entry) =>
-      sb.from('exercise_notes').insert({ ...note, client_email: app.currentEmail, entry }),
-    ),
-  )
+export const addNote = (note: Omit<NewRow<'exercise_notes'>, 'client_email'>): Promise<boolean> =>
+  isStored(once(sb.from('exercise_notes').insert({ ...note, client_email: app.currentEmail })))
 
 export const changeNote = (id: number, change: Partial<Pick<Note, 'note' | 'done'>>): Promise<boolean> =>
   isStored(
