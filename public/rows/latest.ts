@@ -51,7 +51,8 @@ export async function storeRow<T extends Stamped>(
   { follows, ifNew, also = [], isStill = () => true, pressed = Date.now(), newer }: SaveOptions<T>,
 ): Promise<Answer<Row<T>[]>> {
   // A form has nothing left to change when another device has just stored the same values.
-  if (follows && !Object.keys(change).length) return { data: [follows as Row<T>], error: null }
+  if (follows && !Object.keys(change).length && !also.length)
+    return { data: [follows as Row<T>], error: null }
   // Typed as `clients` for simplicity: the only column named here is `updated_at`, which all these tables have.
   const rows = sb.from(table as 'clients')
   const withKey = <Q extends { eq(column: 'email', value: string): Q }>(query: Q): Q =>
@@ -60,16 +61,17 @@ export async function storeRow<T extends Stamped>(
       query,
     )
 
+  // After a lost answer, the next press follows the same version. So it has the same key, and `also` counts once.
+  const entry = follows ? requestKeyFor(JSON.stringify([key, change, also, follows.updated_at])) : undefined
+
   async function write(state: string | null): Promise<Answer<object[]>> {
     if (!state && !ifNew) return { data: [], error: null }
+    const values = { ...(also.length && key), ...change } // never empty
     const latest = state
-      ? withKey(rows.update(change as Partial<Row<'clients'>>)).eq('updated_at', state)
+      ? withKey(rows.update(values as Partial<Row<'clients'>>)).eq('updated_at', state)
       : rows.insert({ ...key, ...ifNew, ...change } as NewRow<'clients'>)
     if (!also.length) return latest.returning()
-    const changes = [latest.returning(), ...also] as const
-    // After a lost answer, the next press names the same version. So it has the same key, and changes nothing more.
-    const entry = state ? requestKeyFor(JSON.stringify(changes)) : undefined
-    const { data, error } = await sb.transaction(changes, entry)
+    const { data, error } = await sb.transaction([latest.returning(), ...also], entry)
     return error ? { data: null, error } : { data: data[0], error: null }
   }
 

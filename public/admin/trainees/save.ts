@@ -70,8 +70,7 @@ async function saveChange(
 ): Promise<boolean> {
   const { email } = card
   const isMoved = 'coach_email' in columns
-  const row = { email, ...columns }
-  const answer = await storeRow('clients', { email }, row, {
+  const answer = await storeRow('clients', { email }, columns, {
     follows: traineeRow.of(card),
     also: address ? [sb.rpc('rename_client_email', { p_old: email, p_new: address })] : [],
     // Move the trainee only from the coach who was shown: they may have got another one since.

@@ -64,9 +64,7 @@ async function saveChange(
     sessions != null && sb.rpc('change_sessions', { p_client: email, p_by: sessions - (sessionsShown ?? 0) }),
     address && sb.rpc('rename_client_email', { p_old: email, p_new: address }),
   ].filter((one) => !!one)
-  // With its own address, the row counts as changed even if no column of the form is.
-  const row = { email, ...withStudio(columns) }
-  const answer = await storeRow('clients', { email }, row, { follows: trainee, also })
+  const answer = await storeRow('clients', { email }, withStudio(columns), { follows: trainee, also })
   if (answer.data?.[0]) changeTrainee(email, { ...answer.data[0], ...change })
   if (!isUnanswered(answer)) await loadClients()
   else if (!address) whenOnline(loadClients) // the next press still needs the row under the old address
