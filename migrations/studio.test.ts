@@ -281,6 +281,15 @@ describe('a package', () => {
     expect(renewed!.ends > new Date().toISOString().slice(0, 10)).toBe(true)
   })
 
+  test.each([
+    ['2099-01-31', 'both'],
+    ['2020-01-01', 'studio'],
+  ])('with workouts leaves somebody without a type the period that is running (%s)', async (ends, type) => {
+    await change(trainee, { client_type: null, coaching_end: ends })
+    await give(trainee, ten)
+    expect(await now(trainee)).toMatchObject({ type })
+  })
+
   test.each(['coaching', 'studio'])(
     'loses no day if a freeze of a %s trainee ends early',
     async (client_type) => {

@@ -119,10 +119,11 @@ begin
       then (date_trunc('month', starts) + make_interval(months => coalesce(p_order.months, 0)))::date + extract(day from starts)::int - 1
       else coaching_end end,
     coaching_start = case when p_order.kind = 'period' and not private.has_period(trainee) then current_date else coaching_start end,
-    client_type = case
-      when client_type = 'freelancer' then client_type
-      when p_order.kind = case when private.has_period(trainee) then 'sessions' else 'period' end then 'both'
-      else coalesce(client_type, 'coaching') end,
+    client_type = case p_order.kind
+      when 'period' then case client_type when 'studio' then 'both' else coalesce(client_type, 'coaching') end
+      -- A trainee without a type keeps the period that is running.
+      else case client_type when 'coaching' then 'both'
+        else coalesce(client_type, case when coaching_end >= current_date then 'both' else 'studio' end) end end,
     studio_owner_email = p_studio
   where email = p_order.client_email
   returning sessions_remaining, coaching_end;
