@@ -293,6 +293,16 @@ describe('a self-serve trainee', () => {
       expect(await stored()).toBeNull()
     }
     await expect(save(null, trainee)).rejects.toThrow('הגישה אינה בתוקף')
+
+    const withMenu = (targets: string, seen: string | null = null) =>
+      ask(me, `save_own_plan('nutrition', '[1]', $1, null, $2::text::jsonb)`, seen, targets)
+    await expect(withMenu('{"rest": -1}')).rejects.toThrow('יעדים לא תקינים')
+    expect(await withMenu('{"rest": 2100}', '-infinity')).toBe(false)
+    expect(
+      await db.sql`select from nutrition_plans where plan = '[1]' or day_targets is not null`,
+    ).toHaveLength(0)
+    expect(await withMenu('{"rest": 2100}')).toBe(true)
+    expect(await stored()).toEqual({ rest: 2100 })
   })
 
   test('signs the terms again when they change', async () => {

@@ -1926,7 +1926,13 @@ export interface Procedures {
     result: boolean | null
   }
   save_own_plan: {
-    args: { p_kind: string | null; p_plan: unknown; p_seen?: string | null; p_charges?: number[] | null }
+    args: {
+      p_kind: string | null
+      p_plan: unknown
+      p_seen?: string | null
+      p_charges?: number[] | null
+      p_day_targets?: unknown
+    }
     result: boolean | null
   }
   search_food: {

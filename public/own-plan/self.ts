@@ -2,7 +2,6 @@
 import type { Tables } from '../../backend/client/client.ts'
 import type { Values } from '../../domain/nutrition/menu.ts'
 import { enrichPlanForSave } from '../../domain/training/exercise-media.ts'
-import { sb } from '../backend.ts'
 import { refusal } from '../rows/answers.ts'
 import { changePerson } from '../rows/latest.ts'
 import { type Charge, idsOf } from '../shared/credits/wallet.ts'
@@ -19,7 +18,7 @@ import {
   targetsIn,
 } from '../shared/menu-editor/menu.ts'
 import { watchMenu } from '../shared/menu-editor/saving.ts'
-import { storedPlan } from '../shared/plans/stored.ts'
+import { type Saved, storedPlan } from '../shared/plans/stored.ts'
 import { openDemoPicker } from '../shared/training-editor/demo.ts'
 import { type EditedPlan, newPlan, type PlanPage, storedPlans } from '../shared/training-editor/plan.ts'
 import { watchPlan } from '../shared/training-editor/saving.ts'
@@ -72,14 +71,17 @@ export function setSelf(row: Trainee): Self {
   return self
 }
 
-async function savePaid<How extends { how: string }>(
+async function savePaid<Saves extends Saved<'training_plans' | 'nutrition_plans'>>(
   kind: 'plan' | 'menu',
-  save: (charges?: number[]) => Promise<How>,
-): Promise<How> {
+  silent: boolean | undefined,
+  save: (charges?: number[]) => Promise<Saves>,
+): Promise<Saves> {
   const { unpaid } = self!
   const sent = [...unpaid[kind]]
   const saved = await save(idsOf(sent))
   if (saved.how === 'saved') unpaid[kind] = unpaid[kind].filter((charge) => !sent.includes(charge))
+  if (!silent && saved.how === 'saved') toast(kind === 'plan' ? 'תוכנית נשמרה ✓' : 'תפריט נשמר ✓')
+  if (!silent && saved.how === 'failed') toast(`שגיאה בשמירה: ${saved.error?.message ?? 'לא נשמר'}`, 'err')
   return saved
 }
 
@@ -94,15 +96,10 @@ function planPage(me: Me): PlanPage {
     library: exerciseSource(me),
     chooseVideo: openDemoPicker,
     draftName: () => (self!.unpaid.plan.length ? null : `zv_plan_draft_${me.email}`),
-    async save({ active }, silent) {
-      const saved = await savePaid('plan', (charges) =>
+    save: ({ active }, silent) =>
+      savePaid('plan', silent, (charges) =>
         document.save({ plan: enrichPlanForSave(active, libraryForSave(me)), charges }),
-      )
-      if (!silent && saved.how === 'saved') toast('תוכנית נשמרה ✓')
-      if (!silent && saved.how === 'failed')
-        toast(`שגיאה בשמירה: ${saved.error?.message ?? 'לא נשמר'}`, 'err')
-      return saved
-    },
+      ),
   }
 }
 
@@ -120,17 +117,8 @@ function menuPage(me: Me): MenuPage {
     addFood: (name, added) => requireEdit() && openFoodAdd(me, name, added),
     targets: () => targetsIn(self!.row),
     setTargets,
-    async save({ plan, day_targets }, silent) {
-      const saved = await savePaid('menu', (charges) => document.save({ plan, charges }))
-      const targets =
-        saved.how === 'saved'
-          ? await sb.rpc('save_own_day_targets', { p_targets: day_targets ?? null })
-          : null
-      const error = saved.how === 'failed' ? saved.error : targets?.error
-      if (!silent && error) toast(`שגיאה בשמירה: ${error.message}`, 'err')
-      if (!silent && saved.how === 'saved' && !error) toast('תפריט נשמר ✓')
-      return targets?.error ? { how: 'failed', error: targets.error } : saved
-    },
+    save: ({ plan, day_targets }, silent) =>
+      savePaid('menu', silent, (charges) => document.save({ plan, charges, day_targets })),
   }
 }
 

@@ -80,7 +80,7 @@ export function storedPlan<T extends Table>(table: T, whose: Whose): StoredPlan<
   }
 
   async function write(values: object): Promise<Answer<{ updated_at: string }[]>> {
-    if (isOwn) return writeOwn(values as { plan: unknown; charges?: number[] })
+    if (isOwn) return writeOwn(values)
     const { email } = whose
     if (seen)
       return rows.update(values).eq('client_email', email).eq('updated_at', seen).returning('updated_at')
@@ -88,13 +88,14 @@ export function storedPlan<T extends Table>(table: T, whose: Whose): StoredPlan<
     return isThereAlready(answer.error) ? { data: [], error: null } : answer // someone else has stored the first plan
   }
 
-  async function writeOwn({ plan, charges }: { plan: unknown; charges?: number[] }) {
+  async function writeOwn({ plan, charges, day_targets }: Partial<Row<'nutrition_plans'>>) {
     const { kind } = kinds[table]
     const answer = await sb.rpc('save_own_plan', {
       p_kind: kind,
       p_plan: plan,
       p_seen: seen ?? '-infinity',
       p_charges: charges,
+      p_day_targets: day_targets === null ? {} : day_targets,
     })
     if (answer.error) return answer
     return answer.data ? rows.select('updated_at').eq('client_email', whose.email) : { data: [], error: null }
