@@ -142,7 +142,7 @@ $$;
 
 /* Returns whether a group message is the app's own announcement of a record that the caller really lifted, with
    nothing added. Trainees choose their own names, so a name that could hold a message, a link or a phone number doesn't
-   count. Some digits may stand there: people without a name are shown by their address. */
+   count. People without a name are shown by their address, which may have any digits. */
 create or replace function private.is_record(message group_messages) returns boolean
 language sql stable as $$
   select message.file_url is null and exists (
@@ -151,12 +151,11 @@ language sql stable as $$
       '^🏆 @([^\n:/@]{1,40}) (?:פתח שיא נבחרת חדש|חיזק את שיאו|הוא האלוף החדש) ב([^\n]+)!\n(?:שבר את השיא הקודם שהחזיק @([^\n:/@]{1,40})\n)?'
       '([0-9.,+/ -]{1,12}) ק"ג × (?:חזרה אחת|[0-9.,+/ -]{1,12} חזרות) • 1RM: [0-9.]+ ק"ג 💪$') as told (words)
     join best_sets on client_email = c.email and exercise_name = words[2] and weight = words[4]
+    left join clients mate on mate.email in (select private.my_team()) and private.shown_name(mate.name, mate.email) = words[3]
     where c.email = caller_email() and words[1] = private.shown_name(c.name, c.email)
-      and concat_ws(E'\n', words[1], words[3]) !~ '([0-9][^0-9\n]*){7}'
-      and private.is_known_exercise(words[2], c)
-      and (words[3] is null or exists (
-        select from clients mate
-        where mate.email in (select private.my_team()) and private.shown_name(mate.name, mate.email) = words[3])))
+      and (words[3] is null or mate.email is not null)
+      and concat_ws(E'\n', c.name, mate.name) !~ '([0-9][^0-9\n]*){7}'
+      and private.is_known_exercise(words[2], c))
 $$;
 
 /* Sets the sender's name. Only the coach, and announcements of real records, may use the name of the records board.

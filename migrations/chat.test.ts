@@ -58,7 +58,7 @@ test('nobody can write in a thread that isn’t theirs, or from another address'
 
 test('a group message shows its writer’s stored name, not the name that was sent with it', async () => {
   await db.sql`update coaches set name = ' ' where email = ${deputy}`
-  await db.sql`insert into clients ${db.sql({ email: 'nameless92@example.test', coach_email: coach, coaching_start: '2026-01-01', coaching_end: '2099-01-01' })}`
+  await db.sql`insert into clients ${db.sql({ email: 'nameless19920304@example.test', coach_email: coach, coaching_start: '2026-01-01', coaching_end: '2099-01-01' })}`
   const nameOf = (who: string, name: string | null = 'רון לוי') =>
     db.as(who, async (sql) => {
       const [message] = await sql`
@@ -71,7 +71,7 @@ test('a group message shows its writer’s stored name, not the name that was se
       return [message!.sender_name, post!.author_name]
     })
   expect(await nameOf(trainee)).toEqual(['דנה מזרחי', 'דנה מזרחי'])
-  expect(await nameOf('nameless92@example.test')).toEqual(['nameless92', 'nameless92'])
+  expect(await nameOf('nameless19920304@example.test')).toEqual(['nameless19920304', 'nameless19920304'])
   expect(await nameOf(coach, null)).toEqual(['רון לוי', 'רון לוי'])
   expect(await nameOf(deputy)).toEqual(['מאמן', 'מאמן'])
   expect(await nameOf(trainee, 'טבלת השיאים')).toEqual(['דנה מזרחי', 'דנה מזרחי'])
@@ -107,7 +107,7 @@ test('a trainee can write as the records board only to announce a record that th
     [{ exercise: 'סקוואט (חזה)', orm: 116.7 }],
     log.exercises as never,
     [],
-    [{ exercise: 'סקוואט (חזה)', orm: 90, name: 'nameless92' }],
+    [{ exercise: 'סקוואט (חזה)', orm: 90, name: 'nameless19920304' }],
   )
   const signed = async (content: string) => {
     const row = { coach_email: coach, sender_email: trainee, sender_name: 'טבלת השיאים', content }
@@ -124,7 +124,7 @@ test('a trainee can write as the records board only to announce a record that th
     record!.replace('דנה מזרחי', 'איתי פרץ'),
     record!.replace('100', '300'),
     record!.replace('סקוואט (חזה)', 'ריצה'),
-    record!.replace('@nameless92', '@מישהו. האימון מחר מבוטל'),
+    record!.replace('@nameless19920304', '@מישהו. האימון מחר מבוטל'),
     record!.replace('5 חזרות', 'https://x.test חזרות'),
     told(advert),
     told('לחיצה'),
