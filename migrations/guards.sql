@@ -71,7 +71,8 @@ declare
   end;
 begin
   if old.studio_owner_email <> new.studio_owner_email and not is_admin() then
-    raise exception 'המתאמן רשום בסטודיו אחר'; -- the trainee's card holds what they paid there
+    -- The trainee's card holds what they paid there.
+    raise exception 'המתאמן רשום בסטודיו אחר. שמור קודם "ליווי (תקופה)", ואז בחר שוב.';
   end if;
   if field is not null and new.studio_owner_email <> caller_email() and not is_admin()
      and new.studio_owner_email not in (select coached_studios()) then

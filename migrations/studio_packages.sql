@@ -104,7 +104,10 @@ declare
 begin
   select * into trainee from clients where email = p_order.client_email for no key update;
   if not found then raise exception 'לקוח לא נמצא'; end if;
-  if trainee.studio_owner_email <> p_studio then raise exception 'המתאמן רשום בסטודיו אחר'; end if;
+  if trainee.studio_owner_email <> p_studio then
+    raise exception 'המתאמן רשום בסטודיו אחר%', case when trainee.coach_email = p_studio
+      then '. שמור בכרטיס שלו "ליווי (תקופה)", ואז נסה שוב.' else '' end;
+  end if;
   if trainee.coach_email is distinct from p_studio then
     if p_order.kind = 'period' then raise exception 'חבילת ליווי מוחלת רק על מתאמנים שלך'; end if;
     if trainee.studio_owner_email is null then raise exception 'המתאמן כבר לא רשום בסטודיו'; end if;
