@@ -1,11 +1,11 @@
 /** The studio's classes, each with its bookings, its waiting list, and the coaches who ask to teach it. */
 import { html, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
-import { localPart } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { together } from '../../rows/reading.ts'
 import { panel } from '../state.ts'
 import { loadStudioPeople } from './people.ts'
+import { coachText } from './studio.ts'
 import './studio.css'
 
 export type Slot = Tables['studio_slots']['row']
@@ -92,5 +92,5 @@ export const colorMark = (color: string): TemplateResult =>
 /** The class's own coach, or else the one whose request to teach it was approved. Trainees see the same name. */
 export function coachOf({ coach_email, requests }: StudioClass): string {
   const coach = coach_email || requests.find(({ status }) => status === 'approved')?.coach_email
-  return coach ? localPart(coach) : '—'
+  return coach ? coachText(coach) : '—'
 }

@@ -1,6 +1,5 @@
 /** Edits the types of classes that a studio offers: name, colour, usual coach, capacity and duration. */
 import { html, type TemplateResult } from 'lit-html'
-import { localPart } from '../../../../domain/address.ts'
 import { emptySaved } from '../../../../domain/draft.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
@@ -17,7 +16,7 @@ import { toast } from '../../../ui/toast.ts'
 import { panel } from '../../state.ts'
 import { openWeek } from '../calendar/week.ts'
 import { type ClassType, colorMark } from '../classes.ts'
-import { coachChoices, studio, studioCoaches } from '../studio.ts'
+import { coachChoices, coachText, studio, studioCoaches } from '../studio.ts'
 import { classTypes, NO_STUDIO_ACCESS, seatsField, tooFew } from './form.ts'
 import './template.css'
 
@@ -78,7 +77,7 @@ const manager = (of: Opening): unknown =>
 const line = (of: Opening, type: ClassType) =>
   listRow({
     title: html`${colorMark(type.color)}${type.name}`,
-    note: `👤 ${type.default_coach_email ? localPart(type.default_coach_email) : '—'} · תפוסה ${type.default_capacity} · ${type.duration_min}דק׳`,
+    note: `👤 ${type.default_coach_email ? coachText(type.default_coach_email) : '—'} · תפוסה ${type.default_capacity} · ${type.duration_min}דק׳`,
     actions: html`<button class="button bare icon" aria-label=${`מחק: ${type.name}`} @click=${press(() => deleteClassType(of, type))}>${closeIcon}</button>`,
   })
 
