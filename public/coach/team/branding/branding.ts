@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { styleMap } from 'lit-html/directives/style-map.js'
 import type { Tables } from '../../../../backend/client/client.ts'
+import { changedFields } from '../../../../domain/draft.ts'
 import { sb } from '../../../backend.ts'
 import { colour, uploadedFile } from '../../../brand/brand.ts'
 import { applyCoachOwnIcon } from '../../../brand/install.ts'
@@ -263,7 +264,7 @@ async function saveBranding(opening: object): Promise<void> {
         icon_src_url: source,
         app_icon_url: source && (await uploadIcon(source, brand.frame)),
       }
-      return changePerson('coaches', panel.coachEmail, change, follows)
+      return changePerson('coaches', panel.coachEmail, changedFields(follows, change), follows)
     })
     if (!accepted(answer)) return
     applyCoachOwnIcon(answer.data[0]!)
