@@ -4,7 +4,7 @@
  */
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
-import { currentDay } from '../domain/calendar.ts'
+import { addDays, currentDay } from '../domain/calendar.ts'
 import { at } from './moments.ts'
 import { expect, notice, openTrainee, settled, test, unfold } from './road.ts'
 
@@ -98,16 +98,19 @@ test('a coach’s forms', async ({ panel, sql }) => {
     {
       table: 'clients',
       rows: uri,
-      elsewhere: { target_protein: 141 },
+      elsewhere: { target_protein: 141, coaching_start: addDays(currentDay(), -2) },
       async open(page) {
         await close()
         await openTrainee(page, 'אורי כהן')
         await unfold(page, 'פרופיל ומנוי')
       },
-      change: (page) => page.getByLabel('מחיר לחודש (₪)').fill('0'),
+      async change(page) {
+        await page.getByLabel('מחיר לחודש (₪)').fill('0')
+        await page.getByLabel('סוג מנוי').selectOption('ליווי חצי שנה') // its end follows the start
+      },
       save: 'שמור פרטים',
       saved: 'פרטים נשמרו ✓',
-      entered: { subscription_price: 0 },
+      entered: { subscription_price: 0, plan_type: 'ליווי חצי שנה' },
     },
     {
       table: 'client_packages',
@@ -138,15 +141,18 @@ test('a coach’s forms', async ({ panel, sql }) => {
     {
       table: 'coach_meetings',
       rows: `client_${uri}`,
-      elsewhere: { duration_min: 60, location: 'הבריכה' },
+      elsewhere: { duration_min: 60, location: 'הבריכה', starts_at: at(3, '10:00') },
       async open(page) {
         await unfold(page, 'פגישות')
         await page.getByRole('button', { name: 'עריכת הפגישה' }).click()
       },
-      change: (page) => page.getByLabel('מטרת הפגישה').fill('שחייה'),
+      async change(page) {
+        await page.getByLabel('מטרת הפגישה').fill('שחייה')
+        await page.getByLabel('שעה', { exact: true }).fill('17:45')
+      },
       save: 'עדכן',
       saved: 'הפגישה עודכנה',
-      entered: { topic: 'שחייה' },
+      entered: { topic: 'שחייה', starts_at: at(3, '17:45').toISOString().replace('.000Z', '+00:00') },
     },
     {
       table: 'peak_week_plans',

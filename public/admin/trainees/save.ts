@@ -19,7 +19,7 @@ import { type Card, coachSide, formOf, profileEditor, type Row, traineeRow } fro
 
 export async function saveProfile(card: Card, element: HTMLFormElement): Promise<void> {
   const form = formOf(card)
-  const change = checkedChanges(form, element)
+  const change = await checkedChanges(form, element, () => traineeRow.load(card))
   if (!change) return
   if ('coach_email' in change && !(await mayMove(traineeRow.of(card)!, change.coach_email ?? null))) return
   if (change.email) return saveWithAddress(card, form, change.email, change)

@@ -7,7 +7,7 @@ import { editing } from '../../rows/editing.ts'
 import { redraw } from '../../ui/draw.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
-import { asStored, followRow, mistakes, type Profile, profileOf, withStart } from './values.ts'
+import { asStored, followRow, mistakes, type Profile, profileOf } from './values.ts'
 
 export interface ProfileForm<Card = object> {
   /** The opening of the trainee's card that the form is on. */
@@ -69,9 +69,18 @@ export function renewFromToday(form: ProfileForm): void {
   }
 }
 
-/** Returns the columns to save. If one is invalid, shows the error, focuses its field and returns null. */
-export function checkedChanges(form: ProfileForm, element: HTMLFormElement): Partial<Profile> | null {
-  const change = withStart(form.changes(), form.typed, form.stored)
+/**
+ * Returns the columns to save. If one is invalid, shows the error, focuses its field and returns null. `load` loads the
+ * trainee's row: the end of the period follows the start, which another device may have changed.
+ */
+export async function checkedChanges(
+  form: ProfileForm,
+  element: HTMLFormElement,
+  load: () => Promise<unknown>,
+): Promise<Partial<Profile> | null> {
+  const { email, coaching_end } = form.changes()
+  if (coaching_end && !email) await load() // under a new address, an earlier press may have moved the row already
+  const change = form.changes()
   form.mistakes = mistakes(change)
   redraw()
   const wrong = element.querySelector<HTMLInputElement>('[aria-invalid="true"], input:invalid')

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { profileForms, syncClientEnd } from './form.ts'
-import { mistakes, type Profile, withStart } from './values.ts'
+import { mistakes, type Profile } from './values.ts'
 
 vi.mock('../../ui/draw.ts', () => ({ changed() {}, redraw() {} }))
 vi.mock('../../ui/toast.ts', () => ({ toast() {} }))
@@ -71,25 +71,18 @@ test('when the trainee’s row changes, the form shows that and keeps unsaved in
   expect(form.typed).toMatchObject({ name: 'דנה כהן', coaching_end: '2026-07-14' })
 })
 
-test('an end computed from the start follows a renewal, and is never saved without its start', () => {
+test('an end computed from the start follows a renewal, and one typed by hand stays', () => {
   const monthly = { ...row, plan_type: 'ליווי חודשי', coaching_end: '2026-02-01' }
   const renewed = { ...monthly, coaching_start: '2026-02-01', coaching_end: '2026-03-01' }
   const { card, form } = formFor(monthly)
   syncClientEnd(form, { plan_type: 'ליווי 3 חודשים' })
   card.row = renewed
   expect(form.typed).toMatchObject({ coaching_start: '2026-02-01', coaching_end: '2026-05-01' })
-  expect(withStart(form.changes(), form.typed, form.stored)).toEqual({
-    plan_type: 'ליווי 3 חודשים',
-    coaching_start: '2026-02-01',
-    coaching_end: '2026-05-01',
-  })
+  expect(form.changes()).toEqual({ plan_type: 'ליווי 3 חודשים', coaching_end: '2026-05-01' })
   const byHand = formFor(monthly)
   byHand.form.type({ coaching_end: '2026-04-09' })
   byHand.card.row = renewed
-  expect(byHand.form.typed).toMatchObject({ coaching_end: '2026-04-09' })
-  expect(withStart(byHand.form.changes(), byHand.form.typed, byHand.form.stored)).toEqual({
-    coaching_end: '2026-04-09',
-  })
+  expect(byHand.form.changes()).toEqual({ coaching_end: '2026-04-09' })
 })
 
 test('a password is refused as a phone number, and a period needs an end date', () => {

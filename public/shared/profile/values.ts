@@ -34,15 +34,6 @@ const endsByPlan = (typed: Profile, stored: Profile): boolean =>
   typed.coaching_end === newPeriodEnd(stored, typed)
 
 /**
- * Adds the start to a changed end that was computed from it: a renewal may have moved the stored start since, and the
- * period would become shorter than the plan.
- */
-export const withStart = (change: Partial<Profile>, typed: Profile, stored: Profile): Partial<Profile> =>
-  'coaching_end' in change && endsByPlan(typed, stored)
-    ? { ...change, coaching_start: typed.coaching_start }
-    : change
-
-/**
  * Updates the form after the trainee's row has changed: unsaved input stays, the rest follows the row. An unsaved end
  * that was computed is computed again, because the start may have moved.
  */

@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
 import { addDays, currentDay, dayOf } from '../../../../domain/calendar.ts'
-import { changedFields } from '../../../../domain/draft.ts'
+import { changedFields, type Draft, draftOf, follow } from '../../../../domain/draft.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { sendOnce } from '../../../rows/once.ts'
@@ -35,8 +35,8 @@ interface Typed {
 }
 
 interface Form {
-  /** The form's values. Null while no form is open. */
-  typed: Typed | null
+  /** Null while no form is open. */
+  draft: Draft<Typed> | null
   /** The meeting being changed. Null for a new one. */
   meeting: Meeting | null
   isTouched: boolean
@@ -54,7 +54,7 @@ const TOPICS = ['ניתוח התקדמות', 'בדיקת גוף וצילומים
 const MINUTES = [15, 20, 30, 45, 60, 90]
 
 const CLOSED = {
-  typed: null,
+  draft: null,
   meeting: null,
   isTouched: false,
   isSaving: false,
@@ -68,22 +68,22 @@ watchUnsaved({ isUnsaved: () => cardIsOpen() && formOf(openCard()).isTouched })
 
 export function openForm(card: Card, meeting?: Meeting): void {
   if (!requireEdit()) return
-  const begins = meeting && new Date(meeting.starts_at)
-  Object.assign(formOf(card), {
-    ...CLOSED,
-    meeting: meeting ?? null,
-    typed: {
-      date: begins ? dayOf(begins) : addDays(currentDay(), 1),
-      time: begins ? time(begins) : '18:00',
-      kind: meeting && meeting.kind in KIND ? meeting.kind : 'video',
-      minutes: meeting?.duration_min ?? 30,
-      location: meeting?.location ?? '',
-      topic: meeting?.topic ?? '',
-      tells: true,
-    },
-  })
+  Object.assign(formOf(card), { ...CLOSED, meeting: meeting ?? null, draft: draftOf(fieldsOf(meeting)) })
   redraw()
   document.getElementById('meeting-form')?.scrollIntoView({ block: 'nearest' })
+}
+
+function fieldsOf(meeting?: Meeting): Typed {
+  const begins = meeting && new Date(meeting.starts_at)
+  return {
+    date: begins ? dayOf(begins) : addDays(currentDay(), 1),
+    time: begins ? time(begins) : '18:00',
+    kind: meeting && meeting.kind in KIND ? (meeting.kind as Kind) : 'video',
+    minutes: meeting?.duration_min ?? 30,
+    location: meeting?.location ?? '',
+    topic: meeting?.topic ?? '',
+    tells: true,
+  }
 }
 
 function close(card: Card): void {
@@ -93,10 +93,10 @@ function close(card: Card): void {
 
 export function formView(card: Card): TemplateResult {
   const form = formOf(card)
-  const typed = form.typed!
+  const { typed } = form.draft!
   const { kind, topic } = typed
   const type = (change: Partial<Typed>) => {
-    Object.assign(typed, change)
+    Object.assign(form.draft!.typed, change)
     form.isTouched = true
     changed()
   }
@@ -161,8 +161,13 @@ const GRACE = 5 * 60_000
 async function save(card: Card): Promise<void> {
   if (!requireEdit()) return
   const form = formOf(card)
-  const { meeting } = form
-  const typed = { ...form.typed! }
+  const draft = form.draft!
+  const opened = form.meeting
+  const meeting = opened && (await meetings.load(card))?.find(({ id }) => id === opened.id)
+  if (opened && !meeting) return toast(`שמירה נכשלה: ${meetings.lastFailure(card)?.message ?? GONE}`, 'err')
+  if (meeting) follow(draft, fieldsOf(meeting)) // another device may have moved it to another day, and this one to another hour
+  changed()
+  const typed = { ...draft.typed }
   if (!typed.date || !typed.time) return toast('בחר תאריך ושעה', 'err')
   const start = new Date(`${typed.date}T${typed.time}`)
   if (Number.isNaN(start.getTime())) return toast('תאריך או שעה לא תקינים', 'err')
@@ -176,13 +181,12 @@ async function save(card: Card): Promise<void> {
     topic: typed.topic.trim() || null,
   }
   const changes = meeting ? changesOf(meeting, values) : values
-  if (!Object.keys(changes).length) return close(card)
-  const stored = meeting && (await meetings.load(card))?.find(({ id }) => id === meeting.id)
-  const failure = meeting && meetings.lastFailure(card)
-  if (failure) return toast(`שמירה נכשלה: ${failure.message}`, 'err')
-  const now: Described = { ...values, ...stored, ...changes }
-  const wanted = JSON.stringify(now)
-  if (form.cleared !== wanted && !(await mayClash(now, meeting))) return
+  if (!Object.keys(changes).length) {
+    close(card)
+    return toast('הפגישה עודכנה ✓') // perhaps by an earlier press whose answer got lost
+  }
+  const wanted = JSON.stringify(values)
+  if (form.cleared !== wanted && !(await mayClash(values, meeting))) return
   form.cleared = wanted
   form.isSaving = true
   changed()
@@ -194,7 +198,7 @@ async function save(card: Card): Promise<void> {
         client_email: card.email,
         status: 'scheduled',
       })
-  const told = typed.tells ? [noticeTo(card.email, notice(now, changes, !meeting))] : []
+  const told = typed.tells ? [noticeTo(card.email, notice(values, changes, !meeting))] : []
   const answer = await form.once([change, ...told])
   const why = refusal(answer, meeting ? GONE : NO_ACCESS)
   if (why !== null) {
@@ -225,7 +229,7 @@ function notice(meeting: Described, changes: Partial<Described>, isNew: boolean)
  * Returns whether the meeting may be saved. If it overlaps another one, the coach is asked. If the other meetings can't
  * be loaded, it is saved without asking.
  */
-async function mayClash(values: Described, edited: Meeting | null): Promise<boolean> {
+async function mayClash(values: Described, edited?: Meeting | null): Promise<boolean> {
   const midnight = new Date(values.starts_at)
   midnight.setHours(0, 0, 0, 0)
   const nextMidnight = new Date(midnight)

@@ -54,7 +54,7 @@ function view(card: Card, rows: readonly Meeting[]): unknown {
     .slice(0, MOST_PAST)
   return [
     ahead.length ? list(card, ahead) : html`<p class="quiet">אין פגישות קרובות.</p>`,
-    formOf(card).typed ? formView(card) : mayEdit() ? addButton(card) : nothing,
+    formOf(card).draft ? formView(card) : mayEdit() ? addButton(card) : nothing,
     past.length
       ? html`
         <details>

@@ -15,7 +15,7 @@ import { withCardLocked } from '../../panel/card/lock.ts'
 import { restIsSaved, showTrainee } from '../../select-client.ts'
 import { changeTrainee } from '../../state.ts'
 import { loadDeputyState } from '../../team/deputies/deputies.ts'
-import { loadClients } from '../../trainees.ts'
+import { loadClients, refreshTrainee } from '../../trainees.ts'
 import { type Form, profileEditor } from './form.ts'
 import { mayChangeType, withLeftStudio, withStudio } from './studio.ts'
 
@@ -31,11 +31,11 @@ const moneyFollows = [
 export async function saveProfile(form: Form, element: HTMLFormElement): Promise<void> {
   const { card } = form
   if (!requireChange(card.email)) return
-  const typed = checkedChanges(form, element)
+  const sessionsShown = form.stored.sessions_remaining // first: the row may load again
+  const typed = await checkedChanges(form, element, () => refreshTrainee(card.email))
   if (!typed) return
 
   const change = withLeftStudio(typed, form)
-  const sessionsShown = form.stored.sessions_remaining
   if (!(await mayChangeType(card.trainee, change))) return
   const save = () => saveChange(card, change, sessionsShown)
   if (change.email) return saveWithAddress(card, change.email, save)
