@@ -182,7 +182,7 @@ test('a check-in whose answer got lost is stored once, and the coach is told onc
     await sql`delete from checkins where client_email = ${hila} and week_date = ${mondayOf()}`
     await sql`delete from messages where client_email = ${hila} and created_at > now() - interval '1 hour'`
     await openForm(page)
-    await section(page).getByLabel('⚖️ משקל (ק״ג)').fill('7')
+    await section(page).getByLabel('⚖️ משקל (ק״ג)').fill('55')
     const chooser = page.waitForEvent('filechooser')
     await section(page).getByRole('button', { name: 'בחר תמונות' }).click()
     await (await chooser).setFiles('example/pictures/woman-2-side.webp')
@@ -192,17 +192,21 @@ test('a check-in whose answer got lost is stored once, and the coach is told onc
     const mend = await loseAnswer(page, 'rest/v1/transaction')
     await send(page).click()
     await notice(page, 'שגיאה בשליחה — ')
-    await expect(section(page).getByLabel('⚖️ משקל (ק״ג)')).toHaveValue('7')
+    await expect(section(page).getByLabel('⚖️ משקל (ק״ג)')).toHaveValue('55')
     mend()
     await goOn()
     await expect(section(page)).toContainText("צ'ק-אין שבועי נשלח!")
     await expect.poll(() => count(sql)).toEqual([1, 1])
     expect((await stored(sql)).told[0]).toMatch(/📸 תמונה אחת — בתמונות ההתקדמות$/)
   }
-  expect(await weighed(sql)).not.toBe(7) // no plausible weight of a person
+  expect(await weighed(sql)).toBe(55)
 
   town.settings.storagePerAccount = 1
   await fillIn()
+  await section(page).getByLabel('⚖️ משקל (ק״ג)').fill('553')
+  await send(page).click()
+  await notice(page, 'משקל לא תקין')
+  await section(page).getByLabel('⚖️ משקל (ק״ג)').fill('55,3')
   await send(page).click()
   await notice(page, 'תמונה אחת לא הועלתה: נגמר המקום לקבצים')
 })

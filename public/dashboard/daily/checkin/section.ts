@@ -65,7 +65,7 @@ function form(today: Today): TemplateResult {
           label: '⚖️ משקל (ק״ג)',
           value: weight,
           placeholder: newest ? number(newest) : undefined,
-          hint: weight && !isWeight(weight) ? 'לא יירשם כשקילה: משקל הוא בין 20 ל־500 ק״ג' : undefined,
+          hint: weight && !isWeight(weight) ? 'משקל הוא בין 20 ל־500 ק״ג' : undefined,
           input: (weight) => {
             fill(draft, { weight })
             changed()

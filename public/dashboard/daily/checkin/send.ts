@@ -43,7 +43,8 @@ export async function submitCheckin(today: Today, via?: 'whatsapp'): Promise<voi
     const draft = draftOf(today)
     const checkin = rowOf(draft)
     const { weight } = checkin
-    if (weight && isWeight(weight) && !(await isMeant(weight, currentDay(), weighIns()))) return
+    if (weight && !isWeight(weight)) return toast('משקל לא תקין', 'err')
+    if (weight && !(await isMeant(weight, currentDay(), weighIns()))) return
     // Must come first: browsers open other apps only in direct response to a press.
     if (via) share(checkin, draft.photos.slice(0, MOST_PHOTOS))
     await send(today, checkin, draft.photos)
@@ -88,10 +89,7 @@ async function send(today: Today, checkin: NewCheckin, photos: readonly File[]):
     sb.from('checkins').insert(checkin).returning(),
     writeToCoach(coach_email!, { content: chatNotice(checkin, paths.length) }),
     ...(paths.length ? [photoSet(paths, 'checkin')] : []),
-    // An implausible value would distort the coach's averages.
-    ...(weight && isWeight(weight)
-      ? [sb.from('progress_entries').upsert(weighIn, ['client_email', 'date'])]
-      : []),
+    ...(weight ? [sb.from('progress_entries').upsert(weighIn, ['client_email', 'date'])] : []),
   ])
   if (isThereAlready(answer.error)) return showStored(today, checkin, photos)
   if (answer.error) return toast(`שגיאה בשליחה — ${refusal(answer, 'לא נשמר')}`, 'err', { seconds: 5 })
