@@ -137,22 +137,26 @@ async function save(card: Card, draft: Draft): Promise<void> {
   if (!accepted(answer)) return void money.load(card) // it may have been stored although the answer got lost
   await reloadAfterSave(card) // the charge may be that of a month in the payment schedule
   await sheet?.close()
+  const isCoaching = kind === 'charge' && row.category === 'מנוי'
+  if (isCoaching && !(await settleDiscount(card, { ...row, ...answer.data[0]! })))
+    return toast('החיוב נוסף, אבל המחיר בלוח התשלומים לא השתנה', 'err')
   toast(kind === 'charge' ? '✓ חיוב נוסף' : '✓ תשלום נוסף')
-  if (kind === 'charge' && row.category === 'מנוי')
-    await askAboutDiscount(card, { ...row, ...answer.data[0]! })
 }
 
-/** Asks whether a charge is for open months at a discount. Otherwise, the trainee would be asked for both. */
-async function askAboutDiscount(card: Card, charge: Parameters<typeof discountedMonths>[1]): Promise<void> {
+/**
+ * Asks whether a charge is for open months at a discount. Otherwise, the trainee would be asked for both. Returns false if
+ * the months' price couldn't be changed.
+ */
+async function settleDiscount(card: Card, charge: Parameters<typeof discountedMonths>[1]): Promise<boolean> {
   const months = discountedMonths(money.of(card)?.payments ?? [], charge)
-  if (!months.length) return
+  if (!months.length) return true
   const which = months.length === 1 ? monthYear(months[0]!.period_start) : `${months.length} חודשי ליווי`
   const question = `החיוב הוא על ${which}?
 
 בלוח התשלומים המחיר הוא ${inShekels(scheduleSums(months).total)}. אם נתת הנחה, הוא יהיה ${inShekels(charge.amount)}, והמתאמן לא יחויב פעמיים.`
-  if (!(await ask(question, { yes: 'כן, זו הנחה', no: 'לא, זה חיוב נוסף' }))) return
+  if (!(await ask(question, { yes: 'כן, זו הנחה', no: 'לא, זה חיוב נוסף' }))) return true
   const p_months = months.map(({ id }) => id)
-  const { data: isDone, error } = await sb.rpc('discount_months', { p_months, p_charge: charge.id })
-  if (error || !isDone) toast(`שגיאה: ${error?.message ?? 'לוח התשלומים השתנה בינתיים'}`, 'err')
+  const { data: isDone } = await sb.rpc('discount_months', { p_months, p_charge: charge.id })
   await reloadAfterSave(card)
+  return !!isDone
 }
