@@ -3,9 +3,9 @@
 drop function if exists money_for_month(bigint), mark_payment_paid(bigint, text, bigint[]), private.money_before(client_payments),
   private.left_of(client_debt_transactions);
 
-/* Returns the recorded money that a month's may be among, and how much of it no month has used up: what has come since one
-   month before the month begins, or before today for a month to come, and what is left from other months of the same period.
-   It is recorded as a payment, or as a receipt whose payment the coach has deleted from the trainee's account (`id` is null). */
+/* Returns recorded money that may be for a month, and how much of it no month has used up. Its date is at most one month
+   before the month begins (before today, for a month to come), or it has paid other months of the same period. A row without
+   `id` is a receipt whose payment the coach has deleted from the trainee's account. */
 create or replace function private.money_before(m client_payments)
 returns table (id bigint, receipt_id bigint, txn_date date, category text, amount numeric, unused numeric)
 language sql stable as $$
@@ -20,7 +20,7 @@ language sql stable as $$
     select null, r.id, receipt_date, coalesce(payment_method, 'קבלה'), r.amount from receipts r
     where (client_email, coach_email) = (m.client_email, m.coach_email) and cancelled_at is null and not exists (
       select from payments p
-      where receipt_id = r.id or receipt_id is null and p.amount = r.amount and abs(txn_date - receipt_date) < 14) -- was recorded twice
+      where receipt_id = r.id or receipt_id is null and p.amount = r.amount and abs(txn_date - receipt_date) < 14) -- it was recorded twice
   )
   select r.*, unused
   from recorded r cross join lateral (
