@@ -159,11 +159,11 @@ test('what the owner decides on a hanging connection counts once, and the typed 
   const table = page.locator('.line-table')
   await table.getByRole('button', { name: 'עמית ברק' }).click()
   await table.getByRole('textbox', { name: 'קבע יתרה' }).fill('4321')
-  await pressedThrice(page, 'rpc/set_coach_tokens', table.getByRole('button', { name: 'קבע', exact: true }))
+  await pressedThrice(page, 'rest/v1/transaction', table.getByRole('button', { name: 'קבע', exact: true }))
   await notice(page, '✓ יתרה קבועה ל-4,321 טוקנים')
   // After a lost answer, the next press repeats the grant, even on a reopened card. Later presses are new grants.
   const more = table.getByRole('button', { name: '+1,000' })
-  const hear = await loseAnswer(page, 'rpc/grant_coach_tokens')
+  const hear = await loseAnswer(page, 'rest/v1/transaction')
   await more.click()
   await notice(page, 'שגיאה: אין חיבור לשרת')
   hear()

@@ -17,7 +17,7 @@ test('an expense is stored once and deleted although the answers get lost, and t
   await books.getByLabel('קטגוריה').fill('ציו')
   await books.getByRole('option', { name: 'ציוד' }).click()
 
-  const mend = await loseAnswer(panel, 'coach_expenses/insert')
+  const mend = await loseAnswer(panel, 'rest/v1/transaction')
   const add = books.getByRole('button', { name: 'הוסף הוצאה' })
   await add.click()
   await expect(books.getByRole('alert')).toBeVisible()

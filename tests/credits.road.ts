@@ -100,7 +100,7 @@ test('a build is charged once or not at all, wherever its page was closed', asyn
 
 test('a charge whose answer got lost is not repeated by the next press', async ({ panel, sql }) => {
   const before = await creditsOf(sql)
-  const mend = await loseAnswer(panel, 'rpc/spend_tokens')
+  const mend = await loseAnswer(panel, 'rest/v1/transaction')
   await askForPlan(panel)
   await panel.getByRole('dialog', { name: 'שגיאה בעדכון טוקנים' }).getByRole('button').click()
   mend()
@@ -122,7 +122,7 @@ test('a coach without enough credits is sent to the shop, requests the chosen pa
   await question.getByRole('button', { name: 'אישור' }).click()
 
   const shop = page.getByRole('dialog', { name: 'רכישת טוקנים' })
-  const mend = await loseAnswer(page, 'token_requests/insert')
+  const mend = await loseAnswer(page, 'rest/v1/transaction')
   await shop.getByRole('button', { name: '1,100' }).click()
   await shop.getByRole('button', { name: 'שלחתי בביט — בקש אישור' }).click()
   await expect(shop).toContainText('שגיאה — נסה שוב')

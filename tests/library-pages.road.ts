@@ -20,11 +20,11 @@ test('a food taken from the library is logged once, with the values at the time 
 
   await page.getByLabel('ארוחה').selectOption('ארוחת ערב')
   await amount.fill('82,5')
-  const mend = await loseAnswer(page, 'food_logs/insert')
+  const mend = await loseAnswer(page, 'rest/v1/transaction')
   await add.click()
   await expect(page.getByText('שגיאה')).toBeVisible()
   mend()
-  await page.route('**/food_logs/insert', async (route) => {
+  await page.route('**/rest/v1/transaction', async (route) => {
     await amount.fill('300') // typed while the answer is on its way
     await route.fallback()
   })

@@ -130,7 +130,7 @@ test('after a lost answer, another press makes no second charge, receipt, paymen
   await unfold(panel, 'מצב כספי')
   await panel.getByRole('button', { name: 'הוסף חיוב' }).click()
   await dialog.getByLabel('סכום (₪)').fill('99,9')
-  await twice('client_debt_transactions/insert', () => dialog.getByRole('button', { name: 'שמור' }).click())
+  await twice('rest/v1/transaction', () => dialog.getByRole('button', { name: 'שמור' }).click())
   await notice(panel, '✓ חיוב נוסף')
   await expect(dialog).toBeHidden()
 
@@ -144,7 +144,7 @@ test('after a lost answer, another press makes no second charge, receipt, paymen
   await unfold(panel, 'חבילת מנוי')
   await panel.getByRole('button', { name: 'עדכן תשלום' }).click()
   await dialog.getByLabel('סכום חדש ששולם (₪)').fill('12')
-  const mend = await loseAnswer(panel, 'rpc/add_to_package')
+  const mend = await loseAnswer(panel, 'rest/v1/transaction')
   await dialog.getByRole('button', { name: 'שמור' }).click()
   await notice(panel, 'אין חיבור לשרת')
   mend()
@@ -165,7 +165,7 @@ test('after a lost answer, another press makes no second charge, receipt, paymen
   await expect(dialog).toContainText('יש להזין סכום תקין')
   await dialog.getByLabel('סכום (₪) *').fill('50')
   await dialog.getByLabel('תיאור השירות *').fill('גומיות התנגדות')
-  await twice('rpc/issue_receipt', () => dialog.getByRole('button', { name: 'הנפק והדפס' }).click())
+  await twice('rest/v1/transaction', () => dialog.getByRole('button', { name: 'הנפק והדפס' }).click())
   await expect(dialog).toContainText('נשמרה · קוזז מהחוב')
   await expect(dialog).toBeHidden()
 

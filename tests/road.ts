@@ -109,7 +109,7 @@ export async function signedIn(
 }
 
 /**
- * Loses the answers to requests with these words in their address (`food_logs/upsert`, `rpc/spend_tokens`,
+ * Loses the answers to requests with these words in their address (`food_logs/upsert`, `rest/v1/transaction`,
  * `functions/v1/ai`): the server does its work, but the page hears nothing. Returns a function that ends this. By default
  * it loses all answers until then.
  */

@@ -82,7 +82,7 @@ test('a settlement whose answer got lost is recorded once, and both sides see th
   await panel.getByRole('button', { name: 'ביטול' }).click()
   expect(await recorded()).toHaveLength(0)
 
-  const mend = await loseAnswer(panel, 'rpc/settle_with_deputy')
+  const mend = await loseAnswer(panel, 'rest/v1/transaction')
   const settle = async () => {
     await settled.click()
     await panel.getByRole('button', { name: 'כן, רשום' }).click()

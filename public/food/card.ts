@@ -145,7 +145,7 @@ async function addToLog(portion: Portion): Promise<void> {
     const session = await sb.auth.session()
     if (!session) return showMessage(portion, 'לא מחובר', 'err')
     const row = { client_email: session.email, log_date, ...eaten }
-    const { error } = await logOnce(row, (entry) => sb.from('food_logs').insert({ ...row, entry }))
+    const { error } = await logOnce(sb.from('food_logs').insert(row))
     if (error) return showMessage(portion, error.status === 0 ? 'שגיאה — אין חיבור לאינטרנט' : 'שגיאה', 'err')
     showMessage(portion, '✓ נוסף!', 'ok')
     const { message } = portion

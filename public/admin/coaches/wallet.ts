@@ -75,10 +75,8 @@ const onceFor = sendOnceFor()
 
 /** Each press grants credits, even the same amount again, except a press that repeats one without an answer. */
 async function grantCoachTokens({ email }: Coach, amount: number): Promise<void> {
-  const work = { p_coach: email, p_tokens: amount }
-  const { data, error } = await onceFor(`${email} ${amount}`)(work, (entry) =>
-    sb.rpc('grant_coach_tokens', work, entry),
-  )
+  const grant = sb.rpc('grant_coach_tokens', { p_coach: email, p_tokens: amount })
+  const { data, error } = await onceFor(`${email} ${amount}`)(grant)
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   setBalance(email, data!)
   toast(`✓ ${amount === 1 ? 'נוסף טוקן אחד' : `נוספו ${number(amount)} טוקנים`} (סה"כ: ${number(data!)})`)
@@ -90,8 +88,8 @@ async function setCoachTokensDirect({ email }: Coach, opening: object): Promise<
   const typed = typedOn(opening)
   const balance = typed.balance === null ? Number.NaN : Math.trunc(typed.balance)
   if (!(balance >= 0)) return toast('הכנס מספר תקין', 'err')
-  const work = { p_coach: email, p_balance: balance, p_shown: balanceOf(email) ?? 0 }
-  const { data, error } = await onceFor(email)(work, (entry) => sb.rpc('set_coach_tokens', work, entry))
+  const change = { p_coach: email, p_balance: balance, p_shown: balanceOf(email) ?? 0 }
+  const { data, error } = await onceFor(email)(sb.rpc('set_coach_tokens', change))
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   if (data === null) {
     void wallets.load(wholePage)

@@ -1,7 +1,7 @@
 /** The signed-in user's AI credits: reads the balance, charges for AI builds, and refunds failed ones. */
 import { sb } from '../../backend.ts'
 import { whenOnline } from '../../device/connection.ts'
-import { isTemporary, newRequestKey, sendOnceFor } from '../../rows/once.ts'
+import { isTemporary, sendOnce, sendOnceFor } from '../../rows/once.ts'
 import { mapAnswer, reading } from '../../rows/reading.ts'
 import { untilAnswered } from '../../rows/until-answered.ts'
 import { ask, tell } from '../../ui/ask.ts'
@@ -64,14 +64,14 @@ export async function lacksCredits(amount: number): Promise<boolean> {
 /** Sets the balance that this page shows, for example a trainee's, which comes with the trainee's own row. */
 export const setBalance = (balance: number): void => balances.know(wallet, balance)
 
-const spend = ({ amount, label, kind }: Cost, entry: string) =>
-  sb.rpc('spend_tokens', { p_amount: amount, p_label: label, p_kind: kind }, entry)
+const spending = ({ amount, label, kind }: Cost) =>
+  sb.rpc('spend_tokens', { p_amount: amount, p_label: label, p_kind: kind })
 
 /** Charges for something that the user already has. They keep it even if their balance is too low. */
-export async function chargeDelivered(cost: Cost, entry = newRequestKey()): Promise<void> {
-  const { data, error } = await spend(cost, entry)
-  if (data) setBalance((data as Booked).balance)
-  else if (!error || isTemporary(error)) whenOnline(() => chargeDelivered(cost, entry))
+export async function chargeDelivered(cost: Cost, once = sendOnce()): Promise<void> {
+  const { data, error } = await once(spending(cost))
+  if (!error) setBalance((data as Booked).balance)
+  else if (isTemporary(error)) whenOnline(() => chargeDelivered(cost, once))
 }
 
 /**
@@ -87,7 +87,7 @@ const onceFor = sendOnceFor()
 export async function deductTokens(cost: Cost, what: string): Promise<Charge | null> {
   const { amount } = cost
   if (await lacksCredits(amount)) return offerShop(cost)
-  const { data, error } = await onceFor(what)(cost, (entry) => spend(cost, entry))
+  const { data, error } = await onceFor(what)(spending(cost))
   if (error) {
     await says.notCharged(error.message)
     return null

@@ -107,7 +107,7 @@ async function addExpense(draft: Draft, saved: () => unknown): Promise<void> {
     description: draft.description.trim() || null,
     amount,
   }
-  const answer = await once(row, (entry) => sb.from('coach_expenses').insert({ ...row, entry }))
+  const answer = await once(sb.from('coach_expenses').insert(row))
   const why = refusal(answer)
   if (why !== null) return fail('save', `שגיאה: ${why}`)
   emptySaved(draft, sent, { amount: null, category: '', description: '' })

@@ -81,7 +81,7 @@ async function submitTokenRequest(opening: Opening): Promise<void> {
   shop.state = 'sending'
   changed()
   const request = { coach_email: panel.coachEmail, coach_name: panel.coachName, tokens, price }
-  const { error } = await send(request, (entry) => sb.from('token_requests').insert({ ...request, entry }))
+  const { error } = await send(sb.from('token_requests').insert(request))
   shop.state = error ? 'failed' : 'sent'
   changed()
   if (!error) setTimeout(opening.close, MOMENT)

@@ -128,12 +128,7 @@ async function save(card: Card, draft: Draft): Promise<void> {
     txn_date: dayToSave(draft),
     created_by: panel.coachName || panel.coachEmail,
   }
-  const answer = await send(row, (entry) =>
-    sb
-      .from('client_debt_transactions')
-      .insert({ ...row, entry })
-      .returning('id'),
-  )
+  const answer = await send(sb.from('client_debt_transactions').insert(row).returning('id'))
   if (!accepted(answer)) return void money.load(card) // it may have been stored although the answer got lost
   await reloadAfterSave(card) // the charge may be that of a month in the payment schedule
   await sheet?.close()

@@ -60,9 +60,8 @@ export async function resetDebtBalance(card: Card): Promise<void> {
   if (balance <= 0) return
   const question = `לאפס את יתרת החוב (${inShekels(balance)})? הפעולה תתועד כתשלום מלא בהיסטוריה.`
   if (!(await ask(question, { yes: 'אפס חוב', danger: true }))) return
-  const { data: answer, error } = await onceFor(card, 'reset')(balance, (entry) =>
-    sb.rpc('reset_debt', { p_client: card.email, p_shown: balance }, entry),
-  )
+  const reset = sb.rpc('reset_debt', { p_client: card.email, p_shown: balance })
+  const { data: answer, error } = await onceFor(card, 'reset')(reset)
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   await money.load(card)
   if (answer === 'ok') toast('✓ החוב אופס')

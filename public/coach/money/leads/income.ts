@@ -69,6 +69,6 @@ async function saveManualIncome(draft: Draft, once: ReturnType<typeof sendOnce>)
   if (!draft.description.trim()) return 'יש להזין תיאור'
   if (!(amount >= 1)) return 'יש להזין סכום תקין'
   const income = { p_description: draft.description.trim(), p_amount: amount, p_day: dayToSave(draft) }
-  const { error } = await once(income, (entry) => sb.rpc('add_income', income, entry))
+  const { error } = await once(sb.rpc('add_income', income))
   return error && 'שגיאה בשמירה'
 }

@@ -12,7 +12,7 @@ import { changeMoney, onceFor } from '../money.ts'
 export function additionsTo(card: Card, { id }: Package) {
   const once = onceFor(card, `package ${id}`)
   return async (more: { p_sessions?: number; p_paid?: number }): Promise<boolean> => {
-    const answer = await once(more, (entry) => sb.rpc('add_to_package', { p_id: id, ...more }, entry))
+    const answer = await once(sb.rpc('add_to_package', { p_id: id, ...more }))
     if (!accepted(answer)) return false
     changeMoney(card, () => ({ package: answer.data[0] }))
     return true

@@ -176,9 +176,7 @@ async function generateReceipt(card: Card, draft: Draft, read: Money): Promise<v
     p_notes: notes.trim() || null,
     p_payment: draft.payment ?? null,
   }
-  const { data: receipt, error } = await sendOf(card)(wanted, (entry) =>
-    sb.rpc('issue_receipt', wanted, entry),
-  )
+  const { data: receipt, error } = await sendOf(card)(sb.rpc('issue_receipt', wanted))
   if (error || !receipt) return tell(`שגיאה: ${error?.message ?? 'הקבלה לא נשמרה'}`, 'err')
 
   draft.issued = receipt

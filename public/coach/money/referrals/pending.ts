@@ -78,15 +78,10 @@ async function rewardReferral(lobby: object, referral: Referral): Promise<void> 
     { email: referee_email, text: `🎁 ברוך הבא! קיבלת מתנת הצטרפות: ${note}. בוא נתחיל חזק 💪` },
   ].filter(({ email }) => traineeOf(email))
   const reward = { status: 'rewarded', reward_note: note, rewarded_at: 'now' }
-  const answer = await onceFor(`${id}`)(note, (entry) =>
-    sb.transaction(
-      [
-        sb.from('referrals').update(reward).eq('id', id).eq('status', 'pending'),
-        ...told.map(({ email, text }) => messageTo(email, text)),
-      ],
-      entry,
-    ),
-  )
+  const answer = await onceFor(`${id}`)([
+    sb.from('referrals').update(reward).eq('id', id).eq('status', 'pending'),
+    ...told.map(({ email, text }) => messageTo(email, text)),
+  ])
   const shown = panel.lobby ?? lobby
   if (!succeeded(answer, 'ההפניה כבר תוגמלה')) return void (isUnanswered(answer) || pending.load(shown))
   pending.change(shown, (rows) => rows.filter((row) => row.id !== id))

@@ -58,21 +58,15 @@ async function sendWinBack(trainee: Trainee): Promise<void> {
   typedFor.delete(email)
   if (text === null) return
   const now = new Date().toISOString()
-  const answer = await onceFor(email)(text, (entry) =>
-    sb.transaction(
-      [
-        // Another device may have sent one.
-        sb
-          .from('clients')
-          .update({ winback_sent_at: 'now' })
-          .eq('email', email)
-          .eq('coach_email', panel.coachEmail)
-          .isNull('winback_sent_at'),
-        messageTo(email, text),
-      ],
-      entry,
-    ),
-  )
+  const answer = await onceFor(email)([
+    sb
+      .from('clients')
+      .update({ winback_sent_at: 'now' })
+      .eq('email', email)
+      .eq('coach_email', panel.coachEmail)
+      .isNull('winback_sent_at'), // another device may have sent one
+    messageTo(email, text),
+  ])
   if (!succeeded(answer, 'כבר נשלחה הצעת חזרה')) return void typedFor.set(email, text)
   changeTrainee(email, { winback_sent_at: now })
   toast('הצעת חזרה נשלחה ✓')

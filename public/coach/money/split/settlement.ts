@@ -241,8 +241,8 @@ async function settle(
     no: 'ביטול',
   })
   if (!isSure) return
-  const work = { p_deputy: deputy_email, p_shown: net, p_part: part }
-  const { data, error } = await of.once(work, (entry) => sb.rpc('settle_with_deputy', work, entry))
+  const payment = { p_deputy: deputy_email, p_shown: net, p_part: part }
+  const { data, error } = await of.once(sb.rpc('settle_with_deputy', payment))
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   if (data === 'changed') toast('היתרה השתנתה בינתיים. בדוק אותה ונסה שוב.', 'err')
   else toast('ההתחשבנות נרשמה ✓')

@@ -3,7 +3,6 @@ import { html, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { dueNow, isSent } from '../../../../domain/scheduled-message.ts'
 import { sb } from '../../../backend.ts'
-import { refusal } from '../../../rows/answers.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -23,7 +22,7 @@ type Type = 'once' | 'recurring'
 const nothingTyped = { text: '', day: '', time: '', daily: '' }
 /** The form's values. They survive closing the sheet, until they are saved. */
 const draft = { ...nothingTyped, type: 'once' as Type }
-const insertOnce = sendOnce()
+const once = sendOnce()
 
 const type = (change: Partial<typeof draft>): void => update(draft, change)
 
@@ -89,23 +88,11 @@ async function saveScheduledMessage(): Promise<void> {
   if (recurring && !daily) return toast('יש לבחור שעה', 'err')
   if (!recurring && !(day && time)) return toast('יש לבחור תאריך ושעה', 'err')
   const when = recurring
-    ? { time_of_day: daily }
+    ? { time_of_day: daily, scheduled_time: 'now' } // when it was created
     : { scheduled_time: new Date(`${day}T${time}`).toISOString() }
-  const answer = await insertOnce([message, recurring, when], (entry) =>
-    sb
-      .from('scheduled_messages')
-      .insert({
-        coach_email: panel.coachEmail,
-        message,
-        recurring,
-        scheduled_time: new Date().toISOString(), // for a daily message: when it was created
-        ...when,
-        sent: false,
-        entry,
-      })
-      .returning('id'),
-  )
-  if (refusal(answer) !== null) return toast('שגיאה בשמירה', 'err')
+  const row = { coach_email: panel.coachEmail, message, recurring, ...when, sent: false }
+  const { error } = await once(sb.from('scheduled_messages').insert(row))
+  if (error) return toast('שגיאה בשמירה', 'err')
   if (draft.text === text) type(nothingTyped) // the coach may have typed more since
   toast('התזמון נשמר')
   await loadScheduledMessages()

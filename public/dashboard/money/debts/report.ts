@@ -108,7 +108,7 @@ async function submitPaidClaim(claim: Claim): Promise<void> {
     txn_date: currentDay(),
     created_by: app.clientData?.name?.trim() || app.currentEmail,
   }
-  const answer = await send(row, (entry) => sb.from('client_debt_transactions').insert({ ...row, entry }))
+  const answer = await send(sb.from('client_debt_transactions').insert(row))
   show(false)
   if (!succeeded(answer, 'הדיווח לא נשלח')) return
   void sendPush(

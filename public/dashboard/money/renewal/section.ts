@@ -100,7 +100,7 @@ async function selectRenewalPlan(plan: SalePlan, phone: string | null | undefine
     plan_price: price,
     status: 'lead',
   }
-  const { error } = await once(lead, (entry) => sb.from('coach_sales').insert({ ...lead, entry }))
+  const { error } = await once(sb.from('coach_sales').insert(lead))
   if (error) return toast('הבקשה לא נרשמה אצל המאמן. נסה שוב.', 'err')
   sent.add(key)
   changed()
