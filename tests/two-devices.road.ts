@@ -115,15 +115,18 @@ test('a coach’s forms', async ({ panel, sql }) => {
     {
       table: 'client_packages',
       rows: `id = (select max(id) from client_packages where client_${uri})`,
-      elsewhere: { amount_paid: 301 },
+      elsewhere: { amount_paid: 301, plan_months: 12 },
       async open(page) {
         await unfold(page, 'חבילת מנוי')
         await unfold(page, 'ערוך חבילה')
       },
-      change: (page) => page.locator('#package').getByLabel('הערות').fill('שילם מראש'),
+      async change(page) {
+        await page.locator('#package').getByLabel('תאריך התחלה').fill('1.12.2026')
+        await page.locator('#package').getByLabel('הערות').fill('שילם מראש')
+      },
       save: 'עדכן חבילה',
       saved: 'חבילה נשמרה',
-      entered: { notes: 'שילם מראש' },
+      entered: { notes: 'שילם מראש', start_date: '2026-12-01', end_date: '2027-12-01' },
     },
     {
       table: 'body_measurements',

@@ -1,7 +1,7 @@
 /** The form for a trainee's package. Saves only edited fields, because another device may have changed the others. */
 import { html, type TemplateResult } from 'lit-html'
 import { currentDay, daysBetween } from '../../../../domain/calendar.ts'
-import { changedFields } from '../../../../domain/draft.ts'
+import { changedFields, type Draft, follow } from '../../../../domain/draft.ts'
 import { counted, number } from '../../../../domain/numbers.ts'
 import { PACKAGE_MONTHS, packageEnd, paidFor } from '../../../../domain/packages.ts'
 import { sb } from '../../../backend.ts'
@@ -52,8 +52,20 @@ const bought = {
   of: (card: Card) => money.of(card)?.package,
   change: (card: Card, next: (now: Package | null) => Package | null) =>
     changeMoney(card, (now) => ({ package: next(now.package) })),
+  load: money.load,
+  lastFailure: money.lastFailure,
 }
-const form = editing(bought, fieldsOf, { asStored })
+const form = editing(bought, fieldsOf, { asStored, merge: followPackage })
+
+/** An end that the form calculated from a new start is calculated again: another device may have changed the plan. */
+function followPackage(draft: Draft<Fields>, stored: Fields): void {
+  const endOf = ({ start_date, plan_months }: Fields) =>
+    start_date && packageEnd(start_date, plan_months ?? 1)
+  const { opened, typed } = draft
+  const isCalculated = typed.start_date !== opened.start_date && typed.end_date === endOf(typed)
+  follow(draft, stored)
+  if (isCalculated) draft.typed.end_date = endOf(draft.typed)
+}
 
 watchUnsaved({ isUnsaved: () => cardIsOpen() && form.isTyped(openCard()) })
 
