@@ -121,23 +121,20 @@ language sql stable security definer set search_path = public, pg_temp as $$
   order by 2, 1
 $$;
 
+drop function if exists settle_former_debt(text, numeric, text);
+
 /* Records a payment by a former trainee. */
-create or replace function settle_former_debt(p_client text, p_amount numeric, p_method text default null)
-returns client_debt_transactions
+create or replace function settle_former_debt(p_client text, p_amount numeric) returns void
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  me   constant text := private.must_be_signed_in();
-  paid client_debt_transactions;
+  me constant text := private.must_be_signed_in();
 begin
   if not exists (select from former_debts() where client_email = p_client) then raise exception 'אין הרשאה למתאמן הזה'; end if;
   if coalesce(round(p_amount, 2), 0) <= 0 then raise exception 'יש להזין סכום תקין'; end if;
-  insert into client_debt_transactions (client_email, coach_email, type, category, amount, created_by)
-  values (p_client, me, 'payment', nullif(btrim(p_method), ''), round(p_amount, 2),
-          coalesce((select nullif(btrim(name), '') from coaches where email = me), me))
-  returning * into paid;
-  return paid;
+  insert into client_debt_transactions (client_email, coach_email, type, amount, created_by)
+  values (p_client, me, 'payment', round(p_amount, 2), coalesce((select nullif(btrim(name), '') from coaches where email = me), me));
 end $$;
-grant execute on function decide_claim(bigint, text), former_debts(), settle_former_debt(text, numeric, text) to signed_in;
+grant execute on function decide_claim(bigint, text), former_debts(), settle_former_debt(text, numeric) to signed_in;
 
 /*
  * Writes off what a trainee owes, as one payment. `p_shown` is the balance that the coach was shown. Returns

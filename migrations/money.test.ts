@@ -185,9 +185,9 @@ test('a former coach still decides payments reported to them, and settles what t
   ]).toEqual([[], null, null])
   expect([await decide(coach, 'approved'), await decide(coach, 'rejected')]).toEqual(['approved', 'approved'])
 
-  const settle = (me: string) => ask(me, "(settle_former_debt($1, 300, 'ביט')).amount::int", trainee)
+  const settle = (me: string) => ask(me, 'settle_former_debt($1, 300)', trainee)
   await expect(settle(otherCoach)).rejects.toThrow('אין הרשאה')
-  expect(await settle(coach)).toBe(300)
+  await settle(coach)
   expect(await open(coach)).toEqual([])
   await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
   await db.sql`truncate client_debt_transactions`

@@ -1976,8 +1976,8 @@ export interface Procedures {
     result: Tables['client_deputies']['row'][]
   }
   settle_former_debt: {
-    args: { p_client: string | null; p_amount: number | null; p_method?: string | null }
-    result: Tables['client_debt_transactions']['row'] | null
+    args: { p_client: string | null; p_amount: number | null }
+    result: null
   }
   settle_with_deputy: {
     args: { p_deputy: string | null; p_shown: number | null; p_part?: number | null }

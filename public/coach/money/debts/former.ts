@@ -90,7 +90,7 @@ async function decide(
   if (await decideClaim(id, status)) await readAgain(former)
 }
 
-const once = sendOnceFor()
+const onceFor = sendOnceFor()
 
 async function addPayment(former: Former, balance: number): Promise<void> {
   if (!requireEdit()) return
@@ -102,9 +102,9 @@ async function addPayment(former: Former, balance: number): Promise<void> {
   })
   if (amount === null) return
   if (Math.round(amount * 100) <= 0) return toast('הכנס סכום תקין', 'err')
-  const payment = { p_client: former.email, p_amount: amount }
-  const { error } = await once(former.email)({ ...payment, balance }, (entry) =>
-    sb.rpc('settle_former_debt', payment, entry),
+  // After a lost answer, the same amount is a new payment only once the balance shows the first one.
+  const { error } = await onceFor(`${former.email} ${balance}`)(
+    sb.rpc('settle_former_debt', { p_client: former.email, p_amount: amount }),
   )
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   toast('✓ תשלום נוסף')
