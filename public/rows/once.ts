@@ -40,6 +40,10 @@ async function store(changes: Change | Change[], entry: string): Promise<Answer<
   return answer.error ? answer : { data: answer.data[0], error: null }
 }
 
+/** Stores one change. If the answer gets lost, asks once more for it. A change that affects no row is refused. */
+export const storeOnce = <Data>(change: Change & PromiseLike<Answer<Data>>): Promise<Answer<Data>> =>
+  sendOnce()(change)
+
 /** Keeps a `sendOnce` for each name (a person, a product), so that a press for one doesn't drop another's open key. */
 export function sendOnceFor() {
   const all = new Map<string, ReturnType<typeof sendOnce>>()

@@ -1,7 +1,7 @@
 /** Deletes a trainee and everything that belongs to them. */
 import { sb } from '../../backend.ts'
 import { succeeded } from '../../rows/answers.ts'
-import { storeOnce } from '../../rows/store-once.ts'
+import { storeOnce } from '../../rows/once.ts'
 import { erasedDebts } from '../../shared/money/erased.ts'
 import { ask } from '../../ui/ask.ts'
 import { toast } from '../../ui/toast.ts'

@@ -2,7 +2,7 @@
 import { getDebtInfo } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { storeOnce } from '../../../rows/store-once.ts'
+import { storeOnce } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'

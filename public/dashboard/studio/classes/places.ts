@@ -5,7 +5,7 @@
 import type { Failure } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { isByRules, isThereAlready } from '../../../rows/answers.ts'
-import { storeOnce } from '../../../rows/store-once.ts'
+import { storeOnce } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import { keepPosition } from '../../../ui/under-thumb.ts'
