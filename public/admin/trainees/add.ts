@@ -26,6 +26,8 @@ const plans = Object.keys(PLAN_MONTHS).slice(0, 4)
 
 /** Keeps what was typed until the page is closed. */
 const form: NewTrainee = { name: '', email: '', start: '', end: '', plan: plans[0]! }
+/** The start that the form filled in by itself. On another day it fills in the new one. */
+let filledIn = ''
 
 const REFUSED = {
   isKnown: 'המייל הזה כבר רשום במערכת.',
@@ -34,7 +36,10 @@ const REFUSED = {
 
 export function openAddModal(coach?: Coach): void {
   const state = { mistake: '', isAdding: false }
-  if (!form.start) fillIn(form, { start: currentDay() })
+  if (form.start === filledIn && filledIn !== currentDay()) {
+    filledIn = currentDay()
+    fillIn(form, { start: filledIn })
+  }
   const fill = (typed: Partial<NewTrainee>) => {
     fillIn(form, typed)
     state.mistake = ''
