@@ -193,8 +193,8 @@ create table if not exists private.moves (
   moved_at timestamptz not null default now()
 );
 
-/* From now on, other people's writes about this person are refused (`refuse_moving`). Waits for those that have begun, so the
-   move must not hold a lock that they need. */
+/* From now on, other people's writes about this person are refused (`refuse_moving`). Waits for those that have begun. If one
+   of them needs a row that this transaction has already changed, throws `MOVED`, and the server repeats the transaction. */
 create or replace function private.begin_move(p_old text, p_new text) returns void
 language plpgsql as $$
 declare
@@ -209,6 +209,10 @@ begin
     and mode = 'RowExclusiveLock' and pid <> pg_backend_pid();
   while exists (select from pg_locks where virtualtransaction = any (writers)) loop
     if clock_timestamp() > latest then raise exception 'המערכת עמוסה כרגע. נסה שוב בעוד דקה.'; end if;
+    if exists (select from pg_locks where virtualtransaction = any (writers) and not granted
+               and pg_backend_pid() = any (pg_blocking_pids(pid))) then
+      raise exception using errcode = 'MOVED', message = 'המערכת עמוסה כרגע. נסה שוב בעוד דקה.';
+    end if;
     perform pg_sleep(0.01);
   end loop;
   delete from private.moves where was in (p_old, p_new);

@@ -274,10 +274,11 @@ test('a new address moves everything along, and a deletion leaves nothing behind
   await save(panel)
   await notice(panel, 'שגיאה בשינוי מייל')
   mend()
+  await panel.getByLabel('חלבון (g)').fill('125')
   await save(panel)
   await notice(panel, 'פרטים נשמרו ✓')
   const moved = 'dana.levi@example.test'
-  expect(await row(sql, moved)).toMatchObject({ target_protein: '120' })
+  expect(await row(sql, moved)).toMatchObject({ target_protein: '125' })
   await expect(panel.getByLabel('מייל', { exact: true })).toHaveValue(moved)
   const plans = () => sql`select from training_plans where client_email = ${moved}`
   expect(await plans()).toHaveLength(1)

@@ -1,10 +1,10 @@
 /** A studio's owner at the door and at the desk. */
-import type { Page } from '@playwright/test'
+import type { Page, Route } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { addDays } from '../domain/calendar.ts'
 import { studioMoment, weekStartOf } from '../domain/studio/week.ts'
 import { minutesAgo } from './moments.ts'
-import { expect, hang, loseAnswer, notice, openTrainee, secondTab, test, unfold } from './road.ts'
+import { expect, hang, notice, openTrainee, secondTab, test, unfold } from './road.ts'
 
 /** Moves the example's single class, so that it began ten minutes ago. */
 async function begin(sql: Sql): Promise<number> {
@@ -261,12 +261,27 @@ test('a punch card’s new number is saved as a change, and leaving the studio a
   // In the meantime, a class is taken off the card.
   await sql`update clients set sessions_remaining = sessions_remaining - 1 where email = ${meital}`
   await page.getByLabel('טלפון (סיסמה)').fill('050-7654321')
-  await loseAnswer(page, 'rest/v1/transaction', 1)
+  // The first request finds a newer row. The second one is stored, but its answer gets lost.
+  const loseSecond = async (route: Route) => {
+    const response = await route.fetch()
+    return response.ok() ? route.abort() : route.fulfill({ response })
+  }
+  await page.route('**/rest/v1/transaction', loseSecond, { times: 2 })
   await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
   await notice(page, 'שגיאה בשמירה: אין חיבור')
   await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
   await notice(page, 'פרטים נשמרו ✓')
   await expect(card).toHaveValue(String(shown + 9))
+
+  // Another number that is typed while the first one is being saved isn't stored yet.
+  const answer = await hang(page, 'rest/v1/transaction')
+  await card.fill(String(shown + 10))
+  await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
+  await card.fill(String(shown + 12))
+  answer()
+  await expect(page.locator('#profile')).toContainText('יש שינויים שלא נשמרו')
+  await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
+  await expect(page.locator('#profile')).not.toContainText('יש שינויים שלא נשמרו')
 
   const coming = () => sql`select from studio_bookings b join studio_slots s on s.id = slot_id
     where client_email = ${meital} and b.status <> 'cancelled' and slot_start > now()`
@@ -278,7 +293,7 @@ test('a punch card’s new number is saved as a change, and leaving the studio a
   // The message of the first save may still be on the screen, so ask the database.
   const stored = () =>
     sql`select studio_owner_email as studio, sessions_remaining as sessions from clients where email = ${meital}`
-  await expect.poll(stored).toEqual([{ studio: null, sessions: shown + 9 }])
+  await expect.poll(stored).toEqual([{ studio: null, sessions: shown + 12 }])
   expect(await coming()).toHaveLength(0)
 
   // The studio of an earlier coach is still set.
@@ -287,7 +302,7 @@ test('a punch card’s new number is saved as a change, and leaving the studio a
   await openTrainee(page, 'מיטל זוהר')
   await unfold(page, 'פרופיל ומנוי')
   await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
-  await expect.poll(stored).toEqual([{ studio: null, sessions: shown + 9 }])
+  await expect.poll(stored).toEqual([{ studio: null, sessions: shown + 12 }])
 })
 
 test('the owner removes a member who has another coach, from the list of a class', async ({

@@ -60,6 +60,36 @@ test('what trainees write while their coach’s address changes arrives under th
   ])
 })
 
+test('a move with other changes of the trainee’s row doesn’t get stuck with a weigh-in that waits for that row', async () => {
+  const fresh = 'fresh@example.test'
+  const sb = server.as(otherCoach)
+  let release = () => {}
+  const released = new Promise<void>((done) => {
+    release = done
+  })
+  const otherMove = db.sql.begin(async (sql) => {
+    await sql`select private.wait_for_other_moves()`
+    await released
+  })
+  await wait(200)
+  const moving = sb.transaction([
+    sb.from('clients').update({ name: 'דנה' }).eq('email', otherTrainee),
+    sb.rpc('rename_client_email', { p_old: otherTrainee, p_new: fresh }),
+  ])
+  await wait(300)
+  const weighIn = { client_email: otherTrainee, coach_email: otherCoach, date: '2026-01-01', weight: 60 }
+  const weighing = sb.from('progress_entries').insert(weighIn)
+  const answers = Promise.all([moving, weighing])
+  await wait(300)
+  const began = Date.now()
+  release()
+  expect((await answers).map(({ error }) => error)).toEqual([null, null])
+  expect(Date.now() - began).toBeLessThan(5000) // a stuck move gives up after 8 seconds
+  await otherMove
+  expect(await db.sql`select from progress_entries where client_email = ${fresh}`).toHaveLength(1)
+  await db.as('server', (sql) => sql`select rename_client_email(${fresh}, ${otherTrainee})`)
+})
+
 test('open pages and server functions that know an old address write to the new one', async () => {
   const moved = 'moved@example.test'
   const note = (who: string) =>

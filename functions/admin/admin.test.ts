@@ -227,6 +227,22 @@ describe('changing an address', () => {
     expect(await person()).toEqual([before])
     expect(await move({ name: 'רוני לביא' })).toEqual(OK)
     expect(await person()).toEqual([{ ...before, email: fresh, name: 'רוני לביא' }])
+
+    // After a lost answer, the next press may bring another name, from a page that still knows the old address.
+    for (const [who, name] of [
+      [fresh, 'רוני'],
+      [owner, 'רוני ל.'],
+    ] as const) {
+      const again = { action: 'rename_email', old_email: coach, new_email: fresh, name }
+      expect(await admin(who, again)).toEqual(OK)
+      expect(await person()).toEqual([{ ...before, email: fresh, name }])
+    }
+    for (const old_email of [coach, trainee, 'nobody@example.test'])
+      for (const new_email of [fresh, otherCoach]) {
+        const foreign = { action: 'rename_email', old_email, new_email, name: 'זר' }
+        expect((await admin(otherCoach, foreign)).status, `${old_email} ${new_email}`).toBeGreaterThan(399)
+      }
+    expect(await db.sql`select from coaches where name = 'זר'`).toHaveLength(0)
     expect(await rename(owner, fresh, coach)).toEqual(OK)
   })
 

@@ -73,13 +73,19 @@ async function setPassword({ sb, caller, lender }: Work, email: string, password
 async function renameEmail(work: Work, oldEmail: string, newEmail: string, body: Record<string, unknown>) {
   const { sb, caller, adminEmail, brandCoach } = work
   if (!oldEmail || !newEmail) throw new FunctionError(400, 'bad input')
-  const isOwnAddress = oldEmail === caller
+  const isOfCoach = await isCoach(sb, oldEmail)
+  const isKnown =
+    isOfCoach || (await isTrainee(sb, oldEmail)) || !!(await dataOf(sb.auth.admin.find(oldEmail)))
+  // After a lost answer, a coach's next press still names the old address, and may bring another name.
+  const isMoved = !isKnown && (await isCoach(sb, newEmail))
+  const email = isMoved ? newEmail : oldEmail
+  const isOwnAddress = email === caller
   if (!isOwnAddress) await mustManage(sb, caller)
   if (oldEmail === newEmail) return { ok: true }
 
   // Otherwise somebody not yet let in could claim an address before its owner does, or learn whether it is registered.
   if (isOwnAddress && !(await isLetIn(sb, caller))) throw new FunctionError(403, NOT_YET)
-  await mustControl(work, oldEmail)
+  await mustControl(work, email)
   if (newEmail === brandCoach && caller !== adminEmail)
     throw new FunctionError(400, 'הכתובת החדשה כבר קיימת במערכת')
 
@@ -87,10 +93,9 @@ async function renameEmail(work: Work, oldEmail: string, newEmail: string, body:
   const move = { p_old: oldEmail, p_new: newEmail, p_by_himself: isOwnAddress }
   const { name, phone } = body as { name?: string; phone?: string }
   const update = sb.from('coaches').update({ email: newEmail, name, phone })
-  if (await isCoach(sb, oldEmail))
+  if (isOfCoach || isMoved)
     await dataOf(sb.transaction([sb.rpc('rename_coach_email', move), update.eq('email', newEmail)]))
-  else if ((await isTrainee(sb, oldEmail)) || (await dataOf(sb.auth.admin.find(oldEmail))))
-    await dataOf(sb.rpc('rename_client_email', move))
+  else if (isKnown) await dataOf(sb.rpc('rename_client_email', move))
   return { ok: true }
 }
 

@@ -86,6 +86,11 @@ export async function storeRow<T extends Stamped>(
   for (let state = follows?.updated_at ?? null; ; ) {
     const answer = (await write(state)) as Answer<Row<T>[]>
     const { error: refused } = answer
+    // An earlier press has stored this on a newer version of the row, and its answer got lost.
+    if (refused?.code === 'other_content') {
+      unanswered.delete(id)
+      return { data: [{ ...follows, ...change } as Row<T>], error: null }
+    }
     const isOvertaken = refused ? isThereAlready(refused) || isByRules(refused) : !answer.data.length
     if (!isOvertaken) {
       rememberUnanswered(id, sent, answer.error)

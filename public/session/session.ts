@@ -2,6 +2,7 @@
 import type { Tables } from '../../backend/client/client.ts'
 import { messageForUsers } from '../../backend/client/request.ts'
 import { sb } from '../backend.ts'
+import { hasValues } from '../rows/latest.ts'
 import { tokenLine } from './token-line.ts'
 
 /** What the `admin` function can do to a sign-in account. */
@@ -67,18 +68,15 @@ const ROWS_TIMEOUT = 300
 
 export async function adminCall(work: AccountWork): Promise<AccountAnswer> {
   const answer = await workOnAccount('admin', work, work.action === 'set_password' ? undefined : ROWS_TIMEOUT)
-  if (work.action === 'rename_email' && (await isRenamed(work))) return { ok: true }
-  return answer
+  const isStored = work.action === 'rename_email' && (await isRenamed(work))
+  return isStored && answer.reason === 'network' ? { ok: true } : answer
 }
 
-/**
- * Returns whether the coach has the new address, and moves their own session to it. The server's answer can't tell: it may
- * have got lost after the change.
- */
-async function isRenamed({ old_email, new_email }: Move): Promise<boolean> {
+/** Returns whether the coach has the new address, name and phone, and moves their own session to the address. */
+async function isRenamed({ old_email, new_email, name, phone }: Move): Promise<boolean> {
   if ((await sb.auth.session())?.email === old_email) await sb.auth.renew()
-  const { data } = await sb.from('coaches').select('email').in('email', [old_email, new_email])
-  return data?.length === 1 && data[0]!.email === new_email
+  const { data } = await sb.from('coaches').select('email,name,phone').in('email', [old_email, new_email])
+  return data?.length === 1 && hasValues(data[0]!, { email: new_email, name, phone })
 }
 
 /** Returns one line about this page's token, for start-up error screens. It contains no secret. */

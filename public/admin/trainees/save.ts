@@ -7,7 +7,7 @@ import { succeeded } from '../../rows/answers.ts'
 import { storeRow } from '../../rows/latest.ts'
 import { settings } from '../../settings.ts'
 import { debtTo } from '../../shared/money/erased.ts'
-import { checkedChanges, isTaken, type ProfileForm } from '../../shared/profile/form.ts'
+import { checkedChanges, type ProfileForm, rowAt } from '../../shared/profile/form.ts'
 import type { Profile } from '../../shared/profile/values.ts'
 import { ask } from '../../ui/ask.ts'
 import { inShekels } from '../../ui/numbers.ts'
@@ -67,11 +67,12 @@ async function saveChange(
   card: Card,
   { stored }: ProfileForm,
   { email: address, ...columns }: Partial<Profile>,
+  row = traineeRow.of(card)!,
 ): Promise<boolean> {
   const { email } = card
   const isMoved = 'coach_email' in columns
-  const answer = await storeRow('clients', { email }, columns, {
-    follows: traineeRow.of(card),
+  const answer = await storeRow('clients', { email: row.email }, columns, {
+    follows: row,
     also: address ? [sb.rpc('rename_client_email', { p_old: email, p_new: address })] : [],
     // Move the trainee only from the coach who was shown: they may have got another one since.
     isStill: (now) => !isMoved || now.coach_email === stored.coach_email,
@@ -99,10 +100,11 @@ async function saveWithAddress(
   change: Partial<Profile>,
 ): Promise<void> {
   if (waitsForItsButton(profileEditor)) return toast('שמור קודם את שאר השינויים בכרטיס', 'err')
-  if (await isTaken(card.email, email)) return toast('כבר קיים לקוח עם המייל הזה', 'err')
+  const moved = await rowAt(email, card.email)
+  if (moved === 'taken') return toast('כבר קיים לקוח עם המייל הזה', 'err')
   const question = `שינוי מייל מ-\n${card.email}\nל-\n${email}\n\nהשינוי משפיע על ההתחברות. להמשיך?`
   if (!(await ask(question, { yes: 'המשך' }))) return
-  if (!(await saveChange(card, form, change))) return
+  if (!(await saveChange(card, form, change, moved))) return
   // If the trainee is also a coach, everything they have as a coach has moved too.
   if (coachList().some((coach) => coach.email === card.email)) void coachMoved(card.email, email)
   toast('פרטים נשמרו ✓')

@@ -91,8 +91,11 @@ export async function checkedChanges(
   return null
 }
 
-/** Whether a new address is another trainee's. If only the new one exists, an earlier press has made the change. */
-export async function isTaken(from: string, to: string): Promise<boolean> {
-  const { data } = await sb.from('clients').select('email').in('email', [from, to])
-  return data?.length === 2
+/**
+ * Looks up a trainee's new address. Returns 'taken' if it is another trainee's. Returns this trainee's row if an earlier
+ * press has changed the address, but its answer got lost.
+ */
+export async function rowAt(to: string, from: string): Promise<Profile | 'taken' | undefined> {
+  const { data } = await sb.from('clients').select().in('email', [from, to])
+  return data?.length === 2 ? 'taken' : data?.find(({ email }) => email === to)
 }

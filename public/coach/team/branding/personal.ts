@@ -84,7 +84,8 @@ function form(opening: object, saved: () => unknown): TemplateResult {
 
 async function saveCoachPersonalInfo(opening: object): Promise<boolean> {
   if (!requireEdit()) return false
-  const { email, ...columns } = person.changes(opening)
+  const { email: typed, ...columns } = person.changes(opening)
+  const email = typed !== panel.coachEmail && typed // another tab may have changed it already
   const fail = (text: string) => {
     toast(text, 'err')
     return false

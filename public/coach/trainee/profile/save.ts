@@ -3,7 +3,7 @@ import { sb } from '../../../backend.ts'
 import { whenOnline } from '../../../device/connection.ts'
 import { storeRow } from '../../../rows/latest.ts'
 import { isUnanswered } from '../../../rows/once.ts'
-import { checkedChanges, isTaken } from '../../../shared/profile/form.ts'
+import { checkedChanges, rowAt } from '../../../shared/profile/form.ts'
 import type { Profile } from '../../../shared/profile/values.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -37,11 +37,13 @@ export async function saveProfile(form: Form, element: HTMLFormElement): Promise
 
   const change = withLeftStudio(typed, form)
   if (!(await mayChangeType(card.trainee, change))) return
-  const save = () => saveChange(card, change, sessionsShown)
+  const save = (row = { ...card.trainee, sessions_remaining: sessionsShown }) => saveChange(card, change, row)
   if (change.email) return saveWithAddress(card, change.email, save)
   if (await save()) {
-    // Show the stored number: workouts that were used or bought in the meantime are counted in it.
-    if ('sessions_remaining' in change) form.type({ sessions_remaining: card.trainee.sessions_remaining })
+    // Show the stored number, unless the coach has typed another one since: workouts that were used or bought in the
+    // meantime are counted in it.
+    if ((form.typed.sessions_remaining ?? 0) === change.sessions_remaining)
+      form.type({ sessions_remaining: card.trainee.sessions_remaining })
     if (moneyFollows.some((column) => column in change)) void money.load(card)
     toast('פרטים נשמרו ✓')
   }
@@ -50,21 +52,18 @@ export async function saveProfile(form: Form, element: HTMLFormElement): Promise
 
 /**
  * Saves everything in one transaction and reloads the list, which then shows what is stored, even after a failure.
- * Without a connection the list reloads later, so that the coach doesn't wait for a second timeout. `sessionsShown`: the
- * number of workouts on the punch card when the form was shown. Only the difference from it is sent, so that workouts used
- * or bought in the meantime still count.
+ * Without a connection the list reloads later, so that the coach doesn't wait for a second timeout. `row`: the row as
+ * the form showed it. Only the difference from its number of workouts is sent, so that workouts used or bought in the
+ * meantime still count.
  */
-async function saveChange(
-  { email, trainee }: Card,
-  change: Partial<Profile>,
-  sessionsShown: number | null,
-): Promise<boolean> {
+async function saveChange({ email }: Card, change: Partial<Profile>, row: Profile): Promise<boolean> {
   const { email: address, sessions_remaining: sessions, ...columns } = change
+  const by = (sessions ?? 0) - (row.sessions_remaining ?? 0)
   const also = [
-    sessions != null && sb.rpc('change_sessions', { p_client: email, p_by: sessions - (sessionsShown ?? 0) }),
+    sessions != null && sb.rpc('change_sessions', { p_client: row.email, p_by: by }),
     address && sb.rpc('rename_client_email', { p_old: email, p_new: address }),
   ].filter((one) => !!one)
-  const answer = await storeRow('clients', { email }, withStudio(columns), { follows: trainee, also })
+  const answer = await storeRow('clients', { email: row.email }, withStudio(columns), { follows: row, also })
   if (answer.data?.[0]) changeTrainee(email, { ...answer.data[0], ...change })
   if (!isUnanswered(answer)) await loadClients()
   else if (!address) whenOnline(loadClients) // the next press still needs the row under the old address
@@ -73,13 +72,18 @@ async function saveChange(
 }
 
 /** Saves the profile with a new email address. The card then reopens, so that nothing on it uses the old address. */
-async function saveWithAddress(card: Card, email: string, save: () => Promise<boolean>): Promise<void> {
+async function saveWithAddress(
+  card: Card,
+  email: string,
+  save: (moved?: Profile) => Promise<boolean>,
+): Promise<void> {
   // Reopening the card would discard unsaved changes in its other sections.
   if (waitsForItsButton(profileEditor)) return toast('שמור קודם את שאר השינויים בכרטיס', 'err')
-  if (await isTaken(card.email, email)) return toast('כבר קיים לקוח עם המייל הזה', 'err')
+  const moved = await rowAt(email, card.email)
+  if (moved === 'taken') return toast('כבר קיים לקוח עם המייל הזה', 'err')
   if (!(await restIsSaved())) return
   const isSaved = await withCardLocked(async () => {
-    const isSaved = await save()
+    const isSaved = await save(moved)
     if (isSaved) await loadDeputyState()
     return isSaved
   })
