@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { balanceOf, debtStatusLabel, getDebtInfo } from './debts.ts'
 import { meetingsLeft, owed, packageEnd, packageStatusLabel } from './packages.ts'
 import { vatOf } from './receipts.ts'
-import { discountedMonths, possibleDuplicates, scheduleSums, splitMonths } from './schedule.ts'
+import { possibleDuplicates, repricedMonths, scheduleSums, splitMonths } from './schedule.ts'
 
 const movement = (type: string, amount: number, more: object = {}) => ({
   id: 1,
@@ -95,7 +95,7 @@ const month = (id: number, amount = 480, more: object = {}) => ({
   receipt_id: id * 10,
   other_payments: [2],
   other_receipts: [32],
-  paid_with: [7],
+  paid_with: [] as number[],
   charge_id: null as number | null,
   is_dropped: false,
   ...more,
@@ -127,9 +127,15 @@ test.each([
   ['a receipt written by hand', [], [receipt(31, '2026-03-05')], 1],
   ['the month’s own receipt', [], [receipt(30, '2026-03-05')], 0],
   ['a cancelled receipt', [], [receipt(31, '2026-03-05', { cancelled_at: '2026-03-06' })], 0],
+  [
+    'a payment in place of the month’s cancelled receipt',
+    [movement('payment', 480)],
+    [receipt(30, '2026-03-05', { cancelled_at: '2026-03-06' })],
+    0,
+  ],
 ])('possible duplicates of a paid month: %s', (_what, payments, receipts, many) => {
   const found = possibleDuplicates(
-    [month(3), month(4, 480, { paid: false, receipt_id: null })],
+    [month(2, 480, { paid_with: [7] }), month(3), month(4, 480, { paid: false, receipt_id: null })],
     payments,
     receipts,
   )
@@ -139,11 +145,12 @@ test.each([
 test.each([
   ['less than one month costs', 400, {}, [2]],
   ['less than all months that are left cost', 1300, {}, [2, 3, 4]],
-  ['the full price', 480, {}, []],
+  ['more than one month costs', 550, {}, [2]],
   ['a small sum', 200, {}, []],
+  ['a large sum', 3000, {}, []],
   ['what a month is already charged with', 400, { id: 9 }, []],
   ['less than one month costs, long before it begins', 400, { txn_date: '2026-01-10' }, []],
-])('months that a new charge may be for at a discount: %s', (_what, amount, more, ids) => {
+])('months that a new charge may be for at another price: %s', (_what, amount, more, ids) => {
   const open = { paid: false }
   const months = [
     month(1, 480, { charge_id: 9 }),
@@ -152,7 +159,7 @@ test.each([
     month(4, 480, open),
   ]
   const charge = { id: 1, amount, txn_date: '2026-02-10', ...more }
-  expect(discountedMonths(months, charge).map(({ id }) => id)).toEqual(ids)
+  expect(repricedMonths(months, charge).map(({ id }) => id)).toEqual(ids)
 })
 
 test('a free month has no duplicates, even beside a payment of 0', () => {

@@ -59,10 +59,10 @@ export function scheduleSums(months: readonly Month[]) {
 }
 
 /**
- * Returns the months that a new charge may be for at a discount: the open month of its date, or all that are left of that
- * month's period. None for a charge over the full price, because it stands for its months already.
+ * Returns the months that a new charge may be for at another price: the open month of its date, or all that are left of
+ * that month's period. None for a charge over their price, because it stands for its months already.
  */
-export function discountedMonths<M extends Month>(
+export function repricedMonths<M extends Month>(
   months: readonly M[],
   charge: { id: number; amount: number; txn_date: string },
 ): M[] {
@@ -77,11 +77,9 @@ export function discountedMonths<M extends Month>(
     ({ paid, charge_id, total, period_start }) =>
       !paid && charge_id === null && total === open.total && period_start >= open.period_start,
   )
-  const isDiscounted = (some: M[]) => {
-    const { total } = scheduleSums(some)
-    return amount < total && amount > total / 2
-  }
-  return [[open], left].find(isDiscounted) ?? []
+  const distance = (some: M[]) => Math.abs(Math.log2(amount / scheduleSums(some).total))
+  const nearest = distance([open]) < distance(left) ? [open] : left
+  return distance(nearest) < 1 ? nearest : [] // less than double, more than half
 }
 
 interface Payment {
@@ -123,8 +121,11 @@ export function possibleDuplicates<P extends Payment, R extends Receipt>(
   ])
   const found = new Map<number, Twice<P, R>>()
   for (const month of months) {
-    const { id, amount, paid, period_start, period_end } = month
+    const { id, amount, paid, receipt_id, paid_with, period_start, period_end } = month
     if (!paid || !amount) continue
+    // Another payment has replaced the one that was cancelled or deleted.
+    if (receipts.some((row) => row.id === receipt_id && row.cancelled_at)) continue
+    if (paid_with.some((payment) => !ledger.some((row) => row.id === payment))) continue
     const isIn = (day: string) => period_start <= day && day < period_end
     const twice = {
       payments: ledger.filter(

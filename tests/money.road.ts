@@ -263,7 +263,7 @@ test('a reported payment is approved once, from its notice, and its month takes 
   await line(panel, 'payments').getByRole('button', { name: 'סמן שולם' }).first().click()
   await panel
     .getByRole('dialog')
-    .getByRole('button', { name: /כן, התשלום מ-.* 480 ₪ · ביט/ })
+    .getByRole('button', { name: /כן, 480 ₪ מ-.* · ביט/ })
     .click()
   await notice(panel, 'סומן ✓ · התשלום כבר היה רשום')
   expect((await sums(sql, adi)).owed).toBe(0)
@@ -302,7 +302,7 @@ test('a month that the coach hasn’t marked is shown beside debts, until a repo
   await expect(row).not.toContainText('480')
 })
 
-test('a charge at a discount sets its month’s price, and marking the month writes only what isn’t recorded yet', async ({
+test('a charge at another price sets its month’s price, and marking the month writes only what isn’t recorded yet', async ({
   panel,
   sql,
 }) => {
@@ -314,7 +314,7 @@ test('a charge at a discount sets its month’s price, and marking the month wri
   await panel.getByRole('button', { name: 'הוסף חיוב' }).click()
   await dialog.getByLabel('סכום (₪)').fill('400')
   await dialog.getByRole('button', { name: 'שמור' }).click()
-  await dialog.getByRole('button', { name: 'כן, זו הנחה' }).click()
+  await dialog.getByRole('button', { name: 'כן, זה המחיר' }).click()
   await expect(line(panel, 'payments')).toContainText('400 ₪')
 
   await panel.getByRole('button', { name: 'הוסף תשלום' }).click()

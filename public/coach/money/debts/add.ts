@@ -6,7 +6,7 @@ import {
   debtStatusColor,
   getDebtInfo,
 } from '../../../../domain/debts.ts'
-import { discountedMonths, scheduleSums } from '../../../../domain/schedule.ts'
+import { repricedMonths, scheduleSums } from '../../../../domain/schedule.ts'
 import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -133,25 +133,25 @@ async function save(card: Card, draft: Draft): Promise<void> {
   await reloadAfterSave(card) // the charge may be that of a month in the payment schedule
   await sheet?.close()
   const isCoaching = kind === 'charge' && row.category === 'מנוי'
-  if (isCoaching && !(await settleDiscount(card, { ...row, ...answer.data[0]! })))
+  if (isCoaching && !(await settlePrice(card, { ...row, ...answer.data[0]! })))
     return toast('החיוב נוסף, אבל המחיר בלוח התשלומים לא השתנה', 'err')
   toast(kind === 'charge' ? '✓ חיוב נוסף' : '✓ תשלום נוסף')
 }
 
 /**
- * Asks whether a charge is for open months at a discount. Otherwise, the trainee would be asked for both. Returns false if
+ * Asks whether a charge is for open months at another price. Otherwise, the trainee would be asked for both. Returns false if
  * the months' price couldn't be changed.
  */
-async function settleDiscount(card: Card, charge: Parameters<typeof discountedMonths>[1]): Promise<boolean> {
-  const months = discountedMonths(money.of(card)?.payments ?? [], charge)
+async function settlePrice(card: Card, charge: Parameters<typeof repricedMonths>[1]): Promise<boolean> {
+  const months = repricedMonths(money.of(card)?.payments ?? [], charge)
   if (!months.length) return true
   const which = months.length === 1 ? monthYear(months[0]!.period_start) : `${months.length} חודשי ליווי`
   const question = `החיוב הוא על ${which}?
 
-בלוח התשלומים המחיר הוא ${inShekels(scheduleSums(months).total)}. אם נתת הנחה, הוא יהיה ${inShekels(charge.amount)}, והמתאמן לא יחויב פעמיים.`
-  if (!(await ask(question, { yes: 'כן, זו הנחה', no: 'לא, זה חיוב נוסף' }))) return true
+בלוח התשלומים המחיר הוא ${inShekels(scheduleSums(months).total)}. אם תענה כן, הוא ישתנה ל-${inShekels(charge.amount)}, והמתאמן לא יחויב פעמיים.`
+  if (!(await ask(question, { yes: 'כן, זה המחיר', no: 'לא, זה חיוב נוסף' }))) return true
   const p_months = months.map(({ id }) => id)
-  const { data: isDone } = await sb.rpc('discount_months', { p_months, p_charge: charge.id })
+  const { data: isDone } = await sb.rpc('reprice_months', { p_months, p_charge: charge.id })
   await reloadAfterSave(card)
   return !!isDone
 }

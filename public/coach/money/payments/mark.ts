@@ -18,15 +18,17 @@ const refusals: Readonly<Record<string, string>> = {
   'not-found': 'התשלום לא נמצא — רענן את הדף',
 }
 
-const QUESTION = `לבטל את סימון התשלום?
+/** `receipt_id` is null for a month that took over a payment recorded before. */
+const unmarkQuestion = ({ receipt_id, period_start }: Payment) => `לבטל את סימון התשלום?
 
-הקבלה שהונפקה תסומן כמבוטלת ותרד מההכנסות ומחלוקת הסגן.`
+${receipt_id ? 'הקבלה שהונפקה תסומן כמבוטלת ותרד מההכנסות ומחלוקת הסגן.' : 'התשלום עצמו יישאר רשום.'}
+
+התשלום של ${monthYear(period_start)}`
 
 export async function togglePayment(card: Card, month: Payment, mark: boolean): Promise<void> {
   const { id } = month
   if (!requireEdit()) return
-  const which = `\n\nהתשלום של ${monthYear(month.period_start)}`
-  if (!mark && !(await ask(QUESTION + which, { yes: 'בטל סימון', no: 'השאר', danger: true }))) return
+  if (!mark && !(await ask(unmarkQuestion(month), { yes: 'בטל סימון', no: 'השאר', danger: true }))) return
   const recorded = mark ? await recordedMoney(month) : []
   if (!recorded) return
   const work = {
@@ -76,14 +78,21 @@ async function recordedMoney({ id, amount, period_start }: Payment): Promise<Rec
   const isEnough = (rows: Recorded) => unusedIn(rows) > amount - 1
   const whole = recorded.filter((row) => isEnough([row])).slice(0, MOST_SHOWN)
   const small = recorded.filter((row) => !isEnough([row])).slice(0, MOST_SHOWN - whole.length)
-  const parts = [...small.map((row) => [row]), ...(small.length > 1 ? [small] : [])]
+  const isObvious = whole.some(({ unused }) => unused! < amount + 1)
+  const parts = isObvious ? [] : [...small.map((row) => [row]), ...(small.length > 1 ? [small] : [])]
   return choose<Recorded>(
-    `התשלום של ${monthYear(period_start)} כבר רשום?\n\nיש תשלומים שעדיין לא שויכו לחודש. אם ${inShekels(amount)} או חלק מהם כבר ביניהם, הם לא ייספרו שוב.`,
+    `התשלום של ${monthYear(period_start)} כבר רשום?\n\nאולי הוא אחד מהתשלומים האלה. בחר אותו, כדי שהכסף לא ייספר פעמיים.`,
     [
-      ...parts.map((rows): Answer => [rows, `${isEnough(rows) ? 'כן,' : 'רק'} ${inShekels(unusedIn(rows))}`]),
       [[], 'לא, זה תשלום נוסף'],
+      ...parts.map((rows): Answer => {
+        const sum = unusedIn(rows)
+        const words = isEnough(rows)
+          ? `כן, ${rows.map(({ unused }) => inShekels(unused!)).join(' + ')}`
+          : `רק ${inShekels(sum)}. עוד ${inShekels(amount - sum)} שולמו עכשיו`
+        return [rows, words]
+      }),
       ...whole.toReversed().map((row): Answer => {
-        const payment = [`התשלום מ-${date(row.txn_date!)}`, inShekels(row.amount!), row.category]
+        const payment = [`${inShekels(row.amount!)} מ-${date(row.txn_date!)}`, row.category]
         return [[row], `כן, ${payment.filter(Boolean).join(' · ')}`]
       }),
     ],
