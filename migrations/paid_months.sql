@@ -1,7 +1,7 @@
 -- Marking the months of a payment schedule as paid, with payments and receipts that may be recorded already.
 
-drop function if exists money_for_month(bigint), mark_payment_paid(bigint, text, bigint[]), private.money_before(client_payments),
-  private.left_of(client_debt_transactions);
+drop function if exists discount_months(bigint[], bigint), money_for_month(bigint), mark_payment_paid(bigint, text, bigint[]),
+  private.money_before(client_payments), private.left_of(client_debt_transactions);
 
 /* Returns recorded money that may be for a month, and how much of it no month has used up. Its date is at most one month
    before the month begins (before today, for a month to come), or it has paid other months of the same period. A row without
@@ -24,15 +24,20 @@ language sql stable as $$
   )
   select r.*, unused
   from recorded r cross join lateral (
-    -- A month that several payments paid together used up all of them.
-    select r.amount - coalesce(sum(case when cardinality(paid_with) > 1 then r.amount else p.amount end), 0) as unused,
+    select r.amount - coalesce(sum(case when p.receipt_id = r.receipt_id then r.amount
+                                   else coalesce(paid_parts[array_position(paid_with, r.id)], p.amount) end), 0) as unused,
            bool_or(abs(private.period_of(p) - private.period_of(m)) < 14) as is_of_period
     from client_payments p
     where paid and (client_email, coach_email) = (m.client_email, m.coach_email)
       and (r.id = any (paid_with) or p.receipt_id = r.receipt_id)
   ) months
-  where unused >= 1 and m.amount > 0 and (txn_date >= least(m.period_start, current_date) - interval '1 month' or is_of_period)
+  where unused >= greatest(1, least(r.amount, m.amount) / 20) -- 700 shekels for a month of 666.67 leave nothing to ask about
+    and m.amount > 0 and (txn_date >= least(m.period_start, current_date) - interval '1 month' or is_of_period)
     and (r.id = any (m.other_payments) or r.receipt_id = any (m.other_receipts)) is not true
+    and (abs(r.amount - m.amount) < 1 or not exists ( -- it was for something else
+      select from client_debt_transactions c
+      where (client_email, coach_email, type, c.amount) = (m.client_email, m.coach_email, 'charge', r.amount)
+        and category is distinct from 'מנוי' and not by_receipt and abs(c.txn_date - r.txn_date) < 31))
 $$;
 
 /* Returns whether the caller may mark this month: its coach, a deputy while the trainee is still with that coach, and the
@@ -43,13 +48,14 @@ language sql stable as $$
     or is_deputy_client(m.client_email) and exists (select from clients where email = m.client_email and coach_email = m.coach_email)
 $$;
 
-/* Returns recorded money that may already be this month's, for the coach to choose from before marking it. */
+/* Returns recorded money that may already be this month's, for the coach to choose from before marking it. The likeliest
+   comes first. */
 create or replace function money_for_month(p_id bigint)
 returns table (id bigint, receipt_id bigint, txn_date date, category text, amount numeric, unused numeric)
 language sql stable security definer set search_path = public, pg_temp as $$
   select found.* from client_payments m, private.money_before(m) found
   where m.id = p_id and not paid and private.may_mark(m)
-  order by txn_date desc, id desc
+  order by abs(txn_date - period_start), id
 $$;
 
 /*
@@ -76,10 +82,14 @@ begin
   if not private.may_mark(payment) then return 'forbidden'; end if;
   perform private.hold_receipts(payment.coach_email); -- another month can't use the same money at once
 
-  select coalesce(sum(unused), 0), coalesce(array_agg(coalesce(m.id, private.write_payment(known))), '{}')
-  into recorded, payment.paid_with
-  from private.money_before(payment) m left join receipts known on known.id = receipt_id
-  where m.id = any (p_paid_with) or m.id is null and receipt_id = any (p_receipts);
+  select coalesce(sum(part), 0), coalesce(array_agg(id), '{}'), coalesce(array_agg(part), '{}')
+  into recorded, payment.paid_with, payment.paid_parts
+  from (
+    select coalesce(m.id, private.write_payment(known)) as id,
+           greatest(least(unused, payment.amount + unused - sum(unused) over (order by txn_date, m.id, receipt_id)), 0) as part
+    from private.money_before(payment) m left join receipts known on known.id = receipt_id
+    where m.id = any (p_paid_with) or m.id is null and receipt_id = any (p_receipts)
+  ) chosen;
   if cardinality(payment.paid_with) < cardinality(p_paid_with || p_receipts) then
     raise exception 'התשלום השתנה בינתיים. רענן את הדף ונסה שוב.';
   end if;
@@ -103,12 +113,13 @@ begin
   payment.charge_id := private.charge_of(payment);
   payment.wrote_charge := payment.charge_id is null and payment.amount > 0;
   if payment.wrote_charge then
-    payment.charge_id := private.charge_month(payment, least(payment.amount, recorded + coalesce(r.amount, 0)));
+    payment.charge_id := private.charge_month(payment, recorded + coalesce(r.amount, 0));
   end if;
   update client_payments set
-    paid = true, paid_at = current_date, paid_by = caller_email(), receipt_id = r.id, paid_with = payment.paid_with,
+    paid = true, paid_at = current_date, paid_by = caller_email(), receipt_id = r.id,
+    paid_with = payment.paid_with, paid_parts = payment.paid_parts,
     other_payments = payment.other_payments, other_receipts = payment.other_receipts,
-    charge_id = payment.charge_id, wrote_charge = payment.wrote_charge, is_dropped = false
+    charge_id = payment.charge_id, wrote_charge = payment.wrote_charge
   where id = p_id;
   return coalesce(r.receipt_number, 'recorded');
 end $$;
@@ -127,7 +138,7 @@ begin
   perform private.cancel_receipt(payment.receipt_id, 'בוטל סימון התשלום');
   if payment.wrote_charge then delete from client_debt_transactions where id = payment.charge_id; end if;
   update client_payments set
-    paid = false, paid_at = null, paid_by = null, receipt_id = null, paid_with = '{}',
+    paid = false, paid_at = null, paid_by = null, receipt_id = null, paid_with = '{}', paid_parts = '{}',
     charge_id = case when not wrote_charge then charge_id end, wrote_charge = false
   where id = p_id;
   return 'ok';
@@ -144,9 +155,9 @@ language sql security definer set search_path = public, pg_temp as $$
   select count(*)::int from dropped
 $$;
 
-/* Makes a charge that the coach has written by hand stand for months, at a discount: they share its sum. Returns false if
+/* Makes a charge that the coach has written by hand stand for months at another price: they share its sum. Returns false if
    it or the months aren't the caller's, or if these are paid or charged by now. */
-create or replace function discount_months(p_months bigint[], p_charge bigint) returns boolean
+create or replace function reprice_months(p_months bigint[], p_charge bigint) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   perform private.must_be_signed_in();
@@ -171,4 +182,4 @@ begin
   return found;
 end $$;
 grant execute on function money_for_month(bigint), mark_payment_paid(bigint, text, bigint[], bigint[]), unmark_payment_paid(bigint),
-  drop_months(bigint[]), discount_months(bigint[], bigint), tell_apart(bigint, bigint, bigint) to signed_in;
+  drop_months(bigint[]), reprice_months(bigint[], bigint), tell_apart(bigint, bigint, bigint) to signed_in;

@@ -24,6 +24,7 @@ create table if not exists client_payments (
   other_receipts bigint[] not null default '{}',
   terms          text,                                  -- the plan and the trainee's own price that the amount follows
   paid_with      bigint[] not null default '{}',        -- payments that were in the account before the month was marked
+  paid_parts     numeric[] not null default '{}',       -- how much of each of them the month used
   charge_id      bigint,                                -- what charges the month in the trainee's account
   wrote_charge   boolean not null default false,        -- whether that charge was written for this month alone
   is_dropped     boolean not null default false,        -- the coach doesn't ask for this month
@@ -31,6 +32,7 @@ create table if not exists client_payments (
 );
 alter table client_payments add column if not exists terms text;
 alter table client_payments add column if not exists paid_with bigint[] not null default '{}';
+alter table client_payments add column if not exists paid_parts numeric[] not null default '{}';
 alter table client_payments add column if not exists charge_id bigint;
 alter table client_payments add column if not exists wrote_charge boolean not null default false;
 alter table client_payments add column if not exists is_dropped boolean not null default false;
@@ -88,6 +90,14 @@ language sql set timezone = 'Asia/Jerusalem' as $$
   returning id
 $$;
 
+/* Returns whether the coach has written off the trainee's debt since this charge. */
+create or replace function private.is_written_off(d client_debt_transactions) returns boolean
+language sql stable as $$
+  select exists (
+    select from client_debt_transactions
+    where (client_email, coach_email, type, category) = (d.client_email, d.coach_email, 'payment', 'איפוס יתרה') and id > d.id)
+$$;
+
 /* Returns the charge in the trainee's account that stands for a month, or null. An automatic renewal charges the whole
    period. The coach may charge several months or all of a period by hand, the newest that had begun or was to begin within
    two weeks, or one month, also late. Coaches leave out the agorot of a price divided by months. A charge that is known
@@ -107,6 +117,7 @@ language sql stable as $$
           and period_start between private.period_of(m) + 14 and d.txn_date + 14)
       else (id = m.charge_id or abs(amount - m.amount) < 1) and txn_date >= m.period_start - 14
         and not exists (select from client_payments where charge_id = d.id and id <> m.id) end
+    and not (m.is_dropped and private.is_written_off(d))
   order by created_by = 'חידוש אוטומטי' desc, id = m.charge_id desc, id limit 1
 $$;
 
@@ -175,8 +186,11 @@ begin
   with gone as (
     delete from client_payments p
     where (client_email, coach_email) = (trainee.email, trainee.coach_email) and not paid and id <> all (current)
-      -- A shorter plan from the same start never had these months.
-      and (period_start > current_date or months > 0 and abs(private.period_of(p) - trainee.coaching_start) < 14)
+      -- The trainee never had the last months of a plan that is shorter now, nor those of a wrong start. Such months overlap
+      -- the period, or were written after it.
+      and (period_start > current_date or months > 0 and (abs(private.period_of(p) - trainee.coaching_start) < 14
+        or period_start >= trainee.coaching_start and period_start < trainee.coaching_start + make_interval(months => months)
+        or id > (select min(known) from unnest(current) known)))
     returning charge_id
   )
   select array_agg(charge_id) into charges from gone;
@@ -192,7 +206,7 @@ begin
 
   if has_new then charges := charges || array(select charge_id from client_payments where id = any (current)); end if;
   update client_debt_transactions d set amount = (select coalesce(sum(amount), 0) from client_payments where charge_id = d.id)
-  where id = any (charges) and created_by = 'חידוש אוטומטי';
+  where id = any (charges) and created_by = 'חידוש אוטומטי' and not private.is_written_off(d);
   return months;
 end $$;
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { migrate } from '../backend/database/migrate.ts'
-import { addMonths } from '../domain/calendar.ts'
+import { addDays, addMonths } from '../domain/calendar.ts'
 import { calendarDay as day } from '../example/days.ts'
 import { databaseOf100, smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, owner, trainee } from '../tests/people.ts'
@@ -199,10 +199,53 @@ test('a month takes over smaller payments too, and only what is missing is writt
   expect([await owes(), await offered(2)]).toEqual([0, []])
   await expect(mark(2, [first])).rejects.toThrow('התשלום השתנה')
 
-  const others = [await add('payment', 400), await add('payment', 300)]
+  const others = [await add('payment', 350), await add('payment', 317)]
   expect(await mark(2, others)).toBe('recorded')
   await unmark(1)
   expect(await offered(1)).toEqual([first])
+})
+
+test('what a month has left of its payments is offered to the next, also after marks were taken back', async () => {
+  const large = await add('payment', 1000)
+  expect([await mark(0, [large]), await mark(1, [large])]).toEqual(['recorded', expect.stringMatching(/^R-/)])
+  await unmark(0)
+  expect(await mark(0, [large])).toBe('recorded')
+  expect(await owes()).toBe(0)
+
+  await unmark(1)
+  await unmark(0)
+  const small = await add('payment', 500)
+  expect([await mark(0, [large, small]), await offered(1)]).toEqual(['recorded', [large, small]])
+})
+
+test('each month is first offered the payment nearest to its beginning', async () => {
+  const [late, early] = [await add('payment', 700), await add('payment', 700, { txn_date: start })]
+  expect([await offered(0), await offered(1)]).toEqual([
+    [early, late],
+    [late, early],
+  ])
+})
+
+test('a month that is paid after its debt was written off leaves no credit', async () => {
+  await add('charge', 2000, { txn_date: start })
+  await openCard()
+  await mark(0)
+  expect(await ask('reset_debt($1, $2)', [trainee, await owes()])).toBe('ok')
+  expect(await shown()).toEqual([start])
+  await mark(1)
+  expect(await owes()).toBe(0)
+  await unmark(1)
+  await unmark(0)
+  expect(await owes()).toBeCloseTo(MONTH)
+  await mark(0)
+  expect(await owes()).toBe(0)
+})
+
+test('a payment for something else is no part of a month', async () => {
+  await add('charge', 200, { category: 'ציוד' })
+  await add('payment', 200)
+  const part = await add('payment', 300)
+  expect(await offered(1)).toEqual([part])
 })
 
 test('money that the coach has called another payment’s is not asked about again for that month', async () => {
@@ -215,12 +258,13 @@ test('money that the coach has called another payment’s is not asked about aga
 
 test.each([
   ['a month', 600, [1]],
+  ['a month', 750, [1]],
   ['a package', 1800, [0, 1, 2]],
-])('%s charged at a discount is asked for once, at that price', async (_, sum, places) => {
+])('%s charged at another price (%d) is asked for once, at that price', async (_, sum, places) => {
   const charge = await add('charge', sum)
   const ids = await Promise.all(places.map(monthAt))
-  const discount = (me: string) => ask('discount_months($1, $2)', [ids, charge], me)
-  expect([await discount(otherCoach), await discount(deputy), await discount(coach)]).toEqual([
+  const reprice = (me: string) => ask('reprice_months($1, $2)', [ids, charge], me)
+  expect([await reprice(otherCoach), await reprice(deputy), await reprice(coach)]).toEqual([
     false,
     false,
     true,
@@ -337,6 +381,15 @@ test('a corrected start keeps paid months paid', async () => {
     expect((await months()).map(({ paid }) => paid)).toEqual([true, false, false])
     expect((await months())[0]!.starts).toBe(corrected)
   }
+})
+
+test.each([
+  ['earlier', 20],
+  ['a year later', -365],
+])('a wrong start leaves no months behind once the right one, %s, is entered', async (_, wrong) => {
+  await change({ coaching_start: addDays(start, wrong) })
+  await change({ coaching_start: start })
+  expect((await months()).map(({ starts }) => starts)).toEqual([start, day(-3), addMonths(start, 2)])
 })
 
 test('a start on the 31st can be corrected by as many days as any other', async () => {

@@ -228,6 +228,7 @@ export interface Tables {
       other_receipts: number[]
       terms: string | null
       paid_with: number[]
+      paid_parts: number[]
       charge_id: number | null
       wrote_charge: boolean
       is_dropped: boolean
@@ -1584,10 +1585,6 @@ export interface Procedures {
     args: { p_people: string[] | null }
     result: string[]
   }
-  discount_months: {
-    args: { p_months: number[] | null; p_charge: number | null }
-    result: boolean | null
-  }
   drop_months: {
     args: { p_months: number[] | null }
     result: number | null
@@ -1886,6 +1883,10 @@ export interface Procedures {
   rename_coach_email: {
     args: { p_old: string | null; p_new: string | null; p_by_himself?: boolean | null }
     result: null
+  }
+  reprice_months: {
+    args: { p_months: number[] | null; p_charge: number | null }
+    result: boolean | null
   }
   request_client_tokens: {
     args: { p_packs?: number | null }
