@@ -36,7 +36,7 @@ export interface HealthFacts {
 
 const DAY = 86_400_000
 
-export function computeHealth(row: HealthRow, facts: HealthFacts = {}, now = new Date()): Health {
+export function computeHealth(row: HealthRow, facts: HealthFacts, now = new Date()): Health {
   if (isFrozen(row.frozen_until, currentDay(now)))
     return { score: null, tone: 'cold', label: 'מוקפא', reasons: ['❄️ המנוי מוקפא — לא נספר כסיכון'] }
 

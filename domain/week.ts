@@ -30,9 +30,9 @@ export function daysInARow(days: ReadonlySet<string>, last: string): number {
 }
 
 /** Returns the length of the current streak in days. A missing today doesn't break it, because today isn't over yet. */
-export const runOfDays = (days: ReadonlySet<string>, today = currentDay()): number =>
+export const runOfDays = (days: ReadonlySet<string>, today: string): number =>
   daysInARow(days, days.has(today) ? today : addDays(today, -1))
 
 /** Tells whether something planned for `weekday` is due on `day`: from that weekday until the week ends on Sunday. */
-export const isDueBy = (weekday: number, day = currentDay()): boolean =>
+export const isDueBy = (weekday: number, day: string): boolean =>
   fromMonday(atNoon(day).getDay()) >= fromMonday(weekday)

@@ -59,10 +59,10 @@ export const weekStartOf = (at: Moment = new Date()): string => weekStartSunday(
 export const daysOfWeek = (sunday: string): string[] =>
   Array.from({ length: 7 }, (_, weekday) => addDays(sunday, weekday))
 
-/** Returns the start and end of a range of days as UTC timestamps. `to` is exclusive. */
-export const spanOf = (first: string, days = 7): { from: string; to: string } => ({
-  from: studioMoment(first).toISOString(),
-  to: studioMoment(addDays(first, days)).toISOString(),
+/** Returns the start and end of the week as UTC timestamps. `to` is exclusive. */
+export const spanOf = (sunday: string): { from: string; to: string } => ({
+  from: studioMoment(sunday).toISOString(),
+  to: studioMoment(addDays(sunday, 7)).toISOString(),
 })
 
 /** Returns `count` days from today, and any later day that has a class, such as one at midnight after the last day. */

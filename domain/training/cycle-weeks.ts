@@ -17,12 +17,10 @@ export const cycleStart = (
 ): string | undefined => training_cycle_start || coached_since || coaching_start || logs.at(-1)?.log_date
 
 /** Returns the full weeks since `start`: 0 for the first seven days, negative before the start. */
-export const weekSince = (start: string, day = currentDay()): number =>
-  Math.floor(daysBetween(start, day) / 7)
+export const weekSince = (start: string, day: string): number => Math.floor(daysBetween(start, day) / 7)
 
 /** Returns the week number to show. The first week is 1, and so is any day before the start. */
-export const currentWeek = (start: string, today = currentDay()): number =>
-  Math.max(1, weekSince(start, today) + 1)
+export const currentWeek = (start: string, today: string): number => Math.max(1, weekSince(start, today) + 1)
 
 /** Weights in each week of a deload, as a share of the weights before it: one light week, then a gradual return. */
 export const DELOAD_FACTORS = [0.76, 0.85, 0.9, 0.95, 1] as const

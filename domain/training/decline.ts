@@ -16,7 +16,7 @@ const LEAST_DROP = 8
 /** After so many days without a workout, the trainee has rested already. */
 const RESTED_AFTER = 21
 
-export const isRested = (lastWorkout: string | undefined, today = currentDay()): boolean =>
+export const isRested = (lastWorkout: string | undefined, today: string): boolean =>
   !lastWorkout || daysBetween(lastWorkout, today) >= RESTED_AFTER
 
 /**

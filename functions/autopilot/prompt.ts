@@ -31,7 +31,7 @@ ${DATA_RULE}
 
 מידע על הלקוח:
 ${asData(`שם: ${known.trainee}`)}
-${genderLine(known.gender, '\n')}${known.client_type === 'freelancer' ? NO_COACH : ''}מטרה: ${known.goal ? inOneLine(goalWord(known.goal)) : 'לא הוגדרה'}
+${genderLine(known.gender)}${known.client_type === 'freelancer' ? NO_COACH : ''}מטרה: ${known.goal ? inOneLine(goalWord(known.goal)) : 'לא הוגדרה'}
 תוכנית אימונים:
 ${asData(...known.plan) || NO_PLAN}
 תפריט:

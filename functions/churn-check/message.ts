@@ -35,7 +35,7 @@ export async function composeMessage(
     messages: [
       {
         role: 'user',
-        content: `${asData(...about)}\n${genderLine(gender, '\n')}מה שקרה: ${reasons.join('; ')}.\nנסח את ההודעה.`,
+        content: `${asData(...about)}\n${genderLine(gender)}מה שקרה: ${reasons.join('; ')}.\nנסח את ההודעה.`,
       },
     ],
   }).catch(() => null)

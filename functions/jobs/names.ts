@@ -15,8 +15,8 @@ export const coachOrOwner = ({ client_type }: { client_type: string | null }) =>
   client_type === 'freelancer' ? { the: 'מנהל המערכת', to: 'למנהל המערכת' } : { the: 'המאמן', to: 'למאמן' }
 
 /** Tells the AI the trainee's gender ("מין: אישה"), so that it addresses them correctly. Empty if it is unknown. */
-export const genderLine = (gender: string | null, end: string): string =>
-  gender === 'female' ? `מין: אישה${end}` : gender === 'male' ? `מין: גבר${end}` : ''
+export const genderLine = (gender: string | null): string =>
+  gender === 'female' ? 'מין: אישה\n' : gender === 'male' ? 'מין: גבר\n' : ''
 
 /** "2026-03-01" → "1.3.2026" */
 export const hebrewDate = (day: string): string => atNoon(day).toLocaleDateString('he-IL')

@@ -34,8 +34,8 @@ export function goHomeScreen(): void {
   showNewScreen()
 }
 
-/** Opens a tab, by default the last open one, and scrolls to a section of it. */
-export function goDetail(tab: TabName = where.tab, scrollId?: string): void {
+/** Opens a tab, and scrolls to a section of it. */
+export function goDetail(tab: TabName, scrollId?: string): void {
   enter(tab)
   if (scrollId) void keepInView(scrollId)
 }

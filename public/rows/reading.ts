@@ -14,7 +14,6 @@
  * during a reload. If the reload fails, the page or dialog says how old its data is, and loads it again as soon as the
  * server answers.
  */
-import type { TemplateResult } from 'lit-html'
 import type { Answer, Failure } from '../../backend/client/client.ts'
 import { backOnline, whenOnline } from '../device/connection.ts'
 import { changed } from '../ui/draw.ts'
@@ -207,7 +206,7 @@ export function reading<Of extends object, Data>(
      * Renders one of three states: loading, failed (with a retry), or what `show` returns. `lines` is the height of the
      * skeleton shown while loading.
      */
-    view(of: Of, failed: string, show: (data: Data) => unknown, lines = 2): TemplateResult | unknown {
+    view(of: Of, failed: string, show: (data: Data) => unknown, lines = 2): unknown {
       const { data, failure, missing } = recordFor(of)
       if (data !== undefined)
         return missing.length ? [partFailed(() => load(of), missing), show(data)] : show(data)

@@ -17,7 +17,7 @@ const offlineText = (): string | undefined =>
 /** Says what failed, with a button to try again. */
 export const loadFailed = (
   retry: () => unknown,
-  text = 'הטעינה נכשלה',
+  text: string,
   detail = offlineText(),
 ): TemplateResult => html`
   <div class="state" role="alert">

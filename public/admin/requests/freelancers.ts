@@ -38,9 +38,9 @@ const nobodyYet = html`
 const isActive = ({ client_type }: Freelancer): boolean => client_type === 'freelancer'
 
 /** Adds three working days. Friday and Saturday don't count. */
-function deadline(since: string, total = 3): string {
+function deadline(since: string): string {
   const day = new Date(`${since.slice(0, 10)}T12:00Z`)
-  for (let left = total; left; ) {
+  for (let left = 3; left; ) {
     day.setUTCDate(day.getUTCDate() + 1)
     if (day.getUTCDay() < 5) left--
   }

@@ -19,7 +19,7 @@ import { freelancers, type TokenRequest, tokenRequests } from './waiting.ts'
 const isFreelancerRequest = ({ requester_kind }: TokenRequest): boolean => requester_kind === 'freelancer'
 
 /** With `isMain`, the first request gets the screen's accent button. */
-export const tokenRequestRows = (kind: 'coach' | 'freelancer', isMain = false): unknown =>
+export const tokenRequestRows = (kind: 'coach' | 'freelancer', isMain: boolean): unknown =>
   tokenRequests.view(wholePage, 'הבקשות לא נטענו', (rows) => {
     const listed = rows.filter((request) => isFreelancerRequest(request) === (kind === 'freelancer'))
     return listed.length

@@ -22,47 +22,44 @@ export function printAccounting(
   const [came, went] = [sumOf(income), sumOf(expenses)]
   const net = sumOf([{ amount: came }, { amount: -went }])
   const tone = net < 0 ? 'out' : 'in'
-  openPrintable(
-    {
-      title: 'מאזן רווח והפסד',
-      sheet: paper,
-      content: html`
-        <h1>📒 מאזן רווח והפסד — <bdi>${panel.coachName || panel.coachEmail}</bdi></h1>
-        <p>תקופה: ${ACCOUNTING_PERIODS.find(([key]) => key === period)![1]} · הופק ${date(new Date())}</p>
-        <div class="figures">
-          <p>הכנסות<b class="in">${inShekels(came)}</b></p>
-          <p>הוצאות<b class="out">${inShekels(went)}</b></p>
-          <p>רווח נקי<b class=${tone}>${inShekels(net)}</b></p>
-        </div>
-        <h2>🧾 הכנסות (${income.length})</h2>
-        ${table(
-          ['תאריך', 'לקוח', 'מס׳ קבלה', 'סכום'],
-          income.map((row) => [
-            date(row.receipt_date),
-            row.client_name || '—',
-            html`<bdi dir="ltr">${row.receipt_number}</bdi>`,
-            signed(row.amount),
-          ]),
-          'אין הכנסות',
-        )}
-        <p class="sum">סה״כ הכנסות: ${inShekels(came)}</p>
-        <h2>💸 הוצאות (${expenses.length})</h2>
-        ${table(
-          ['תאריך', 'קטגוריה', 'תיאור', 'סכום'],
-          expenses.map((row) => [
-            date(row.expense_date),
-            row.category || 'הוצאה',
-            row.description ?? '',
-            signed(-row.amount),
-          ]),
-          'אין הוצאות',
-        )}
-        <p class="sum">סה״כ הוצאות: ${inShekels(went)}</p>
-        <p class=${`sum ${tone}`}>רווח נקי: ${inShekels(net)}</p>
-        ${printButton('🖨 הדפס')}`,
-    },
-    'מאזן רווח והפסד',
-  )
+  openPrintable({
+    title: 'מאזן רווח והפסד',
+    sheet: paper,
+    content: html`
+      <h1>📒 מאזן רווח והפסד — <bdi>${panel.coachName || panel.coachEmail}</bdi></h1>
+      <p>תקופה: ${ACCOUNTING_PERIODS.find(([key]) => key === period)![1]} · הופק ${date(new Date())}</p>
+      <div class="figures">
+        <p>הכנסות<b class="in">${inShekels(came)}</b></p>
+        <p>הוצאות<b class="out">${inShekels(went)}</b></p>
+        <p>רווח נקי<b class=${tone}>${inShekels(net)}</b></p>
+      </div>
+      <h2>🧾 הכנסות (${income.length})</h2>
+      ${table(
+        ['תאריך', 'לקוח', 'מס׳ קבלה', 'סכום'],
+        income.map((row) => [
+          date(row.receipt_date),
+          row.client_name || '—',
+          html`<bdi dir="ltr">${row.receipt_number}</bdi>`,
+          signed(row.amount),
+        ]),
+        'אין הכנסות',
+      )}
+      <p class="sum">סה״כ הכנסות: ${inShekels(came)}</p>
+      <h2>💸 הוצאות (${expenses.length})</h2>
+      ${table(
+        ['תאריך', 'קטגוריה', 'תיאור', 'סכום'],
+        expenses.map((row) => [
+          date(row.expense_date),
+          row.category || 'הוצאה',
+          row.description ?? '',
+          signed(-row.amount),
+        ]),
+        'אין הוצאות',
+      )}
+      <p class="sum">סה״כ הוצאות: ${inShekels(went)}</p>
+      <p class=${`sum ${tone}`}>רווח נקי: ${inShekels(net)}</p>
+      ${printButton('🖨 הדפס')}`,
+  })
 }
 
 const table = (names: readonly string[], rows: readonly unknown[][], none: string): TemplateResult => html`

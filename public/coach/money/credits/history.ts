@@ -4,7 +4,6 @@ import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { movementRow } from '../../../shared/credits/ledger.ts'
 import { empty } from '../../../ui/loading.ts'
-import { recordOf } from '../../../ui/sections.ts'
 import { panel } from '../../state.ts'
 
 const history = reading((_opening: object) =>
@@ -16,10 +15,9 @@ const history = reading((_opening: object) =>
     .order('id', 'desc')
     .limit(100),
 )
-const loadOnce = recordOf(history.load)
 
 export function historyView(opening: object): unknown {
-  void loadOnce(opening)
+  history.begin(opening)
   return history.view(opening, `שגיאה: ${history.failure(opening)?.message}`, (rows) =>
     rows.length
       ? html`<ul class="list">${rows.map(movementRow)}</ul>`

@@ -15,10 +15,7 @@ export const amountOn = (amount: number): string =>
   `${amount.toLocaleString('he-IL', { minimumFractionDigits: 2, maximumFractionDigits: 3 })} ₪`
 
 export const printReceipt = (receipt: Receipt): true =>
-  openPrintable(
-    { title: `קבלה ${receipt.receipt_number}`, content: document(receipt), sheet: paper },
-    `קבלה ${receipt.receipt_number}`,
-  )
+  openPrintable({ title: `קבלה ${receipt.receipt_number}`, content: document(receipt), sheet: paper })
 
 const close = (event: MouseEvent) => event.view?.close()
 

@@ -14,7 +14,7 @@ interface Printable {
 }
 
 /** `name` is the title in the bar above a document that covers the page. */
-export function openPrintable(printable: Printable, name = 'מסמך'): true {
+export function openPrintable(printable: Printable, name = printable.title): true {
   const page = window.open('', '_blank', 'width=700,height=900')
   if (page && write(page, printable)) page.focus()
   else showOverPage(printable, name)

@@ -67,7 +67,7 @@ function runningCard(): TemplateResult {
 }
 
 /** Renders a button that leads to the renewal offers, or the state of a pending request. */
-export function renewLink(text: string, look = 'button'): unknown {
+export function renewLink(text: string, look: string): unknown {
   if (!mayRenew()) return nothing
   if (hasAskedToRenew()) return html`<p class="quiet">בקשת החידוש ממתינה לאישור</p>`
   return html`<button class=${look} @click=${press(showRenewal)}>${text}</button>`

@@ -51,7 +51,7 @@ const PHRASES = ['קל — להעלות', 'כבד מדי', '+2.5 ק"ג', 'עוד
 
 const notes = reading(({ key }: Journal) => notesOf(key))
 
-export function openExerciseNotes(name: string, context = ''): void {
+export function openExerciseNotes(name: string, context: string): void {
   const journal: Journal = {
     name,
     key: exerciseKey(name),

@@ -33,7 +33,7 @@ function watch(): void {
     return
   }
   rest.isOver = true
-  beep(2)
+  beep()
   changed()
   timer = setTimeout(skipRest, 1000)
 }

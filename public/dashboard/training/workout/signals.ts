@@ -1,4 +1,4 @@
-/** Signals the end of a timer with a short tone and a vibration. */
+/** Signals the end of a timer with two short tones and vibrations. */
 let audio: AudioContext | null = null
 
 /**
@@ -15,10 +15,10 @@ export function unlockSound(): void {
   }
 }
 
-export function beep(count = 1): void {
-  navigator.vibrate?.(count > 1 ? [120, 90, 120] : 160)
+export function beep(): void {
+  navigator.vibrate?.([120, 90, 120])
   try {
-    for (let i = 0; i < count; i++) if (audio) tone(audio, audio.currentTime + i * 0.26)
+    if (audio) for (const pause of [0, 0.26]) tone(audio, audio.currentTime + pause)
   } catch {
     // The vibration must do.
   }

@@ -63,7 +63,7 @@ function tick(timer: WorkTimer): void {
   if (secondsLeftOf(timer) > 0) {
     draw(timer)
   } else {
-    beep(2)
+    beep()
     askReps(timer)
   }
 }
