@@ -54,8 +54,7 @@ export const money = () => html`
         ])}
         ${barChart({
           label: 'הכנסות והוצאות לפי חודש',
-          parts: ['נשאר לך', 'הוצאות', 'הפסד'],
-          bars: months.map((name, at) => ({ name, value: income[at]!, foot: spent[at]! })),
+          bars: months.map((name, at) => ({ name, income: income[at]!, expenses: spent[at]! })),
         })}
         <div class="surface">
           ${fold({ id: 'show-expense', icon: '➕', title: 'רישום הוצאה חדשה', body: () => html`<p>סכום, תאריך, קטגוריה</p>` })}

@@ -175,11 +175,10 @@ function result({ period }: Sheet, { income, expenses, stretches }: Accounts): u
     stretches &&
       barChart({
         label: 'הכנסות והוצאות',
-        parts: ['נשאר לך', 'הוצאות', 'הפסד'],
         bars: stretches.map(({ from, income, expenses }) => ({
           name: period === '1m' ? dayMonth(from) : shortMonth(from),
-          value: income,
-          foot: expenses,
+          income,
+          expenses,
         })),
       }),
   ]
