@@ -279,6 +279,7 @@ test('a punch card’s new number is saved as a change, and leaving the studio a
   await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
   await card.fill(String(shown + 12))
   answer()
+  await expect(page.locator('#profile [aria-busy=true]')).toHaveCount(0)
   await expect(page.locator('#profile')).toContainText('יש שינויים שלא נשמרו')
   await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
   await expect(page.locator('#profile')).not.toContainText('יש שינויים שלא נשמרו')

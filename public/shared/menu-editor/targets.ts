@@ -59,9 +59,12 @@ function inShort(day: Day): TemplateResult {
     </span>`
 }
 
+/** In kcal. The server doesn't store a trainee's own menu with a larger target. */
+const LARGEST = 20_000
+
 function dayField(menu: EditedMenu, day: Day): TemplateResult {
   const { kind, label, calories, target, gap } = day
-  const inMenu = `בתפריט: ${number(calories)} קק"ל`
+  const inMenu = target && target > LARGEST ? 'היעד גדול מדי' : `בתפריט: ${number(calories)} קק"ל`
   return numberField({
     label,
     whole: true,

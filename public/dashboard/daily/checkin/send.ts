@@ -92,7 +92,9 @@ async function send(today: Today, checkin: NewCheckin, photos: readonly File[]):
     ...(weight ? [sb.from('progress_entries').upsert(weighIn, ['client_email', 'date'])] : []),
   ])
   if (isThereAlready(answer.error)) return showStored(today, checkin, photos)
-  if (answer.error) return toast(`שגיאה בשליחה — ${refusal(answer, 'לא נשמר')}`, 'err', { seconds: 5 })
+  // The row rules refuse it if the trainee has got another coach since the page was loaded.
+  if (answer.error)
+    return toast(`שגיאה בשליחה — ${refusal(answer, 'רענן את הדף ונסה שוב')}`, 'err', { seconds: 5 })
   uploaded = null
   forgetDraft(today)
   show(today, { ...answer.data[0][0]!, photo_count: paths.length })
