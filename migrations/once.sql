@@ -1,12 +1,11 @@
 -- One press of a button counts once, even if its answer gets lost and the page sends it again. Each press has a key
 -- (`entry`, from `sendOnce()` in public/rows/once.ts), and the data interface keeps the answer here for a month
--- (backend/data/press.ts). So no procedure needs to know about keys:
---   sb.rpc('buy_hours', { p_hours: 5 }, entry)
---   sb.transaction([sb.from('coaches').update(…).eq(…), sb.rpc('buy_hours', { p_hours: 5 })], entry)
--- An error isn't kept, and neither is an answer after which nothing had changed: the next try may succeed.
+-- (backend/data/press.ts). So no procedure or table needs to know about keys. An error isn't kept, and neither is an answer
+-- after which nothing had changed: the next try may succeed.
 --
--- A table to which people add single rows can have a column `entry uuid` instead, and a unique index `idx_<table>_once` on
--- the writer's address and that column. For a repeated insert, the data interface returns the stored row.
+-- Where the page itself has to recognise the row, or two devices may write the same one, a table has a column `entry uuid`
+-- and a unique index `idx_<table>_once` on the writer's address and that column. For a repeated insert, the data interface
+-- returns the stored row. Most of these columns are filled only by pages that were opened in version 1.0.0.
 
 create table if not exists private.answers (
   caller_email text not null,

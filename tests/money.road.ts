@@ -138,7 +138,7 @@ test('after a lost answer, another press makes no second charge, receipt, paymen
   const open = panel.getByRole('button', { name: 'סמן שולם' })
   const month = line(panel, 'payments').getByRole('listitem').filter({ has: open }).first()
   const price = Number((await month.locator('.num').textContent())!.replace(/\D/g, ''))
-  await twice('rpc/mark_payment_paid', () => open.first().click())
+  await twice('rest/v1/transaction', () => open.first().click())
   await notice(panel, 'סומן ✓ · הונפקה קבלה R-')
 
   await unfold(panel, 'חבילת מנוי')

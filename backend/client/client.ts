@@ -34,7 +34,7 @@ type ProcedureName = keyof Procedures & string
 type Arguments<P extends ProcedureName> = Procedures[P]['args']
 /** Makes `args` optional for procedures without required arguments. */
 type Given<P extends ProcedureName> =
-  object extends Arguments<P> ? [args?: Arguments<P>, entry?: string] : [args: Arguments<P>, entry?: string]
+  object extends Arguments<P> ? [args?: Arguments<P>] : [args: Arguments<P>]
 type DataOf<Request> = Request extends PromiseLike<Answer<infer Data>> ? Data : never
 /** The answers to several changes, in their order. */
 export type DataOfAll<Changes> = { -readonly [Index in keyof Changes]: DataOf<Changes[Index]> }
@@ -92,9 +92,9 @@ export function connect({
   return {
     from: <T extends TableName>(table: T) => new Table(connection, table),
 
-    /** Calls a database procedure with named arguments. Repeated with the same `entry`, it does nothing more. */
-    rpc: <P extends ProcedureName>(name: P, ...[args = {}, entry]: Given<P>) =>
-      new Call<Procedures[P]['result']>(connection, name, args, entry),
+    /** Calls a database procedure with named arguments. */
+    rpc: <P extends ProcedureName>(name: P, ...[args = {}]: Given<P>) =>
+      new Call<Procedures[P]['result']>(connection, name, args),
 
     /**
      * Makes all changes or none: if one of them affects no row, it fails, and so do the others. Returns the answer of

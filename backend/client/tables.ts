@@ -67,7 +67,6 @@ export class Call<D> extends Lazy<D> {
     private readonly connection: Connection,
     private readonly procedure: string,
     private readonly args: object,
-    private readonly entry?: string,
   ) {
     super()
   }
@@ -77,8 +76,7 @@ export class Call<D> extends Lazy<D> {
   }
 
   protected ask(): Promise<Answer<D>> {
-    const body = { ...this.args, p_entry: this.entry }
-    return this.connection.ask(`/rest/v1/rpc/${this.procedure}`, { body })
+    return this.connection.ask(`/rest/v1/rpc/${this.procedure}`, { body: this.args })
   }
 }
 

@@ -31,13 +31,13 @@ export async function togglePayment(card: Card, month: Payment, mark: boolean): 
   if (!mark && !(await ask(unmarkQuestion(month), { yes: 'בטל סימון', no: 'השאר', danger: true }))) return
   const recorded = mark ? await recordedMoney(month) : []
   if (!recorded) return
-  const work = {
+  const marking = sb.rpc('mark_payment_paid', {
     p_id: id,
     p_paid_with: recorded.flatMap((row) => row.id ?? []),
     p_receipts: recorded.flatMap((row) => (row.id ? [] : (row.receipt_id ?? []))),
-  }
+  })
   const { data: answer, error } = mark
-    ? await onceFor(card, `month ${id}`)(work, (entry) => sb.rpc('mark_payment_paid', work, entry))
+    ? await onceFor(card, `month ${id}`)(marking)
     : await sb.rpc('unmark_payment_paid', { p_id: id })
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
 
