@@ -114,11 +114,11 @@ language sql stable as $$
                         and abs(private.period_of(p) - private.period_of(m)) < 14)))
       then txn_date >= private.period_of(m) - 14 and not exists (
         select from client_payments later where (client_email, coach_email, seq) = (m.client_email, m.coach_email, 1)
-          and period_start between private.period_of(m) + 14 and d.txn_date + 14)
+          and period_start between private.period_of(m) + 14 and d.txn_date + 14 and coalesce(charge_id = d.id, true))
       else (id = m.charge_id or abs(amount - m.amount) < 1) and txn_date >= m.period_start - 14
         and not exists (select from client_payments where charge_id = d.id and id <> m.id) end
     and not (m.is_dropped and private.is_written_off(d))
-  order by created_by = 'חידוש אוטומטי' desc, id = m.charge_id desc, id limit 1
+  order by created_by is not distinct from 'חידוש אוטומטי' desc, id = m.charge_id desc, id limit 1
 $$;
 
 /* Updates the schedule to match the trainee's plan and price, and returns the number of months. Paid months don't change,
@@ -163,8 +163,9 @@ begin
     ), updated as (
       update client_payments set
         seq = place, total = months, period_start = starts, period_end = ends, terms = now_terms,
-        -- A new price list counts from the next period.
-        amount = case when paid or trainee.coaching_start <= current_date and coalesce(terms = now_terms, true)
+        -- A new price list counts from the next period. What the coach has charged by hand doesn't follow the price at all.
+        amount = case when paid or trainee.coaching_start <= current_date and coalesce(terms = now_terms, true) or exists (
+                     select from client_debt_transactions where id = charge_id and created_by is distinct from 'חידוש אוטומטי')
                    then amount else monthly end
       from month
       where id = known and client_email = trainee.email -- reads only this trainee's rows

@@ -20,6 +20,7 @@ beforeEach(async () => {
     plan_type: 'ליווי 3 חודשים',
     subscription_price: null,
     auto_renew: false,
+    last_auto_renew_at: null,
   })
   await db.sql`update coaches set plan_prices = '{"ליווי 3 חודשים": 2000, "ליווי חודשי": 700}' where email = ${coach}`
   await db.sql`truncate client_payments, client_debt_transactions, receipts`
@@ -273,6 +274,21 @@ test.each([
   const paid = await add('payment', sum)
   for (const place of places) expect(await mark(place, [paid])).toBe('recorded')
   expect(await owes()).toBe(0)
+})
+
+test('a month that the coach has charged by hand keeps that price when the trainee gets another', async () => {
+  await add('charge', 667)
+  await openCard()
+  await change({ subscription_price: 900 })
+  await mark(1)
+  expect([await owes(), (await months()).map(({ amount }) => amount)]).toEqual([0, [900, 666.67, 900]])
+})
+
+test('a charge by hand on the day of an automatic renewal stands for the months before it', async () => {
+  await add('charge', 2000)
+  await change({ coaching_end: day(-1), auto_renew: true })
+  await db.sql`select run_auto_renewals()`
+  expect(await shown()).toEqual([])
 })
 
 test('open months outlive a renewal until they are dropped, unless they are charged already', async () => {

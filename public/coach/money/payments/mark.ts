@@ -52,7 +52,7 @@ export async function togglePayment(card: Card, month: Payment, mark: boolean): 
       !mark
         ? 'הסימון בוטל'
         : answer === 'recorded'
-          ? 'סומן ✓ · התשלום כבר היה רשום'
+          ? `סומן ✓ · התשלום כבר היה רשום${recorded.every(({ receipt_id }) => receipt_id) ? '' : ', בלי קבלה'}`
           : `סומן ✓ · הונפקה קבלה ${answer}`,
     )
   }
