@@ -161,7 +161,6 @@ begin
   insert into client_debt_transactions (client_email, coach_email, type, category, amount, note, created_by)
   values (p_client, coach, 'payment', 'איפוס יתרה', owed, 'איפוס חוב ע"י המאמן',
           coalesce((select nullif(name, '') from coaches where email = caller_email()), caller_email()));
-  -- If one of these months is paid after all, it is charged again: otherwise, its payment would cover other debts.
   update client_payments set is_dropped = true
   where (client_email, coach_email) = (p_client, coach) and not paid and charge_id is not null;
   return 'ok';

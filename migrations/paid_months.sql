@@ -111,6 +111,13 @@ begin
   end if;
 
   payment.charge_id := private.charge_of(payment);
+  if payment.is_dropped and (select private.is_written_off(d) from client_debt_transactions d where id = payment.charge_id) then
+    -- Only money that came after the debt was written off is charged again. Otherwise, it would cover other debts.
+    select coalesce(sum(part), 0) into recorded
+    from unnest(payment.paid_with, payment.paid_parts) chosen (id, part) join client_debt_transactions d using (id)
+    where not private.is_written_off(d);
+    payment.charge_id := case when recorded + coalesce(r.amount, 0) = 0 then payment.charge_id end;
+  end if;
   payment.wrote_charge := payment.charge_id is null and payment.amount > 0;
   if payment.wrote_charge then
     payment.charge_id := private.charge_month(payment, recorded + coalesce(r.amount, 0));

@@ -90,7 +90,7 @@ language sql set timezone = 'Asia/Jerusalem' as $$
   returning id
 $$;
 
-/* Returns whether the coach has written off the trainee's debt since this charge. */
+/* Returns whether the coach has written off the trainee's debt since this charge or payment. */
 create or replace function private.is_written_off(d client_debt_transactions) returns boolean
 language sql stable as $$
   select exists (
@@ -117,7 +117,6 @@ language sql stable as $$
           and period_start between private.period_of(m) + 14 and d.txn_date + 14 and coalesce(charge_id = d.id, true))
       else (id = m.charge_id or abs(amount - m.amount) < 1) and txn_date >= m.period_start - 14
         and not exists (select from client_payments where charge_id = d.id and id <> m.id) end
-    and not (m.is_dropped and private.is_written_off(d))
   order by created_by is not distinct from 'חידוש אוטומטי' desc, id = m.charge_id desc, id limit 1
 $$;
 

@@ -240,6 +240,12 @@ test('a month that is paid after its debt was written off leaves no credit', asy
   expect(await owes()).toBeCloseTo(MONTH)
   await mark(0)
   expect(await owes()).toBe(0)
+
+  const before = await add('payment', 700)
+  await add('charge', 1300, { category: 'ציוד' })
+  expect(await ask('reset_debt($1, $2)', [trainee, await owes()])).toBe('ok')
+  expect(await mark(2, [before])).toBe('recorded')
+  expect(await owes()).toBe(0)
 })
 
 test('a payment for something else is no part of a month', async () => {
