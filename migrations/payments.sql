@@ -218,22 +218,24 @@ language sql stable as $$
 $$;
 
 /* Returns what each of these trainees owes a coach, and what their open months add up to, in whole shekels as in the payment
-   schedule. The balance of a trainee who has paid in advance is negative, and that credit covers open months. Those who owe
-   neither are left out, and so are agorot that are left of a price divided by months (domain/debts.ts). */
+   schedule. The balance of a trainee who has paid in advance is negative, and that credit covers open months, unless it comes
+   from months that version 1.0.0 marked without charging them. Those who owe neither are left out, and so are agorot that are
+   left of a price divided by months (domain/debts.ts). */
 drop function if exists debts_to(text, text[]);
 create function debts_to(p_coach text, p_clients text[])
 returns table (client_email text, balance numeric, open_months numeric)
 language sql stable security definer set search_path = public, pg_temp as $$
   select client_email, case when abs(balance) >= 1 then balance else 0 end, open_months
   from (
-    select client_email, sum(owed) as balance, greatest(round(sum(month) + least(sum(owed), 0)), 0) as open_months
+    select client_email, sum(owed) as balance, greatest(round(sum(month) + least(sum(owed + uncharged), 0)), 0) as open_months
     from (
-      select client_email, case type when 'charge' then amount else -amount end as owed, 0 as month
+      select client_email, case type when 'charge' then amount else -amount end as owed, 0 as month, 0 as uncharged
       from client_debt_transactions
       where coach_email = p_coach and status = 'approved' and client_email = any (p_clients)
       union all
-      select client_email, 0, amount from client_payments m
-      where coach_email = p_coach and client_email = any (p_clients) and private.is_open(m)
+      select client_email, 0, case when not paid then amount else 0 end, case when paid then amount else 0 end
+      from client_payments m
+      where coach_email = p_coach and client_email = any (p_clients) and (private.is_open(m) or paid and charge_id is null)
     ) entries
     group by client_email
   ) sums

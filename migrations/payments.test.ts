@@ -128,6 +128,15 @@ test.each<[string, () => Promise<unknown>, number, number]>([
   ['the coach drops both', async () => ask('drop_months($1)', [[await monthAt(0), await monthAt(1)]]), 0, 0],
   ['the trainee has paid for one', () => add('payment', MONTH), -MONTH, MONTH],
   ['the trainee has paid for all, but for an agora', () => add('payment', 1333.33), -1333.33, 0],
+  [
+    'version 1.0.0 marked one without charging it',
+    async () => {
+      await add('payment', MONTH)
+      await db.sql`update client_payments set paid = true where id = ${await monthAt(0)}`
+    },
+    -MONTH,
+    MONTH,
+  ],
   ['they still owe something else', () => add('charge', 200, { category: 'ציוד' }), 200, 2 * MONTH],
 ])(
   'coach and trainee read the same sum of open months, and the package waits for it, if %s',
