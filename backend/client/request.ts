@@ -11,7 +11,6 @@ export interface Failure {
 export type Answer<T> = { data: T; error: null } | { data: null; error: Failure }
 
 export interface RequestOptions {
-  method?: string
   /** Sent as JSON, unless it is a file. */
   body?: unknown
   headers?: Record<string, string>
@@ -92,7 +91,7 @@ export async function send<T>(
   options: RequestOptions,
   { fetcher = fetch, signingIn = () => null, transform = (text) => text }: SendOptions = {},
 ): Promise<Answer<T>> {
-  const { body, method = body === undefined ? 'GET' : 'POST', headers, seconds = LONGEST } = options
+  const { body, headers, seconds = LONGEST } = options
   const isFile = body instanceof Blob || body instanceof ArrayBuffer || ArrayBuffer.isView(body)
   const sent = isFile ? (body as Blob | ArrayBuffer) : JSON.stringify(body)
   const { keepalive = isLeaving() && !isFile && new Blob([sent ?? '']).size < MOST_KEPT_ALIVE } = options
@@ -107,7 +106,7 @@ export async function send<T>(
   const timedOut = new Promise<never>((_, fail) => timeout.signal.addEventListener('abort', fail))
   try {
     const answering = fetcher(address, {
-      method,
+      method: body === undefined ? 'GET' : 'POST',
       keepalive,
       signal: timeout.signal,
       headers: body === undefined || isFile ? headers : { 'content-type': 'application/json', ...headers },

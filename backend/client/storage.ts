@@ -5,8 +5,6 @@ interface Upload {
   contentType?: string
   /** Replaces an existing file. Otherwise an existing path is an error. */
   overwrite?: boolean
-  /** The timeout. */
-  seconds?: number
 }
 
 /** In seconds. Enough for a video over a phone's connection. */
@@ -19,13 +17,13 @@ export class Bucket {
   ) {}
 
   upload(path: string, file: Blob | ArrayBuffer | Uint8Array, options: Upload = {}) {
-    const { contentType, overwrite, seconds = TEN_MINUTES } = options
+    const { contentType, overwrite } = options
     const type = contentType || (file instanceof Blob && file.type) || 'application/octet-stream'
     const address = `/storage/v1/files/${this.name}/${encodePath(path)}${overwrite ? '?overwrite' : ''}`
     return this.connection.ask<{ path: string }>(address, {
       body: file,
       headers: { 'content-type': type },
-      seconds,
+      seconds: TEN_MINUTES,
     })
   }
 

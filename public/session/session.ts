@@ -18,8 +18,6 @@ type Move = { action: 'rename_email'; old_email: string; new_email: string } & P
 
 interface AccountAnswer {
   ok?: true
-  /** After a deletion: the number of deleted rows by table. */
-  deleted?: Record<string, number>
   /** Why nothing was done, in words for users. */
   error?: string
   /** The same in the server's words, for pages that treat one reason differently. `network`: no answer came. */

@@ -13,14 +13,7 @@ export interface TimeField {
   label: string
   value?: string | null
   name?: string
-  placeholder?: string
   error?: string | null
-  required?: boolean
-  disabled?: boolean
-  autofocus?: boolean
-  /** The first and the last allowed date. */
-  min?: string
-  max?: string
   /**
    * Called with the finished value when the user leaves the field. Half a typed date could be a different valid date.
    */
@@ -29,6 +22,8 @@ export interface TimeField {
 
 export interface DateField extends TimeField {
   yearless: Yearless
+  /** The last allowed date. */
+  max?: string
 }
 
 type Field = TimeField & Partial<DateField>
@@ -77,17 +72,16 @@ const input = (field: Field, kind: Kind): TemplateResult => html`
   <span class="date">
     <input
       class="input num" type="text" inputmode="decimal" dir="ltr" autocomplete="off" aria-label=${field.label}
-      placeholder=${field.placeholder ?? kind.placeholder}
+      placeholder=${kind.placeholder}
       aria-invalid=${!!field.error} aria-description=${field.error || nothing}
-      ?required=${field.required} ?disabled=${field.disabled} ?autofocus=${field.autofocus}
       .value=${valueShown(kind, field.value)} @input=${typed(field, kind)} @change=${typed(field, kind)}
     >
     <button
-      type="button" class="button bare icon" aria-label=${kind.picker} ?disabled=${field.disabled} @click=${openPicker}
+      type="button" class="button bare icon" aria-label=${kind.picker} @click=${openPicker}
     >${kind.icon}</button>
     <input
       type=${kind.type} name=${field.name ?? nothing} tabindex="-1" aria-hidden="true"
-      min=${field.min ?? nothing} max=${field.max ?? nothing} ?disabled=${field.disabled}
+      max=${field.max ?? nothing}
       .value=${field.value === undefined ? noChange : live(field.value ?? '')} @change=${picked(field, kind)}
     >
   </span>`
@@ -97,8 +91,7 @@ const typed = (field: Field, kind: Kind) => (event: Event) => {
   const input = event.currentTarget as HTMLInputElement
   const isLeft = event.type === 'change'
   const value = kind.read(input.value, isLeft, field.yearless)
-  const isFine =
-    value !== null && !(value && ((field.min && value < field.min) || (field.max && value > field.max)))
+  const isFine = value !== null && !(field.max && value > field.max)
   if (isLeft && !isFine) rejectInput(input, `${kind.refused}: ${input.value}`)
   if (isLeft) input.value = written(kind, isFine ? value : field.value)
   const isWrong = !isFine && !isLeft

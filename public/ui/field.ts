@@ -67,7 +67,7 @@ interface SelectField<Value> extends Omit<Field<Value>, 'input' | 'placeholder'>
   unknown?: string
 }
 
-type Tick = Pick<Field<boolean>, 'label' | 'value' | 'name' | 'hint' | 'required' | 'disabled' | 'change'>
+type Tick = Pick<Field<boolean>, 'label' | 'value' | 'name' | 'hint' | 'change'>
 type Search = Pick<Field<string>, 'label' | 'value' | 'placeholder' | 'autofocus' | 'input'>
 
 export const textField = (field: TextField): TemplateResult => labelled(field, textInput(field))
@@ -247,7 +247,7 @@ const tick = (kind: 'check' | 'switch', field: Tick) => html`
   <label class=${`tick ${kind}`}>
     <input
       type="checkbox" role=${kind === 'switch' ? 'switch' : nothing} name=${field.name ?? nothing}
-      ?required=${field.required} ?disabled=${field.disabled} .checked=${shown(field.value, false)}
+      .checked=${shown(field.value, false)}
       @change=${(event: Event) => field.change?.((event.currentTarget as HTMLInputElement).checked)}
     >
     <span>${field.label}${field.hint ? html`<small class="quiet">${field.hint}</small>` : nothing}</span>

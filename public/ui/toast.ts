@@ -22,19 +22,17 @@ interface ToastOptions {
 }
 
 interface Toast {
-  id: number
   text: string
   kind: ToastKind
   action?: Action
 }
 
 let toasts: Toast[] = []
-let last = 0
 let region: HTMLElement | undefined
 
 export function toast(text: string, kind: ToastKind = 'ok', options: ToastOptions = {}): void {
   const { action, seconds = action ? 6 : 2.5 } = options
-  const next = { id: ++last, text, kind, action }
+  const next = { text, kind, action }
   toasts = [...toasts.filter((other) => other.action && other.text !== text), next]
   show()
   setTimeout(() => removeToast(next), seconds * 1000)

@@ -10,7 +10,6 @@ import { packagesView } from './packages/view.ts'
 import { waitingOrders } from './waiting.ts'
 
 export interface StudioTab {
-  id: string
   label: unknown
   view(): unknown
   /** Called when the tab opens, and when the user returns to the page: others may have booked or cancelled. */
@@ -18,10 +17,9 @@ export interface StudioTab {
 }
 
 export const studioTabs: readonly StudioTab[] = [
-  { id: 'calendar', label: '📅 יומן שיבוצים', view: calendarView, load: openWeek },
-  { id: 'coaches', label: '👥 מאמנים', view: coachesView, load: loadCoachesTab },
+  { label: '📅 יומן שיבוצים', view: calendarView, load: openWeek },
+  { label: '👥 מאמנים', view: coachesView, load: loadCoachesTab },
   {
-    id: 'packages',
     get label() {
       return html`🎟️ חבילות<span class="only-desk"> ללקוחות</span> ${countMark(waitingOrders())}`
     },
