@@ -1,7 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { createAccount, setPassword } from '../backend/identity/accounts.ts'
 import { signIn } from '../backend/identity/sessions.ts'
 import { readSettings } from '../backend/settings.ts'
@@ -13,6 +13,8 @@ import { type TestDatabase, testDatabase } from '../tests/database.ts'
 import { closeExample } from './close.ts'
 import { roni } from './coaches.ts'
 import { type ExampleAccount, fillExample, isEmpty } from './example.ts'
+
+vi.mock('../public/backend.ts', () => ({ sb: null })) // there is no page to connect from
 
 const dataDir = mkdtempSync(join(tmpdir(), 'example-'))
 let db: TestDatabase
