@@ -4,7 +4,7 @@ import type { Sql } from 'postgres'
 import { addDays } from '../domain/calendar.ts'
 import { studioMoment, weekStartOf } from '../domain/studio/week.ts'
 import { minutesAgo } from './moments.ts'
-import { expect, hang, notice, openTrainee, secondTab, test, unfold } from './road.ts'
+import { expect, hang, loseAnswer, notice, openTrainee, secondTab, test, unfold } from './road.ts'
 
 /** Moves the example's single class, so that it began ten minutes ago. */
 async function begin(sql: Sql): Promise<number> {
@@ -304,6 +304,34 @@ test('a punch card’s new number is saved as a change, and leaving the studio a
   await unfold(page, 'פרופיל ומנוי')
   await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
   await expect.poll(stored).toEqual([{ studio: null, sessions: shown + 12 }])
+})
+
+test('a corrected punch card whose answer got lost can be set back, and corrected again', async ({
+  panelOf,
+  sql,
+}) => {
+  await begin(sql)
+  const held = async () =>
+    (await sql`select sessions_remaining as n from clients where email = 'yosef@example.test'`)[0]!.n
+  const first: number = await held()
+  const page = await panelOf('studio-owner')
+  await openStudio(page)
+  const contact = page.getByRole('dialog', { name: 'יוסף נגאר' })
+  const correct = async (workouts: number) => {
+    await slots(page).filter({ hasText: 'הבא' }).click()
+    await people(page).getByRole('button', { name: 'יוסף נגאר' }).click()
+    await contact.getByRole('button', { name: 'תיקון יתרה' }).click()
+    await page.getByRole('dialog').last().getByRole('textbox').fill(`${workouts}`)
+    await page.getByRole('button', { name: 'עדכן', exact: true }).click()
+    await expect(contact.locator('[aria-busy=true]')).toHaveCount(0)
+    expect(await held()).toBe(workouts)
+    for (const _ of ['contact', 'class']) await page.keyboard.press('Escape')
+  }
+  const hear = await loseAnswer(page, 'rest/v1/transaction')
+  await correct(first + 5)
+  await notice(page, 'אין חיבור לשרת')
+  hear()
+  for (const workouts of [first, first + 5]) await correct(workouts)
 })
 
 test('the owner removes a member who has another coach, from the list of a class', async ({

@@ -167,11 +167,12 @@ async function correct(email: string, holds: number): Promise<void> {
   const question = `כמה אימונים נשארו בכרטיסייה של ${studioPersonName(email)}?`
   const wanted = await askNumber(question, { value: holds, whole: true, min: 0, step: 1, yes: 'עדכן' })
   if (wanted === null || wanted === holds) return
-  // Send only the difference, so that workouts used or bought in the meantime still count.
-  const { data, error } = await onceFor(`${email} ${holds}`)(
-    sb.rpc('change_sessions', { p_client: email, p_by: wanted - holds }),
-  )
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  // Send only the difference, so that workouts used or bought in the meantime still count. From another number, the same
+  // difference is a new press.
+  const change = sb.rpc('change_sessions', { p_client: email, p_by: wanted - holds })
+  const answer = await onceFor(email)({ holds, change }, (entry) => sb.transaction([change], entry))
+  if (answer.error) return toast(`שגיאה: ${answer.error.message}`, 'err')
+  const [data] = answer.data
   updatePeople([{ ...personOf(email), email, sessions_remaining: data }])
   changeTrainee(email, { sessions_remaining: data })
   toast(`הכרטיסייה עודכנה: ${counted(data ?? 0, 'נשאר אימון אחד', 'אימונים נשארו')}`)
