@@ -66,12 +66,11 @@ const results = await Promise.all([testRules(), outcome('playwright', 'test', '-
 
 const rules = read(reports.rules)
 const roads = read(reports.roads).stats
-let failedRules = rules.numFailedTests ?? 0
+let failedRules = failuresIn(rules)
 // Like road tests, rule tests get a second try, because a busy machine may fail one.
-const failedFiles = rules.testResults?.filter(({ status }) => status === 'failed').map(({ name }) => name)
-if (failedFiles?.length) {
-  results[0] = await testRules(...failedFiles)
-  failedRules = read(reports.rules).numFailedTests ?? 0
+if (failedRules) {
+  results[0] = await testRules(...failedFiles(rules))
+  failedRules = failuresIn(read(reports.rules))
 }
 const passed = (rules.numTotalTests ?? 0) - failedRules + (roads?.expected ?? 0) + (roads?.flaky ?? 0)
 const failed = failedRules + (roads?.unexpected ?? 0)
@@ -92,6 +91,15 @@ function read(file: string): Report {
   const report = JSON.parse(readFileSync(file, 'utf8'))
   rmSync(file)
   return report
+}
+
+function failedFiles({ testResults = [] }: Report): string[] {
+  return testResults.filter(({ status }) => status === 'failed').map(({ name }) => name)
+}
+
+/** Returns how many tests failed. A file that can't be loaded has no tests, and counts as one. */
+function failuresIn(rules: Report): number {
+  return Math.max(rules.numFailedTests ?? 0, failedFiles(rules).length)
 }
 
 function outcome(program: string, ...words: string[]): Promise<number> {
