@@ -162,6 +162,12 @@ test.each([
   expect(repricedMonths(months, charge).map(({ id }) => id)).toEqual(ids)
 })
 
+test('a charge at another price may be for a month that is about to begin', () => {
+  const next = month(2, 480, { paid: false, period_start: '2099-02-05', period_end: '2099-03-05' })
+  const charge = { id: 1, amount: 400, txn_date: '2099-02-01' }
+  expect(repricedMonths([month(1), next], charge)).toEqual([next])
+})
+
 test('a free month has no duplicates, even beside a payment of 0', () => {
   expect(possibleDuplicates([month(3, 0)], [movement('payment', 0)], []).size).toBe(0)
 })

@@ -21,9 +21,11 @@ interface Month {
   is_dropped: boolean
 }
 
+const isUnsettled = ({ paid, is_dropped, charge_id }: Month): boolean =>
+  !paid && !is_dropped && charge_id === null
+
 /** True for a month that has begun and that nobody has marked as paid, charged or dropped. `private.is_open` is the same. */
-const isOpenMonth = ({ paid, is_dropped, charge_id, period_start }: Month): boolean =>
-  !paid && !is_dropped && charge_id === null && period_start <= currentDay()
+const isOpenMonth = (month: Month): boolean => isUnsettled(month) && month.period_start <= currentDay()
 
 const sortedMonths = <M extends Month>(months: readonly M[]): M[] =>
   months.toSorted(
@@ -59,7 +61,7 @@ export function scheduleSums(months: readonly Month[]) {
 }
 
 /**
- * Returns the months that a new charge may be for at another price: the open month of its date, or all that are left of
+ * Returns the months that a new charge may be for at another price: the month of its date or about to begin, or all that are left of
  * that month's period. None for a charge over their price, because it stands for its months already.
  */
 export function repricedMonths<M extends Month>(
@@ -70,12 +72,11 @@ export function repricedMonths<M extends Month>(
   const { txn_date, amount } = charge
   const open = months.find(
     (month) =>
-      isOpenMonth(month) && addDays(month.period_start, -14) <= txn_date && txn_date < month.period_end,
+      isUnsettled(month) && addDays(month.period_start, -14) <= txn_date && txn_date < month.period_end,
   )
   if (!open) return []
   const left = months.filter(
-    ({ paid, charge_id, total, period_start }) =>
-      !paid && charge_id === null && total === open.total && period_start >= open.period_start,
+    (month) => isUnsettled(month) && month.total === open.total && month.period_start >= open.period_start,
   )
   const distance = (some: M[]) => Math.abs(Math.log2(amount / scheduleSums(some).total))
   const nearest = distance([open]) < distance(left) ? [open] : left
