@@ -70,7 +70,7 @@ export function repricedMonths<M extends Month>(
 ): M[] {
   if (months.some(({ charge_id }) => charge_id === charge.id)) return []
   const { txn_date, amount } = charge
-  const open = months.find(
+  const open = sortedMonths(months).find(
     (month) =>
       isUnsettled(month) && addDays(month.period_start, -14) <= txn_date && txn_date < month.period_end,
   )
