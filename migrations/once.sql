@@ -5,7 +5,7 @@
 --
 -- Where the page itself has to recognise the row, or two devices may write the same one, a table has a column `entry uuid`
 -- and a unique index `idx_<table>_once` on the writer's address and that column. For a repeated insert, the data interface
--- returns the stored row. Most of these columns are filled only by pages that were opened in version 1.0.0.
+-- returns the stored row. Most of these columns are filled only by the phone apps and open pages of version 1.0.0.
 
 create table if not exists private.answers (
   caller_email text not null,

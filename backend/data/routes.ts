@@ -3,7 +3,7 @@
  * rules decide what it may read and change.
  *
  *   POST   /rest/v1/<table>/<action>   select, insert, upsert, update or delete; the body is a `ClientQuery`
- *   POST   /rest/v1/rpc/<procedure>    the body is a record of arguments, with `p_entry` as the key of the press
+ *   POST   /rest/v1/rpc/<procedure>    the body is a record of arguments; version 1.0.0 adds the key of the press (`p_entry`)
  *   POST   /rest/v1/transaction        `{ entry, changes }`: all changes or none
  *   POST   /rest/v1/<table>            inserts the rows in the body
  *   DELETE /rest/v1/<table>?id=gt.0    deletes the rows that match the URL's conditions
