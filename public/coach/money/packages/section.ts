@@ -8,6 +8,7 @@ import {
   packageStatusLabel,
   paidFor,
 } from '../../../../domain/packages.ts'
+import { sb } from '../../../backend.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -20,10 +21,9 @@ import type { Section } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { mayEdit } from '../../edit-rights.ts'
+import { accepted, mayEdit } from '../../edit-rights.ts'
 import type { Package } from '../../state.ts'
-import { money, moneyLine } from '../money.ts'
-import { additionsTo } from './add.ts'
+import { changeMoney, money, moneyLine, onceFor } from '../money.ts'
 import { packageForm } from './form.ts'
 import './packages.css'
 
@@ -86,6 +86,21 @@ function packageCard(card: Card, bought: Package): TemplateResult {
           })
         : nothing
     }`
+}
+
+/**
+ * Returns a function that adds held meetings or payments to the package, and tells whether it did. The database does the
+ * sum, so that two devices can add at once. Get the function once for each window: if an answer got lost, the next press
+ * there must not add a second time.
+ */
+function additionsTo(card: Card, { id }: Package) {
+  const once = onceFor(card, `package ${id}`)
+  return async (more: { p_sessions?: number; p_paid?: number }): Promise<boolean> => {
+    const answer = await once(sb.rpc('add_to_package', { p_id: id, ...more }))
+    if (!accepted(answer)) return false
+    changeMoney(card, () => ({ package: answer.data[0] }))
+    return true
+  }
 }
 
 async function addPackageSession(card: Card, bought: Package): Promise<void> {

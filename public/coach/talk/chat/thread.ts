@@ -8,7 +8,6 @@ import { isMeetingMessage } from '../../../shared/meetings/notice.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { checkOpenTrainee, NO_ACCESS } from '../../edit-rights.ts'
 import { coachNameFor, isDeputyFor, panel, traineeOf } from '../../state.ts'
-import { missingRight } from './missing-right.ts'
 import { threadCoach } from './thread-coach.ts'
 
 interface PrivateThread extends Thread {
@@ -51,6 +50,18 @@ const newThread = (client: string, coach: string): PrivateThread => ({
     if (missing) say(missing)
   },
 })
+
+/**
+ * Finds out why a coach can't write to a trainee: the database checks the coach's rights one by one. Returns a message that
+ * names the first missing right or says that all are there. Null if the check failed.
+ */
+async function missingRight(client: string): Promise<string | null> {
+  const { data } = await sb.rpc('deputy_selftest', { p_client: client })
+  if (!data) return null
+  const missing = data.find(({ תוצאה: isThere }) => !isThere)
+  if (!missing) return 'ההרשאות תקינות — נסה לרענן את הדף (🔄)'
+  return `חסר: ${[missing.בדיקה, missing.פרטים].filter(Boolean).join(' · ')}`
+}
 
 /** Shortens a message for a push notification. Spreading keeps emoji whole. */
 export const inShort = (content: Message['content']): string =>

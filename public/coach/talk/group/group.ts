@@ -14,9 +14,9 @@ import { time } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { selectInput } from '../../../ui/field.ts'
 import { choice } from '../../../ui/tabs.ts'
+import { selectSection } from '../../select-client.ts'
 import { panel } from '../../state.ts'
 import { forWriters, openPushOverlay } from '../broadcast/overlay.ts'
-import { openPrivateChat } from '../chat/open.ts'
 import './group.css'
 import { whenGroupKnown } from './members.ts'
 import { offerNames } from './mention.ts'
@@ -43,7 +43,8 @@ export function openGroupChat(): void {
   const opened = {}
   async function choose(email: string) {
     await dialog.close()
-    await openPrivateChat(email)
+    if (await selectSection(email, 'chat'))
+      document.querySelector<HTMLElement>('#chat textarea')?.focus({ preventScroll: true })
   }
   const dialog = openChatWindow('הקבוצה שלי', {
     head: () => ({
