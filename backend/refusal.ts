@@ -44,8 +44,11 @@ export function refusalOf(error: unknown): HTTPException {
 /** Whether the database rejected a token because its device was signed out, or its account or address is gone. */
 export const isEndedToken = (error: unknown): boolean => (error as { code?: unknown })?.code === 'TOKEN'
 
-/** Whether the error means that the database server is stopping, starting or unreachable. */
+/**
+ * Whether the error means that the database server is stopping, starting or unreachable. After a restart, the driver may
+ * still use a prepared statement that the new server doesn't know (26000).
+ */
 export function isOutage(error: unknown): boolean {
   const code = String((error as { code?: unknown })?.code)
-  return /^(57P0[1-3]|08\w{3}|CONNECT\w+|ECONN\w+|EPIPE|ETIMEDOUT|EHOSTUNREACH|ENOTFOUND)$/.test(code)
+  return /^(26000|57P0[1-3]|08\w{3}|CONNECT\w+|ECONN\w+|EPIPE|ETIMEDOUT|EHOSTUNREACH|ENOTFOUND)$/.test(code)
 }

@@ -307,7 +307,15 @@ describe('a deleted account', () => {
       push_tokens: 1,
       clients: 1,
     }
+    const kept = [trainee, otherTrainee].map((email) => ({
+      caller_email: coach,
+      procedure: 'transaction',
+      entry: crypto.randomUUID(),
+      answer: db.sql.json([{ email }]),
+    }))
+    await db.sql`insert into private.answers ${db.sql(kept)}`
     expect(await remove(trainee)).toEqual({ ...counts, client_deputies: 1 })
+    expect(await db.sql`select answer from private.answers`).toEqual([{ answer: [{ email: otherTrainee }] }])
     expect(await remove(trainee)).toEqual({ clients: 0 })
     expect(await remove(otherTrainee)).toEqual(counts)
   })
