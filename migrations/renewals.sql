@@ -31,6 +31,13 @@ begin
     where auto_renew and coaching_end < current_date and coalesce(last_auto_renew_at < current_date, true) and private.renews(c)
     for no key update
   loop
+    -- Under a longer plan, the trainee may have paid for months to come. These come first.
+    select max(period_end) into ends from client_payments
+    where (client_email, coach_email) = (trainee.email, trainee.coach_email) and paid;
+    if ends > current_date then
+      update clients set coaching_end = ends where email = trainee.email;
+      continue;
+    end if;
     months := plan_months(trainee.plan_type);
     ends := current_date + make_interval(months => months);
     monthly := private.monthly_price(trainee);

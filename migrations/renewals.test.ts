@@ -162,6 +162,18 @@ describe('the nightly renewal', () => {
     await change({ auto_renew: false, coaching_end: '2099-12-31' }, otherTrainee)
   })
 
+  test('charges no month that was paid under a longer plan', async () => {
+    await change({ coaching_start: day(-40), coaching_end: day(52) })
+    await db.as(coach, (sql) => sql`select mark_payment_paid(id) from client_payments where total = 3`)
+    await change({ plan_type: 'ליווי חודשי', coaching_end: day(-9), auto_renew: true })
+    const before = await charges()
+    expect(await renew()).toBe(0)
+    expect(await charges()).toEqual(before)
+    const [row] =
+      await db.sql`select coaching_end > ${day(45)} as goes_on from clients where email = ${trainee}`
+    expect(row!.goes_on).toBe(true)
+  })
+
   test('updates packages when months are paid, and their status, which follows the coaching if that ends later', async () => {
     const status = async () => (await db.sql`select status from client_packages`)[0]!.status
     await db.sql`insert into client_packages (client_email, coach_email, end_date) values (${trainee}, ${coach}, '2099-01-01')`
