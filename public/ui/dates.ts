@@ -32,8 +32,9 @@ export const dayAndMonth = (day: string): string => `${atNoon(day).getDate()}/${
 export const weekdayLetter = style({ weekday: 'narrow' })
 /** שבת, 05.12 */
 export const weekdayDate = style({ weekday: 'short', day: two, month: two })
-/** דצמבר 2026 */
-export const monthYear = style({ month: 'long', year: 'numeric' })
+const yearAndMonth = style({ month: 'long', year: 'numeric' })
+/** דצמבר 2026, always on one line */
+export const monthYear = (when: When): string => yearAndMonth(when).replace(' ', '\u00a0')
 /** דצמבר */
 export const monthName = style({ month: 'long' })
 /** דצמ׳ */
