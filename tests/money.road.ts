@@ -87,7 +87,7 @@ test('a month is marked as paid, undone and marked again, and balance, schedule,
   const oldYear = Number(currentDay().slice(0, 4)) - 2
   await expect(line(panel, 'payments').getByText(`${oldYear}`)).toBeVisible()
   await months().last().click()
-  await expect(panel.getByRole('dialog')).toContainText(/התשלום של \S+ \d{4}/)
+  await expect(panel.getByRole('dialog')).toContainText(/התשלום של \S+\s\d{4}/)
   await panel.getByRole('dialog').getByRole('button', { name: 'בטל סימון' }).click()
   await notice(panel, 'הסימון בוטל')
   await expect(balance(panel)).toContainText(`${before.owed} ₪`)
