@@ -124,9 +124,9 @@ begin
     coaching_start = case when p_order.kind = 'period' and not private.has_period(trainee) then current_date else coaching_start end,
     client_type = case p_order.kind
       when 'period' then case client_type when 'studio' then 'both' else coalesce(client_type, 'coaching') end
-      -- A trainee without a type keeps the period that is running.
+      -- A trainee without a type keeps the period that is running, and another coach.
       else case client_type when 'coaching' then 'both'
-        else coalesce(client_type, case when coaching_end >= current_date then 'both' else 'studio' end) end end,
+        else coalesce(client_type, case when coaching_end >= current_date or coach_email <> p_studio then 'both' else 'studio' end) end end,
     studio_owner_email = p_studio
   where email = p_order.client_email
   returning sessions_remaining, coaching_end;

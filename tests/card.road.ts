@@ -190,6 +190,20 @@ test('a refused save says why, and a click does not lose what was typed', async 
   await expect(panel.getByLabel('שם', { exact: true })).toHaveValue('דנה')
 })
 
+test('a coach who no longer runs a studio can give a period to somebody who only held a punch card', async ({
+  panel,
+  sql,
+}) => {
+  await sql`update clients set client_type = 'studio', studio_owner_email = coach_email where email = ${dana}`
+  await openTrainee(panel, 'דנה לוי')
+  await unfold(panel, 'פרופיל ומנוי')
+  await panel.getByLabel('סוג לקוח').selectOption('ליווי (תקופה)')
+  await panel.getByLabel('סוג מנוי').selectOption('ליווי חודשי')
+  await save(panel)
+  await notice(panel, 'פרטים נשמרו ✓')
+  expect(await row(sql, dana)).toMatchObject({ client_type: 'coaching', plan_type: 'ליווי חודשי' })
+})
+
 test('a freeze also extends an end that was typed but not saved yet', async ({ panelOf, sql }) => {
   // After the freeze, the stored end equals the typed one.
   const renewed = planEnd(currentDay(), 'ליווי חודשי')!

@@ -84,8 +84,9 @@ function facts(trainee: Trainee): TemplateResult {
 
 const identity = (form: Form) => html`<div class="grid identity">${identityFields(form)}</div>`
 
+/** A coach who no longer runs a studio can still give a period to somebody who only held a punch card there. */
 const subscription = (form: Form) => html`
-    ${panel.isStudioOwner ? studio(form) : nothing}
+    ${panel.isStudioOwner || !hasPeriod(form.stored) ? studio(form) : nothing}
     ${hasPeriod(form.typed) ? period(form) : nothing}`
 
 function period(form: Form): TemplateResult {
@@ -114,8 +115,13 @@ function packageSummary({ subscription_price, plan_type }: Profile): unknown {
 
 const studio = (form: Form) => html`
   <div class="grid">
-    ${selectField({ label: 'סוג לקוח', name: 'e-client-type', choices: CLIENT_TYPES, ...choice(form, 'client_type') })}
-    ${numberField({ label: 'אימונים בכרטיסייה 🎫', name: 'e-sessions', whole: true, ...field(form, 'sessions_remaining') })}
+    ${selectField({
+      label: 'סוג לקוח',
+      name: 'e-client-type',
+      choices: CLIENT_TYPES.filter(([type]) => panel.isStudioOwner || type !== 'both'),
+      ...choice(form, 'client_type'),
+    })}
+    ${panel.isStudioOwner ? numberField({ label: 'אימונים בכרטיסייה 🎫', name: 'e-sessions', whole: true, ...field(form, 'sessions_remaining') }) : nothing}
   </div>`
 
 /** Less used fields, in lines that open on a press. Each line locks its own fields, so that it still opens. */
