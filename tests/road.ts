@@ -41,6 +41,8 @@ export const test = base.extend<Road>({
     const isOfToday = first.day === currentDay()
     const installation = await (isOfToday ? copyOf(first) : install(undefined, first.database.server))
     const town = await openTown(installation, { timetable: false })
+    // The example's messages to all trainees would go out during the tests that run at their hour.
+    await town.backend.sql`delete from scheduled_messages`
     await use(town)
     await town.stop()
     await remove(installation)
