@@ -5,8 +5,8 @@ import { together } from '../rows/reading.ts'
 import { redraw } from '../ui/draw.ts'
 import { toast } from '../ui/toast.ts'
 import { loadAccount, loadClientDecorations } from './accounts.ts'
-import { loadUnreadCounts } from './list/trainees/unread.ts'
 import { changeTrainee, ownTrainees, panel, team, traineeOf } from './state.ts'
+import { loadUnreadCounts } from './unread.ts'
 
 let readAt = 0
 

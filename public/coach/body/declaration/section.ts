@@ -9,7 +9,7 @@ import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { accepted, requireEdit } from '../../edit-rights.ts'
-import { notifyInChat } from '../../talk/chat/write.ts'
+import { notifyInChat } from '../../write-to-trainee.ts'
 import { viewSignedDoc } from './signed.ts'
 
 const REMINDER =

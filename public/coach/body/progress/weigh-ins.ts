@@ -4,7 +4,7 @@ import { latestDay, leanMass, withDay, withNewest } from '../../../../domain/bod
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import type { Card } from '../../card.ts'
-import { storedElsewhere } from '../../trainee/profile/form.ts'
+import { storedElsewhere } from '../../profile-form.ts'
 import { measured } from '../measurements/measurements.ts'
 
 export type WeighIn = Tables['progress_entries']['row']

@@ -22,7 +22,7 @@ import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { showBuildMessage } from '../../build-message.ts'
 import { type Card, cardIsOpen, openCard, openCardOf } from '../../card.ts'
 import { mayEdit, requireEdit } from '../../edit-rights.ts'
-import { formOf } from '../../trainee/profile/form.ts'
+import { formOf } from '../../profile-form.ts'
 import { payWhenStored } from '../../unsaved-charges.ts'
 import { menuOf, newMenuOf, writerOf } from './menu.ts'
 

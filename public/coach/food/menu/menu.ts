@@ -20,9 +20,9 @@ import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
 import { mayChange, mayEdit, NO_ACCESS, requireChange, requireEdit } from '../../edit-rights.ts'
-import { openTemplates, saveAsTemplate, type TemplateEditor } from '../../panel/templates/templates.ts'
+import { formOf, storedElsewhere } from '../../profile-form.ts'
 import { me, panel } from '../../state.ts'
-import { formOf, storedElsewhere } from '../../trainee/profile/form.ts'
+import { openTemplates, saveAsTemplate, type TemplateEditor } from '../../templates.ts'
 import { saveNutritionFor, storedMenu } from './save.ts'
 
 /** Whose own foods the menu may contain: the coach's, and never those of a deputy, which the trainee can't see. */

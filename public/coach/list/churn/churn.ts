@@ -14,10 +14,10 @@ import { press } from '../../../ui/button.ts'
 import { textArea } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
+import { churn, churnAlertOf, hideAlert } from '../../churn-alerts.ts'
 import { accepted, requireEdit } from '../../edit-rights.ts'
 import { type ChurnAlert, coachNameFor, ownTrainees, panel, traineeOf } from '../../state.ts'
-import { messageTo } from '../../talk/chat/write.ts'
-import { churn, churnAlertOf, hideAlert } from './alerts.ts'
+import { messageTo } from '../../write-to-trainee.ts'
 import './churn.css'
 
 type Close = () => unknown

@@ -2,7 +2,7 @@
 import { html, nothing } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { toast } from '../../../ui/toast.ts'
-import { openPrintable, printButton } from '../../panel/print/printable.ts'
+import { openPrintable, printButton } from '../../printable.ts'
 import { answersOf, arrivedAt, factsOf } from './questionnaire.ts'
 
 export async function printIntake(id: number): Promise<void> {

@@ -3,8 +3,8 @@ import { isFrozen } from '../../../../domain/calendar.ts'
 import { daysToEnd, hasPeriod } from '../../../../domain/coaching-period.ts'
 import { computeHealth, type Health } from '../../../../domain/health-score.ts'
 import { accounts, loadClientDecorations } from '../../accounts.ts'
+import { churn, churnAlertOf } from '../../churn-alerts.ts'
 import { panel, type Trainee } from '../../state.ts'
-import { churn, churnAlertOf } from '../churn/alerts.ts'
 
 /** Returns null until the person has agreed and all data has loaded: with half of it, a trainee at risk could look fine. */
 export function healthOf(trainee: Trainee): Health | null {

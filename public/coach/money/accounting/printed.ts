@@ -5,7 +5,7 @@ import { ACCOUNTING_PERIODS, type AccountingPeriod, sumOf } from '../../../../do
 import { signed } from '../../../shared/money/movement.ts'
 import { date } from '../../../ui/dates.ts'
 import { inShekels } from '../../../ui/numbers.ts'
-import { openPrintable, printButton } from '../../panel/print/printable.ts'
+import { openPrintable, printButton } from '../../printable.ts'
 import { panel } from '../../state.ts'
 import paper from './paper.css?inline'
 

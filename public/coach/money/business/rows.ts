@@ -13,10 +13,10 @@ import { listRow } from '../../../ui/list-row.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { accounts, largestFirst, type Sum } from '../../accounts.ts'
+import { showMoney } from '../../money.ts'
 import { selectSection } from '../../select-client.ts'
 import { panel, traineeOf } from '../../state.ts'
 import { formerDebts, openFormerAccount } from '../debts/former.ts'
-import { showMoney } from '../money.ts'
 import { receiptMenu } from '../receipts/menu.ts'
 
 type Owed = Procedures['owed_packages']['result'][number]

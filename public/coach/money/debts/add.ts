@@ -21,9 +21,9 @@ import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { accepted, requireEdit } from '../../edit-rights.ts'
+import { money, onceFor, reloadAfterSave } from '../../money.ts'
 import { panel } from '../../state.ts'
 import { type Dated, dayField, dayToSave } from '../day-field.ts'
-import { money, onceFor, reloadAfterSave } from '../money.ts'
 
 type Kind = 'charge' | 'payment'
 

@@ -12,7 +12,7 @@ import { inShekels } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
-import { type DebtTransaction, type Money, money } from '../money.ts'
+import { type DebtTransaction, type Money, money } from '../../money.ts'
 import { approveDebtClaim, deleteDebtTransaction, rejectDebtClaim } from './decide.ts'
 
 export function openDebtBreakdown(card: Card): void {

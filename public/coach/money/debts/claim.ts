@@ -4,7 +4,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { inShekels } from '../../../ui/numbers.ts'
-import type { DebtTransaction } from '../money.ts'
+import type { DebtTransaction } from '../../money.ts'
 import './debts.css'
 
 interface Answers {

@@ -8,7 +8,7 @@ import { inShekels } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
-import { changeMoney, type DebtTransaction, money, onceFor, reloadAfterSave } from '../money.ts'
+import { changeMoney, type DebtTransaction, money, onceFor, reloadAfterSave } from '../../money.ts'
 
 type Decision = 'approved' | 'rejected'
 

@@ -15,8 +15,8 @@ import { toast } from '../../../ui/toast.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
 import { accepted, requireEdit } from '../../edit-rights.ts'
+import { changeMoney, money } from '../../money.ts'
 import { type Package, panel } from '../../state.ts'
-import { changeMoney, money } from '../money.ts'
 
 type Fields = Pick<
   Package,

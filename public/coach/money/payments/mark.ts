@@ -10,7 +10,7 @@ import { inShekels } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { NO_ACCESS, requireEdit } from '../../edit-rights.ts'
-import { changeMoney, money, onceFor, type Payment } from '../money.ts'
+import { changeMoney, money, onceFor, type Payment } from '../../money.ts'
 
 const refusals: Readonly<Record<string, string>> = {
   forbidden: 'אין לך הרשאה לסמן תשלום למתאמן הזה',

@@ -5,7 +5,7 @@ import { inShekels } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { NO_ACCESS, requireEdit } from '../../edit-rights.ts'
-import { changeMoney, money, type Receipt } from '../money.ts'
+import { changeMoney, money, type Receipt } from '../../money.ts'
 
 const refusals: Readonly<Record<string, string>> = {
   forbidden: NO_ACCESS,

@@ -5,7 +5,7 @@ import { chatLink } from '../../../../domain/phone.ts'
 import { vatOf } from '../../../../domain/receipts.ts'
 import { isUploadedFile } from '../../../../domain/uploaded-file.ts'
 import { date } from '../../../ui/dates.ts'
-import { openPrintable, printButton } from '../../panel/print/printable.ts'
+import { openPrintable, printButton } from '../../printable.ts'
 import paper from './paper.css?inline'
 
 type Receipt = Tables['receipts']['row']

@@ -13,7 +13,7 @@ import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { panel, traineeOf } from '../../state.ts'
-import { messageTo } from '../../talk/chat/write.ts'
+import { messageTo } from '../../write-to-trainee.ts'
 
 type Referral = Tables['referrals']['row']
 

@@ -13,7 +13,7 @@ import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { changeTrainee, panel, type Trainee } from '../../state.ts'
-import { messageTo } from '../../talk/chat/write.ts'
+import { messageTo } from '../../write-to-trainee.ts'
 
 /** Leaves out trainees whom the coach only sees as a deputy. */
 const winBackList = (): Trainee[] =>

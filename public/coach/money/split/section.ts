@@ -15,11 +15,11 @@ import type { Section } from '../../../ui/sections.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
+import { deputiesOf } from '../../deputies.ts'
 import { accepted, mayEdit, requireEdit } from '../../edit-rights.ts'
+import { changeMoney, type Money, money, moneyLine } from '../../money.ts'
 import { panel } from '../../state.ts'
-import { deputiesOf } from '../../team/deputies/deputies.ts'
 import { prove } from '../../team/invitation/section.ts'
-import { changeMoney, type Money, money, moneyLine } from '../money.ts'
 import './split.css'
 
 type Stored = Tables['coaching_splits']['row']

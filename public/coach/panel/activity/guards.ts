@@ -2,8 +2,8 @@
 import { html } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { draw } from '../../../ui/draw.ts'
+import { isWatched, sendActivity, trackActivity } from '../../activity.ts'
 import { panel } from '../../state.ts'
-import { isWatched, sendActivity, trackActivity } from './activity.ts'
 import './watermark.css'
 
 const LONG_COPY = 40

@@ -15,7 +15,7 @@ import { refreshSections } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { cardIsOpen, openCard } from '../../card.ts'
-import { churnAlertOf } from '../../list/churn/alerts.ts'
+import { churnAlertOf } from '../../churn-alerts.ts'
 import { openChurnModal } from '../../list/churn/churn.ts'
 import { selectClient, selectSection } from '../../select-client.ts'
 import { isDeputyFor, ownTrainees, panel, traineeOf } from '../../state.ts'
@@ -165,5 +165,5 @@ async function openClaims(notice: Notice): Promise<void> {
     return openFormerAccount({ email, name: notice.client_name || localPart(email) })
   }
   const card = await selectSection(email, 'debts')
-  if (card) await (await import('../../money/money.ts')).showMoney(card, 'debts')
+  if (card) await (await import('../../money.ts')).showMoney(card, 'debts')
 }

@@ -24,7 +24,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { openCard } from '../../card.ts'
 import { accepted, mayChange, requireChange } from '../../edit-rights.ts'
-import { money } from '../../money/money.ts'
+import { money } from '../../money.ts'
 import { changeTrainee, type Package, panel, type Trainee, traineeOf } from '../../state.ts'
 import { deleteClientCoach, isSureToDelete } from './delete-trainee.ts'
 

@@ -1,12 +1,12 @@
 /** The buttons of the panel's bars and sheets. To add a feature, add its item to the lists where it belongs. */
 import { html, nothing } from 'lit-html'
+import { goHome } from '../../go-home.ts'
 import { closeCard } from '../../select-client.ts'
 import { hasSettlement, isOnlyDeputy, panel, settlementTitle } from '../../state.ts'
 import { myStudioOwner } from '../../studio/coaches/membership.ts'
 import { waitingInStudio } from '../../studio/waiting.ts'
 import { autopilotIsLive, hoursLeftText } from '../../talk/automatic-reply/hours.ts'
 import { groupUnread } from '../../talk/group/thread.ts'
-import { goHome } from '../card/home.ts'
 import { logout, openCoachGuide, openLibrary, openOwnApp } from './leave.ts'
 
 export interface ChromeItem {

@@ -15,11 +15,13 @@ import { changed, painted, redraw } from '../../../ui/draw.ts'
 import { hideLoader } from '../../../ui/loading.ts'
 import { refreshSections } from '../../../ui/sections.ts'
 import { accounts } from '../../accounts.ts'
+import { trackActivity } from '../../activity.ts'
 import { type Card, cardIsOpen, leaveCard, openCard } from '../../card.ts'
+import { churn } from '../../churn-alerts.ts'
+import { loadDeputyState } from '../../deputies.ts'
 import { afterRefusal } from '../../edit-rights.ts'
 import { coachRow, ownTeam, traineeRow } from '../../first.ts'
 import { rememberedClient, rememberOpenClient } from '../../last-open.ts'
-import { churn } from '../../list/churn/alerts.ts'
 import { drawListSoon } from '../../list/trainees/sidebar.ts'
 import { loadTokens } from '../../money/credits/credits.ts'
 import { showTrainee } from '../../select-client.ts'
@@ -29,9 +31,7 @@ import { loadStudio } from '../../studio/studio.ts'
 import { loadStudioWaiting } from '../../studio/waiting.ts'
 import { autopilot, updateAutopilot } from '../../talk/automatic-reply/hours.ts'
 import { watchScheduled } from '../../talk/broadcast/scheduled.ts'
-import { loadDeputyState } from '../../team/deputies/deputies.ts'
 import { listIsOld, loadClients, refreshTrainee } from '../../trainees.ts'
-import { trackActivity } from '../activity/activity.ts'
 import { watchForCopying } from '../activity/guards.ts'
 import { loadNotifications, reloadNotices } from '../bell/bell.ts'
 import { isStillListed } from '../card/still-listed.ts'
@@ -139,7 +139,7 @@ async function loadFirstTrainees(): Promise<void> {
   if (panel.clients.length) void loadClients()
 }
 
-const followClaimsOn = async (card: Card) => (await import('../../money/money.ts')).followClaims(card)
+const followClaimsOn = async (card: Card) => (await import('../../money.ts')).followClaims(card)
 
 /** Shows credits as soon as the platform's owner grants them. */
 const followCredits = (): unknown =>

@@ -15,7 +15,7 @@ import { refreshSections, type Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit, requireEdit } from '../../edit-rights.ts'
-import { markChatSeen, unreadOf } from '../../list/trainees/unread.ts'
+import { markChatSeen, unreadOf } from '../../unread.ts'
 import { clearThread, openThread, threadWith } from './thread.ts'
 import './chat.css'
 

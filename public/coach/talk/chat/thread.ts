@@ -8,7 +8,7 @@ import { isMeetingMessage } from '../../../shared/meetings/notice.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { checkOpenTrainee, NO_ACCESS } from '../../edit-rights.ts'
 import { coachNameFor, isDeputyFor, panel, traineeOf } from '../../state.ts'
-import { threadCoach } from './thread-coach.ts'
+import { threadCoach } from '../../write-to-trainee.ts'
 
 interface PrivateThread extends Thread {
   readonly client: string

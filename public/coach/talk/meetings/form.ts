@@ -19,7 +19,7 @@ import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
 import { NO_ACCESS, requireEdit } from '../../edit-rights.ts'
 import { panel, traineeOf } from '../../state.ts'
-import { noticeTo } from '../chat/write.ts'
+import { noticeTo } from '../../write-to-trainee.ts'
 import { type Described, describe, GONE, meetings } from './meetings.ts'
 import './meetings.css'
 

@@ -9,7 +9,7 @@ import { ask } from '../../../ui/ask.ts'
 import { dayMonth, time } from '../../../ui/dates.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { noticeTo } from '../chat/write.ts'
+import { noticeTo } from '../../write-to-trainee.ts'
 
 /** All meetings of a trainee, earliest first. */
 export const meetings = reading(({ email }: Card) =>

@@ -9,10 +9,10 @@ import { changed } from '../../../ui/draw.ts'
 import { checkField, numberInput } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
+import { changeDeputiesOf, deputiesOf, loadDeputyState, teamView } from '../../deputies.ts'
 import { accepted, requireEdit } from '../../edit-rights.ts'
-import { readSharesOf } from '../../money/money.ts'
+import { readSharesOf } from '../../money.ts'
 import { type Deputy, ownTrainees, panel, type Trainee } from '../../state.ts'
-import { changeDeputiesOf, deputiesOf, loadDeputyState, teamView } from './deputies.ts'
 
 type Picker = Pick<Deputy, 'deputy_email'>
 

@@ -8,10 +8,10 @@ import { targetColumns } from '../../../shared/menu-editor/menu.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { toast } from '../../../ui/toast.ts'
+import { loadDeputyState } from '../../deputies.ts'
 import { accepted } from '../../edit-rights.ts'
 import { selectClient } from '../../select-client.ts'
 import { changeTrainee, type Proposal, panel } from '../../state.ts'
-import { loadDeputyState } from '../deputies/deputies.ts'
 
 /**
  * `isMain`: approving is the screen's main action. `decided` is called after either button, also if the decision failed.

@@ -4,10 +4,10 @@ import { checkinDayField } from '../../../shared/profile/checkin-day.ts'
 import { remindButton } from '../../../shared/profile/remind.ts'
 import { treatingDeputyField } from '../../../shared/profile/treating-deputy.ts'
 import type { Card } from '../../card.ts'
+import { changeDeputiesOf, deputiesOf } from '../../deputies.ts'
 import { mayChange, requireChange } from '../../edit-rights.ts'
-import { readSharesOf } from '../../money/money.ts'
+import { readSharesOf } from '../../money.ts'
 import { changeTrainee, panel } from '../../state.ts'
-import { changeDeputiesOf, deputiesOf } from '../../team/deputies/deputies.ts'
 
 const weekday = checkinDayField({
   to: 'אליך',

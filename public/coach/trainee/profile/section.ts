@@ -32,11 +32,11 @@ import { inShekels } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { mayChange, requireChange } from '../../edit-rights.ts'
-import { pricesFor } from '../../money/money.ts'
 import { openReceiptModal } from '../../money/receipts/issue.ts'
+import { pricesFor } from '../../money.ts'
+import { type Form, formOf } from '../../profile-form.ts'
 import { panel, type Trainee } from '../../state.ts'
 import { checkinDay, deputyName, hasDeputies, treatingDeputy } from './choices.ts'
-import { type Form, formOf } from './form.ts'
 import { saveProfile } from './save.ts'
 
 export const profileSection: Section<Card> = {

@@ -8,8 +8,8 @@ import type { Profile } from '../../../shared/profile/values.ts'
 import { ask } from '../../../ui/ask.ts'
 import { date } from '../../../ui/dates.ts'
 import { toast } from '../../../ui/toast.ts'
+import type { Form } from '../../profile-form.ts'
 import { panel, type Trainee } from '../../state.ts'
-import type { Form } from './form.ts'
 
 /**
  * Adds the client type to a change when the form says that the trainee is in no studio, but one is still stored: that of

@@ -23,7 +23,7 @@ import { type Card, openCardOf } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { buildMenuFor, mayTakeMenu, menuRequestOf } from '../../food/menu/builder.ts'
 import { menuOf } from '../../food/menu/menu.ts'
-import { formOf } from '../../trainee/profile/form.ts'
+import { formOf } from '../../profile-form.ts'
 import { buildPlanFor, planRequestOf } from '../plan/builder.ts'
 import { mayTakeDays, planOf } from '../plan/plan.ts'
 

@@ -1,9 +1,9 @@
 /** Returns from a card to the lobby. */
-import { redraw } from '../../../ui/draw.ts'
-import { leaveCard } from '../../card.ts'
-import { rememberOpenClient } from '../../last-open.ts'
-import { panel } from '../../state.ts'
-import { refreshClients } from '../../trainees.ts'
+import { redraw } from '../ui/draw.ts'
+import { leaveCard } from './card.ts'
+import { rememberOpenClient } from './last-open.ts'
+import { panel } from './state.ts'
+import { refreshClients } from './trainees.ts'
 
 /** The lobby's scroll position, restored on return: a coach who works through its lists continues at the same line. */
 let lobbyScroll = 0

@@ -1,10 +1,12 @@
 /** Sends trainees chat messages from outside the chat. */
-import { sb } from '../../../backend.ts'
-import { sendOnceFor } from '../../../rows/once.ts'
-import { panel } from '../../state.ts'
-import { threadCoach } from './thread-coach.ts'
+import { sb } from '../backend.ts'
+import { sendOnceFor } from '../rows/once.ts'
+import { panel, traineeOf } from './state.ts'
 
 const onceFor = sendOnceFor()
+
+/** A trainee's chat is stored under their registered coach's address, even when a deputy writes in it. */
+export const threadCoach = (email: string): string => traineeOf(email)?.coach_email ?? panel.coachEmail
 
 /** The signed-in coach's own words, to be stored together with what they belong to. */
 export const messageTo = (client_email: string, content: string, is_automatic = false) =>

@@ -1,7 +1,7 @@
 /** Opens documents for printing in a new window, or over the page where no window can be opened. */
 import { html, render, type TemplateResult } from 'lit-html'
-import { openDialog } from '../../../ui/dialog.ts'
-import { toast } from '../../../ui/toast.ts'
+import { openDialog } from '../ui/dialog.ts'
+import { toast } from '../ui/toast.ts'
 import './printable.css'
 import paper from './paper.css?inline'
 

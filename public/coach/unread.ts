@@ -2,10 +2,10 @@
  * Counts trainees' unread chat messages when the list loads, and updates the counts as messages arrive. Only this
  * device knows when the coach last saw a chat.
  */
-import { sb } from '../../../backend.ts'
-import { parsed, remember, remembered } from '../../../device/memory.ts'
-import { mapAnswer, reading } from '../../../rows/reading.ts'
-import { panel } from '../../state.ts'
+import { sb } from '../backend.ts'
+import { parsed, remember, remembered } from '../device/memory.ts'
+import { mapAnswer, reading } from '../rows/reading.ts'
+import { panel } from './state.ts'
 
 const seenKey = () => `ql_coach_chatseen_${panel.coachEmail}`
 

@@ -2,10 +2,10 @@
  * Records what coaches do with their trainees' data, for the platform's owner. It runs in the background: nothing waits
  * for it, and records that can't be sent are lost.
  */
-import type { NewRow } from '../../../../backend/client/client.ts'
-import { sb } from '../../../backend.ts'
-import { remember, remembered } from '../../../device/memory.ts'
-import { panel } from '../../state.ts'
+import type { NewRow } from '../../backend/client/client.ts'
+import { sb } from '../backend.ts'
+import { remember, remembered } from '../device/memory.ts'
+import { panel } from './state.ts'
 
 type Severity = 'info' | 'warn' | 'alert'
 

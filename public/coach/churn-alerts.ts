@@ -1,7 +1,7 @@
 /** Open alerts about trainees who may leave. A nightly check writes them, and updates them while the silence lasts. */
-import { sb } from '../../../backend.ts'
-import { mapAnswer, reading } from '../../../rows/reading.ts'
-import { type ChurnAlert, panel } from '../../state.ts'
+import { sb } from '../backend.ts'
+import { mapAnswer, reading } from '../rows/reading.ts'
+import { type ChurnAlert, panel } from './state.ts'
 
 /** The ids of alerts that the coach has answered on this page. */
 const answered = new Set<number>()

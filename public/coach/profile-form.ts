@@ -1,10 +1,10 @@
 /** The values in the profile form of a trainee's card. */
-import { addDays, daysBetween } from '../../../../domain/calendar.ts'
-import { type ProfileForm, profileForms } from '../../../shared/profile/form.ts'
-import type { Profile } from '../../../shared/profile/values.ts'
-import { type Editor, watchUnsaved } from '../../../ui/unsaved.ts'
-import { type Card, cardIsOpen, openCard } from '../../card.ts'
-import { changeTrainee, type Trainee } from '../../state.ts'
+import { addDays, daysBetween } from '../../domain/calendar.ts'
+import { type ProfileForm, profileForms } from '../shared/profile/form.ts'
+import type { Profile } from '../shared/profile/values.ts'
+import { type Editor, watchUnsaved } from '../ui/unsaved.ts'
+import { type Card, cardIsOpen, openCard } from './card.ts'
+import { changeTrainee, type Trainee } from './state.ts'
 
 export type Form = ProfileForm<Card>
 

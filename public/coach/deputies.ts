@@ -1,5 +1,5 @@
 /** The panel's data about deputies, and about the trainees whom senior coaches show them. */
-import { panel, team } from '../../state.ts'
+import { panel, team } from './state.ts'
 
 /** Loads or reloads the team. Never throws: after a failure, the panel keeps the data that it has. */
 export const loadDeputyState = (): Promise<unknown> => team.load(panel)
