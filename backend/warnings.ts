@@ -54,7 +54,7 @@ export async function coachWarnings(sql: Sql): Promise<string[]> {
       array_agg(email) filter (where not exists (select from coach_tokens where coach_email = email and balance > 0)) as poor
     from coaches where role in ('senior', 'studio_owner')`
   const { count, phoneless, poor } = coaches!
-  if (!count) return ['There is no coach yet: README.md, "The first people"']
+  if (!count) return ['There is no coach yet: docs/operating.md, "The first people"']
   return [
     ...(phoneless
       ? [`Coaches without a phone number, so their trainees can't call or write: ${listNames(phoneless)}`]
@@ -66,7 +66,7 @@ export async function coachWarnings(sql: Sql): Promise<string[]> {
 /** Warns if the table of food values is empty. Automatic replies need it, and only a command fills it. */
 export async function foodWarnings(sql: Sql): Promise<string[]> {
   const [food] = await sql`select from food_reference limit 1`
-  return food ? [] : ['Automatic replies have no food values yet: README.md, "Food values"']
+  return food ? [] : ['Automatic replies have no food values yet: docs/operating.md, "Food values"']
 }
 
 const listNames = (people: string[]) =>

@@ -155,7 +155,7 @@ async function refuseNewer(sql: Sql, files: File[]) {
     on other.applied_at > own.applied_at where own.digest = ${digestOf(files)}`
   if (newer) {
     throw new StartupError(`The server did not start: this database belongs to a newer version.
-Start that version, or restore the backup from before the upgrade (README.md, "Restore").`)
+Start that version, or restore the backup from before the upgrade (docs/operating.md, "Restore").`)
   }
 }
 

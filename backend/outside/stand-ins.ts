@@ -33,7 +33,7 @@ export interface Reply {
   unreachable?: boolean
   /** Sends the usual answer with a typical mistake of AI models. */
   spoil?: Spoil
-  /** Applies only to this kind of request: "plan", "menu", "photo-plan" and others that the README lists. */
+  /** Applies only to this kind of request: "plan", "menu", "photo-plan" and others that docs/developing.md lists. */
   of?: string
 }
 
