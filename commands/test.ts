@@ -6,7 +6,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import { buildPages } from './build.ts'
 import { prepareBrowsers, preparePostgres, tellMissingBrowsers } from './system.ts'
 
@@ -65,16 +65,21 @@ const testRules = (...files: string[]) =>
 const results = await Promise.all([testRules(), outcome('playwright', 'test', '--reporter=list,json')])
 
 const rules = read(reports.rules)
-const roads = read(reports.roads).stats
+const { suites = [], stats: roads } = read(reports.roads)
+const retried = suites.flatMap(passedOnRetry)
 let failedRules = failuresIn(rules)
 // Like road tests, rule tests get a second try, because a busy machine may fail one.
 if (failedRules) {
   results[0] = await testRules(...failedFiles(rules))
-  failedRules = failuresIn(read(reports.rules))
+  const again = read(reports.rules)
+  failedRules = failuresIn(again)
+  const cured = failedFiles(rules).filter((file) => !failedFiles(again).includes(file))
+  retried.push(...cured.map((file) => relative('', file)))
 }
 const passed = (rules.numTotalTests ?? 0) - failedRules + (roads?.expected ?? 0) + (roads?.flaky ?? 0)
 const failed = failedRules + (roads?.unexpected ?? 0)
 tellMissingBrowsers()
+if (retried.length) console.log(['\nPassed only on the second try:', ...retried].join('\n  '))
 console.log(`\n${Math.round((Date.now() - started) / 1000)} s`)
 console.log(`${passed} passed, ${failed} failed`)
 process.exit(results.every((code) => code === 0) ? 0 : 1)
@@ -84,6 +89,13 @@ interface Report {
   numFailedTests?: number
   testResults?: { name: string; status: string }[]
   stats?: { expected: number; unexpected: number; flaky: number }
+  suites?: Suite[]
+}
+
+/** A file with end-to-end tests, or a `describe` in it. */
+interface Suite {
+  specs: { title: string; file: string; line: number; tests: { status: string }[] }[]
+  suites?: Suite[]
 }
 
 function read(file: string): Report {
@@ -91,6 +103,14 @@ function read(file: string): Report {
   const report = JSON.parse(readFileSync(file, 'utf8'))
   rmSync(file)
   return report
+}
+
+function passedOnRetry({ specs, suites = [] }: Suite): string[] {
+  const flaky = specs.filter(({ tests }) => tests.some(({ status }) => status === 'flaky'))
+  return [
+    ...flaky.map(({ title, file, line }) => `tests/${file}:${line} ${title}`),
+    ...suites.flatMap(passedOnRetry),
+  ]
 }
 
 function failedFiles({ testResults = [] }: Report): string[] {
