@@ -2,22 +2,19 @@
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { studioDay } from '../domain/studio/week.ts'
+import { addClass, galit } from './classes.ts'
 import { expect, notice, test } from './road.ts'
 
-const galit = 'galit@example.test'
 const ronit = 'ronit@example.test'
 const adi = 'adi@example.test'
 
 /**
- * Makes a class with one spot the studio's only one, starting in so many hours. Two members have five workouts each.
+ * Adds a class with one spot that starts in so many hours. Two members have five workouts each.
  */
 async function oneClass(sql: Sql, hours: number): Promise<number> {
-  await sql`delete from studio_slots where owner_email = ${galit}`
   await sql`update clients set studio_owner_email = ${galit}, client_type = 'both', sessions_remaining = 5
     where email in ${sql([ronit, adi])}`
-  const [slot] = await sql`insert into studio_slots (owner_email, slot_start, max_trainees, title)
-    values (${galit}, now() + ${hours} * interval '1 hour', 1, 'יוגה') returning id`
-  return slot!.id
+  return addClass(sql, new Date(Date.now() + hours * 3_600_000), { max_trainees: 1 })
 }
 
 const openStudio = async (page: Page) => {

@@ -1,5 +1,7 @@
 /** The platform's owner decides what waits for approval in the console. */
 import type { Page } from '@playwright/test'
+import { addClass } from './classes.ts'
+import { at } from './moments.ts'
 import { expect, hang, loseAnswer, notice, secondTab, test } from './road.ts'
 
 const openScreen = (page: Page, name: string) =>
@@ -60,6 +62,7 @@ test('a role is saved only by its button, and a coach keeps the trainees after a
   pageOf,
   sql,
 }) => {
+  for (const days of [1, 2]) await addClass(sql, at(days, '18:00'))
   const page = await pageOf('owner')
   await page.goto('/admin/')
   await openScreen(page, 'מאמנים')
@@ -83,7 +86,7 @@ test('a role is saved only by its button, and a coach keeps the trainees after a
   await page.keyboard.press('ArrowRight')
   await table.getByRole('button', { name: 'עדכן דרגה' }).click()
   await expect(page.getByRole('dialog')).toContainText('הסטודיו ייסגר להזמנות')
-  await expect(page.getByRole('dialog')).toContainText('שיעורים יבוטלו')
+  await expect(page.getByRole('dialog')).toContainText('2 שיעורים יבוטלו')
   await page.getByRole('button', { name: 'השאר' }).click()
   await table.getByRole('button', { name: 'עמית ברק' }).click()
 
@@ -131,7 +134,7 @@ test('a late answer to an approval does not close the card that the owner has op
   const page = await pageOf('owner')
   await page.goto('/admin/')
   await openScreen(page, 'מאמנים')
-  const answer = await hang(page, 'coaches/update')
+  const answer = await hang(page, 'rest/v1/transaction')
   await page.locator('.waiting').getByRole('button', { name: '✓ אשר' }).click()
   await page.locator('.line-table').getByRole('button', { name: 'גלית אדלר' }).click()
   const balance = page.getByRole('textbox', { name: 'קבע יתרה' })

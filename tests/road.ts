@@ -41,8 +41,9 @@ export const test = base.extend<Road>({
     const isOfToday = first.day === currentDay()
     const installation = await (isOfToday ? copyOf(first) : install(undefined, first.database.server))
     const town = await openTown(installation, { timetable: false })
-    // The example's messages to all trainees would go out during the tests that run at their hour.
-    await town.backend.sql`delete from scheduled_messages`
+    // These happen at fixed hours in the example. Depending on the time of day, they would get in a test's way.
+    await town.backend
+      .sql`truncate studio_slots, studio_recurring_classes, coach_meetings, scheduled_messages cascade`
     await use(town)
     await town.stop()
     await remove(installation)
@@ -53,11 +54,17 @@ export const test = base.extend<Road>({
 
   sql: ({ town }, use) => use(town.backend.sql),
 
+  async context({ context }, use) {
+    await context.addInitScript(markNotices)
+    await use(context)
+  },
+
   async pageOf({ browser, town }, use) {
     const contexts: BrowserContext[] = []
     await use(async (role) => {
       const context = await browser.newContext()
       contexts.push(context)
+      await context.addInitScript(markNotices)
       await context.addInitScript(remember, await signedIn(town, role))
       return context.newPage()
     })
@@ -177,8 +184,19 @@ export async function workOf(page: Page) {
   }
 }
 
-/** Expects this text in one of the short messages at the bottom of the page. */
-export const notice = (page: Page, text: string) => expect(page.locator('.toasts')).toContainText(text)
+/** Marks the short messages that are on the page before a press, because they aren't about it. */
+function markNotices() {
+  const mark = ({ detail }: UIEvent) => {
+    if (detail > 1) return // the second click of a double click
+    for (const toast of document.querySelectorAll('.toast')) toast.setAttribute('data-earlier', '')
+  }
+  addEventListener('mousedown', mark, true)
+  addEventListener('keydown', mark, true)
+}
+
+/** Expects this text in a short message at the bottom of the page that appeared after the last press. */
+export const notice = (page: Page, text: string) =>
+  expect(page.locator('.toast:not([data-earlier])')).toContainText([text])
 
 /** The list of the coach's trainees, and the button of one of them. */
 export const list = (page: Page) => page.getByRole('complementary', { name: 'המתאמנים שלי' })

@@ -5,6 +5,7 @@
 import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import type { Page } from '@playwright/test'
+import { addClass, addWeeklyClass } from './classes.ts'
 import { minutesAgo } from './moments.ts'
 import { expect, screens, test, trainee } from './road.ts'
 
@@ -216,7 +217,8 @@ test('the screens around a workout have no serious accessibility problems', asyn
 })
 
 test('the studio’s screens have no serious accessibility problems', async ({ panelOf, sql }) => {
-  await sql`update studio_slots set slot_start = ${minutesAgo(1)} where recurring_id is null`
+  await addClass(sql, minutesAgo(1), { people: ['noam@example.test'] })
+  await addWeeklyClass(sql, 0, '18:30')
   await askAbout(await panelOf('studio-owner'), inStudio)
 })
 

@@ -1,9 +1,9 @@
 /** A studio's owner manages the studio's coaches and packages. */
 import type { Page } from '@playwright/test'
+import { addClass } from './classes.ts'
 import { at } from './moments.ts'
 import { expect, loseAnswer, notice, secondTab, test } from './road.ts'
 
-const galit = 'galit@example.test'
 const ronit = 'ronit@example.test'
 const noga = 'new-coach@example.test'
 
@@ -20,10 +20,7 @@ test('a new studio coach signs in, asks to teach a class, is approved, and shows
   town,
   sql,
 }) => {
-  await sql`update studio_recurring_classes set active = false` // otherwise the calendar would create the classes again
-  await sql`delete from studio_slots where owner_email = ${galit}`
-  await sql`insert into studio_slots (owner_email, slot_start, max_trainees, title)
-    values (${galit}, ${at(1, '10:00')}, 4, 'יוגה')`
+  await addClass(sql, at(1, '10:00'))
 
   const owner = await panelOf('studio-owner')
   const studio = await openStudio(owner, 'מאמנים')

@@ -3,16 +3,15 @@ import type { Page, Route } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { addDays } from '../domain/calendar.ts'
 import { studioMoment, weekStartOf } from '../domain/studio/week.ts'
-import { minutesAgo } from './moments.ts'
+import { addClass, addWeeklyClass } from './classes.ts'
+import { at, minutesAgo } from './moments.ts'
 import { expect, hang, loseAnswer, notice, openTrainee, secondTab, test, unfold } from './road.ts'
 
-/** Moves the example's single class, so that it began ten minutes ago. */
-async function begin(sql: Sql): Promise<number> {
-  const [slot] = await sql`update studio_slots
-    set slot_start = ${minutesAgo(10)}
-    where recurring_id is null returning id::int`
-  return slot!.id
-}
+/** Adds a full class that began ten minutes ago. */
+const begin = (sql: Sql): Promise<number> =>
+  addClass(sql, minutesAgo(10), {
+    people: ['ronit', 'yosef', 'meital', 'noam'].map((name) => `${name}@example.test`),
+  })
 
 const people = (page: Page) => page.locator('.class-people li')
 const openStudio = (page: Page) => page.getByRole('button', { name: 'מצב סטודיו' }).click()
@@ -75,10 +74,7 @@ test.describe('on a phone, at the door', () => {
 })
 
 test('at the end of the week, the first class of the next week is as close', async ({ panelOf, sql }) => {
-  const next = studioMoment(addDays(weekStartOf(), 7), '08:30')
-  await sql`update studio_recurring_classes set active = false`
-  await sql`delete from studio_slots where slot_start > now()`
-  await sql`insert into studio_slots ${sql({ owner_email: 'galit@example.test', title: 'יוגה', slot_start: next, max_trainees: 4 })}`
+  await addClass(sql, studioMoment(addDays(weekStartOf(), 7), '08:30'))
   const page = await panelOf('studio-owner')
   await page.setViewportSize({ width: 390, height: 844 })
   await page.getByRole('navigation', { name: 'ניווט', exact: true }).getByText('ניהול').click()
@@ -88,32 +84,31 @@ test('at the end of the week, the first class of the next week is as close', asy
 })
 
 test('a late answer never shows under the dates of another week', async ({ panelOf, sql }) => {
-  await begin(sql) // without a coming class this week, the calendar would also ask for the next week's first one
+  await begin(sql)
+  await addClass(sql, at(-7, '12:00'), { people: ['noam@example.test'] })
+  for (const weekday of [0, 3, 6]) await addWeeklyClass(sql, weekday, '12:30')
   const page = await panelOf('studio-owner')
   const answer = page.waitForResponse(/studio_bookings\/select/)
   await openStudio(page)
   // The request asks only for the bookings of the shown week, not for all since the studio opened.
-  const [week] = await sql`select count(*)::int from studio_bookings b join studio_slots s on s.id = slot_id
-    where b.status <> 'cancelled' and slot_start >= ${studioMoment(weekStartOf())}
-      and slot_start < ${studioMoment(addDays(weekStartOf(), 7))}`
-  expect(await (await answer).json()).toHaveLength(week!.count)
-  await expect(slots(page).first()).toBeVisible()
-  const shown = await slots(page).count()
+  expect(await (await answer).json()).toHaveLength(4)
+  await expect(slots(page)).toHaveCount(4)
   const mend = await hang(page, 'studio_slots/select')
   await page.getByRole('button', { name: 'שבוע הבא' }).click()
   await page.getByRole('button', { name: 'שבוע הבא' }).click()
   await expect(slots(page)).toHaveCount(0)
   mend()
-  await expect(slots(page)).toHaveCount(9)
+  await expect(slots(page)).toHaveCount(3)
   await page.getByRole('button', { name: 'היום' }).click()
-  await expect(slots(page)).toHaveCount(shown)
+  await expect(slots(page)).toHaveCount(4)
   const [made] =
     await sql`select count(*)::int, count(distinct (recurring_id, (slot_start at time zone 'Asia/Jerusalem')::date))::int as days
     from studio_slots where slot_start >= ${studioMoment(weekStartOf())} and recurring_id is not null`
   expect(made!.count).toBe(made!.days)
 })
 
-test('a save that is answered late does not close a class opened after it', async ({ panelOf }) => {
+test('a save that is answered late does not close a class opened after it', async ({ panelOf, sql }) => {
+  for (const time of ['12:00', '13:00']) await addClass(sql, at(0, time))
   const page = await panelOf('studio-owner')
   await openStudio(page)
   await slots(page).nth(0).click()
@@ -135,7 +130,9 @@ test('a save that is answered late does not close a class opened after it', asyn
 
 test('a failed request hides no class, and the calendar and an open class say what is missing', async ({
   panelOf,
+  sql,
 }) => {
+  await begin(sql)
   const page = await panelOf('studio-owner')
   await page.route(/studio_(bookings|class_types)\/select/, (route) => route.abort())
   await openStudio(page)
@@ -169,17 +166,17 @@ test('a browser in New York creates and shows the same week as one in Israel', a
   await context.addInitScript((kept) => Object.assign(localStorage, kept), kept)
   const there = await context.newPage()
   await there.goto(here.url())
-  await sql`insert into studio_recurring_classes (owner_email, class_type_id, weekday, start_time, max_trainees)
-    select owner_email, id, 0, '05:30', 7 from studio_class_types limit 1` // still Saturday in New York
+  await addWeeklyClass(sql, 0, '05:30') // still Saturday in New York
+  for (const weekday of [0, 4]) await addWeeklyClass(sql, weekday, '18:30')
   for (const page of [there, here]) {
     await openStudio(page)
     await page.getByRole('button', { name: 'שבוע הבא' }).click()
     await page.getByRole('button', { name: 'שבוע הבא' }).click()
-    await expect(slots(page)).toHaveCount(10)
+    await expect(slots(page)).toHaveCount(3)
   }
   const texts = (page: Page) => page.locator('#studio .week-grid > section').allInnerTexts()
   expect(await texts(there)).toEqual(await texts(here))
-  expect((await texts(there))[0]).toMatch(/05:30[\s\S]*08:30[\s\S]*18:30/)
+  expect((await texts(there))[0]).toMatch(/05:30[\s\S]*18:30/)
   await context.close()
 })
 
@@ -187,6 +184,7 @@ test('the owner adds a class type and a weekly class, and deleting a class names
   panelOf,
   sql,
 }) => {
+  await addClass(sql, at(0, '12:00'), { title: 'פילאטיס' })
   const page = await panelOf('studio-owner')
   await openStudio(page)
   await page.getByRole('button', { name: '🎨 סוגי שיעורים' }).click()
@@ -284,12 +282,12 @@ test('a punch card’s new number is saved as a change, and leaving the studio a
   await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
   await expect(page.locator('#profile')).not.toContainText('יש שינויים שלא נשמרו')
 
+  for (const days of [1, 2]) await addClass(sql, at(days, '18:00'), { people: [meital] })
   const coming = () => sql`select from studio_bookings b join studio_slots s on s.id = slot_id
     where client_email = ${meital} and b.status <> 'cancelled' and slot_start > now()`
-  const { length: places } = await coming()
   await page.getByLabel('סוג לקוח').selectOption('ליווי (תקופה)')
   await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
-  await expect(page.getByRole('dialog')).toContainText(`${places} שיעורים שהוא משובץ אליהם`)
+  await expect(page.getByRole('dialog')).toContainText('2 שיעורים שהוא משובץ אליהם')
   await page.getByRole('button', { name: 'הוצא', exact: true }).click()
   // The message of the first save may still be on the screen, so ask the database.
   const stored = () =>
@@ -317,21 +315,20 @@ test('a corrected punch card whose answer got lost can be set back, and correcte
   const page = await panelOf('studio-owner')
   await openStudio(page)
   const contact = page.getByRole('dialog', { name: 'יוסף נגאר' })
-  const correct = async (workouts: number) => {
+  const correct = async (workouts: number, told: string) => {
     await slots(page).filter({ hasText: 'הבא' }).click()
     await people(page).getByRole('button', { name: 'יוסף נגאר' }).click()
     await contact.getByRole('button', { name: 'תיקון יתרה' }).click()
     await page.getByRole('dialog').last().getByRole('textbox').fill(`${workouts}`)
     await page.getByRole('button', { name: 'עדכן', exact: true }).click()
-    await expect(contact.locator('[aria-busy=true]')).toHaveCount(0)
+    await notice(page, told)
     expect(await held()).toBe(workouts)
     for (const _ of ['contact', 'class']) await page.keyboard.press('Escape')
   }
   const hear = await loseAnswer(page, 'rest/v1/transaction')
-  await correct(first + 5)
-  await notice(page, 'אין חיבור לשרת')
+  await correct(first + 5, 'אין חיבור לשרת')
   hear()
-  for (const workouts of [first, first + 5]) await correct(workouts)
+  for (const workouts of [first, first + 5]) await correct(workouts, 'הכרטיסייה עודכנה')
 })
 
 test('the owner removes a member who has another coach, from the list of a class', async ({

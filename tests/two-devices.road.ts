@@ -5,6 +5,7 @@
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { addDays, currentDay } from '../domain/calendar.ts'
+import { addClass } from './classes.ts'
 import { at } from './moments.ts'
 import { expect, notice, openTrainee, settled, test, unfold } from './road.ts'
 
@@ -44,6 +45,8 @@ test('a coach’s forms', async ({ panel, sql }) => {
   await sql`update coaches set referral_enabled = false where ${sql.unsafe(roni)}`
   await sql`insert into body_measurements (client_email, coach_email, date)
     values ('uri@example.test', 'roni@example.test', ${currentDay()}) on conflict do nothing`
+  await sql`insert into coach_meetings (client_email, coach_email, starts_at)
+    values ('uri@example.test', 'roni@example.test', ${at(2, '18:00')})`
   const close = () =>
     panel.getByRole('dialog').last().getByRole('button', { name: 'סגור', exact: true }).click()
   await saveEach(panel, sql, [
@@ -252,9 +255,7 @@ test('a trainee’s forms', async ({ pageOf, sql }) => {
 })
 
 test('a class: its coach has left the studio, and can be taken off it', async ({ panelOf, sql }) => {
-  const [{ id }] =
-    (await sql`update studio_slots set coach_email = 'left@example.test', slot_start = ${at(0, '11:11')}
-    where recurring_id is null returning id::int`) as unknown as [{ id: number }]
+  const id = await addClass(sql, at(0, '11:11'), { coach_email: 'left@example.test' })
   const page = await panelOf('studio-owner')
   await saveEach(page, sql, [
     {

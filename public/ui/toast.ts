@@ -3,6 +3,7 @@
  * action stays for its full time, and the next one is shown together with it.
  */
 import { html, nothing, render } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
 import { drawnWithPage } from './draw.ts'
 import { showPopover } from './popover.ts'
 
@@ -54,7 +55,10 @@ function show(): void {
   const box = region ?? makeRegion()
   bringToFront(box)
   render(
-    toasts.map(
+    // Each toast is a new element: it slides in and is read aloud, even if it says the same as the last one.
+    repeat(
+      toasts,
+      (toast) => toast,
       (toast) => html`
       <p class=${`toast ${toast.kind}`}>
         <span class="grow">${toast.text}</span>
