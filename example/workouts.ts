@@ -2,6 +2,7 @@
 import type { ISql as Sql } from 'postgres'
 import type { LoggedExercise } from '../domain/training/logged-set.ts'
 import type { Day, TrainingPlan } from '../domain/training/plan.ts'
+import { setsInShort } from '../domain/training/sets-notation.ts'
 import { totalVolume } from '../domain/training/volume.ts'
 import { roni } from './coaches.ts'
 import { at, calendarDay, daysTo, hoursAgo, weekdayOf } from './days.ts'
@@ -129,6 +130,7 @@ function logged(
     notes: `משך אימון: ${minutes} דקות · יעד ${est_min} דקות`,
     exercises: exercises.map(({ name, sets }) => ({
       name,
+      planned: setsInShort(sets),
       sets: sets.map(({ set_type = 'working', reps_min = 0, reps_max = 0, recommended_kg = 0 }, index) => {
         const kilos = Math.round((recommended_kg * share) / 2.5) * 2.5
         const reps = Math.max(reps_min, reps_max - index - (day % 2 ? 0 : 1)) - missing
@@ -138,6 +140,9 @@ function logged(
           reps: isTimed ? '' : String(reps),
           completed: true,
           set_type,
+          reps_min,
+          reps_max,
+          recommended_kg,
         }
       }),
     })),

@@ -132,7 +132,7 @@ create table if not exists workout_logs (
   client_email text not null,
   log_date     date not null,                          -- the trainee's local date
   day_name     text,
-  exercises    jsonb,                                  -- [{name, sets: [{weight, reps, completed, set_type, number, is_light}]}]
+  exercises    jsonb,                                  -- [{name, sets: […]}], see domain/training/logged-set.ts
   notes        text,                                   -- "משך אימון: 55 דקות · יעד 50 דקות"
   total_volume numeric,                                -- kg
   created_at   timestamptz not null default now(),

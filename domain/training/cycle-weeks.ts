@@ -25,6 +25,16 @@ export const currentWeek = (start: string, today: string): number => Math.max(1,
 /** Weights in each week of a deload, as a share of the weights before it: one light week, then a gradual return. */
 export const DELOAD_FACTORS = [0.76, 0.85, 0.9, 0.95, 1] as const
 
+/** After so many days without a workout, the trainee has rested. */
+export const RESTED_AFTER = 21
+const RESTED_LONG_AFTER = 56
+
+/** Returns the share of the last weights with which to start again after a rest, as around a deload. */
+export function percentAfterRest(days: number): number {
+  if (days < RESTED_AFTER) return 100
+  return 100 * DELOAD_FACTORS[days < RESTED_LONG_AFTER ? 1 : 0]
+}
+
 export interface Deload {
   /** The first day. The weights follow the workouts before it. */
   start: string

@@ -26,6 +26,12 @@ test('a lighter week is suggested when the volume of a day fell twice in a row, 
       logs,
       found && { ...found, date: '2026-03-01' },
     ])
+  // A new plan may have the same names of days, and other exercises or fewer sets.
+  const [newest, ...old] = day('א', 5000, 9500, 10_000)
+  for (const change of [{ name: 'לחיצת רגליים' }, { planned: '2×8' }])
+    expect(
+      detectDeload([{ ...newest!, exercises: [{ ...exercises[0], ...change }] }, ...old], '2026-03-21'),
+    ).toBeNull()
   // A workout that was sent in parts is one workout.
   const [half, ...before] = day('א', 5000, 9500, 9000)
   expect(detectDeload([half!, half!, ...before], '2026-03-21')).toBeNull()

@@ -1,6 +1,8 @@
 /** Finds a plan day whose volume keeps falling, which may call for lighter weeks. */
 import { currentDay, daysBetween } from '../calendar.ts'
-import { volumeOf } from './volume.ts'
+import { recordsIn } from '../json.ts'
+import { RESTED_AFTER } from './cycle-weeks.ts'
+import { isSameWork, volumeOf } from './volume.ts'
 
 interface Decline {
   day: string
@@ -13,15 +15,12 @@ interface Decline {
 /** The smallest drop to report, in percent. */
 const LEAST_DROP = 8
 
-/** After so many days without a workout, the trainee has rested already. */
-const RESTED_AFTER = 21
-
 export const isRested = (lastWorkout: string | undefined, today: string): boolean =>
   !lastWorkout || daysBetween(lastWorkout, today) >= RESTED_AFTER
 
 /**
  * Returns the plan day whose volume fell the most, among those where it fell from each of the last three workouts to
- * the next. `logs` must be sorted newest first.
+ * the next. Workouts with other exercises don't count, as those before a new plan. `logs` must be sorted newest first.
  */
 export function detectDeload(
   logs: readonly {
@@ -33,18 +32,27 @@ export function detectDeload(
   today = currentDay(),
 ): Decline | null {
   // One workout may have been sent in parts.
-  const days = new Map<string | null, Map<string, number>>()
+  const workouts = new Map<string, { day: string; date: string; volume: number; exercises: unknown[] }>()
   for (const log of logs) {
-    const dates = days.get(log.day_name) ?? new Map<string, number>()
-    days.set(log.day_name, dates.set(log.log_date, (dates.get(log.log_date) ?? 0) + volumeOf(log)))
+    const [day, date] = [log.day_name ?? '', log.log_date]
+    const { volume, exercises } = workouts.get(`${date} ${day}`) ?? { volume: 0, exercises: [] }
+    workouts.set(`${date} ${day}`, {
+      day,
+      date,
+      volume: volume + volumeOf(log),
+      exercises: [...exercises, ...recordsIn(log.exercises)],
+    })
   }
   let worst: Decline | null = null
-  for (const [day, dates] of days) {
-    const [date = ''] = dates.keys()
-    const [newest = 0, middle = 0, oldest = 0] = dates.values()
+  for (const day of new Set([...workouts.values()].map((workout) => workout.day))) {
+    const [last, ...before] = [...workouts.values()].filter((workout) => workout.day === day)
+    const { date, volume: newest, exercises } = last!
+    const [middle = 0, oldest = 0] = before
+      .filter((workout) => isSameWork(workout.exercises, exercises))
+      .map(({ volume }) => volume)
     if (!newest || newest >= middle || middle >= oldest || isRested(date, today)) continue
     const drop = Math.round(((oldest - newest) / oldest) * 100)
-    if (drop >= LEAST_DROP && drop > (worst?.drop ?? 0)) worst = { day: day ?? '', date, drop }
+    if (drop >= LEAST_DROP && drop > (worst?.drop ?? 0)) worst = { day, date, drop }
   }
   return worst
 }

@@ -8,26 +8,36 @@ export interface LoggedSet {
   set_type: string
   /** Index among the planned sets of its type. Missing in older logs. */
   number?: number
-  /** True for a set in a deload, with less than the usual weight. */
-  is_light?: boolean
+  /** In a deload: the share of the usual weight, in percent. */
+  deload_pct?: number
+  /** What the coach had planned for it. */
+  reps_min?: number
+  reps_max?: number
+  recommended_kg?: number
 }
 
 export interface LoggedExercise {
   name: string
+  /** Its planned sets in short. */
+  planned?: string
   sets: LoggedSet[]
 }
 
 /** Reads the exercises of a stored log. Older rows may lack some values. */
 export const readExercises = (stored: unknown): LoggedExercise[] =>
-  recordsIn(stored).map(({ name, sets }) => ({
+  recordsIn(stored).map(({ name, planned, sets }) => ({
     name: textOf(name),
+    planned: textOf(planned),
     sets: recordsIn(sets).map((set) => ({
       weight: textOf(set.weight),
       reps: textOf(set.reps),
       completed: set.completed === true,
       set_type: textOf(set.set_type),
       ...('number' in set && { number: numberOf(set.number) }),
-      ...(set.is_light === true && { is_light: true }),
+      deload_pct: numberOf(set.deload_pct) || 100,
+      reps_min: numberOf(set.reps_min),
+      reps_max: numberOf(set.reps_max),
+      recommended_kg: numberOf(set.recommended_kg),
     })),
   }))
 

@@ -9,6 +9,10 @@ export function exactOneRepMax(weight: Typed, reps: Typed): number {
   return kilos > 0 && times > 0 ? epley(kilos, times) : 0
 }
 
+/** Returns the weight that costs the same effort with other repetitions. */
+export const sameEffort = (kilos: number, reps: number, otherReps: number): number =>
+  epley(kilos, reps) / epley(1, otherReps)
+
 /** Returns the estimate to one decimal, for records. The database rounds in the same way: change both together. */
 export function oneRepMax(weight: Typed, reps: Typed): number {
   const [kilos, times] = [kilosOf(weight), repsOf(reps)]

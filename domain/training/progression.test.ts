@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { addDays } from '../calendar.ts'
 import { deloadState } from './cycle-weeks.ts'
 import type { TrainedBefore } from './progression.ts'
 import { finishedWorkout } from './workout-log.ts'
@@ -12,11 +13,12 @@ import {
 
 const TYPES: Record<string, string> = { u: 'warmup', w: 'working', f: 'failure', t: 'timed' }
 
-/** "u30×12 w80×8 f80×5" as logged sets. */
+/** "u30×12 w80×8 f80×5" as logged sets. "w80×8@60": the coach recommended 60 kg. "w80×8~": in a deload. */
 const sets = (text: string) =>
   text.split(' ').map((set) => {
-    const [weight, reps] = set.slice(1).split('×')
-    return { weight, reps, completed: true, set_type: TYPES[set[0]!]! }
+    const [weight, reps, recommended_kg = 0] = set.slice(1).split(/[×@]/)
+    const deload_pct = set.endsWith('~') ? 76 : 100
+    return { weight, reps, recommended_kg, deload_pct, completed: true, set_type: TYPES[set[0]!]! }
   })
 const log = (
   day_name: string,
@@ -25,7 +27,6 @@ const log = (
 ) => ({
   day_name,
   log_date: date,
-  created_at: `${date}T17:00:00+00:00`,
   exercises: (Array.isArray(exercises) ? exercises : Object.entries(exercises)).map(([name, text]) => ({
     name,
     sets: sets(text),
@@ -37,8 +38,10 @@ const day = (...exercises: [name: string, types: string, kg?: number][]) => ({
   day: 'רגליים',
   exercises: exercises.map(([name, types, kg]) => ({ name, sets: planned(types, kg) })),
 })
-const squat = (types: string, before: TrainedBefore, kg = 0) =>
-  startSession(day(['סקוואט', types, kg]), before).exercises[0]!
+const startOn = (date: string, planned: ReturnType<typeof day>, before: TrainedBefore) =>
+  startSession(planned, before, Date.parse(`${date}T17:00:00Z`))
+const squat = (types: string, before: TrainedBefore, kg = 0, date = '2026-03-08') =>
+  startOn(date, day(['סקוואט', types, kg]), before).exercises[0]!
 /** The last values of each set, then the weight to lift: "100×5 ↑101–102", or "80×8 →80". */
 const suggested = ({ sets }: SessionExercise) =>
   sets
@@ -50,20 +53,25 @@ const suggested = ({ sets }: SessionExercise) =>
     .join(', ')
 
 test.each([
-  ['f', 'f100×5', 0, '100×5 ↑101–102'],
-  ['f', 'f60×5', 0, '60×5 ↑60.5–61'],
-  ['f', 'f17.5×5', 0, '17.5×5 ↑17.5–18'],
-  ['f', 'f75×5', 75, '75×5 ↑76–76.5'],
-  ['w', 'w100×5', 0, '100×5 →100'],
+  ['f', 'f100×8', 0, '100×8 ↑101–102'],
+  ['f', 'f60×8', 0, '60×8 ↑60.5–61'],
+  ['f', 'f17.5×8', 0, '17.5×8 ↑17.5–18'],
+  ['f', 'f75×8@75', 75, '75×8 ↑76–76.5'],
+  // Other sets get more weight once they have reached the upper end of the range.
+  ['uwww', 'u20×15 w100×12 w100×11 w30×14', 0, '20×15 →20, 100×12 ↑102.5–0, 100×11 →100, 30×14 ↑32.5–0'],
+  // One missing repetition is forgiven. With fewer, the same effort is less weight: 100×6 is about 94.7×8.
+  ['wwf', 'w100×7 w100×6 f100×7', 0, '100×7 →100, 100×6 →94.5, 100×7 →100'],
   // Each set builds on the one with its number among the sets of its type. A new one has the coach’s weight.
-  ['uwwff', 'w80×8 w90×6 f100×5', 50, '0×0 →50, 80×8 →80, 90×6 →90, 100×5 ↑101–102, 100×5 →50'],
+  ['uwwff', 'w80×8@50 w90×8@50 f100×8@50', 50, '0×0 →50, 80×8 →80, 90×8 →90, 100×8 ↑101–102, 100×8 →50'],
   ['uw', 'u20×12 u30×12 w80×8', 0, '20×12 →20, 80×8 →80'],
-  ['ww', 'w0×8 w×', 50, '0×8 →50, 0×8 →50'],
-  // Heavier weights of the coach count at once, lighter ones if the plan is newer than the last workout.
-  ['wf', 'w80×8 f80×8', 95, '80×8 →95, 80×8 →95'],
-  // One or two heavy repetitions are a test, and no set of eight.
+  ['ww', 'w0×8@50 w×@50', 50, '0×8 →50, 0×8 →50'],
+  // Another weight of the coach counts at once. One that hasn’t changed doesn’t: trainees outgrow their plan.
+  ['wf', 'w80×8@60 f80×8', 95, '80×8 →95, 80×8 →95'],
+  ['wf', 'w80×8@95 f80×8@95', 60, '80×8 →60, 80×8 →60'],
+  ['wf', 'w80×8@60 f80×8@60', 60, '80×8 →80, 80×8 ↑81–81.5'],
+  // A test of strength with few repetitions doesn’t raise the weight.
   ['ww', 'w80×8 w110×1', 0, '80×8 →80, 80×8 →80'],
-  ['ww', 'w80×8 w105×2', 0, '80×8 →80, 80×8 →80'],
+  ['ww', 'w80×8 w105×3', 0, '80×8 →80, 80×8 →80'],
 ])(
   'a day with the set types %s, after %s and with the coach’s %d kg, suggests %s',
   (types, last, kg, result) => {
@@ -72,36 +80,37 @@ test.each([
   },
 )
 
-test('a lighter weight of the coach counts once the plan was saved after the last workout', () => {
-  const logs = [log('רגליים', { סקוואט: 'w80×8 f80×8' }, '2026-03-01')]
-  const after = (planSavedAt: string) => suggested(squat('wf', { logs, planSavedAt }, 60))
-  expect(after('2026-02-01T10:00:00+00:00')).toBe('80×8 →80, 80×8 ↑81–81.5')
-  expect(after('2026-03-02T10:00:00+00:00')).toBe('80×8 →60, 80×8 →60')
-})
-
 test.each([
-  ['after a workout whose sets were only ticked off', 'w×', {}, '80×8 →60'],
-  ['when suggestions follow the heaviest workout', 'w60×8', { goal: 'mass' }, '60×8 →60'],
-  ['in a deload', 'w60×8', { deload: deloadState({ start_date: '2026-03-06' }, '2026-03-07') }, '60×8 →45.5'],
+  ['after a workout whose sets were only ticked off', 'w×@60', {}, '80×8 →60'],
+  ['with the goal "mass"', 'w60×8@60', { goal: 'mass' }, '60×8 →60'],
+  [
+    'in a deload',
+    'w60×8@60',
+    { deload: deloadState({ start_date: '2026-03-06' }, '2026-03-07') },
+    '60×8 →45.5',
+  ],
   [
     'in a deload after it',
-    'w×',
+    'w×@60',
     { deload: deloadState({ start_date: '2026-03-06' }, '2026-03-07') },
     '80×8 →45.5',
   ],
 ])('a lighter weight of the coach still counts %s', (_when, newest, settings, result) => {
   const logs = [
     log('רגליים', { סקוואט: newest }, '2026-03-05'),
-    log('רגליים', { סקוואט: 'w80×8' }, '2026-03-01'),
+    log('רגליים', { סקוואט: 'w80×8@80' }, '2026-03-01'),
   ]
-  const planSavedAt = '2026-03-02T10:00:00+00:00'
-  expect(suggested(squat('w', { logs, planSavedAt, ...settings }, 60))).toBe(result)
+  expect(suggested(squat('w', { logs, ...settings }, 60))).toBe(result)
 })
 
-test('with the goal "mass", weight and repetitions are those of the heaviest workout', () => {
-  const logs = ['f80×8', 'f90×6', 'f90×5', 'f85×5', 'f120×1'].map((text) => log('רגליים', { סקוואט: text }))
-  expect(suggested(squat('f', { logs, goal: 'mass' }))).toBe('90×6 ↑91–92')
-  expect(suggested(squat('f', { logs, goal: 'cut' }))).toBe('80×8 ↑81–81.5')
+test.each([
+  ['one weak day lowers nothing', ['f80×8', 'f90×8', 'f85×8'], '90×8 ↑91–92'],
+  ['two do', ['f80×8', 'f75×8', 'f90×8'], '80×8 ↑81–81.5'],
+  ['a test of strength raises nothing', ['f85×8', 'f120×1', 'f80×8'], '85×8 ↑86–86.5'],
+])('with the goal "mass", %s', (_what, typed, result) => {
+  const logs = typed.map((text) => log('רגליים', { סקוואט: text }))
+  expect(suggested(squat('f', { logs, goal: 'mass' }))).toBe(result)
+  expect(suggested(squat('f', { logs, goal: 'cut' }))).toMatch(typed[0]!.slice(1))
 })
 
 test('a workout whose sets were only ticked off doesn’t hide the numbers of the one before', () => {
@@ -111,27 +120,28 @@ test('a workout whose sets were only ticked off doesn’t hide the numbers of th
 
 test('a set that was left out keeps its own weight when the sets of its type get heavier', () => {
   const ramp = day(['סקוואט', 'www'])
-  const done = (...typed: string[]) => {
+  const done = (...typed: string[]) => doneWith(ramp, ...typed)
+  const doneWith = (plan: typeof ramp, ...typed: string[]) => {
     const session = typed.reduce(
       (session, text, number) => {
         const [weight = '', reps = ''] = text.split('×')
         return changedSet(session, 0, number, { weight, reps })
       },
-      startSession(ramp, { logs: [] }),
+      startSession(plan, { logs: [] }),
     )
-    const { log } = finishedWorkout(session)
-    return { ...log, created_at: log.started_at }
+    return finishedWorkout(session).log
   }
   const next = (...logs: TrainedBefore['logs']) => suggested(startSession(ramp, { logs }).exercises[0]!)
   expect(next(done('', '60×8', '82.5×8'), done('40×12', '60×8', '80×8'))).toBe(
-    '40×12 →40, 60×8 →60, 82.5×8 →82.5',
+    '40×12 ↑41–0, 60×8 →60, 82.5×8 →82.5',
   )
   // Without one of its own it follows its neighbour, and so does one whose own is heavier than what is lifted now.
   expect(next(done('', '60×8', '80×8'))).toBe('60×8 →60, 60×8 →60, 80×8 →80')
   expect(next(done('30×8', '30×8'), done('60×8', '60×8', '60×8'))).toBe('30×8 →30, 30×8 →30, 30×8 →30')
   // A weight of the coach comes before a neighbour's.
-  const before = { logs: [done('', '60×8', '80×8')] }
-  expect(suggested(squat('www', before, 40))).toBe('60×8 →40, 60×8 →60, 80×8 →80')
+  const coached = day(['סקוואט', 'www', 40])
+  const before = { logs: [doneWith(coached, '', '60×8', '80×8')] }
+  expect(suggested(startSession(coached, before).exercises[0]!)).toBe('60×8 →40, 60×8 →60, 80×8 →80')
 })
 
 test('once a deload is over or cancelled, the weights from before it count again', () => {
@@ -142,7 +152,7 @@ test('once a deload is over or cancelled, the weights from before it count again
       (session, weight, number) => changedSet(session, 0, number, { weight, reps: '8' }),
       startSession(day(['סקוואט', 'wf']), { logs: [], deload }, time),
     )
-    return { ...finishedWorkout(session, time).log, created_at: `${date}T17:00:00Z` }
+    return finishedWorkout(session, time).log
   }
   const light = trained('2026-03-08', deloadState(stored, '2026-03-08'), '61', '61')
   const full = trained('2026-03-01', null, '80', '80')
@@ -158,13 +168,13 @@ test('once a deload is over or cancelled, the weights from before it count again
 
 test('an exercise that stands twice in a day builds each time on its own sets', () => {
   const twice: [string, string][] = [
-    ['סקוואט', 'w60×12'],
+    ['סקוואט', 'w60×11'],
     ['סקוואט', 'w100×8'],
   ]
   const logs = [log('רגליים', { סקוואט: 'w105×8' }), log('רגליים', twice)]
-  const { exercises } = startSession(day(['סקוואט', 'w'], ['סקוואט', 'w']), { logs })
+  const { exercises } = startOn('2026-03-08', day(['סקוואט', 'w'], ['סקוואט', 'w']), { logs })
   // The newest log has only one of them, and doesn't say which.
-  expect(exercises.map(suggested)).toEqual(['60×12 →60', '100×8 →100'])
+  expect(exercises.map(suggested)).toEqual(['60×11 →60', '100×8 →100'])
 })
 
 test.each([
@@ -176,15 +186,19 @@ test.each([
 ])(
   '%i days into a deload, a warm-up of 16.5 kg gets %s kg and a set of 62.5 kg gets %s kg, in %i sets',
   (days, warmUp, work, count) => {
-    const today = new Date(Date.UTC(2026, 2, 20 + days)).toISOString().slice(0, 10)
+    const today = addDays('2026-03-20', days)
     const deload = deloadState({ start_date: '2026-03-20' }, today)
     const logs = [
-      log('רגליים', { סקוואט: 'u10×12 w45×12', חדש: 'w10×8' }, '2026-03-20'),
+      log('גב', { מתח: 'w20×8' }, today),
+      ...[21, 14, 7, 0]
+        .filter((light) => light < days || !light)
+        .map((light) =>
+          log('רגליים', { סקוואט: 'u10×12~ w45×12~', חדש: 'w10×8~' }, addDays('2026-03-20', light)),
+        ),
       log('רגליים', { סקוואט: 'u16.5×15 w62.5×12 w62.5×12 f62.5×12 f100×1' }, '2026-03-15'),
-      log('גב', { מתח: 'w20×8' }, '2026-03-14'),
     ]
     const plan = day(['סקוואט', 'uwwwff'], ['חדש', 'w'], ['מתח', 'w'], ['לחיצה', 'w', 50])
-    const { exercises } = startSession(plan, { logs, deload, goal: 'mass' })
+    const { exercises } = startOn(today, plan, { logs, deload, goal: 'mass' })
     const [lighter, ...others] = exercises
     expect(lighter!.sets).toHaveLength(count)
     expect(new Set(suggested(lighter!).split(', '))).toEqual(
@@ -203,10 +217,12 @@ test.each([
   ['w50×13', 'נסה להגיע ל-51.5 ק״ג'],
   ['w19×12', 'נסה להגיע ל-20 ק״ג'],
   ['w60×15 w100×12 w100×6', 'הגעת ליעד בטופ סט (100 ק״ג × 12) — נסה להגיע ל-102.5 ק״ג'],
-  ['w60×6', 'בטופ סט (60 ק״ג) עוד לא בטווח — שמור משקל והתמקד בטכניקה עד 8 חזרות'],
+  ['w60×7', 'בטופ סט (60 ק״ג) עוד לא בטווח — שמור משקל והתמקד בטכניקה עד 8 חזרות'],
   ['w60×9', 'אותו משקל בטופ סט (60 ק״ג) — שאף להגיע ל-12 חזרות'],
   // Sets that the plan doesn't have are not judged by it.
   ['w60×9 w60×9 w60×9 w110×2', 'אותו משקל בטופ סט (60 ק״ג)'],
+  // Fewer repetitions are less weight next time, and the row says it.
+  ['w60×6', undefined],
   ['w0×9', undefined],
   ['w60×', undefined],
 ])('after %s the tip says %s', (last, text) => {
@@ -219,7 +235,7 @@ test.each([
 
 test('a replaced exercise keeps its done sets, and the others get their own suggestions', () => {
   const before = { logs: [log('רגליים', { סקוואט: 'w100×12 f100×12', האק: 'w70×8 f70×8' })] }
-  const started = startSession(day(['סקוואט', 'wwf', 90]), before)
+  const started = startOn('2026-03-08', day(['סקוואט', 'wwf', 90]), before)
   const done = changedSet(started, 0, 0, { weight: '60', completed: true })
   const prepared = changedSet(done, 0, 1, { weight: '100' })
   const swapped = swapExercise(prepared, 0, { id: 24, name: 'האק' }, before)
@@ -237,10 +253,10 @@ test('a replaced exercise keeps its done sets, and the others get their own sugg
 })
 
 test('a workout started before the history had loaded gets its suggestions later, and keeps what was typed', () => {
-  const early = startSession(day(['סקוואט', 'wf', 90]), { logs: [], isIncomplete: true })
+  const early = startOn('2026-03-08', day(['סקוואט', 'wf', 90]), { logs: [], isIncomplete: true })
   const begun = changedSet(early, 0, 1, { weight: '60', completed: true })
-  const complete = suggestAgain(begun, { logs: [log('רגליים', { סקוואט: 'w90×12 f100×12' })] })
-  expect(suggested(complete.exercises[0]!)).toBe('90×12 →90, 100×12 ↑101–102')
+  const complete = suggestAgain(begun, { logs: [log('רגליים', { סקוואט: 'w90×11@90 f100×12@90' })] })
+  expect(suggested(complete.exercises[0]!)).toBe('90×11 →90, 100×12 ↑101–102')
   expect(complete.exercises[0]!.sets[1]).toMatchObject({ weight: '60', completed: true })
   expect(suggestAgain(complete, { logs: [] })).toEqual(complete)
 })

@@ -1,10 +1,12 @@
 /**
- * Suggestions for a workout from earlier ones. Each planned set builds on one earlier set of its own type, and takes
- * both weight and repetitions from it. Names of days and exercises must match exactly.
+ * Suggestions for a workout from earlier ones. An earlier set says what somebody can do: with fewer repetitions than are
+ * planned now, it stands for less weight. Names of days and exercises must match exactly.
  */
+import { daysBetween } from '../calendar.ts'
 import { counted } from '../numbers.ts'
-import type { Deload } from './cycle-weeks.ts'
+import { type Deload, percentAfterRest } from './cycle-weeks.ts'
 import { kilosOf, type LoggedSet, readExercises, repsOf } from './logged-set.ts'
+import { sameEffort } from './one-rep-max.ts'
 import { numberInType, setTypeOf } from './sets.ts'
 
 /** A stored workout. Lists of past workouts are sorted newest first. */
@@ -15,12 +17,10 @@ export interface PastWorkout {
 
 /** The history and settings from which suggestions are calculated. */
 export interface TrainedBefore {
-  logs: readonly (PastWorkout & { log_date: string; created_at: string; started_at?: string | null })[]
+  logs: readonly (PastWorkout & { log_date: string })[]
   /** The goal of the trainee's cycle. */
   goal?: string | null
   deload?: Deload | null
-  /** When the plan was last saved. */
-  planSavedAt?: string
   /** The logs or the goal haven't loaded yet. */
   isIncomplete?: boolean
 }
@@ -31,11 +31,13 @@ interface PlannedSet {
   reps_max: number
   /** The weight that the coach recommends; 0 when there is none. */
   recommended_kg: number
+  /** Another exercise has replaced the one for which the coach's weight was meant. */
+  done_as?: string
 }
 
 /** The app's suggestions for a set. 0 means no suggestion. */
 export interface Suggestion {
-  /** The weight to lift now: the same in the set's row, its timer and its log. */
+  /** The weight to lift now: the same in the set's row, its timer, the exercise's tip and the log. */
   suggested_kg: number
   /** The upper end of a suggested range. */
   suggested_high: number
@@ -60,150 +62,207 @@ interface Repeated {
   count: number
 }
 
+/** The newest workouts show how strong somebody is today. */
+const RECENT = 3
+
 /** Returns a function that adds suggestions to the sets of one of the day's exercises. */
-export function suggestionsFor(dayName: string, { logs, goal, deload, planSavedAt = '' }: TrainedBefore) {
-  const workouts = logs.map((log) => {
-    const isBeforePlan = Date.parse(planSavedAt) > Date.parse(log.started_at ?? log.created_at)
-    return { ...log, isBeforePlan, exercises: readExercises(log.exercises) }
-  })
-  const ofDay = workouts.filter(({ day_name }) => day_name === dayName)
-  // A deload follows the workouts before it, or each week would lower the next one's weights. Those of other days count
-  // too, because without any the trainee would get the full weights.
-  const beforeDeload = [...ofDay, ...workouts].filter(({ log_date }) => deload && log_date < deload.start)
+export function suggestionsFor(dayName: string, { logs, goal, deload }: TrainedBefore, today: string) {
+  const workouts = logs.map((log) => ({ ...log, exercises: readExercises(log.exercises) }))
 
   return <Planned extends PlannedSet>(
     name: string,
     sets: readonly Planned[],
     { nth, count }: Repeated,
   ): (Planned & Suggestion)[] => {
-    const setsIn = (past: typeof workouts) =>
-      past.map(({ exercises, isBeforePlan }) => {
-        const same = exercises.filter((other) => other.name === name)
-        // If the trainee left one of them out, the log doesn't say which.
-        const done = same.length < count ? undefined : same[nth]
-        const sets = done?.sets ?? []
-        return sets.map((set, index) => liftedIn(set, numberInType(sets, index), isBeforePlan))
-      })
-    const recent = setsIn(ofDay)
-    const last = earlierSets(sets, goal === 'mass' && !deload ? heaviestFirst(recent) : recent)
-    if (!deload) return sets.map((set, index) => ({ ...set, ...suggestion(set, last[index]) }))
-    const full = earlierSets(sets, setsIn(beforeDeload))
-    return sets.map((set, index) => ({ ...set, ...lighter(set, full[index], last[index], deload.pct) }))
+    let since = today
+    let rest = 0
+    const done = workouts.flatMap(({ day_name, log_date, exercises }) => {
+      const same = exercises.filter((other) => other.name === name)
+      if (!same.length) return []
+      rest = Math.max(rest, daysBetween(log_date, since))
+      since = log_date
+      // If the trainee left one of them out, the log doesn't say which.
+      const logged = same.length < count ? [] : same[nth]!.sets
+      const lifted = logged.map((set, index) => liftedIn(set, numberInType(logged, index), rest, deload))
+      return { isOfDay: day_name === dayName, lifted: lifted.filter(({ kilos, reps }) => kilos || reps) }
+    })
+    const ofDay = done.filter(({ isOfDay, lifted }) => isOfDay && lifted.length)
+    // In a deload those of other days count too, because without any the trainee would get the full weights.
+    const known = (deload && !ofDay.length ? done : ofDay).map(({ lifted }) => lifted)
+    // The light sets of a deload only count if there are no others, or if the trainee didn't go on from them.
+    const usual = known.map((lifted) => lifted.filter(({ isLight, isRested }) => !isLight || isRested))
+    const counted = usual.some(({ length }) => length) ? usual : known
+    return sets.map((set, index) => {
+      const earlier = earlierSets(set, numberInType(sets, index), counted)
+      return { ...set, ...suggestion(set, earlier, goal === 'mass', deload) }
+    })
   }
 }
 
-/** What a trainee did in a set. 0 stands for a number that wasn't typed. */
-interface Lifted {
-  type: string
+/** What a trainee did in a set, and what was planned for it then. 0 stands for a number that wasn't typed. */
+interface Lifted extends PlannedSet {
   /** Its index among the sets of its type. */
   number: number
   kilos: number
   reps: number
-  /** The plan was saved after this set. */
-  isBeforePlan: boolean
+  /** The share of its weight to lift now. */
+  percent: number
   /** The set was part of a deload. */
   isLight: boolean
+  /** Since then, the trainee hasn't done the exercise for weeks. */
+  isRested: boolean
 }
 
-const NOTHING: Lifted = { type: '', number: 0, kilos: 0, reps: 0, isBeforePlan: false, isLight: false }
-
-/** Trainees outgrow their plan. So a lighter weight of the coach only counts if the plan was saved since. */
-const isLowered = ({ recommended_kg }: PlannedSet, { kilos, isBeforePlan }: Lifted): boolean =>
-  isBeforePlan && recommended_kg > 0 && recommended_kg < kilos
-
-function suggestion(set: PlannedSet, last = NOTHING): Suggestion {
-  const coach = set.recommended_kg
-  const isAsked = coach > last.kilos || isLowered(set, last)
-  const is_progression = last.kilos > 0 && !isAsked && set.set_type === 'failure'
+/** `rest`: the longest time without the exercise since then, in days. */
+function liftedIn(set: LoggedSet, position: number, rest: number, deload?: Deload | null): Lifted {
+  const { reps_min = 0, reps_max = 0, recommended_kg = 0, deload_pct = 100 } = set
+  const isLight = deload_pct < 100
+  const afterRest = percentAfterRest(rest)
   return {
-    prev_weight: last.kilos,
-    prev_reps: last.reps,
-    is_progression,
-    suggested_kg: is_progression ? shareOf(last.kilos, 101) : isAsked ? coach : last.kilos,
-    suggested_high: is_progression ? shareOf(last.kilos, 102) : 0,
-  }
-}
-
-/** `full`: the set before the deload. `last`: the newest one, which counts for exercises that are new since then. */
-function lighter(set: PlannedSet, full: Lifted | undefined, last = NOTHING, percent: number): Suggestion {
-  const { kilos, reps } = full ?? last
-  const usual = full && isLowered(set, full) ? set.recommended_kg : kilos
-  return {
-    ...NO_SUGGESTION,
-    prev_weight: kilos,
-    prev_reps: reps,
-    suggested_kg: (full ? shareOf(usual, percent) : usual) || shareOf(set.recommended_kg, percent),
+    reps_min,
+    reps_max,
+    recommended_kg,
+    set_type: setTypeOf(set),
+    number: set.number ?? position,
+    kilos: kilosOf(set.weight),
+    reps: repsOf(set.reps),
+    percent: isLight
+      ? Math.min(100, (100 * afterRest) / deload_pct)
+      : Math.min(afterRest, deload?.pct ?? 100),
+    isLight,
+    isRested: afterRest < 100,
   }
 }
 
 /**
- * Returns the earlier set for each planned one: the first warm-up for the first warm-up, the second working set for the
- * second working set. `workouts` has the exercise's sets in each workout. The first workout with a suitable set counts,
- * because trainees only tick some sets off. A set that it lacks builds on its neighbour there, or on its own last one if
- * that was lighter. The light sets of a deload only count if there are no others.
+ * Returns the weight that a set speaks for: its own if it had about the planned repetitions or more, else the one that
+ * costs the same effort with the planned ones.
+ */
+function ableIn(planned: PlannedSet, done: Lifted): number {
+  const kilos = shareOf(done.kilos, done.percent)
+  const [least] = repsGoal(planned)
+  return isEnough(planned, done) ? kilos : Math.floor(sameEffort(kilos, done.reps, least) * 2) / 2
+}
+
+/** One missing repetition doesn't make the weight too heavy. */
+const isEnough = (planned: PlannedSet, { reps }: Lifted): boolean => !reps || reps >= repsGoal(planned)[0] - 1
+
+/** An earlier set, as it counts for a planned one. */
+interface Earlier extends Lifted {
+  able: number
+  /** It has the planned set's number, and isn't a neighbour of one that was left out. */
+  isOwn: boolean
+  /** A set that isn't sure never raises the weight: a neighbour, or a test of strength with few repetitions. */
+  isSure: boolean
+}
+
+/**
+ * Returns the earlier sets for a planned one, newest first: the first warm-up for the first warm-up, the second working
+ * set for the second working set. `workouts` has the exercise's sets in each workout.
  */
 function earlierSets(
-  planned: readonly PlannedSet[],
+  planned: PlannedSet,
+  number: number,
   workouts: readonly (readonly Lifted[])[],
-): (Lifted | undefined)[] {
-  return planned.map((set, index) => {
-    const number = numberInType(planned, index)
-    const away = (done: Lifted) => Math.abs(done.number - number)
-    const guides = workouts.map((sets) =>
-      sets.filter((done) => done.type === set.set_type && isGuide(done, set)),
-    )
-    const usual = guides.map((sets) => sets.filter(({ isLight }) => !isLight))
-    const found = (usual.some(({ length }) => length) ? usual : guides).flatMap((same) => {
-      // The neighbour of a missing set says nothing against a lighter weight of the coach.
-      const [nearest] = same.sort((a, b) => away(a) - away(b))
-      return nearest ? [away(nearest) ? { ...nearest, isBeforePlan: true } : nearest] : []
-    })
-    const [newest] = found
-    const own = found.find((done) => !away(done))
-    const first = own && newest && own.kilos < newest.kilos ? own : newest
-    return (first && isLowered(set, first) && found.find(({ isBeforePlan }) => !isBeforePlan)) || first
+): Earlier[] {
+  const away = (done: Lifted) => Math.abs(done.number - number)
+  // Without typed repetitions, a set was done with the planned ones, and only tells something about the same number.
+  const telling = workouts
+    .map((sets) => sets.filter((done) => done.reps || isSameGoal(done, planned)))
+    .filter(({ length }) => length)
+  const strongest = Math.max(
+    0,
+    ...telling
+      .slice(0, RECENT)
+      .flat()
+      .map((done) => ableIn(planned, done)),
+  )
+  const earlier = telling.flatMap((sets) => {
+    const same = sets.filter(({ set_type }) => set_type === planned.set_type)
+    const [nearest] = same.sort((a, b) => away(a) - away(b))
+    if (!nearest) return []
+    // After a test of strength, with few repetitions, the set beside it counts.
+    const enough = same.find((done) => isEnough(planned, done)) ?? nearest
+    const done = ableIn(planned, enough) < ableIn(planned, nearest) ? enough : nearest
+    const able = Math.min(ableIn(planned, done), strongest)
+    const isOwn = !away(nearest)
+    const isSure = isOwn && isEnough(planned, nearest)
+    return { ...done, recommended_kg: nearest.recommended_kg, able, isOwn, isSure }
   })
+  return earlier.slice(0, RECENT)
 }
 
-const liftedIn = (
-  { set_type, weight, reps, number, is_light = false }: LoggedSet,
-  position: number,
-  isBeforePlan: boolean,
-): Lifted => ({
-  type: setTypeOf({ set_type }),
-  number: number ?? position,
-  kilos: kilosOf(weight),
-  reps: repsOf(reps),
-  isBeforePlan,
-  isLight: is_light,
-})
-
-/**
- * False for a set that was only ticked off, and for a test of strength: a single repetition, or less than a third of the
- * planned ones.
- */
-function isGuide({ kilos, reps }: Lifted, { reps_min, reps_max }: PlannedSet): boolean {
-  const planned = reps_min || reps_max
-  return reps ? planned <= 1 || reps >= Math.max(2, planned / 3) : kilos > 0
+/** `earlier`: newest first. */
+function suggestion(
+  set: PlannedSet,
+  earlier: readonly Earlier[],
+  isMass: boolean,
+  deload?: Deload | null,
+): Suggestion {
+  const [last] = earlier
+  const coach = set.done_as ? 0 : set.recommended_kg
+  // A weight of the coach counts from its change until the trainee has trained with it.
+  const change = coach ? earlier.findIndex((done) => done.isOwn && done.recommended_kg !== coach) : -1
+  const since = change < 0 ? earlier : earlier.slice(0, change)
+  const isTrained = !coach || since.some(({ isOwn }) => isOwn)
+  // In a deload or after a rest, only a lighter one does.
+  const isEased = !!deload || !!last?.isRested
+  const isTooMuch = !!last && isEased && coach > last.kilos
+  const guide = isTrained || isTooMuch ? guideIn(isTrained ? since : earlier, isMass) : undefined
+  const { kilos: prev_weight = 0, reps: prev_reps = 0 } = guide ?? last ?? {}
+  const [low, high] = guide && !isEased ? stepUp(set, guide) : [0, 0]
+  return {
+    prev_weight,
+    prev_reps,
+    is_progression: low > 0,
+    suggested_kg: low || guide?.able || shareOf(coach, deload?.pct ?? 100),
+    suggested_high: high,
+  }
 }
 
-/**
- * Sorts workouts by the heaviest weight that was lifted more than once. With the goal "mass" suggestions follow the
- * heaviest workout, so that one weak day doesn't lower them.
- */
-function heaviestFirst(workouts: readonly (readonly Lifted[])[]) {
-  const heaviest = (sets: readonly Lifted[]) =>
-    Math.max(0, ...sets.map(({ kilos, reps }) => (reps === 1 ? 0 : kilos)))
-  return workouts.toSorted((a, b) => heaviest(b) - heaviest(a))
+/** Returns the earlier set to build on. With the goal "mass", one weak day doesn't lower the weights, but two do. */
+function guideIn(earlier: readonly Earlier[], isMass: boolean): Earlier | undefined {
+  const sure = earlier.find(({ isSure }) => isSure)
+  const newest = earlier.slice(0, isMass && !earlier[0]?.isLight ? 2 : 1)
+  return newest
+    .map((done) => (done.isSure || !sure || done.able < sure.able ? done : sure))
+    .sort((a, b) => b.able - a.able)[0]
 }
 
-/**
- * Returns a percentage of a weight: less than 100 in a deload, slightly more for progress. Rounds to the nearest half
- * kilogram, because plates allow no finer steps.
- */
-const shareOf = (kilos: number, percent: number): number => Math.round((kilos * percent) / 50) / 2
+/** Returns the range of the next weight, or zeros if the trainee should stay with the last one. */
+function stepUp(set: PlannedSet, { kilos, reps, able }: Earlier): [low: number, high: number] {
+  const [least, most] = repsGoal(set)
+  if (!kilos || able < kilos) return [0, 0]
+  if (set.set_type === 'failure')
+    return reps && reps < least ? [0, 0] : [shareOf(kilos, 101), shareOf(kilos, 102)]
+  const isReached = most && reps >= most && set.set_type !== 'warm_up'
+  return isReached ? [inHalves(kilos + stepFrom(kilos)), 0] : [0, 0]
+}
 
-/** Returns the weight that the coach or a deload wants in place of the last one. 0 if that one still applies. */
+/** Returns the next weight increase in kg. At 40 kg it drops from 2.5 kg to 1 kg, because from there it is 2.5 %. */
+function stepFrom(kilos: number): number {
+  if (kilos < 20) return 1
+  return kilos < 40 ? 2.5 : shareOf(kilos, 2.5)
+}
+
+const shareOf = (kilos: number, percent: number): number =>
+  percent === 100 ? kilos : inHalves((kilos * percent) / 100)
+
+/** Rounds to the nearest half kilogram, because plates allow no finer steps. */
+const inHalves = (kilos: number): number => Math.round(kilos * 2) / 2
+
+/** Returns how many repetitions are planned. Zeros for timed sets, which have no such goal. */
+export function repsGoal({
+  set_type,
+  reps_min,
+  reps_max,
+}: Pick<PlannedSet, 'set_type' | 'reps_min' | 'reps_max'>): [least: number, most: number] {
+  return set_type === 'timed' ? [0, 0] : [reps_min || reps_max, reps_max || reps_min]
+}
+
+const isSameGoal = (a: PlannedSet, b: PlannedSet): boolean => String(repsGoal(a)) === String(repsGoal(b))
+
+/** Returns the weight that the coach, a deload or a rest asks for in place of the last one. 0 if that one still applies. */
 export const otherWeight = ({ prev_weight, suggested_kg, is_progression }: Suggestion): number =>
   prev_weight && !is_progression && suggested_kg !== prev_weight ? suggested_kg : 0
 
@@ -213,42 +272,27 @@ export interface OverloadTip {
   text: string
 }
 
-/**
- * Returns a tip for the heaviest set: more weight once the target repetitions are reached, else more repetitions. There
- * is none if the coach already asks for another weight.
- */
+/** Puts the suggestion for the heaviest set into words. There is no tip if it gets another weight than last time. */
 export function computeOverloadTip(sets: readonly (PlannedSet & Suggestion)[]): OverloadTip | null {
-  const heaviest = Math.max(0, ...sets.map(({ prev_weight }) => prev_weight))
-  const top = sets.find(({ prev_weight }) => prev_weight === heaviest)
-  if (!top || otherWeight(top)) return null
-  const target = top.reps_max || top.reps_min
-  const least = top.reps_min || target
-  const done = top.prev_reps
-  if (!heaviest || !target || !done) return null
-
-  if (done >= target) {
-    const more = shareOf(heaviest + stepFrom(heaviest), 100) // 100 %: only rounds
+  const [top] = sets.filter((set) => repsGoal(set)[0]).toSorted((a, b) => b.prev_weight - a.prev_weight)
+  if (!top?.prev_weight || !top.prev_reps || otherWeight(top)) return null
+  const { prev_weight: kilos, prev_reps: done, suggested_kg } = top
+  const [least, most] = repsGoal(top)
+  if (top.is_progression)
     return {
       icon: '📈',
       tone: 'good',
-      text: `הגעת ליעד בטופ סט (${heaviest} ק״ג × ${done}) — נסה להגיע ל-${more} ק״ג`,
+      text: `הגעת ליעד בטופ סט (${kilos} ק״ג × ${done}) — נסה להגיע ל-${suggested_kg} ק״ג`,
     }
-  }
   if (done < least)
     return {
       icon: '🔧',
       tone: 'warn',
-      text: `בטופ סט (${heaviest} ק״ג) עוד לא בטווח — שמור משקל והתמקד בטכניקה עד ${counted(least, 'חזרה אחת', 'חזרות')}`,
+      text: `בטופ סט (${kilos} ק״ג) עוד לא בטווח — שמור משקל והתמקד בטכניקה עד ${counted(least, 'חזרה אחת', 'חזרות')}`,
     }
   return {
     icon: '💪',
     tone: 'cold',
-    text: `אותו משקל בטופ סט (${heaviest} ק״ג) — שאף להגיע ל${target === 1 ? 'חזרה אחת' : `-${target} חזרות`}`,
+    text: `אותו משקל בטופ סט (${kilos} ק״ג) — שאף להגיע ל${most === 1 ? 'חזרה אחת' : `-${most} חזרות`}`,
   }
-}
-
-/** Returns the next weight increase in kg. At 40 kg it drops from 2.5 kg to 1 kg, because from there it is 2.5 %. */
-function stepFrom(kilos: number): number {
-  if (kilos < 20) return 1
-  return kilos < 40 ? 2.5 : shareOf(kilos, 2.5)
 }

@@ -17,6 +17,14 @@ export function totalVolume(exercises: unknown): number {
 export const volumeOf = (log: { total_volume?: number | null; exercises?: unknown }): number =>
   log.total_volume && log.total_volume > 0 ? log.total_volume : totalVolume(log.exercises)
 
+/** Tells whether two workouts had the same exercises with the same planned sets. Otherwise their volumes differ anyway. */
+export const isSameWork = (a: unknown, b: unknown): boolean => workOf(a) === workOf(b)
+
+const workOf = (exercises: unknown): string =>
+  JSON.stringify(
+    [...new Set(readExercises(exercises).map(({ name, planned }) => `${name} ${planned}`))].sort(),
+  )
+
 const PACE_GRACE_MIN = 5
 
 export interface Pace {

@@ -42,20 +42,23 @@ test('completed and filled sets are logged as typed, untouched ones are left out
     ]),
     minutesLater(47),
   )
+  const asPlanned = { set_type: 'working', reps_min: 8, reps_max: 8, recommended_kg: 0 }
   expect(log.exercises).toEqual([
     {
       name: 'סקוואט',
+      planned: '4×8',
       sets: [
-        { weight: '40', reps: '10', completed: true, set_type: 'working', number: 0 },
-        { weight: '100', reps: '5', completed: true, set_type: 'working', number: 1 },
-        { weight: '72.5', reps: '8', completed: false, set_type: 'working', number: 2 },
+        { weight: '40', reps: '10', completed: true, number: 0, ...asPlanned },
+        { weight: '100', reps: '5', completed: true, number: 1, ...asPlanned },
+        { weight: '72.5', reps: '8', completed: false, number: 2, ...asPlanned },
       ],
     },
     {
       name: 'מתח',
+      planned: '2×8',
       sets: [
-        { weight: '', reps: '', completed: true, set_type: 'working', number: 0 },
-        { weight: '', reps: '12', completed: false, set_type: 'working', number: 1 },
+        { weight: '', reps: '', completed: true, number: 0, ...asPlanned },
+        { weight: '', reps: '12', completed: false, number: 1, ...asPlanned },
       ],
     },
   ])
@@ -139,7 +142,7 @@ test('a record is an estimate above all earlier ones for exactly this name, once
 
 test('earlier workouts include neither later ones nor the same workout saved before', () => {
   const { log } = finishedWorkout(session([['סקוואט', '100×5']]))
-  const before = stored([['סקוואט', '12.5×7', '90×5']])
+  const before = stored([['סקוואט', '76.85×7']])
   const history = [
     { ...stored([['סקוואט', '200×5']]), started_at: '2026-03-05T07:00:00+00:00' },
     { ...log, started_at: '2026-03-04T21:30:00+00:00' },
@@ -149,8 +152,10 @@ test('earlier workouts include neither later ones nor the same workout saved bef
   expect(earlier).toHaveLength(1)
   expect(personalRecords(log.exercises, earlier)).toHaveLength(1)
   // Whole kg, like the new workout's volume. Otherwise an identical workout would look like a decline.
-  expect(previousVolume('רגליים', earlier)).toBe(538)
-  expect(previousVolume('גב', earlier)).toBe(0)
+  expect(previousVolume(log, earlier)).toBe(538)
+  expect(previousVolume({ ...log, day_name: 'גב' }, earlier)).toBe(0)
+  // After a change of the plan, there is nothing to compare with.
+  expect(previousVolume({ ...log, exercises: [{ name: 'מתח', sets: [] }] }, earlier)).toBeNull()
   const onlyTicked = { day_name: 'רגליים', exercises: [], total_volume: 0 }
-  expect(previousVolume('רגליים', [onlyTicked, ...earlier])).toBe(538)
+  expect(previousVolume(log, [onlyTicked, ...earlier])).toBe(538)
 })

@@ -6,7 +6,8 @@ import { kilosOf, type LoggedExercise, type LoggedSet, readExercises, repsOf } f
 import { oneRepMax } from './one-rep-max.ts'
 import type { PastWorkout } from './progression.ts'
 import { numberInType, setTypeOf } from './sets.ts'
-import { type Pace, totalVolume, volumeOf, workoutPace } from './volume.ts'
+import { setsInShort } from './sets-notation.ts'
+import { isSameWork, type Pace, totalVolume, volumeOf, workoutPace } from './volume.ts'
 import { isFilled, type SessionSet, trainedFor, type WorkoutSession } from './workout-session.ts'
 
 /** The row to save, without the trainee's address. */
@@ -60,6 +61,7 @@ export const loggedExercises = ({ exercises, deload }: WorkoutSession): LoggedEx
     const nameOf = ({ done_as }: SessionSet) => done_as ?? exercise.name
     return [...new Set(filled.map(nameOf))].map((name) => ({
       name,
+      planned: setsInShort(exercise.sets),
       sets: filled
         .filter((set) => nameOf(set) === name)
         .map((set) => ({
@@ -68,7 +70,10 @@ export const loggedExercises = ({ exercises, deload }: WorkoutSession): LoggedEx
           completed: set.completed,
           set_type: setTypeOf(set),
           number: set.number,
-          ...(deload && deload.pct < 100 && { is_light: true }),
+          ...(deload && { deload_pct: deload.pct }),
+          reps_min: set.reps_min,
+          reps_max: set.reps_max,
+          recommended_kg: set.recommended_kg,
         })),
     }))
   })
@@ -90,14 +95,41 @@ export const workoutsBefore = <Row extends StoredWorkout>(history: readonly Row[
   history.filter(({ started_at }) => !started_at || Date.parse(started_at) < Date.parse(log.started_at))
 
 /**
- * Returns the volume of the last workout on the same plan day, in whole kg like the log's; 0 without one. Skips workouts
- * whose sets were only ticked: they have no volume.
+ * Returns the volume of the last workout with the same exercises on the same plan day, in whole kg like the log's. 0 if
+ * this is the day's first workout, and null if the earlier ones had other exercises. Skips workouts whose sets were only
+ * ticked: they have no volume.
  */
-export const previousVolume = (dayName: string, history: readonly StoredWorkout[]): number =>
-  history
-    .filter((log) => log.day_name === dayName)
-    .map((log) => Math.round(volumeOf(log)))
-    .find((volume) => volume > 0) ?? 0
+export function previousVolume(
+  { day_name, exercises }: Pick<WorkoutLog, 'day_name' | 'exercises'>,
+  history: readonly StoredWorkout[],
+): number | null {
+  const ofDay = history.filter((log) => log.day_name === day_name && Math.round(volumeOf(log)) > 0)
+  const last = ofDay.find((log) => isSameWork(log.exercises, exercises))
+  if (last) return Math.round(volumeOf(last))
+  return ofDay.length ? null : 0
+}
+
+/** A set that weighs more than twice as much as any before: a typing mistake, as 925 for 92.5. */
+export interface Doubt {
+  exercise: string
+  kilos: number
+  /** The heaviest weight before. */
+  heaviest: number
+}
+
+export function doubtfulWeights(
+  exercises: readonly LoggedExercise[],
+  history: readonly PastWorkout[],
+): Doubt[] {
+  const before = history.flatMap((log) => readExercises(log.exercises))
+  return exercises.flatMap(({ name: exercise, sets }) => {
+    const same = before.filter(({ name }) => name === exercise).flatMap((other) => other.sets)
+    const [kilos, heaviest] = [sets, same].map((all) =>
+      Math.max(0, ...all.map(({ weight }) => kilosOf(weight))),
+    )
+    return heaviest && kilos! > 2 * heaviest ? [{ exercise, kilos: kilos!, heaviest }] : []
+  })
+}
 
 export interface PersonalRecord {
   exercise: string

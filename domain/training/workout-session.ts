@@ -1,4 +1,5 @@
 /** A workout in progress, from its start until its log is saved. */
+import { currentDay } from '../calendar.ts'
 import { type Deload, deloadCutSets } from './cycle-weeks.ts'
 import { repsOf } from './logged-set.ts'
 import { dayTitle, openDays, REST_TIME, type StoredDay } from './plan.ts'
@@ -116,8 +117,9 @@ export function swapExercise(
     lacksHistory: true,
     sets: old.sets.map((set) => ({
       ...set,
-      recommended_kg: 0,
-      ...(set.completed || set.reps.trim() ? { done_as: set.done_as ?? old.name } : { weight: '' }),
+      ...(set.completed || set.reps.trim()
+        ? { done_as: set.done_as ?? old.name }
+        : { weight: '', recommended_kg: 0 }),
     })),
   })
   const exercises = session.exercises.map((exercise, i) => (i === index ? swapped(exercise) : exercise))
@@ -133,7 +135,7 @@ export function changedSet(
 ): WorkoutSession {
   const changed = (old: SessionSet): SessionSet => {
     const { done_as, ...set } = { ...old, ...change }
-    return done_as && isFilled(set) ? { ...set, done_as } : set
+    return done_as ? { ...set, ...(isFilled(set) ? { done_as } : { recommended_kg: 0 }) } : set
   }
   const exercises = session.exercises.with(index, {
     ...session.exercises[index]!,
@@ -144,7 +146,7 @@ export function changedSet(
 
 /** Calculates missing suggestions. Keeps everything typed or ticked, and the sets as they are. */
 export function suggestAgain(session: WorkoutSession, before: TrainedBefore): WorkoutSession {
-  const suggest = suggestionsFor(session.dayName, before)
+  const suggest = suggestionsFor(session.dayName, before, currentDay(new Date(session.startTime)))
   const exercises = session.exercises.map((exercise, _, all) => {
     if (!exercise.lacksHistory) return exercise
     const same = all.filter(({ name }) => name === exercise.name)

@@ -11,9 +11,9 @@ const NEWEST_PACKAGES = 30
 export const plan = reading(async (_: App) =>
   mapAnswer(
     await asTrainee((email) =>
-      sb.from('active_plans').select('plan,updated_at').eq('client_email', email).maybeOne(),
+      sb.from('active_plans').select('plan').eq('client_email', email).maybeOne(),
     ),
-    (row) => ({ days: readPlan(row?.plan).active, savedAt: row?.updated_at ?? '' }),
+    (row) => readPlan(row?.plan).active,
   ),
 )
 
@@ -53,7 +53,7 @@ export const readLogs = (): Promise<unknown> => logs.load(app)
 // Before they have loaded, these look as if there were no data. Never save anything based on them.
 
 /** The days of the training plan as stored. `openDays` completes them. */
-export const trainingPlanLocal = (): readonly StoredDay[] => plan.of(app)?.days ?? []
+export const trainingPlanLocal = (): readonly StoredDay[] => plan.of(app) ?? []
 export const nutritionPlanLocal = (): readonly Meal[] => menu.of(app)?.meals ?? []
 export const nutritionTargets = (): DayTargets | null => menu.of(app)?.targets ?? null
 /** The trainee's 30 newest workouts, newest first. */

@@ -44,7 +44,7 @@ export async function buildPlan(state: BuilderState): Promise<void> {
   }
   const { plan: answered, delivered: isStored } = built.result
   if (!isStored) return tell(state, 'נשארה התוכנית השמורה', 'warn')
-  plan.change(app, () => ({ days: answered.days, savedAt: new Date().toISOString() }))
+  plan.change(app, () => answered.days)
   tell(state, `${counted(answered.days.length, 'יום אימון אחד נבנה', 'ימי אימון נבנו')} ✓`, 'ok')
   state.hasPlan = true
 }

@@ -3,10 +3,16 @@
  * finished offline is kept on the device, and sent automatically when the connection is back or the app starts. Its
  * date and duration are those of the first press on "finish", or of the last change if that was hours before.
  */
-import { loggedExercises, previousVolume, workoutsBefore } from '../../../../domain/training/workout-log.ts'
+import { number } from '../../../../domain/numbers.ts'
+import {
+  doubtfulWeights,
+  loggedExercises,
+  previousVolume,
+  workoutsBefore,
+} from '../../../../domain/training/workout-log.ts'
 import { endOf } from '../../../../domain/training/workout-session.ts'
 import { whenOnline } from '../../../device/connection.ts'
-import { tell } from '../../../ui/ask.ts'
+import { ask, tell } from '../../../ui/ask.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { readLogs, workoutLogs } from '../../read.ts'
@@ -21,7 +27,12 @@ import { uploadSetVideos } from './videos.ts'
 export async function finishWorkout(): Promise<void> {
   const { workout } = live
   if (workout?.step !== 'open') return
-  if (!loggedExercises(workout.session).length) return tell('יש לסיים לפחות סט אחד לפני שמירה')
+  const exercises = loggedExercises(workout.session)
+  if (!exercises.length) return tell('יש לסיים לפחות סט אחד לפני שמירה')
+  for (const { exercise, kilos, heaviest } of doubtfulWeights(exercises, workoutLogs())) {
+    const question = `לשמור ${number(kilos)} ק"ג ב${exercise}?\nהמשקל הכי כבד עד היום: ${number(heaviest)} ק"ג.`
+    if (!(await ask(question, { yes: 'שמור', no: 'תקן', until: live.screen?.closed }))) return
+  }
   changeSession((session) => ({ ...session, endedAt: session.endedAt ?? endOf(session) }))
   persistWorkout()
   const why = await send(workout)
@@ -128,8 +139,8 @@ function showReport({ log, minutes, pace, records, earlier }: LoggedWorkout): vo
     volume: log.total_volume,
     // The page knows only the newest workouts. If this day isn't among them, it may still not be the first.
     previous: earlier
-      ? previousVolume(log.day_name, earlier)
-      : previousVolume(log.day_name, workoutsBefore(workoutLogs(), log)) || null,
+      ? previousVolume(log, earlier)
+      : previousVolume(log, workoutsBefore(workoutLogs(), log)) || null,
     totalSets: log.exercises.flatMap(({ sets }) => sets).length,
     exerciseCount: log.exercises.length,
     minutes,

@@ -16,7 +16,7 @@ import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
 import { keepPosition } from '../../../ui/under-thumb.ts'
 import { cycle } from '../../body/cycle/cycle.ts'
-import { logs, plan, workoutLogs } from '../../read.ts'
+import { logs, workoutLogs } from '../../read.ts'
 import { app } from '../../state.ts'
 import { keep, keptOf } from './kept.ts'
 
@@ -82,7 +82,6 @@ export const trainedBefore = (): TrainedBefore => ({
   logs: workoutLogs(),
   goal: cycle.of(app)?.goal,
   deload: deloadState(app.clientData?.deload),
-  planSavedAt: plan.of(app)?.savedAt,
   isIncomplete: !logs.of(app) || cycle.of(app) === undefined,
 })
 

@@ -1,7 +1,8 @@
 /** Renders one set of the open workout: the weight, the repetitions, and the button that ticks it off. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
-import { otherWeight } from '../../../../domain/training/progression.ts'
+import { counted } from '../../../../domain/numbers.ts'
+import { otherWeight, repsGoal } from '../../../../domain/training/progression.ts'
 import type { SessionSet } from '../../../../domain/training/workout-session.ts'
 import { press } from '../../../ui/button.ts'
 import { numberInput } from '../../../ui/field.ts'
@@ -35,9 +36,7 @@ export const setRow = (row: Row): unknown => guard([row.set, row.label], () => v
 function view({ set, exerciseIndex, number, label, turn }: Row): TemplateResult {
   // Stored types may be any text.
   const [type, tone] = Object.hasOwn(TYPES, set.set_type) ? TYPES[set.set_type]! : []
-  const goal = goalOf(set)
-  // Last time's repetitions were done with less weight than the coach wants now.
-  const isHeavier = otherWeight(set) > set.prev_weight
+  const [least, most] = repsGoal(set)
   // In a completed set, last time's numbers would look like the new ones.
   const hint = (value: unknown) => (set.completed ? '—' : String(value || ''))
   const state = `${set.completed ? 'done' : ''} ${set.is_progression ? 'more' : ''} ${set.work_seconds ? 'timed' : ''}`
@@ -62,22 +61,21 @@ function view({ set, exerciseIndex, number, label, turn }: Row): TemplateResult 
         label: `חזרות, סט ${label}`,
         whole: true,
         value: readNumber(set.reps, true),
-        placeholder: hint(
-          goal && isHeavier ? set.reps_min || set.reps_max : set.prev_reps || (goal && set.reps_max),
-        ),
+        placeholder: hint(repsHint(set)),
         input: (reps) => write(exerciseIndex, number, 'reps', reps),
       })}
       <button class="tick-off" aria-pressed=${set.completed} aria-label=${`סט ${label} בוצע`} @click=${press(() => toggleSet(exerciseIndex, number))}>
         ${set.completed ? '✓' : '○'}
       </button>
       <small class="tone accent">${weightGoal(set)}</small>
-      <small class="quiet">${goal ? html`יעד: ${range(...goal)}` : nothing}</small>
+      <small class="quiet">${least ? html`יעד: ${range(least, most)}` : nothing}</small>
     </li>`
 }
 
-/** Last time's weight and repetitions. The trainee may have typed only the weight. */
+/** Last time's weight and repetitions. The trainee may have typed only one of them. */
 function before({ prev_weight, prev_reps }: SessionSet): unknown {
-  if (prev_reps) return html`קודם: <bdi dir="ltr">${prev_weight}×${prev_reps}</bdi>`
+  if (prev_weight && prev_reps) return html`קודם: <bdi dir="ltr">${prev_weight}×${prev_reps}</bdi>`
+  if (prev_reps) return `קודם: ${counted(prev_reps, 'חזרה אחת', 'חזרות')}`
   return prev_weight ? `קודם: ${prev_weight} ק"ג` : nothing
 }
 
@@ -89,13 +87,16 @@ function weightGoal(set: SessionSet): unknown {
   return html`↑ ${range(low, Math.max(low, high))} ק"ג`
 }
 
+/** Last time's repetitions, if they fit the plan. With clearly more weight, the fewest that are planned. */
+function repsHint(set: SessionSet): number {
+  const { prev_reps, prev_weight, suggested_kg, suggested_high } = set
+  const [least, most] = repsGoal(set)
+  if (!prev_reps || !most) return prev_reps || most
+  const isHeavier = suggested_kg > prev_weight && !suggested_high
+  return isHeavier ? least : Math.min(Math.max(prev_reps, least), most)
+}
+
 function write(exerciseIndex: number, number: number, field: 'weight' | 'reps', typed: number | null): void {
   changeSet(exerciseIndex, number, { [field]: typed === null ? '' : String(Math.max(0, typed)) })
   persistWorkoutDebounced()
-}
-
-/** Returns the least and the most repetitions to do. Timed sets have no such goal. */
-function goalOf({ set_type, reps_min, reps_max }: SessionSet): [least: number, most: number] | null {
-  const least = reps_min || reps_max
-  return set_type === 'timed' || !least ? null : [least, reps_max || least]
 }
