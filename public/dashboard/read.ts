@@ -10,9 +10,7 @@ const NEWEST_PACKAGES = 30
 
 export const plan = reading(async (_: App) =>
   mapAnswer(
-    await asTrainee((email) =>
-      sb.from('active_plans').select('plan').eq('client_email', email).maybeOne(),
-    ),
+    await asTrainee((email) => sb.from('active_plans').select('plan').eq('client_email', email).maybeOne()),
     (row) => readPlan(row?.plan).active,
   ),
 )

@@ -28,7 +28,7 @@ function view(): TemplateResult {
   return html`
     <section id="plan-training-section" class="stack">
       <h2>תוכנית אימונים</h2>
-      ${plan.view(app, 'התוכנית לא נטענה', ({ days }) => week(days))}
+      ${plan.view(app, 'התוכנית לא נטענה', week)}
     </section>`
 }
 
