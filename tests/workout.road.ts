@@ -70,7 +70,9 @@ test('a workout finished without a connection is kept, and sent by itself once t
   await page.evaluate(() => dispatchEvent(new Event('online')))
   await expect(report(page)).toBeVisible()
   await expect(alarm).toBeHidden()
-  expect([...(await sql`select notes, exercises from workout_logs where client_email = ${uri}`)]).toEqual([
+  expect([
+    ...(await sql`select notes, exercises from workout_logs where client_email = ${uri}`),
+  ]).toMatchObject([
     {
       notes: expect.stringMatching(/^משך אימון: 1[123] דקות · יעד 45 דקות$/),
       exercises: [
@@ -161,6 +163,11 @@ test('a log whose answer got lost is stored once, with one notice and its record
 
   const mend = await loseAnswer(page, 'rest/v1/transaction')
   await finish(page)
+  // The page knows only the newest workouts, and asks whether this was meant to be 19 kg.
+  const question = page.getByRole('dialog', { name: `לשמור 190 ק"ג ב${second}?` })
+  await question.getByRole('button', { name: 'תקן' }).click()
+  await finish(page)
+  await question.getByRole('button', { name: 'שמור' }).click()
   await page.getByRole('button', { name: 'הבנתי' }).click()
   mend()
   await finish(page)

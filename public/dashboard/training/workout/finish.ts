@@ -5,6 +5,7 @@
  */
 import { number } from '../../../../domain/numbers.ts'
 import {
+  type Doubt,
   doubtfulWeights,
   loggedExercises,
   previousVolume,
@@ -29,10 +30,7 @@ export async function finishWorkout(): Promise<void> {
   if (workout?.step !== 'open') return
   const exercises = loggedExercises(workout.session)
   if (!exercises.length) return tell('יש לסיים לפחות סט אחד לפני שמירה')
-  for (const { exercise, kilos, heaviest } of doubtfulWeights(exercises, workoutLogs())) {
-    const question = `לשמור ${number(kilos)} ק"ג ב${exercise}?\nהמשקל הכי כבד עד היום: ${number(heaviest)} ק"ג.`
-    if (!(await ask(question, { yes: 'שמור', no: 'תקן', until: live.screen?.closed }))) return
-  }
+  if (!(await areMeant(doubtfulWeights(exercises, workoutLogs())))) return
   changeSession((session) => ({ ...session, endedAt: session.endedAt ?? endOf(session) }))
   persistWorkout()
   const why = await send(workout)
@@ -42,6 +40,19 @@ export async function finishWorkout(): Promise<void> {
   // The message closes by itself if the workout is sent in the meantime.
   const kept = workout.waits ? `\n${waitingText([workout])}` : ''
   if (why) await tell(`שגיאה בשמירה: ${why}${kept}`, undefined, { until: live.screen?.closed })
+}
+
+const meant = new Set<string>()
+
+/** Asks about weights that are far above all earlier ones, each only once. Returns whether to store them. */
+async function areMeant(doubts: readonly Doubt[]): Promise<boolean> {
+  for (const { exercise, kilos, heaviest } of doubts) {
+    const question = `לשמור ${number(kilos)} ק"ג ב${exercise}?\nהמשקל הכי כבד עד היום: ${number(heaviest)} ק"ג.`
+    const buttons = { yes: 'שמור', no: 'תקן', until: live.screen?.closed }
+    if (!meant.has(question) && !(await ask(question, buttons))) return false
+    meant.add(question)
+  }
+  return true
 }
 
 /** Sends finished workouts in the order in which they ended, because records are compared with earlier workouts. */
