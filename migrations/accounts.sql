@@ -14,15 +14,10 @@ create table if not exists private.seniors (
   email text primary key
 );
 
-create or replace function private.remember_senior() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as $$
-begin
-  insert into private.seniors values (new.email) on conflict do nothing;
-  return null;
-end $$;
-
-create or replace trigger trg_remember_senior after insert or update of role on coaches
-  for each row when (new.role in ('senior', 'studio_owner', 'admin')) execute function private.remember_senior();
+create or replace procedure private.remember_senior(new coaches)
+language sql security definer set search_path = public, pg_temp as
+$$ insert into private.seniors values (new.email) on conflict do nothing $$;
+grant execute on procedure private.remember_senior to signed_in, server;
 
 /*
  * Returns what a coach may do with somebody else's account:

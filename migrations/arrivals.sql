@@ -36,24 +36,18 @@ begin
 end $$;
 
 /* Stores addresses in the form that sign-in uses, and refuses one whose file folder is taken. */
-create or replace function private.clean_address() returns trigger
+create or replace procedure private.clean_address(inout p_email text, is_new boolean)
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  new.email := private.plain_address(new.email);
-  if not private.is_address(new.email) then raise exception 'כתובת מייל לא תקינה'; end if;
-  perform private.must_be_free(new.email);
-  if tg_op = 'INSERT' and private.is_folder_taken(new.email) then
+  p_email := private.plain_address(p_email);
+  if not private.is_address(p_email) then raise exception 'כתובת מייל לא תקינה'; end if;
+  perform private.must_be_free(p_email);
+  if is_new and private.is_folder_taken(p_email) then
     -- Applicants don't block an address, because anybody can apply with any address.
-    delete from clients c where storage.folder_of(email) = storage.folder_of(new.email) and private.is_open_request(c);
-    if private.is_folder_taken(new.email) then raise exception 'הכתובת דומה מדי לכתובת אחרת במערכת. אפשר לרשום כתובת מייל אחרת'; end if;
+    delete from clients c where storage.folder_of(email) = storage.folder_of(p_email) and private.is_open_request(c);
+    if private.is_folder_taken(p_email) then raise exception 'הכתובת דומה מדי לכתובת אחרת במערכת. אפשר לרשום כתובת מייל אחרת'; end if;
   end if;
-  return new;
 end $$;
-
-create or replace trigger trg_clean_address before insert or update of email on clients
-  for each row execute function private.clean_address();
-create or replace trigger trg_clean_address before insert or update of email on coaches
-  for each row execute function private.clean_address();
 
 /* Returns whether somebody has to be asked before they become this coach's trainee. */
 create or replace function private.has_past(p_email text, p_coach text) returns boolean
@@ -83,20 +77,20 @@ begin
 end $$;
 
 /* Decides whether a new row makes somebody a trainee or only asks them. The platform's owner asks nobody. */
-create or replace function private.receive_trainee() returns trigger
+create or replace procedure private.receive_trainee(inout new clients)
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   if private.is_open_request(new) then
     -- Anybody can apply with any address. So only a request of the signed-in person themselves ends a coach's question.
     delete from clients where email = new.email and email = caller_email() and is_asked and agreed_at is null;
-    return new;
+    return;
   end if;
   delete from clients c where email = new.email and (private.is_open_request(c)
     or new.coach_email = new.email and is_asked and agreed_at is null); -- coaches can always enter themselves
   -- Already a trainee: the insert will fail. If another coach is removing them just now, this waits, because only then is
   -- their past known.
   perform from clients where email = new.email for key share;
-  if found then return new; end if;
+  if found then return; end if;
 
   -- A senior may have made the address a deputy before anybody signed in under it. Its owner has to be asked first.
   if current_setting('role') = 'signed_in' and not private.has_share(new.email)
@@ -107,11 +101,7 @@ begin
   new.is_asked := current_setting('role') = 'signed_in' and not is_admin() and new.coach_email is distinct from new.email
     and private.has_past(new.email, new.coach_email);
   new.agreed_at := case when not new.is_asked then private.begin_with(new.email, new.coach_email) end;
-  return new;
 end $$;
-
-create or replace trigger trg_receive_trainee before insert on clients
-  for each row execute function private.receive_trainee();
 
 /* Makes somebody the trainee of the coach who asks them. Returns whether this coach did. */
 create or replace function private.agree(p_client text, p_coach text) returns boolean
@@ -238,27 +228,23 @@ end $$;
 
 /* Remembers whose trainee a removed person was. What they logged and signed stays under their address, so nobody else may
    change to it. Nothing is remembered of a coach who only asked. */
-create or replace function private.remember_coach() returns trigger
+create or replace procedure private.remember_coach(old clients)
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   perform private.leave_coach(old, old.coach_email);
   insert into private.former_coaches (client_email, coach_email)
   select old.email, old.email
   where old.agreed_at is not null and not exists (select from private.former_coaches where client_email = old.email);
-  return null;
 end $$;
-
-create or replace trigger trg_remember_coach after delete on clients
-  for each row execute function private.remember_coach();
 
 /* Runs when the owner gives a trainee to another coach, or to none. The trainee isn't asked. The earlier coach is remembered
    as if they had removed the trainee, and their coming meetings are cancelled. The trainee's photos and declarations stay. A
    trainee with a coach is no longer a self-serve trainee or applicant. */
-create or replace function private.change_coach() returns trigger
+create or replace procedure private.change_coach(old clients, inout new clients)
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   perform private.leave_coach(old, old.coach_email);
-  perform private.cancel_meetings_ahead(old.email);
+  call private.cancel_meetings_ahead(old);
   if new.coach_email <> '' then
     delete from private.former_coaches where client_email = old.email and coach_email = new.coach_email;
     -- Each trainee has only one of these, and the earlier coach could still delete what bears the coach's address.
@@ -277,26 +263,15 @@ begin
       new.client_type := case when new.studio_owner_email is null then 'coaching' else 'both' end;
     end if;
   end if;
-  return new;
 end $$;
-
-create or replace trigger trg_change_coach before update of coach_email on clients
-  -- Not when a coach's address changes: then a procedure updates the row, under its owner's role.
-  for each row when (current_user = 'signed_in' and old.coach_email is distinct from new.coach_email)
-  execute function private.change_coach();
 
 /* Asks people who get a coach panel whether they want the coach who had added them before, unless they have already opened
    the trainee's app. */
-create or replace function private.ask_new_coach() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as $$
-begin
+create or replace procedure private.ask_new_coach(new coaches)
+language sql security definer set search_path = public, pg_temp as $$
   update clients c set is_asked = true
-  where email = new.email and last_seen is null and nullif(coach_email, '') <> email and not private.is_open_request(c);
-  return null;
-end $$;
-
-create or replace trigger trg_ask_new_coach after insert on coaches
-  for each row when (current_setting('role') = 'signed_in') execute function private.ask_new_coach();
+  where email = new.email and last_seen is null and nullif(coach_email, '') <> email and not private.is_open_request(c)
+$$;
 
 -- People who change their own address stay signed in, and could have taken another person's. So whatever others give to the
 -- new address waits until somebody has signed in by a link mailed there.
@@ -311,18 +286,12 @@ begin
 end $$;
 
 /* The owner gives a trainee to a coach or a studio. */
-create or replace function private.check_receiving_coach() returns trigger
+create or replace procedure private.check_receiving_coach(old clients, new clients)
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  if tg_op = 'INSERT' or new.coach_email is distinct from old.coach_email then perform private.must_be_proved(new.coach_email); end if;
-  if tg_op = 'INSERT' or new.studio_owner_email is distinct from old.studio_owner_email then
-    perform private.must_be_proved(new.studio_owner_email);
-  end if;
-  return new;
+  if new.coach_email is distinct from old.coach_email then perform private.must_be_proved(new.coach_email); end if;
+  if new.studio_owner_email is distinct from old.studio_owner_email then perform private.must_be_proved(new.studio_owner_email); end if;
 end $$;
-
-create or replace trigger trg_check_receiving_coach before insert or update of coach_email, studio_owner_email on clients
-  for each row when (current_user = 'signed_in' and is_admin()) execute function private.check_receiving_coach();
 
 /* A senior shows a trainee to a deputy, or switches the deputy on again. */
 create or replace function private.check_receiving_deputy() returns trigger
@@ -337,66 +306,16 @@ create or replace trigger trg_check_returning_deputy before update of active on 
 
 /* The owner gives a coach more rights. If the account was moved to its address, a senior coach has to prove it first. For
    anybody else, the owner means the person who reads the mail there, so the keys from before the move end. */
-create or replace function private.check_promoted_coach() returns trigger
+create or replace procedure private.check_promoted_coach(old coaches, new coaches)
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  if tg_op = 'UPDATE' and old.role in ('senior', 'studio_owner', 'admin') then
+  if old.role in ('senior', 'studio_owner', 'admin') then
     if new.role in ('studio_owner', 'admin') and new.role <> old.role or new.is_presenter and not old.is_presenter then
       perform private.must_be_proved(new.email);
     end if;
   elsif identity.has_moved(new.email) then
     perform identity.end_keys(new.email);
   end if;
-  return new;
 end $$;
-
-create or replace trigger trg_check_promoted_coach before insert or update of role, is_presenter on coaches
-  for each row when (current_setting('role') = 'signed_in' and is_admin()) execute function private.check_promoted_coach();
-
--- From version 1.0.0, where a key stored only which address's mail had proved it. Keys without proof were set by the present
--- coach, or else by the last one, a senior coach, a studio or the platform's owner. The first of them whose key still opens
--- the account counts as the lender, so nobody is signed out.
-do $$ begin
-  if exists (select from information_schema.columns where table_schema = 'identity' and column_name = 'proved_email') then
-    update clients set is_asked = false, agreed_at = coalesce(agreed_at, created_at) where is_asked and coalesce(coach_email, '') = '';
-    -- '-infinity': the trainee never opened the app with this coach. '-': nobody's trainee.
-    update private.former_coaches set agreed_at = null, left_at = agreed_at where left_at = '-infinity';
-    delete from private.former_coaches f where coach_email = '-' and exists (
-      select from private.former_coaches where client_email = f.client_email and coach_email <> '-');
-    update private.former_coaches set agreed_at = null, coach_email = client_email where coach_email = '-';
-    insert into private.former_coaches (client_email, coach_email)
-    (select client_email, owner_email from studio_bookings union select client_email, owner_email from studio_punch_log)
-    except select email, unnest(array[coach_email, studio_owner_email]) from clients
-    on conflict do nothing;
-    update identity.accounts a set has_moved = true
-    where proved_email <> email or exists (
-      select from identity.sessions s where account_id = a.id and s.proved_email <> a.email and coalesce(s.ends_at > now(), true));
-    update identity.accounts set password_hash = null where ends_at is not null; -- somebody else corrected the address
-    insert into private.former_seniors
-    select deputy_email, senior_email from pending_changes
-    union select deputy_email, senior_email from coaching_splits
-    union select split_deputy_email, coach_email from receipts where split_deputy_email is not null;
-    create temporary table lenders on commit drop as
-    select a.id, coalesce((
-      select who from (
-        select 1 as place, coalesce(nullif(coach_email, ''), studio_owner_email) as who from clients where email = a.email and agreed_at is not null
-        union all (select 2, coach_email from private.former_coaches where client_email = a.email order by left_at desc limit 1)
-        union all select 3, senior_email from coach_deputies where deputy_email = a.email
-        union all select 4, studio_owner_email from studio_coaches where coach_email = a.email) likely
-      where who <> a.email and identity.opens(who, a.email) order by place limit 1), 'platform') as lender
-    from identity.accounts a
-    where coalesce(proved_email, '') = '' and password_hash is not null
-      or exists (select from identity.sessions s where account_id = a.id and coalesce(s.proved_email, '') = '');
-    update identity.accounts a set lender = l.lender from lenders l
-    where l.id = a.id and coalesce(proved_email, '') = '' and password_hash is not null;
-    update identity.sessions s set lender = l.lender from lenders l where l.id = account_id and coalesce(s.proved_email, '') = '';
-    alter table identity.accounts drop column proved_email, drop column ends_at;
-    alter table identity.sessions drop column proved_email;
-  end if;
-end $$;
-
-drop function if exists identity.is_caller_proved(), identity.has_moved_keys(text), identity.has_unproved_keys(text),
-  private.end_keys_of_trainee(text, text, text), private.left_at(clients), private.receive_owner(text),
-  private.end_of_moved(text, text, boolean, timestamptz), private.is_coachs_address(text, text);
-drop function if exists private.leave_past(), private.begin_training(), private.receive_coach(), private.end_keys_of_promoted()
-  cascade; -- with their triggers
+grant execute on procedure private.clean_address, private.receive_trainee, private.remember_coach, private.change_coach,
+  private.ask_new_coach, private.check_receiving_coach, private.check_promoted_coach to signed_in, server;

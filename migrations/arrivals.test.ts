@@ -176,6 +176,14 @@ describe('a trainee whom their coach removed', () => {
     for (const table of guarded) expect(await seenBy(coach)).not.toContain(table)
   })
 
+  test('is only asked by another coach, however that coach types the address', async () => {
+    for (const typed of ['Trainee@Example.test', ` ${trainee}\u200f`]) {
+      expect(await add(otherCoach, typed)).toEqual([{ email: trainee }])
+      expect(await seenBy(otherCoach), typed).toEqual([])
+      expect(await answer(trainee, false)).toBe('declined')
+    }
+  })
+
   test('opens completely to the first coach again after another one has only asked', async () => {
     for (const isAnswered of [false, true]) {
       await add(otherCoach, trainee)

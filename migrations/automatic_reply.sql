@@ -123,17 +123,12 @@ create or replace trigger trg_autopilot_enqueue after insert on messages
   for each row execute function fn_autopilot_enqueue();
 
 /* Skips all waiting questions when their coach switches the replies off. */
-create or replace function private.skip_waiting_replies() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as $$
-begin
+create or replace procedure private.skip_waiting_replies(new coaches)
+language sql security definer set search_path = public, pg_temp as $$
   update autopilot_queue set processed_at = now(), skipped = true, processing = false
-  where coach_email = new.email and processed_at is null;
-  return null;
-end $$;
-
-create or replace trigger trg_skip_waiting_replies after update of autopilot_active on coaches
-  for each row when (old.autopilot_active and new.autopilot_active is not true)
-  execute function private.skip_waiting_replies();
+  where coach_email = new.email and processed_at is null
+$$;
+grant execute on procedure private.skip_waiting_replies to signed_in, server;
 
 /* Returns whether a question no longer needs an automatic reply: the trainee has another coach, the coach was removed,
    or the coach has written to the trainee since. */

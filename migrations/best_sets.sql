@@ -74,15 +74,10 @@ create or replace trigger trg_best_sets_delete after delete on workout_logs
   referencing old table as old_rows for each statement execute function private.keep_best_sets();
 
 /* Finds the best sets of a trainee who comes to a new coach, because trainees keep their logs. */
-create or replace function private.find_best_sets() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as $$
-begin
-  perform private.add_best_sets(array(select id from workout_logs where client_email = new.email));
-  return null;
-end $$;
-
-create or replace trigger trg_find_best_sets after insert on clients
-  for each row execute function private.find_best_sets();
+create or replace procedure private.find_best_sets(new clients)
+language sql security definer set search_path = public, pg_temp as
+$$ select private.add_best_sets(array(select id from workout_logs where client_email = new.email)) $$;
+grant execute on procedure private.find_best_sets to signed_in, server;
 
 -- The boards. They show other people's names, never their addresses.
 

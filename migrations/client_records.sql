@@ -66,17 +66,12 @@ call private.people_write('peak_week_plans');
 
 /* The week before a competition begins when the trainee's profile says so. Runs with the rights of whoever saves the
    profile. */
-create or replace function private.move_peak_week() returns trigger
-language plpgsql set search_path = public, pg_temp as $$
-begin
+create or replace procedure private.move_peak_week(new clients)
+language sql set search_path = public, pg_temp as $$
   update peak_week_plans set peak_week_start = new.peak_week_start, stage_date = new.stage_date
-  where client_email = new.email;
-  return null;
-end $$;
-
-create or replace trigger trg_move_peak_week after update of peak_week_start, stage_date on clients
-  for each row when ((old.peak_week_start, old.stage_date) is distinct from (new.peak_week_start, new.stage_date))
-  execute function private.move_peak_week();
+  where client_email = new.email
+$$;
+grant execute on procedure private.move_peak_week to signed_in, server;
 
 do $$ begin
   if private.first_time('peak weeks follow the dates of the profile') then

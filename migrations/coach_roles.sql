@@ -45,33 +45,24 @@ end $$;
 
 /* Cancels the upcoming classes of a coach who no longer runs a studio. Nobody would hold them, and punch cards would
    still be charged for them. */
-create or replace function private.close_studio() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as $$
-begin
+create or replace procedure private.close_studio(old coaches)
+language sql security definer set search_path = public, pg_temp as $$
   delete from studio_waitlist w using studio_slots s where s.id = w.slot_id and s.owner_email = old.email; -- or the places would be filled again
   update studio_bookings b set status = 'cancelled', cancelled_at = now()
   from studio_slots s where s.id = b.slot_id and s.owner_email = old.email and s.slot_start > now() and b.status <> 'cancelled';
   update studio_slots set status = 'cancelled' where owner_email = old.email and slot_start > now() and status = 'scheduled';
-  return null;
-end $$;
-
-create or replace trigger trg_close_studio after update of role on coaches
-  for each row when (old.role = 'studio_owner' and new.role is distinct from old.role) execute function private.close_studio();
-create or replace trigger trg_close_studio_removed after delete on coaches for each row execute function private.close_studio();
+$$;
 
 /* Cancels a removed coach's upcoming meetings, and forgets whom they asked to train. Also rejects reported payments that
    nobody could decide any more: the trainee can report them to the next coach. */
-create or replace function private.call_off() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as $$
-begin
+create or replace procedure private.call_off(old coaches)
+language sql security definer set search_path = public, pg_temp as $$
   update coach_meetings set status = 'cancelled'
   where coach_email = old.email and status = 'scheduled' and starts_at > now();
   update client_debt_transactions set status = 'rejected' where coach_email = old.email and status = 'pending';
   delete from clients where coach_email = old.email and is_asked and agreed_at is null;
-  return null;
-end $$;
-
-create or replace trigger trg_call_off after delete on coaches for each row execute function private.call_off();
+$$;
+grant execute on procedure private.close_studio, private.call_off to signed_in, server;
 
 /* Returns whether the caller was a coach whom the platform's owner has removed. Coaches who never had trainees of their own are
    known only by what they did in the panel, which is kept for a month. */

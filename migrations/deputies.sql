@@ -125,15 +125,12 @@ create or replace trigger trg_forget_deputy after delete on coach_deputies
   for each row execute function private.forget_deputy();
 
 /* Ends a removed coach's work as a deputy, and the work of their own deputies. */
-create or replace function private.end_deputies() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as $$
-begin
+create or replace procedure private.end_deputies(old coaches)
+language sql security definer set search_path = public, pg_temp as $$
   update coach_deputies set active = false
-  where old.email in (senior_email, deputy_email) and active and agreed_at is not null;
-  return null;
-end $$;
-
-create or replace trigger trg_end_deputies after delete on coaches for each row execute function private.end_deputies();
+  where old.email in (senior_email, deputy_email) and active and agreed_at is not null
+$$;
+grant execute on procedure private.end_deputies to signed_in, server;
 
 /* Returns the senior coaches whose active deputy the caller is. */
 create or replace function my_seniors() returns setof text

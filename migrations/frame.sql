@@ -45,6 +45,7 @@ end $$;
 
 -- Settings that row rules need, in a single row. The server writes it at startup.
 create schema if not exists private;
+grant usage on schema private to signed_in, server; -- for the steps in changes.sql
 create table if not exists private.settings (
   only_row    boolean primary key default true check (only_row),
   admin_email text not null default ''

@@ -12,11 +12,3 @@ language sql set search_path = public, pg_temp as $$
 $$;
 
 grant execute on function set_freeze(text, date, date) to signed_in;
-
-/* Records when a freeze was ended early, by whoever did it. Nobody counts as silent before that. */
-create or replace function private.note_unfreeze() returns trigger
-language plpgsql as $$ begin new.unfrozen_at := now(); return new; end $$;
-
-create or replace trigger trg_note_unfreeze before update of frozen_until on clients
-  for each row when (old.frozen_until is not null and new.frozen_until is null)
-  execute function private.note_unfreeze();

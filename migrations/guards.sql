@@ -1,11 +1,10 @@
 -- Columns that people may not write, even in rows that they may change.
 --
--- These triggers run with the rights of whoever changes the row. That is how they tell people from the server and from
--- procedures, which may write everything. They decide by the old row, or people could make themselves an exception in
--- the same update.
+-- These steps of changes.sql run only when people themselves change the row, because the server and procedures may write
+-- everything. They decide by the old row, or people could make themselves an exception in the same update.
 
 /* Trainees can fill in their profile, but can't change money, balances, dates or their coach. */
-create or replace function guard_client_self_update() returns trigger
+create or replace procedure private.guard_client_self_update(old clients, new clients)
 language plpgsql set search_path = public, pg_temp as $$
 declare
   before   jsonb := to_jsonb(old);
@@ -13,9 +12,7 @@ declare
   unused   int := greatest(0, old.frozen_until - (now() at time zone 'Asia/Jerusalem')::date);
   field    text;
 begin
-  if old.email is distinct from caller_email() or old.coach_email = as_coach() or is_admin() then
-    return new;
-  end if;
+  if old.email is distinct from caller_email() or old.coach_email = as_coach() then return; end if;
   -- The coach sees this row already. The trainee's page may have been open since before the coach asked.
   if old.is_asked then raise exception 'מאמן חדש מחכה לתשובה שלך. רענן את הדף וענה לו, ואז שמור שוב'; end if;
   select key into field from jsonb_each(to_jsonb(new))
@@ -31,16 +28,12 @@ begin
   if found then
     raise exception using errcode = '42501', message = 'אין הרשאה לשנות את השדה ' || field;
   end if;
-  return new;
 end $$;
-
-create or replace trigger trg_guard_client_self_update before update on clients
-  for each row when (current_user = 'signed_in') execute function guard_client_self_update();
 
 /* Guards what not even the trainee's coach may write. Credits come from the owner, who also gives a trainee to another
    coach. Visits are the trainee's own. An address is more than this row: rename_client_email also moves everything that
    refers to it. */
-create or replace function guard_client_credits() returns trigger
+create or replace procedure private.guard_client_credits(old clients, new clients)
 language plpgsql set search_path = public, pg_temp as $$
 declare
   field text := case -- on insert every old value is null
@@ -54,15 +47,14 @@ declare
     when new.last_seen is distinct from old.last_seen and new.email is distinct from caller_email() then 'last_seen'
   end;
 begin
-  if field is not null and current_user = 'signed_in' and not is_admin() then
+  if field is not null then
     raise exception using errcode = '42501', message = 'אין הרשאה לשנות את השדה ' || field;
   end if;
-  return new;
 end $$;
 
 /* Only a studio's owner and its coaches can make somebody a member or change their sessions. A trainee's own coach may
    take them out of the studio. */
-create or replace function guard_client_studio() returns trigger
+create or replace procedure private.guard_client_studio(old clients, new clients)
 language plpgsql set search_path = public, pg_temp as $$
 declare
   field text := case
@@ -70,37 +62,26 @@ declare
     when coalesce(new.sessions_remaining, 0) <> coalesce(old.sessions_remaining, 0) then 'sessions_remaining'
   end;
 begin
-  if old.studio_owner_email <> new.studio_owner_email and not is_admin() then
+  if old.studio_owner_email <> new.studio_owner_email then
     -- The trainee's card holds what they paid there.
     raise exception 'המתאמן רשום בסטודיו אחר. שמור קודם "ליווי (תקופה)", ואז בחר שוב.';
   end if;
-  if field is not null and new.studio_owner_email <> caller_email() and not is_admin()
+  if field is not null and new.studio_owner_email <> caller_email()
      and new.studio_owner_email not in (select coached_studios()) then
     raise exception using errcode = '42501', message = 'אין הרשאה לשנות את השדה ' || field;
   end if;
-  return new;
 end $$;
-
-create or replace trigger trg_guard_client_studio before insert or update on clients
-  -- Checked here and not in the function, because the server may not even call the functions that it uses.
-  for each row when (current_user = 'signed_in') execute function guard_client_studio();
-
-create or replace trigger trg_guard_client_credits before insert or update on clients
-  for each row execute function guard_client_credits();
 
 /* Coaches can't give themselves a role, commissions, a recommendation or paid hours. This also holds for the row with
    which they sign up, where these columns keep their defaults. */
-create or replace function guard_coach_self_update() returns trigger
+create or replace procedure private.guard_coach_self_update(old coaches, new coaches)
 language plpgsql set search_path = public, pg_temp as $$
 declare
-  before jsonb := case tg_op when 'UPDATE' then to_jsonb(old) else
+  before jsonb := case when old.email is not null then to_jsonb(old) else
     '{"role": "pending", "is_presenter": false, "presenter_first_pct": 0, "presenter_recurring_pct": 0,
       "presenter_recurring_type": "cash", "referral_rewarded": false}' end;
   field  text;
 begin
-  if current_user <> 'signed_in' or is_admin() then
-    return new;
-  end if;
   -- Anybody can sign up, and the owner's console loads these rows whole.
   if new.role = 'pending' and octet_length(to_jsonb(new)::text) > 8000 then raise exception 'הטקסט ארוך מדי'; end if;
   select key into field from jsonb_each(to_jsonb(new))
@@ -110,13 +91,11 @@ begin
                  'autopilot_until', 'autopilot_plan')
       or key = 'autopilot_active' and new.autopilot_active -- switching off is free, switching on is paid for
       or key = 'referral_code' and before ->> key <> ''
-      or key = 'referred_by_code' and tg_op = 'UPDATE') -- coaches name who referred them at sign-up
+      or key = 'referred_by_code' and old.email is not null) -- coaches name who referred them at sign-up
   limit 1;
   if found then
     raise exception using errcode = '42501', message = 'אין הרשאה לשנות את השדה ' || field;
   end if;
-  return new;
 end $$;
-
-create or replace trigger trg_guard_coach_self_update before insert or update on coaches
-  for each row execute function guard_coach_self_update();
+grant execute on procedure private.guard_client_self_update, private.guard_client_credits, private.guard_client_studio,
+  private.guard_coach_self_update to signed_in;

@@ -57,18 +57,12 @@ create or replace trigger trg_keep_meeting before update on coach_meetings
 
 /* Cancels the upcoming meetings of a trainee whom their coach removed. The former coach could no longer cancel them, and
    the trainee's next coach wouldn't see them. */
-create or replace function private.cancel_meetings_ahead(p_client text) returns void
-language sql set search_path = public, pg_temp as $$
+create or replace procedure private.cancel_meetings_ahead(old clients)
+language sql security definer set search_path = public, pg_temp as $$
   update coach_meetings set status = 'cancelled'
-  where client_email = p_client and status = 'scheduled' and starts_at > now()
+  where client_email = old.email and status = 'scheduled' and starts_at > now()
 $$;
-
-create or replace function private.cancel_meetings_of_removed() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as
-$$ begin perform private.cancel_meetings_ahead(old.email); return null; end $$;
-
-create or replace trigger trg_cancel_meetings_of_removed after delete on clients
-  for each row execute function private.cancel_meetings_of_removed();
+grant execute on procedure private.cancel_meetings_ahead to signed_in, server;
 
 drop policy if exists cm_client_sel on coach_meetings;
 create policy cm_client_sel on coach_meetings for select to signed_in using (

@@ -62,9 +62,12 @@ begin
   return null;
 end $$;
 
-create or replace trigger trg_follow_period after update of coaching_end, client_type on clients
-  for each row when ((old.coaching_end, old.client_type) is distinct from (new.coaching_end, new.client_type))
-  execute function private.refresh_packages('email');
+/* The same after a trainee's period has changed. */
+create or replace procedure private.follow_period(new clients)
+language sql security definer set search_path = public, pg_temp as $$
+  update client_packages set status = status where (client_email, coach_email) = (new.email, new.coach_email)
+$$;
+grant execute on procedure private.follow_period to signed_in, server;
 
 drop policy if exists pkg_own_sel on client_packages;
 create policy pkg_own_sel on client_packages for select to signed_in using (

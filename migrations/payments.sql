@@ -286,26 +286,14 @@ call private.fill_later('every trainee has a payment schedule', each => 'clients
   select private.update_schedule(c) from clients c where email = any ($1)
 $$);
 
-create or replace function private.follow_plan() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as
-$$ begin perform private.update_schedule(new); return null; end $$;
-
-create or replace trigger trg_first_schedule after insert on clients for each row execute function private.follow_plan();
-create or replace trigger trg_follow_plan
-  after update of coach_email, client_type, is_asked, plan_type, coaching_start, subscription_price on clients
-  for each row when (
-    (old.coach_email, old.client_type, old.is_asked, old.plan_type, old.coaching_start, old.subscription_price)
-      is distinct from (new.coach_email, new.client_type, new.is_asked, new.plan_type, new.coaching_start, new.subscription_price)
-    -- Not when the coach's address changes: the months get the new one too.
-    and (old.coach_email is not distinct from new.coach_email or current_user = 'signed_in'))
-  execute function private.follow_plan();
+create or replace procedure private.follow_plan(new clients)
+language sql security definer set search_path = public, pg_temp as $$ select private.update_schedule(new) $$;
 
 /* Deletes the open months of a removed trainee, like their debts. */
-create or replace function private.forget_months() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as
-$$ begin delete from client_payments where client_email = old.email and not paid; return null; end $$;
-
-create or replace trigger trg_forget_months after delete on clients for each row execute function private.forget_months();
+create or replace procedure private.forget_months(old clients)
+language sql security definer set search_path = public, pg_temp as
+$$ delete from client_payments where client_email = old.email and not paid $$;
+grant execute on procedure private.follow_plan, private.forget_months to signed_in, server;
 
 /* Finds out which months are charged, after the coach has charged by hand or deleted a charge. A deleted renewal charge
    drops its open months. Paid months always keep a charge: without one, their payment would cover other debts. */
@@ -343,16 +331,10 @@ create or replace trigger trg_follow_charge after insert or update or delete on 
 
 /* Runs before and after the coach's price list changes. Before, it keeps the old prices of running periods without a
    schedule. After, it sets the new prices for periods to come, and builds schedules that had no price. */
-create or replace function private.follow_prices() returns trigger
-language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
-begin
-  perform private.update_schedule(c) from clients c
+create or replace procedure private.follow_prices(new coaches)
+language sql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
+  select private.update_schedule(c) from clients c
   where coach_email = new.email and (coaching_start > current_date or not exists (
-    select from client_payments where (client_email, coach_email, period_start) = (c.email, c.coach_email, c.coaching_start)));
-  return new;
-end $$;
-
-create or replace trigger trg_keep_sold_prices before update of plan_prices on coaches
-  for each row when (old.plan_prices is distinct from new.plan_prices) execute function private.follow_prices();
-create or replace trigger trg_follow_prices after update of plan_prices on coaches
-  for each row when (old.plan_prices is distinct from new.plan_prices) execute function private.follow_prices();
+    select from client_payments where (client_email, coach_email, period_start) = (c.email, c.coach_email, c.coaching_start)))
+$$;
+grant execute on procedure private.follow_prices to signed_in, server;

@@ -154,50 +154,23 @@ alter table clients enable row level security;
 -- Since when declarations and photos are open to the coach. Null: the person has never trained with this coach.
 alter table clients add column if not exists agreed_at timestamptz default '2000-01-01';
 alter table clients alter column agreed_at drop default;
--- From version 1.0.0. Trainees who had changed coach and not opened the app since are asked now. They may have worked with the
--- new coach, so they count as having agreed before: their rows stay if they say no.
-do $$ begin
-  if exists (select from information_schema.columns where table_name = 'clients' and column_name = 'has_past') then
-    drop trigger if exists trg_leave_past on clients;
-    update clients c set agreed_at = null
-    where is_asked and last_seen is null -- a coach was asked, or somebody only applied for the self-serve track
-      or freelancer_status is not null and freelancer_since is null and client_type is distinct from 'freelancer';
-    update clients set agreed_at = created_at, is_asked = true where has_past;
-    alter table clients drop column has_past;
-  end if;
-end $$;
 
 call private.people_write('clients', but => '
   unfrozen_at, is_asked, agreed_at, waiver_signed_at, waiver_version, last_auto_renew_at,
   renewal_nudge_end, renewal_nudge_card, period_end_push, charge_push_at, checkin_push_at',
   names => 'email, coach_email, studio_owner_email'); -- guards.sql protects these
 
-/* Sets `updated_at`. A save sends the time of the state that it started from, so that a delayed save can't replace a
-   newer one. A visit (`last_seen`) doesn't count, because it changes nothing that people edit. */
-create or replace trigger trg_written_state before update on coaches
-  for each row execute function private.written_now();
-create or replace trigger trg_written_state before update on clients
-  for each row when (new.last_seen is not distinct from old.last_seen) execute function private.written_now();
-
 /* Keeps the first day of coaching. It only follows corrections of the start: within two days after the trainee was
    added, before the start has come, or to an earlier day. */
-create or replace function private.keep_first_day() returns trigger
+create or replace procedure private.keep_first_day(old clients, inout new clients)
 language plpgsql set timezone = 'Asia/Jerusalem' as $$
 begin
-  if tg_op = 'INSERT' then
-    new.coached_since := coalesce(new.coached_since, new.coaching_start);
-  elsif new.coaching_start < old.coached_since or old.coaching_start > current_date
+  if new.coaching_start < old.coached_since or old.coaching_start > current_date
      or old.created_at > now() - interval '2 days' then
     new.coached_since := new.coaching_start;
   end if;
-  return new;
 end $$;
-
-create or replace trigger trg_first_day before insert on clients for each row execute function private.keep_first_day();
-create or replace trigger trg_keep_first_day before update of coaching_start on clients
-  for each row when (new.coaching_start <> old.coaching_start
-    and (new.coached_since, new.last_auto_renew_at) is not distinct from (old.coached_since, old.last_auto_renew_at))
-  execute function private.keep_first_day();
+grant execute on procedure private.keep_first_day to signed_in, server;
 
 create table if not exists studio_coaches (
   id                 bigint generated always as identity primary key,

@@ -135,17 +135,14 @@ alter table referrals enable row level security;
 call private.people_write('referrals', changes => 'status, reward_note, rewarded_at');
 
 /* Credits the trainee whose code the coach entered for a new one. */
-create or replace function private.keep_referral() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as $$
-begin
+create or replace procedure private.keep_referral(new clients)
+language sql security definer set search_path = public, pg_temp as $$
   insert into referrals (coach_email, referrer_email, referee_email, referee_name)
   select coach_email, email, new.email, new.name from clients
   where coach_email = new.coach_email and referral_code = new.referred_by_code and email <> new.email
-  on conflict do nothing;
-  return null;
-end $$;
-create or replace trigger trg_keep_referral after insert on clients
-  for each row when (new.referred_by_code <> '') execute function private.keep_referral();
+  on conflict do nothing
+$$;
+grant execute on procedure private.keep_referral to signed_in, server;
 
 drop policy if exists ref_sel on referrals;
 create policy ref_sel on referrals for select to signed_in using (

@@ -1,43 +1,17 @@
 -- The members of a studio: what its owner can see of them, and what happens to their bookings when they leave.
 
-/* Ends the plan of somebody who only holds a punch card. It would come back with their next period, and ask for months
-   without coaching. */
-create or replace function private.end_plan() returns trigger
-language plpgsql as $$
-begin
-  new.plan_type := null;
-  new.auto_renew := false;
-  return new;
-end $$;
-
-create or replace trigger trg_end_plan before insert or update on clients
-  for each row when (new.client_type = 'studio' and (new.plan_type <> '' or new.auto_renew)) execute function private.end_plan();
-update clients set auto_renew = false where client_type = 'studio' and (plan_type <> '' or auto_renew);
-
-/* Ends a membership. `was` is the member's row until now. Cancels their future bookings, which would otherwise cost sessions,
+/* Ends a membership. `old` is the member's row until now. Cancels their future bookings, which would otherwise cost sessions,
    and removes them from waiting lists. Sessions that they paid for stay on their card. */
-create or replace function private.end_membership(was clients) returns void
-language sql set search_path = public, pg_temp as $$
-  delete from studio_waitlist where owner_email = was.studio_owner_email and client_email = was.email; -- or they would be booked again
+create or replace procedure private.leave_studio(old clients)
+language sql security definer set search_path = public, pg_temp as $$
+  delete from studio_waitlist where owner_email = old.studio_owner_email and client_email = old.email; -- or they would be booked again
   update studio_bookings b set status = 'cancelled', cancelled_at = now()
   from studio_slots s
   where s.id = b.slot_id and s.slot_start > now()
-    and b.owner_email = was.studio_owner_email and b.client_email = was.email and b.status <> 'cancelled';
-  select private.leave_coach(was, was.studio_owner_email) where was.studio_owner_email is distinct from was.coach_email;
+    and b.owner_email = old.studio_owner_email and b.client_email = old.email and b.status <> 'cancelled';
+  select private.leave_coach(old, old.studio_owner_email) where old.studio_owner_email is distinct from old.coach_email;
 $$;
-drop function if exists private.leave_classes(text, text);
-
-create or replace function private.leave_studio() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as $$ begin perform private.end_membership(old); return null; end $$;
-
-create or replace trigger trg_leave_studio after update of studio_owner_email on clients
-  -- Only for changes made by people. When a studio's address changes, the server updates the row and nobody leaves.
-  for each row when (current_user = 'signed_in' and old.studio_owner_email is distinct from new.studio_owner_email
-                     and old.studio_owner_email is not null)
-  execute function private.leave_studio();
-
-create or replace trigger trg_leave_studio_removed after delete on clients
-  for each row when (old.studio_owner_email is not null) execute function private.leave_studio();
+grant execute on procedure private.leave_studio to signed_in, server;
 
 /* Removes a member from the caller's studio, whoever their coach is. Returns whether they were a member. */
 create or replace function remove_from_studio(p_client text) returns boolean
@@ -49,7 +23,7 @@ begin
   select * into member from clients
   where email = p_client and (studio_owner_email = as_coach() or is_admin()) for update;
   if member.studio_owner_email is null then return false; end if;
-  perform private.end_membership(member);
+  call private.leave_studio(member);
   update clients set studio_owner_email = null, client_type = 'coaching' where email = p_client;
   return true;
 end $$;
