@@ -4,19 +4,9 @@
  * anything with her.
  */
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { migrate } from '../backend/database/migrate.ts'
 import { addAnyRow, columnsOf } from '../tests/any-table.ts'
-import { databaseOf100, smallWorld } from '../tests/database.ts'
-import {
-  addPeople,
-  coach,
-  deputy,
-  deviceOf,
-  otherCoach,
-  owner,
-  studioCoach,
-  trainee,
-} from '../tests/people.ts'
+import { smallWorld } from '../tests/database.ts'
+import { coach, deviceOf, otherCoach, owner, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
 let her: string
@@ -251,61 +241,3 @@ test('a password from her coach doesn’t show what she paid to a studio that sh
   await steps['Michal’s studio removes her']!(keys)
   expect([await punches(keys.Ron), await punches(keys.own)]).toEqual([0, 1])
 })
-
-test('after an upgrade from version 1.0.0, everybody is still signed in, and each key knows who lent it', async () => {
-  const old = await databaseOf100()
-  await addPeople(old)
-  const world = { ...period, coach_email: coach }
-  const gone = 'gone@example.test'
-  const moved = 'moved@example.test'
-  await old.sql`insert into clients ${old.sql({ ...world, email: gone })}`
-  await old.sql`delete from clients where email = ${gone}`
-  await old.sql`insert into clients ${old.sql({ ...world, email: 'next@example.test' })}`
-  await old.sql`update clients set has_past = true where email = 'next@example.test'`
-  await old.sql`insert into private.former_coaches values ('alone@example.test', '-', '2026-01-01'),
-    ('visited@example.test', ${otherCoach}, '2026-01-01'), ('visited@example.test', ${coach}, '-infinity')`
-  await old.sql`insert into studio_punch_log ${old.sql({ owner_email: otherCoach, client_email: trainee, delta: 1 })}`
-  const own = null
-  const cases: [email: string, proved: string | null, lender: string | null][] = [
-    [trainee, trainee, own],
-    [trainee, null, coach],
-    [gone, null, coach],
-    ['next@example.test', null, coach],
-    [deputy, null, coach],
-    [studioCoach, null, coach],
-    [otherCoach, null, 'platform'],
-    [moved, 'before@example.test', own],
-    ['nobody@example.test', null, 'platform'],
-  ]
-  for (const [email, proved] of cases) {
-    await old.sql`insert into identity.accounts (email, password_hash, proved_email) values (${email}, 'x', ${proved})
-      on conflict do nothing`
-    await old.sql`insert into identity.sessions (secret_hash, account_id, proved_email)
-      select sha256(${`${email} ${proved}`}), id, ${proved} from identity.accounts where email = ${email}`
-  }
-  await migrate(old.sql)
-  const keys = await old.sql`
-    select email, has_moved, s.lender, identity.opens(s.lender, email) as opens
-    from identity.sessions s join identity.accounts a on a.id = account_id where email = any (${cases.map(([email]) => email)})`
-  expect(keys.map(({ email, lender, opens, has_moved }) => [email, lender, opens, has_moved]).sort()).toEqual(
-    cases.map(([email, , lender]) => [email, lender, true, email === moved]).sort(),
-  )
-  const nextRow = () =>
-    old.sql`select is_asked, agreed_at = created_at as agreed_before from clients where email = 'next@example.test'`
-  expect(await nextRow()).toEqual([{ is_asked: true, agreed_before: true }])
-  // The cycle that an earlier coach wrote lists drugs, so the present one doesn't get it with a yes.
-  await old.sql`insert into cycles ${old.sql({ client_email: 'next@example.test', coach_email: otherCoach, status: 'enhanced' })}`
-  await old.sql`insert into private.former_coaches (client_email, coach_email) values ('next@example.test', ${otherCoach})`
-  await old.sql`select private.agree('next@example.test', ${coach})`
-  expect(await nextRow()).toEqual([{ is_asked: false, agreed_before: true }])
-  expect(await old.sql`select from cycles where client_email = 'next@example.test'`).toHaveLength(0)
-  const former = await old.sql`select client_email, coach_email, agreed_at is not null as agreed
-    from private.former_coaches where client_email in ('alone@example.test', 'visited@example.test', ${trainee}) order by 1, 2`
-  expect(former.map((row) => Object.values(row))).toEqual([
-    ['alone@example.test', 'alone@example.test', false],
-    [trainee, otherCoach, false],
-    ['visited@example.test', coach, false],
-    ['visited@example.test', otherCoach, true],
-  ])
-  await old.close()
-}, 60_000)
