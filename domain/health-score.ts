@@ -15,11 +15,11 @@ export interface Health {
 
 /** The columns of the trainee's row that affect the score. */
 export interface HealthRow {
-  frozen_until?: string | null
-  no_show_count?: number | null
-  last_seen?: string | null
+  frozen_until: string | null
+  no_show_count: number | null
+  last_seen: string | null
   /** When a freeze was last ended early. */
-  unfrozen_at?: string | null
+  unfrozen_at: string | null
 }
 
 /** Data from other tables that affects the score. */

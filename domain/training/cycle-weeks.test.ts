@@ -6,11 +6,12 @@ import { currentWeek, cycleStart, deloadCutSets, deloadState, weekSince } from '
 test('a cycle starts on the coach’s date, else with the first coaching period, else with the oldest log', () => {
   const logs = [{ log_date: '2026-03-20' }, { log_date: '2026-03-01' }]
   const coaching_start = '2026-02-01'
-  expect(cycleStart({ training_cycle_start: '2026-03-08', coaching_start }, logs)).toBe('2026-03-08')
-  expect(cycleStart({ training_cycle_start: null, coaching_start }, logs)).toBe(coaching_start)
-  expect(cycleStart({ coached_since: '2025-11-01', coaching_start }, logs)).toBe('2025-11-01')
-  expect(cycleStart({}, logs)).toBe('2026-03-01')
-  expect(cycleStart({}, [])).toBeUndefined()
+  const row = { training_cycle_start: null, coached_since: null, coaching_start: null }
+  expect(cycleStart({ ...row, training_cycle_start: '2026-03-08', coaching_start }, logs)).toBe('2026-03-08')
+  expect(cycleStart({ ...row, coaching_start }, logs)).toBe(coaching_start)
+  expect(cycleStart({ ...row, coached_since: '2025-11-01', coaching_start }, logs)).toBe('2025-11-01')
+  expect(cycleStart(row, logs)).toBe('2026-03-01')
+  expect(cycleStart(row, [])).toBeUndefined()
 })
 
 test.each([

@@ -4,10 +4,10 @@ import { recordIn, textOf } from '../json.ts'
 import { setTypeOf } from './sets.ts'
 
 export interface Cycle {
-  training_cycle_start?: string | null
+  training_cycle_start: string | null
   /** First day of the first coaching period. Renewals don't change it. */
-  coached_since?: string | null
-  coaching_start?: string | null
+  coached_since: string | null
+  coaching_start: string | null
 }
 
 /** Returns the first day of the trainee's cycle, if known. `logs` must be sorted newest first. */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { hasCustomStructure, isPowerlifting, planPickerLine } from './plan-request.ts'
 
 const man = { gender: 'male', age: 31, height: 180, current_weight: 82.5, activity_level: 'בינונית' }
-const woman = { gender: 'נקבה' }
+const woman = { gender: 'נקבה', age: null, height: null, current_weight: null, activity_level: null }
 
 test.each([
   ['nothing', null, '', man, 'אם הבקשה לא אומרת אחרת: 4 אימונים בשבוע · ללא דגש לקבוצת שריר מסוימת'],

@@ -14,25 +14,24 @@ export const FOCUS_HE: Readonly<Record<string, string>> = {
 
 /** What the AI is told about the trainee. */
 export interface PlannedFor {
-  gender?: string | null
-  age?: number | null
-  height?: number | null
-  current_weight?: number | null
-  activity_level?: string | null
+  gender: string | null
+  age: number | null
+  height: number | null
+  current_weight: number | null
+  activity_level: string | null
 }
 
 /** Older rows store the gender in other words. */
-function isWoman({ gender }: PlannedFor): boolean {
-  const text = (gender ?? '').trim().toLowerCase()
+function isWoman(trainee?: PlannedFor): boolean {
+  const text = (trainee?.gender ?? '').trim().toLowerCase()
   return text.startsWith('נק') || ['female', 'f', 'woman', 'אישה'].includes(text)
 }
 
 /** Recommends three workouts a week for women, and four otherwise. */
-export const recommendedWorkouts = (trainee: PlannedFor): number => (isWoman(trainee) ? 3 : 4)
+export const recommendedWorkouts = (trainee?: PlannedFor): number => (isWoman(trainee) ? 3 : 4)
 
 /** Returns the prompt lines with what was chosen, what applies otherwise, and for whom the plan is. */
-export function planPickerLine(workouts: number | null, focus: string, trainee: PlannedFor = {}): string {
-  const { gender, age, height, current_weight, activity_level } = trainee
+export function planPickerLine(workouts: number | null, focus: string, trainee?: PlannedFor): string {
   const chosen = [workouts && `${workouts} אימונים בשבוע`, focus && `דגש ${FOCUS_HE[focus] ?? focus}`]
   // Nobody chose these, so a request for five days or for a muscle comes first.
   const usual = [
@@ -40,11 +39,11 @@ export function planPickerLine(workouts: number | null, focus: string, trainee: 
     !focus && 'ללא דגש לקבוצת שריר מסוימת',
   ]
   const facts = [
-    gender && `מגדר: ${isWoman(trainee) ? 'אישה' : 'גבר'}`,
-    age && `גיל ${age}`,
-    height && `גובה ${height} ס"מ`,
-    current_weight && `משקל ${current_weight} ק"ג`,
-    activity_level && `רמת פעילות: ${activity_level}`,
+    trainee?.gender && `מגדר: ${isWoman(trainee) ? 'אישה' : 'גבר'}`,
+    trainee?.age && `גיל ${trainee.age}`,
+    trainee?.height && `גובה ${trainee.height} ס"מ`,
+    trainee?.current_weight && `משקל ${trainee.current_weight} ק"ג`,
+    trainee?.activity_level && `רמת פעילות: ${trainee.activity_level}`,
   ]
   const line = (parts: unknown[], start = '') => {
     const text = parts.filter(Boolean).join(' · ')

@@ -156,12 +156,7 @@ export const accountButtons: readonly NavButton[] = [
   },
 ]
 
-/**
- * The workouts tab: deload-banner, week-summary-card, today-card, health-decl-banner, steps-card, cardio-card,
- * studio-section, habits-card, community-card, referral-card, injury-ai-section, progress-photos-section,
- * cycle-section, cycle-history-section, checkin-section, renewal-section, plan-training-section, exercise-library.
- * `scopeWorkouts` shows some of them alone.
- */
+/** The workouts tab. `scopeWorkouts` shows some of its sections alone. */
 const workoutSections: readonly AppSection[] = [
   loadsSoon('deload-banner', () => import('./training/history/deload-banner.ts').then((m) => m.deloadBanner)),
   loadsSoon('week-summary-card', () =>

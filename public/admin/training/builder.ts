@@ -47,7 +47,7 @@ export const planBuilders = (card: Card): TemplateResult => html`
   ${planBuilder({
     request: requestOf(card),
     build: buildOf(card),
-    trainee: traineeRow.of(card) ?? {},
+    trainee: traineeRow.of(card) ?? undefined,
     placeholder: PLACEHOLDER,
     attach: { label: '📎 צרף תוכנית / תמונה', wanted: ONE_FILE },
     run: () => generatePlanWithAI(card),
@@ -61,7 +61,7 @@ async function generatePlanWithAI(card: Card): Promise<void> {
   const question = {
     request,
     files,
-    pickerLine: planPickerLine(workouts, focus, traineeRow.of(card) ?? {}),
+    pickerLine: planPickerLine(workouts, focus, traineeRow.of(card) ?? undefined),
     template: hasCustomStructure(request) ? '' : defaultTemplate(),
   }
   const built = await buildFrom(box, buildOf(card), async (say) => {

@@ -20,7 +20,7 @@ const FOCUSES = Object.entries({ ...FOCUS_HE, arms_chest: 'ידיים + חזה' 
 /** Select fields for the plan's emphasis and the number of workouts a week. */
 export function planPickers(
   request: PlanRequest,
-  trainee: PlannedFor,
+  trainee?: PlannedFor,
   focuses: readonly (readonly [key: string, name: string])[] = FOCUSES,
 ): TemplateResult {
   const recommended = recommendedWorkouts(trainee)
@@ -51,7 +51,7 @@ export function planPickers(
 interface PlanBuilder {
   request: PlanRequest
   build: Build
-  trainee: PlannedFor
+  trainee?: PlannedFor
   attach: Attaching
   run(): unknown
   /** This page's other ways to create a plan, shown below the form. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { exercisesToFollow, strengthByWeek } from './strength.ts'
 
-const trainee = { training_cycle_start: '2026-03-01', coaching_start: '2026-01-01' }
+const trainee = { training_cycle_start: '2026-03-01', coached_since: null, coaching_start: '2026-01-01' }
 const set = (weight: string, reps: string, set_type = '') => ({ weight, reps, set_type, completed: true })
 const log = (log_date: string, name: string, ...sets: object[]) => ({
   log_date,

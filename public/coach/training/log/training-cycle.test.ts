@@ -10,6 +10,7 @@ const on = (log_date: string, total_volume: number | null, day_name = 'רגלי�
 })
 const trainee = (deload: object | null = null) => ({
   training_cycle_start: START,
+  coached_since: null,
   coaching_start: '2026-01-01',
   deload,
 })
@@ -61,5 +62,5 @@ test.each([
 })
 
 test('without a known start there is no cycle', () => {
-  expect(trainingCycle({ training_cycle_start: null, coaching_start: '', deload: null }, [])).toBeNull()
+  expect(trainingCycle({ ...trainee(), training_cycle_start: null, coaching_start: '' }, [])).toBeNull()
 })
