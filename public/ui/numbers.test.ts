@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { number } from '../../domain/numbers.ts'
-import { inShekels, readMoney, readNumber, readWhole } from './numbers.ts'
+import { inShekels, readMoney, readNumber, readWhole, reportSum } from './numbers.ts'
 
 test.each([
   ['72,5', 72.5],
@@ -58,6 +58,7 @@ test('amounts have separated thousands, the shekel sign at the end, and the minu
   expect(inShekels(14850)).toBe('14,850 ₪')
   expect(inShekels(99.9)).toBe('99.90 ₪')
   expect(inShekels(-250)).toBe('\u200e-250 ₪')
+  expect(reportSum(-250)).toBe('\u200e-₪250')
   expect(number(0.1 + 0.2)).toBe('0.3')
   expect(number(82, 1)).toBe('82.0')
 })

@@ -5,6 +5,10 @@ import { sumText } from '../../domain/sums.ts'
 /** 14850 → "14,850 ₪", 249.9 → "249.90 ₪". */
 export const inShekels = (amount: number): string => `${sumText(amount)} ₪`
 
+/** The same for reports on the business: 14850 → "₪14,850", -250 → "-₪250". */
+export const reportSum = (amount: number): string =>
+  `${amount < 0 ? '\u200e-' : ''}₪${sumText(Math.abs(amount))}`
+
 /**
  * Reads a typed number: "72,5" and "72.5" are the same. Returns null for an empty text, and NaN if it isn't a number.
  * In a `whole` number, a comma before three digits separates thousands: "1,500" calories are not one and a half.

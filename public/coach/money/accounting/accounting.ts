@@ -23,7 +23,7 @@ import { fold } from '../../../ui/fold.ts'
 import { deleteIcon } from '../../../ui/icons.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
 import { listRow } from '../../../ui/list-row.ts'
-import { inShekels } from '../../../ui/numbers.ts'
+import { inShekels, reportSum } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice, tabs } from '../../../ui/tabs.ts'
@@ -165,7 +165,7 @@ export function openAccounting(): void {
 
 function result({ period }: Sheet, { income, expenses, stretches }: Accounts): unknown {
   const net = income && expenses && income.sum - expenses.sum
-  const shown = (sum: number | undefined) => (sum === undefined ? '—' : inShekels(Math.round(sum)))
+  const shown = (sum: number | undefined) => (sum === undefined ? '—' : reportSum(Math.round(sum)))
   const tone = net === null ? undefined : net < 0 ? 'bad' : 'good'
   return [
     keyFigures({ value: shown(net ?? undefined), label: 'רווח נקי', tone, giant: true }, [

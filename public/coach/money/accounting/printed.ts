@@ -4,7 +4,7 @@ import type { Tables } from '../../../../backend/client/client.ts'
 import { ACCOUNTING_PERIODS, type AccountingPeriod, sumOf } from '../../../../domain/accounting.ts'
 import { signed } from '../../../shared/money/movement.ts'
 import { date } from '../../../ui/dates.ts'
-import { inShekels } from '../../../ui/numbers.ts'
+import { reportSum } from '../../../ui/numbers.ts'
 import { openPrintable, printButton } from '../../printable.ts'
 import { panel } from '../../state.ts'
 import paper from './paper.css?inline'
@@ -29,9 +29,9 @@ export function printAccounting(
       <h1>📒 מאזן רווח והפסד — <bdi>${panel.coachName || panel.coachEmail}</bdi></h1>
       <p>תקופה: ${ACCOUNTING_PERIODS.find(([key]) => key === period)![1]} · הופק ${date(new Date())}</p>
       <div class="figures">
-        <p>הכנסות<b class="in">${inShekels(came)}</b></p>
-        <p>הוצאות<b class="out">${inShekels(went)}</b></p>
-        <p>רווח נקי<b class=${tone}>${inShekels(net)}</b></p>
+        <p>הכנסות<b class="in">${reportSum(came)}</b></p>
+        <p>הוצאות<b class="out">${reportSum(went)}</b></p>
+        <p>רווח נקי<b class=${tone}>${reportSum(net)}</b></p>
       </div>
       <h2>🧾 הכנסות (${income.length})</h2>
       ${table(
@@ -44,7 +44,7 @@ export function printAccounting(
         ]),
         'אין הכנסות',
       )}
-      <p class="sum">סה״כ הכנסות: ${inShekels(came)}</p>
+      <p class="sum">סה״כ הכנסות: ${reportSum(came)}</p>
       <h2>💸 הוצאות (${expenses.length})</h2>
       ${table(
         ['תאריך', 'קטגוריה', 'תיאור', 'סכום'],
@@ -56,8 +56,8 @@ export function printAccounting(
         ]),
         'אין הוצאות',
       )}
-      <p class="sum">סה״כ הוצאות: ${inShekels(went)}</p>
-      <p class=${`sum ${tone}`}>רווח נקי: ${inShekels(net)}</p>
+      <p class="sum">סה״כ הוצאות: ${reportSum(went)}</p>
+      <p class=${`sum ${tone}`}>רווח נקי: ${reportSum(net)}</p>
       ${printButton('🖨 הדפס')}`,
   })
 }

@@ -12,7 +12,7 @@ import { monthName } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { onIcon } from '../../../ui/icons.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
-import { inShekels } from '../../../ui/numbers.ts'
+import { reportSum } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { accounts, largestFirst, totalOf } from '../../accounts.ts'
 import { churn } from '../../churn-alerts.ts'
@@ -60,13 +60,13 @@ function figures({ income, packages }: Sources, sheet: Dialog, reload: () => unk
   const atRisk = churn.of(panel)?.size
   return html`
     ${keyFigures({
-      value: income ? inShekels(income.since!) : '—',
+      value: income ? reportSum(income.since!) : '—',
       label: `💰 הכנסות ${month}`,
       giant: true,
     })}
     <button class="button small" @click=${() => openReceipts(`הכנסות ${month}`, reload, first)}>📋 הקבלות של ${month}</button>
     <div class="figures">
-      ${rowsTile('🏦 סה"כ הכנסות', income ? inShekels(income.total!) : '—', () => openReceipts('סה"כ הכנסות', reload))}
+      ${rowsTile('🏦 סה"כ הכנסות', income ? reportSum(income.total!) : '—', () => openReceipts('סה"כ הכנסות', reload))}
       ${tile('👥 מתאמנים פעילים', known(panel.clients.filter((trainee) => isActive(trainee, today)).length))}
     </div>
     <div class="figures">
@@ -74,7 +74,7 @@ function figures({ income, packages }: Sources, sheet: Dialog, reload: () => unk
         account
           ? rowsTile(
               '⏳ חובות פתוחים',
-              inShekels(debts),
+              reportSum(debts),
               () => openDebts('חובות פתוחים', sheet),
               debts ? 'bad' : '',
             )
@@ -84,14 +84,14 @@ function figures({ income, packages }: Sources, sheet: Dialog, reload: () => unk
         packages
           ? rowsTile(
               '📄 יתרת חבילות לגבייה',
-              inShekels(due),
+              reportSum(due),
               () => openOwedPackages('יתרת חבילות לגבייה', sheet, packages),
               due ? 'warn' : '',
             )
           : tile('📄 יתרת חבילות לגבייה', '—')
       }
     </div>
-    ${openMonths ? html`<p class="quiet">📅 ${OPEN_MONTHS}: <span class="num">${inShekels(openMonths)}</span></p>` : nothing}
+    ${openMonths ? html`<p class="quiet">📅 ${OPEN_MONTHS}: <span class="num">${reportSum(openMonths)}</span></p>` : nothing}
     <div class="figures">
       ${tile('🚨 בסיכון נטישה', atRisk ?? '—', atRisk ? 'bad' : '')}
       ${tile(`✨ חדשים ב${month}`, known(panel.clients.filter(({ created_at }) => created_at.slice(0, 10) >= first).length))}

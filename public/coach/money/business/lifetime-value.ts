@@ -6,7 +6,7 @@ import { counted, number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { parts, reading } from '../../../rows/reading.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
-import { inShekels } from '../../../ui/numbers.ts'
+import { reportSum } from '../../../ui/numbers.ts'
 import { bar } from '../../../ui/progress.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { panel } from '../../state.ts'
@@ -63,7 +63,7 @@ function report(
   { trainees, revenue, months, active, cohorts, top }: ReturnType<typeof lifetimeValue>,
   knowsRevenue: boolean,
 ): TemplateResult {
-  const sum = (amount: number) => (knowsRevenue ? inShekels(Math.round(amount)) : '—')
+  const sum = (amount: number) => (knowsRevenue ? reportSum(Math.round(amount)) : '—')
   const count = trainees.length
   const stay = percent(active, count)
   const most = top[0]?.revenue || 1
@@ -91,7 +91,7 @@ function report(
               <span class="num quiet">${index + 1}.</span>
               <span class="text"><b><bdi>${name || localPart(email)}</bdi></b><small class=${isActive ? 'tone good' : 'quiet'}>${isActive ? '● פעיל' : '○ לא פעיל'}</small></span>
               ${bar({ label: name || localPart(email), value: revenue, max: most })}
-              <b class="num">${inShekels(Math.round(revenue))}</b>
+              <b class="num">${reportSum(Math.round(revenue))}</b>
             </li>`,
           )}</ol>`
         : html`<p>—</p>`
