@@ -2,6 +2,7 @@
  * Checks whether a request stored anything. Row rules turn a forbidden change into "no rows, no error", so callers ask
  * for the changed rows (`returning`), and an answer without rows counts as a refusal.
  */
+
 import { type Answer, type Failure, NOT_ALLOWED } from '../../backend/client/client.ts'
 import { toast } from '../ui/toast.ts'
 
@@ -17,7 +18,7 @@ export const isByRules = ({ message }: Failure): boolean => message === NOT_ALLO
 /** Returns whether the change was stored. If not, shows the user a toast with the reason. */
 export function succeeded<Data>(
   answer: Answer<Data>,
-  noRow: string,
+  noRow?: string,
   failed = 'שגיאה',
 ): answer is { data: Data; error: null } {
   const why = refusal(answer, noRow)

@@ -182,8 +182,7 @@ async function clearNotices(opening: Opening): Promise<void> {
   const { email } = opening
   const question = `למחוק את כל ההתראות של ${email}?\n\nהפעולה אינה הפיכה. גם שיאים שנספרים לליגה של החודש נמחקים איתן.`
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
-  const { error } = await sb.from('coach_notifications').delete().eq('coach_email', email).returning('id')
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  if (!succeeded(await sb.from('coach_notifications').delete().eq('coach_email', email))) return
   notices.change(opening, () => [])
   toast('ההתראות נמחקו')
 }

@@ -166,8 +166,9 @@ async function changeCoachRole(coach: Coach, role: string, draft: { role: string
     if (!(await ask(question, { yes: 'שנה דרגה', no: 'השאר', danger: true }))) return
   }
   const change = { p_coach: coach.email, p_role: role, p_shown: coach.role }
-  const { data, error } = await onceFor(coach.email)(sb.rpc('set_coach_role', change))
-  if (error) return toast(`שגיאה בעדכון דרגה: ${error.message}`, 'err')
+  const answer = await onceFor(coach.email)(sb.rpc('set_coach_role', change))
+  if (!succeeded(answer, undefined, 'שגיאה בעדכון דרגה')) return
+  const { data } = answer
   draft.role = null
   if (!data?.done) {
     toast('הדרגה השתנתה בינתיים — הרשימה עודכנה', 'err')

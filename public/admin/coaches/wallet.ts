@@ -1,8 +1,10 @@
 /** A coach's AI credits: the balance, buttons to add to it or set it, and its history. */
+
 import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
 import { number } from '../../../domain/numbers.ts'
 import { sb } from '../../backend.ts'
+import { succeeded } from '../../rows/answers.ts'
 import { sendOnceFor } from '../../rows/once.ts'
 import { reading } from '../../rows/reading.ts'
 import { coin } from '../../shared/credits/coin.ts'
@@ -76,10 +78,11 @@ const onceFor = sendOnceFor()
 /** Each press grants credits, even the same amount again, except a press that repeats one without an answer. */
 async function grantCoachTokens({ email }: Coach, amount: number): Promise<void> {
   const grant = sb.rpc('grant_coach_tokens', { p_coach: email, p_tokens: amount })
-  const { data, error } = await onceFor(`${email} ${amount}`)(grant)
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  setBalance(email, data!)
-  toast(`✓ ${amount === 1 ? 'נוסף טוקן אחד' : `נוספו ${number(amount)} טוקנים`} (סה"כ: ${number(data!)})`)
+  const answer = await onceFor(`${email} ${amount}`)(grant)
+  if (!succeeded(answer)) return
+  const balance = answer.data!
+  setBalance(email, balance)
+  toast(`✓ ${amount === 1 ? 'נוסף טוקן אחד' : `נוספו ${number(amount)} טוקנים`} (סה"כ: ${number(balance)})`)
   void wallets.load(wholePage) // a repeated press gets the first one's answer, and the balance may have changed since
 }
 
@@ -89,9 +92,9 @@ async function setCoachTokensDirect({ email }: Coach, opening: object): Promise<
   const balance = typed.balance === null ? Number.NaN : Math.trunc(typed.balance)
   if (!(balance >= 0)) return toast('הכנס מספר תקין', 'err')
   const change = { p_coach: email, p_balance: balance, p_shown: balanceOf(email) ?? 0 }
-  const { data, error } = await onceFor(email)(sb.rpc('set_coach_tokens', change))
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  if (data === null) {
+  const answer = await onceFor(email)(sb.rpc('set_coach_tokens', change))
+  if (!succeeded(answer)) return
+  if (answer.data === null) {
     void wallets.load(wholePage)
     return toast('היתרה השתנתה בינתיים. בדוק אותה ונסה שוב.', 'err')
   }

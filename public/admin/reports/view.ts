@@ -1,8 +1,11 @@
 /** Community posts that somebody reported. The owner deletes a post or keeps it. */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
+import { counted } from '../../../domain/numbers.ts'
 import { isUploadedFile } from '../../../domain/uploaded-file.ts'
 import { sb } from '../../backend.ts'
+import { succeeded } from '../../rows/answers.ts'
 import { mapAnswer, reading } from '../../rows/reading.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
@@ -86,10 +89,10 @@ function grouped<Row extends { post_id: number }>(rows: readonly Row[]): Map<num
 async function close(post: number, remove: boolean): Promise<void> {
   const question = 'למחוק את הפוסט, עם התמונה שלו?\nהפעולה אינה הפיכה.'
   if (remove && !(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
-  const { data, error } = await sb.rpc('close_reports', { p_post: post, p_remove: remove })
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  const answer = await sb.rpc('close_reports', { p_post: post, p_remove: remove })
+  if (!succeeded(answer)) return
   if (remove) toast('הפוסט נמחק')
-  else if (!data) toast('הדיווחים כבר נסגרו', 'info')
-  else toast(data === 1 ? 'הדיווח נסגר' : `${data} דיווחים נסגרו`)
+  else if (!answer.data) toast('הדיווחים כבר נסגרו', 'info')
+  else toast(counted(answer.data, 'הדיווח נסגר', 'דיווחים נסגרו'))
   await reports.load(wholePage)
 }

@@ -1,4 +1,5 @@
 /** People who train without a coach or have applied to. The owner approves them and grants them credits. */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
 import { daysBetween } from '../../../domain/calendar.ts'
@@ -7,6 +8,7 @@ import { israelToday } from '../../../domain/israel-day.ts'
 import { counted, number } from '../../../domain/numbers.ts'
 import { selfServePlan } from '../../../domain/self-serve.ts'
 import { sb } from '../../backend.ts'
+import { succeeded } from '../../rows/answers.ts'
 import { sendOnceFor } from '../../rows/once.ts'
 import { siteLink } from '../../shared/profile/sign-in-help.ts'
 import { ask, askNumber } from '../../ui/ask.ts'
@@ -88,10 +90,10 @@ async function approveFreelancer(row: Freelancer): Promise<void> {
   const question = `${renews ? 'לחדש ל-' : 'לאשר גישה ל-'}${email}?\n\n· מסלול ${plan.label}\n· ${plan.tokens} טוקנים מתווספים ליתרה הקיימת`
   if (!(await ask(question, { yes: renews ? 'חדש' : 'אשר' }))) return
   const approval = sb.rpc('approve_freelancer', { p_client: email, p_renew: renews })
-  const { data, error } = await approvalOf(email)(approval)
-  if (error) return toast(`נכשל: ${error.message}`, 'err')
-  if (data) {
-    toast(`הופעל · ${creditsText((data as { balance: number }).balance)}`)
+  const answer = await approvalOf(email)(approval)
+  if (!succeeded(answer, undefined, 'נכשל')) return
+  if (answer.data) {
+    toast(`הופעל · ${creditsText((answer.data as { balance: number }).balance)}`)
     if (!renews || isPending(row)) void welcome('self-serve', row)
   } else toast('המצב השתנה בינתיים — הרשימה עודכנה', 'info')
   await freelancers.load(wholePage)
@@ -106,16 +108,17 @@ async function grantFreelancerTokens({ email }: Freelancer): Promise<void> {
   if (amount === null) return
   typedFor.set(email, amount)
   const grant = sb.rpc('grant_client_tokens', { p_client: email, p_tokens: amount })
-  const { data, error } = await grantTo(email)(grant)
-  if (error) return toast(`נכשל: ${error.message}`, 'err')
+  const answer = await grantTo(email)(grant)
+  if (!succeeded(answer, undefined, 'נכשל')) return
   typedFor.delete(email)
-  toast(`נטענו ${number(amount)} · יתרה ${number(data!)}`)
+  toast(`נטענו ${number(amount)} · יתרה ${number(answer.data!)}`)
   await freelancers.load(wholePage)
 }
 
 async function expireStaleFreelancers(): Promise<void> {
-  const { data, error } = await sb.rpc('expire_freelancer_requests')
-  if (error) return toast(`נכשל: ${error.message}`, 'err')
-  toast(data ? counted(data, 'בקשה אחת סומנה כפגה', 'בקשות סומנו כפגות') : 'אין בקשות שפג תוקפן')
+  const answer = await sb.rpc('expire_freelancer_requests')
+  if (!succeeded(answer, undefined, 'נכשל')) return
+  const count = answer.data
+  toast(count ? counted(count, 'בקשה אחת סומנה כפגה', 'בקשות סומנו כפגות') : 'אין בקשות שפג תוקפן')
   await freelancers.load(wholePage)
 }

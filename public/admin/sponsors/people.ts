@@ -1,10 +1,12 @@
 /** The people a sponsor brought, and what each of them paid. */
+
 import { html, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../../domain/address.ts'
 import { number } from '../../../domain/numbers.ts'
 import { rewardOf } from '../../../domain/sponsors.ts'
 import { sumText } from '../../../domain/sums.ts'
 import { sb } from '../../backend.ts'
+import { succeeded } from '../../rows/answers.ts'
 import { sendOnce } from '../../rows/once.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
@@ -129,9 +131,9 @@ async function deletePresenterPayment(payment: Payment): Promise<void> {
 
 async function deletePresenterReferral({ id }: Person): Promise<void> {
   if (!(await ask('להסיר את איש הקשר וכל התשלומים שלו?', { yes: 'הסר', no: 'השאר', danger: true }))) return
-  const { data, error } = await sb.rpc('remove_presenter_referral', { p_id: id })
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  if (data === null) toast('איש הקשר כבר הוסר', 'info')
+  const answer = await sb.rpc('remove_presenter_referral', { p_id: id })
+  if (!succeeded(answer)) return
+  if (answer.data === null) toast('איש הקשר כבר הוסר', 'info')
   await Promise.all([referred.load(wholePage), payments.load(wholePage)])
 }
 

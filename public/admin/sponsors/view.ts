@@ -5,6 +5,7 @@ import { number } from '../../../domain/numbers.ts'
 import { rewardOf, rewardsOf } from '../../../domain/sponsors.ts'
 import { sumText } from '../../../domain/sums.ts'
 import { sb } from '../../backend.ts'
+import { editing } from '../../rows/editing.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { changed } from '../../ui/draw.ts'
@@ -139,18 +140,19 @@ function monthLines(sponsor: Coach, people: readonly Person[], paid: readonly Pa
   })}</ul>`
 }
 
-type Rates = Pick<Coach, 'presenter_first_pct' | 'presenter_recurring_pct' | 'presenter_recurring_type'>
+/** One sponsor at one opening of the screen. */
+const openingOf = ({ id }: Coach) => draftOf(`rates ${id}`, () => ({ id }))
 
-/** Keeps only what was typed, because the other values may have been changed on another page. */
-const ratesOf = ({ id }: Coach) => draftOf(`rates ${id}`, (): { typed: Partial<Rates> } => ({ typed: {} }))
+const form = editing(
+  { of: (opening: { id: number }) => coachList().find(({ id }) => id === opening.id) },
+  (sponsor) => sponsor,
+)
 
 function rates(sponsor: Coach): TemplateResult {
-  const draft = ratesOf(sponsor)
-  const { presenter_first_pct, presenter_recurring_pct, presenter_recurring_type } = {
-    ...sponsor,
-    ...draft.typed,
-  }
-  const type = (change: Partial<Rates>) => void Object.assign(draft.typed, change)
+  const opening = openingOf(sponsor)
+  const { presenter_first_pct, presenter_recurring_pct, presenter_recurring_type } =
+    form.draft(opening)!.typed
+  const type = (change: Partial<Coach>) => form.type(opening, change)
   return html`
     <form class="stack" novalidate @submit=${press(() => savePresenterConfig(sponsor))}>
       <div class="grid">
@@ -181,13 +183,11 @@ function rates(sponsor: Coach): TemplateResult {
 }
 
 async function savePresenterConfig(sponsor: Coach): Promise<void> {
-  const draft = ratesOf(sponsor)
-  const { typed } = draft
-  if (Object.keys(typed).length) {
-    const change = sb.from('coaches').update(typed).eq('id', sponsor.id)
+  const changes = form.changes(openingOf(sponsor))
+  if (Object.keys(changes).length) {
+    const change = sb.from('coaches').update(changes).eq('id', sponsor.id)
     if (!(await isDone(change.returning('email')))) return
   }
-  draft.typed = {}
-  changeCoach(sponsor.email, typed)
+  changeCoach(sponsor.email, changes)
   toast('הגדרות פרזנטור נשמרו ✓')
 }

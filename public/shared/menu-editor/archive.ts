@@ -1,8 +1,10 @@
 /** The archive of a trainee's earlier menus. Restoring one archives the menu that it replaces. */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { counted, number } from '../../../domain/numbers.ts'
 import type { ArchivedMenu } from '../../../domain/nutrition/menu.ts'
 import { menuCounts, readMenuArchive, restoredMenu } from '../../../domain/nutrition/menu-archive.ts'
+import { succeeded } from '../../rows/answers.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
@@ -46,9 +48,9 @@ async function restoreMenu(menu: EditedMenu, archived: ArchivedMenu): Promise<vo
   if (!(await ask(question, { yes: 'שחזר' })) || !page.isOpen()) return
 
   // Read again: an approved proposal may have archived a menu since the card was opened.
-  const { data, error } = await page.document.look()
-  if (error) return toast(`שגיאה בשחזור: ${error.message}`, 'err')
-  const archive = readMenuArchive(data?.archive)
+  const stored = await page.document.look()
+  if (!succeeded(stored, undefined, 'שגיאה בשחזור')) return
+  const archive = readMenuArchive(stored.data?.archive)
   const restored = restoredMenu(archive, archived, withTargets(menu), `לפני שחזור · ${date(new Date())}`)
   if (!restored) return toast('שגיאה בשחזור: התפריט כבר לא בארכיון', 'err')
   const why = await storeInstead(menu, restored)

@@ -1,10 +1,12 @@
 /** The options of a weight report: the coach chooses a period and a colour, adds a note, and opens the document. */
+
 import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
 import { latestDay } from '../../../../domain/body.ts'
 import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { uploadedFile } from '../../../brand/brand.ts'
+import { succeeded } from '../../../rows/answers.ts'
 import { together } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -49,12 +51,13 @@ const isColour = (text: string | null | undefined): text is string => /^#[\da-f]
 const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
 
 export async function openWeighReport(card: Card): Promise<void> {
-  const { data, error } = await sb
+  const answer = await sb
     .from('coaches')
     .select('name,app_name,logo_url,brand_color')
     .eq('email', panel.coachEmail)
     .maybeOne()
-  if (error) return toast(`לא נטען: ${error.message}`, 'err')
+  if (!succeeded(answer, undefined, 'לא נטען')) return
+  const { data } = answer
   const brand = isColour(data?.brand_color) ? data.brand_color : SWATCHES[0][0]
   const options: Options = {
     card,
@@ -118,7 +121,7 @@ function view(options: Options): TemplateResult {
 async function makeWeighReport(options: Options): Promise<void> {
   const { card, days } = options
   const from = days ? addDays(currentDay(), -days) : '1900-01-01'
-  const { data, error } = await together({
+  const answer = await together({
     weighIns: sb
       .from('progress_entries')
       .select('date,weight,body_fat_pct,entry_type')
@@ -133,9 +136,9 @@ async function makeWeighReport(options: Options): Promise<void> {
       .gte('date', from)
       .order('date'),
   })
-  if (error) return toast(`לא נטען: ${error.message}`, 'err')
-  const { measurements } = data
-  const rows = data.weighIns.flatMap((weighIn) =>
+  if (!succeeded(answer, undefined, 'לא נטען')) return
+  const { measurements, weighIns } = answer.data
+  const rows = weighIns.flatMap((weighIn) =>
     weighIn.weight
       ? [{ ...weighIn, weight: weighIn.weight, type: weighInTypeOf(weighIn, measurements) }]
       : [],

@@ -1,5 +1,7 @@
 /** The steps of an intake questionnaire: the coach verifies the payment, starts the work, or gives a refund. */
+
 import { sb } from '../../../backend.ts'
+import { succeeded } from '../../../rows/answers.ts'
 import { ask, askText } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
@@ -13,10 +15,8 @@ export async function intakeSet(id: number, action: 'verify' | 'start' | 'refund
   if (!requireEdit()) return
   const step = await steps[action]()
   if (!step) return
-  const { data, error } = await step.change.eq('id', id).returning('id')
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  if (data.length) toast(step.done)
-  else toast('השאלון לא עודכן: הוא כבר טופל, או שאין לך הרשאה', 'err')
+  const answer = await step.change.eq('id', id).returning('id')
+  if (succeeded(answer, 'הוא כבר טופל, או שאין לך הרשאה', 'השאלון לא עודכן')) toast(step.done)
   await loadIntakeForms()
 }
 

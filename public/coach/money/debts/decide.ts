@@ -61,9 +61,9 @@ export async function resetDebtBalance(card: Card): Promise<void> {
   const question = `לאפס את יתרת החוב (${inShekels(balance)})? הפעולה תתועד כתשלום מלא בהיסטוריה.`
   if (!(await ask(question, { yes: 'אפס חוב', danger: true }))) return
   const reset = sb.rpc('reset_debt', { p_client: card.email, p_shown: balance })
-  const { data: answer, error } = await onceFor(card, 'reset')(reset)
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  const answer = await onceFor(card, 'reset')(reset)
+  if (!succeeded(answer)) return
   await money.load(card)
-  if (answer === 'ok') toast('✓ החוב אופס')
+  if (answer.data === 'ok') toast('✓ החוב אופס')
   else toast('היתרה השתנתה בינתיים ולא אופסה', 'err', { seconds: 5 })
 }

@@ -1,8 +1,10 @@
 /** Open debts of former trainees, who have another coach now. The former coach can't open their cards any more. */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { debtStatusColor, getDebtInfo, openDebt } from '../../../../domain/debts.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
+import { succeeded } from '../../../rows/answers.ts'
 import { sendOnceFor } from '../../../rows/once.ts'
 import { mapAnswer, reading } from '../../../rows/reading.ts'
 import { movement } from '../../../shared/money/movement.ts'
@@ -103,10 +105,10 @@ async function addPayment(former: Former, balance: number): Promise<void> {
   if (amount === null) return
   if (Math.round(amount * 100) <= 0) return toast('הכנס סכום תקין', 'err')
   // After a lost answer, the same amount is a new payment only once the balance shows the first one.
-  const { error } = await onceFor(`${former.email} ${balance}`)(
+  const answer = await onceFor(`${former.email} ${balance}`)(
     sb.rpc('settle_former_debt', { p_client: former.email, p_amount: amount }),
   )
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  if (!succeeded(answer)) return
   toast('✓ תשלום נוסף')
   await readAgain(former)
 }

@@ -2,10 +2,12 @@
  * The section for a deputy's share of a trainee's payments, which the senior coach sets. A deputy who collects the
  * payments owes the senior coach the rest, and therefore has to agree first.
  */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
+import { succeeded } from '../../../rows/answers.ts'
 import { lastChoice } from '../../../rows/last-choice.ts'
 import { storeRow } from '../../../rows/latest.ts'
 import { press } from '../../../ui/button.ts'
@@ -172,10 +174,10 @@ function ownShare(card: Card, { splits, next_split }: Money): TemplateResult {
 }
 
 async function agree(card: Card, { id, deputy_pct }: Stored): Promise<void> {
-  const { data, error } = await sb.rpc('agree_to_collect', { p_split: id, p_pct: deputy_pct })
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  if (data === 'unproved') return prove()
-  if (data === 'agreed') toast('החלוקה אושרה ✓')
+  const answer = await sb.rpc('agree_to_collect', { p_split: id, p_pct: deputy_pct })
+  if (!succeeded(answer)) return
+  if (answer.data === 'unproved') return prove()
+  if (answer.data === 'agreed') toast('החלוקה אושרה ✓')
   else toast('המאמן שינה את החלוקה. בדוק אותה ואשר שוב.', 'err')
   await money.load(card)
 }

@@ -2,10 +2,12 @@
  * The window that shows what a senior coach and their deputies owe each other. The database computes it from the
  * receipts, with the same result for both sides. The senior coach records payments between them.
  */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Procedures, Tables } from '../../../../backend/client/client.ts'
 import { counted, number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
+import { succeeded } from '../../../rows/answers.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { parts, reading } from '../../../rows/reading.ts'
 import { ask, askNumber } from '../../../ui/ask.ts'
@@ -192,9 +194,9 @@ function passedRow(of: Settlement, payment: Passed, ofSeveral: boolean) {
 
 /** Until the deputy confirms a payment, it can't make them owe the senior coach anything. */
 async function confirm(of: Settlement, { id }: Passed): Promise<void> {
-  const { data, error } = await sb.rpc('agree_to_payment', { p_id: id })
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  if (data === 'unproved') return prove()
+  const answer = await sb.rpc('agree_to_payment', { p_id: id })
+  if (!succeeded(answer)) return
+  if (answer.data === 'unproved') return prove()
   toast('התשלום אושר ✓')
   await settlement.load(of)
 }
@@ -242,9 +244,9 @@ async function settle(
   })
   if (!isSure) return
   const payment = { p_deputy: deputy_email, p_shown: net, p_part: part }
-  const { data, error } = await of.once(sb.rpc('settle_with_deputy', payment))
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  if (data === 'changed') toast('היתרה השתנתה בינתיים. בדוק אותה ונסה שוב.', 'err')
+  const answer = await of.once(sb.rpc('settle_with_deputy', payment))
+  if (!succeeded(answer)) return
+  if (answer.data === 'changed') toast('היתרה השתנתה בינתיים. בדוק אותה ונסה שוב.', 'err')
   else toast('ההתחשבנות נרשמה ✓')
   await settlement.load(of)
 }

@@ -1,4 +1,5 @@
 /** The window of one class: its trainees, and closed sections for coach, capacity and waiting list. */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { localPart } from '../../../../domain/address.ts'
@@ -6,6 +7,7 @@ import { hasBegun } from '../../../../domain/studio/attendance.ts'
 import { nameAndColor } from '../../../../domain/studio/look.ts'
 import { studioWhen } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
+import { succeeded } from '../../../rows/answers.ts'
 import { editing } from '../../../rows/editing.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -235,10 +237,10 @@ async function deleteStudioSlot(of: Opened): Promise<void> {
     paid.length ? `האימון כבר ירד מהכרטיסייה ולא יוחזר: ${names(paid)}.` : '',
   ]
   if (!(await ask(question.filter(Boolean).join('\n'), { yes: 'מחק', no: 'השאר', danger: true }))) return
-  const { data, error } = await sb.rpc('delete_class', { p_slot: of.id })
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  const answer = await sb.rpc('delete_class', { p_slot: of.id })
+  if (!succeeded(answer)) return
   of.workouts.clear()
   putClass(of.week, of.id, null)
   await of.window?.close()
-  toast(data ? 'נמחק' : 'השיעור כבר נמחק')
+  toast(answer.data ? 'נמחק' : 'השיעור כבר נמחק')
 }

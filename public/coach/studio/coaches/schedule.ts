@@ -8,7 +8,7 @@ import { hasBegun } from '../../../../domain/studio/attendance.ts'
 import { nameAndColor } from '../../../../domain/studio/look.ts'
 import { daysAhead, studioDay, studioMoment, studioTime } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
-import { isThereAlready } from '../../../rows/answers.ts'
+import { isThereAlready, succeeded } from '../../../rows/answers.ts'
 import { storeOnce } from '../../../rows/once.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
@@ -216,13 +216,12 @@ async function coachBookSlot({ id, owner_email, slot_start }: Slot): Promise<voi
 }
 
 async function coachUnbookSlot({ id }: Request): Promise<void> {
-  const { data, error } = await sb
+  const answer = await sb
     .from('studio_coach_bookings')
     .delete()
     .eq('id', id)
     .eq('coach_email', panel.coachEmail)
     .returning('id')
   await readAgain()
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  toast(data.length ? 'השיבוץ בוטל' : 'השיבוץ כבר בוטל', data.length ? 'ok' : 'info')
+  if (succeeded(answer, 'השיבוץ כבר בוטל')) toast('השיבוץ בוטל')
 }

@@ -1,4 +1,5 @@
 /** The sheet where coaches buy hours of automatic replies with AI credits. */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
 import {
   AUTOPILOT_ACTIVATION,
@@ -9,6 +10,7 @@ import {
 } from '../../../../domain/credits.ts'
 import { number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
+import { succeeded } from '../../../rows/answers.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { lacksCredits, openTokenShop, setBalance, wallet } from '../../../shared/credits/wallet.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -99,9 +101,9 @@ async function buyAutopilotHours(opening: Opening): Promise<void> {
   if (hours > AUTOPILOT_MOST_HOURS) return toast('מקסימום 720 שעות (30 יום) בכל רכישה', 'err')
   if (await lacksCredits(autopilotCost(hours))) return offerCredits(opening, hours)
 
-  const { data, error } = await purchase(sb.rpc('buy_autopilot_hours', { p_hours: hours }))
-  if (error) return toast(`שגיאה בחיוב: ${error.message}`, 'err')
-  const { ok, balance, until } = data as Bought
+  const answer = await purchase(sb.rpc('buy_autopilot_hours', { p_hours: hours }))
+  if (!succeeded(answer, undefined, 'שגיאה בחיוב')) return
+  const { ok, balance, until } = answer.data as Bought
   setBalance(balance)
   if (!ok) return offerCredits(opening, hours)
   updateAutopilot({ autopilot_active: true, autopilot_until: until })

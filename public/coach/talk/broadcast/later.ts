@@ -1,8 +1,10 @@
 /** The tab for scheduled messages: a form to add one, and the list of waiting and sent ones. */
+
 import { html, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { dueNow, isSent } from '../../../../domain/scheduled-message.ts'
 import { sb } from '../../../backend.ts'
+import { succeeded } from '../../../rows/answers.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -91,8 +93,7 @@ async function saveScheduledMessage(): Promise<void> {
     ? { time_of_day: daily, scheduled_time: 'now' } // when it was created
     : { scheduled_time: new Date(`${day}T${time}`).toISOString() }
   const row = { coach_email: panel.coachEmail, message, recurring, ...when, sent: false }
-  const { error } = await once(sb.from('scheduled_messages').insert(row))
-  if (error) return toast('שגיאה בשמירה', 'err')
+  if (!succeeded(await once(sb.from('scheduled_messages').insert(row)), undefined, 'שגיאה בשמירה')) return
   if (draft.text === text) type(nothingTyped) // the coach may have typed more since
   toast('התזמון נשמר')
   await loadScheduledMessages()

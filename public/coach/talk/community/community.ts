@@ -1,7 +1,9 @@
 /** The coach's view of their trainees' community: the coach posts updates, and deletes unsuitable posts. */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { sb } from '../../../backend.ts'
+import { succeeded } from '../../../rows/answers.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { postView } from '../../../shared/community/post.ts'
@@ -82,7 +84,7 @@ async function coachPost(): Promise<void> {
 
 async function coachDeletePost({ id }: Post): Promise<void> {
   if (!(await ask('למחוק את הפוסט מהקהילה?', { yes: 'מחק', danger: true }))) return
-  const { error } = await sb.from('feed_posts').delete().eq('id', id).eq('coach_email', panel.coachEmail)
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  const deletion = sb.from('feed_posts').delete().eq('id', id).eq('coach_email', panel.coachEmail)
+  if (!succeeded(await deletion)) return
   feed.change(panel, (posts) => posts.filter((post) => post.id !== id))
 }

@@ -2,9 +2,10 @@
 import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
 import { addDays, currentDay, dayOf } from '../../../../domain/calendar.ts'
-import { changedFields, type Draft, draftOf, follow } from '../../../../domain/draft.ts'
+import { changedFields } from '../../../../domain/draft.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
+import { editing } from '../../../rows/editing.ts'
 import { sendOnce } from '../../../rows/once.ts'
 import { endOf, KIND, type Kind, type Meeting, missingTable } from '../../../shared/meetings/meeting.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -34,46 +35,45 @@ interface Typed {
   tells: boolean
 }
 
+/** One opening of the form. */
 interface Form {
-  /** Null while no form is open. */
-  draft: Draft<Typed> | null
-  /** The meeting being changed. Null for a new one. */
-  meeting: Meeting | null
-  isTouched: boolean
-  isSaving: boolean
-  hasFailed: boolean
+  card: Card
+  /** The id of the meeting being changed. Null for a new one. */
+  id: number | null
+  isSaving?: boolean
+  hasFailed?: boolean
   /**
    * The values, as JSON, that were already checked for a clash with other meetings. A retry after a lost answer skips
    * the check, because the meeting may be stored and would clash with itself.
    */
-  cleared: string
-  once: ReturnType<typeof sendOnce>
+  cleared?: string
 }
 
 const TOPICS = ['ניתוח התקדמות', 'בדיקת גוף וצילומים', 'עדכון תוכנית', 'שיחת היכרות']
 const MINUTES = [15, 20, 30, 45, 60, 90]
 
-const CLOSED = {
-  draft: null,
-  meeting: null,
-  isTouched: false,
-  isSaving: false,
-  hasFailed: false,
-  cleared: '',
-} satisfies Partial<Form>
+export const formOf = recordOf((_card: Card) => ({ opened: null as Form | null, once: sendOnce() }))
 
-export const formOf = recordOf((_card: Card): Form => ({ ...CLOSED, once: sendOnce() }))
+const fields = editing(
+  { of: ({ card, id }: Form) => (id === null ? null : meetings.of(card)?.find((one) => one.id === id)) },
+  fieldsOf,
+)
 
-watchUnsaved({ isUnsaved: () => cardIsOpen() && formOf(openCard()).isTouched })
+watchUnsaved({
+  isUnsaved() {
+    const form = cardIsOpen() && formOf(openCard()).opened
+    return !!form && fields.isTyped(form)
+  },
+})
 
 export function openForm(card: Card, meeting?: Meeting): void {
   if (!requireEdit()) return
-  Object.assign(formOf(card), { ...CLOSED, meeting: meeting ?? null, draft: draftOf(fieldsOf(meeting)) })
+  formOf(card).opened = { card, id: meeting?.id ?? null }
   redraw()
   document.getElementById('meeting-form')?.scrollIntoView({ block: 'nearest' })
 }
 
-function fieldsOf(meeting?: Meeting): Typed {
+function fieldsOf(meeting: Meeting | null): Typed {
   const begins = meeting && new Date(meeting.starts_at)
   return {
     date: begins ? dayOf(begins) : addDays(currentDay(), 1),
@@ -87,23 +87,18 @@ function fieldsOf(meeting?: Meeting): Typed {
 }
 
 function close(card: Card): void {
-  Object.assign(formOf(card), CLOSED)
+  formOf(card).opened = null
   changed()
 }
 
-export function formView(card: Card): TemplateResult {
-  const form = formOf(card)
-  const { typed } = form.draft!
+export function formView(form: Form): TemplateResult {
+  const { typed } = fields.draft(form)!
   const { kind, topic } = typed
-  const type = (change: Partial<Typed>) => {
-    Object.assign(form.draft!.typed, change)
-    form.isTouched = true
-    changed()
-  }
+  const type = (change: Partial<Typed>) => fields.type(form, change)
   const minutes = MINUTES.includes(typed.minutes) ? MINUTES : [...MINUTES, typed.minutes]
   return html`
-    <form class="stack" id="meeting-form" novalidate @submit=${press(() => save(card))}>
-      <h3>${form.meeting ? '✏️ עדכון פגישה' : '📅 פגישה חדשה'}</h3>
+    <form class="stack" id="meeting-form" novalidate @submit=${press(() => save(form))}>
+      <h3>${form.id ? '✏️ עדכון פגישה' : '📅 פגישה חדשה'}</h3>
       <div class="grid">
         ${dateField({ label: 'תאריך', yearless: 'next', value: typed.date, change: (date) => type({ date }) })}
         ${timeField({ label: 'שעה', value: typed.time, change: (time) => type({ time }) })}
@@ -144,30 +139,28 @@ export function formView(card: Card): TemplateResult {
       )}</div>
       ${checkField({ label: 'שלח למתאמן הודעה בצ׳אט', value: typed.tells, change: (tells) => type({ tells }) })}
       <div class="buttons">
-        <button type="button" class="button" ?disabled=${form.isSaving} @click=${() => close(card)}>ביטול</button>
+        <button type="button" class="button" ?disabled=${form.isSaving} @click=${() => close(form.card)}>ביטול</button>
         <button class="button main">${saveLabel(form)}</button>
       </div>
     </form>`
 }
 
-function saveLabel({ isSaving, hasFailed, meeting }: Form): string {
+function saveLabel({ isSaving, hasFailed, id }: Form): string {
   if (isSaving) return '⏳ שומר...'
-  return `💾 ${hasFailed ? 'נסה שוב' : meeting ? 'עדכן' : 'קבע פגישה'}`
+  return `💾 ${hasFailed ? 'נסה שוב' : id ? 'עדכן' : 'קבע פגישה'}`
 }
 
 /** How far in the past a meeting may be set or moved to, in ms. */
 const GRACE = 5 * 60_000
 
-async function save(card: Card): Promise<void> {
+async function save(form: Form): Promise<void> {
   if (!requireEdit()) return
-  const form = formOf(card)
-  const draft = form.draft!
-  const opened = form.meeting
-  const meeting = opened && (await meetings.load(card))?.find(({ id }) => id === opened.id)
-  if (opened && !meeting) return toast(`שמירה נכשלה: ${meetings.lastFailure(card)?.message ?? GONE}`, 'err')
-  if (meeting) follow(draft, fieldsOf(meeting)) // another device may have moved it to another day, and this one to another hour
+  const { card, id } = form
+  // Another device may have moved the meeting to another day, and this one to another hour.
+  const meeting = id ? (await meetings.load(card))?.find((one) => one.id === id) : null
+  if (id && !meeting) return toast(`שמירה נכשלה: ${meetings.lastFailure(card)?.message ?? GONE}`, 'err')
   changed()
-  const typed = { ...draft.typed }
+  const typed = { ...fields.draft(form)!.typed }
   if (!typed.date || !typed.time) return toast('בחר תאריך ושעה', 'err')
   const start = new Date(`${typed.date}T${typed.time}`)
   if (Number.isNaN(start.getTime())) return toast('תאריך או שעה לא תקינים', 'err')
@@ -199,7 +192,7 @@ async function save(card: Card): Promise<void> {
         status: 'scheduled',
       })
   const told = typed.tells ? [noticeTo(card.email, notice(values, changes, !meeting))] : []
-  const answer = await form.once([change, ...told])
+  const answer = await formOf(card).once([change, ...told])
   const why = refusal(answer, meeting ? GONE : NO_ACCESS)
   if (why !== null) {
     form.isSaving = false

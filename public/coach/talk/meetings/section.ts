@@ -47,6 +47,7 @@ function whyNotLoaded(card: Card): string {
 }
 
 function view(card: Card, rows: readonly Meeting[]): unknown {
+  const form = formOf(card).opened
   const ahead = rows.filter((meeting) => isAhead(meeting))
   const past = rows
     .filter((meeting) => !isAhead(meeting))
@@ -54,7 +55,7 @@ function view(card: Card, rows: readonly Meeting[]): unknown {
     .slice(0, MOST_PAST)
   return [
     ahead.length ? list(card, ahead) : html`<p class="quiet">אין פגישות קרובות.</p>`,
-    formOf(card).draft ? formView(card) : mayEdit() ? addButton(card) : nothing,
+    form ? formView(form) : mayEdit() ? addButton(card) : nothing,
     past.length
       ? html`
         <details>
@@ -99,7 +100,7 @@ function actions(card: Card, meeting: Meeting): unknown {
   return [
     link ? html`<a class="button small" href=${link} target="_blank" rel="noopener">הצטרף</a>` : nothing,
     meeting.coach_email === panel.coachEmail
-      ? html`<button class="button bare icon" aria-label="עריכת הפגישה" ?disabled=${formOf(card).isSaving} @click=${() => openForm(card, meeting)}>✏️</button>`
+      ? html`<button class="button bare icon" aria-label="עריכת הפגישה" ?disabled=${formOf(card).opened?.isSaving} @click=${() => openForm(card, meeting)}>✏️</button>`
       : nothing,
     html`<button class="button bare icon" aria-label="ביטול הפגישה" @click=${press(() => cancel(card, meeting))}>✕</button>`,
   ]

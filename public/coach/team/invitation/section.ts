@@ -1,6 +1,8 @@
 /** The lobby's invitations to become a senior coach's deputy. Neither coach gets any rights until this one accepts. */
+
 import { html } from 'lit-html'
 import { sb } from '../../../backend.ts'
+import { succeeded } from '../../../rows/answers.ts'
 import { sendProof } from '../../../session/proof.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -29,11 +31,11 @@ const invitation = (senior: Senior) => html`
   </div>`
 
 async function agree({ email }: Senior): Promise<void> {
-  const { data, error } = await sb.rpc('agree_as_deputy', { p_senior: email })
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  if (data === 'unproved') return prove()
+  const answer = await sb.rpc('agree_as_deputy', { p_senior: email })
+  if (!succeeded(answer)) return
+  if (answer.data === 'unproved') return prove()
   // The page starts again with the senior coach's trainees on the list.
-  if (data === 'agreed') return location.reload()
+  if (answer.data === 'agreed') return location.reload()
   toast('ההזמנה כבר בוטלה', 'err')
   await team.load(panel)
 }
@@ -47,8 +49,7 @@ export async function prove(): Promise<void> {
 }
 
 async function decline({ email }: Senior): Promise<void> {
-  const { error } = await sb.rpc('decline_as_deputy', { p_senior: email })
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  if (!succeeded(await sb.rpc('decline_as_deputy', { p_senior: email }))) return
   toast('ההזמנה נדחתה')
   await team.load(panel)
 }

@@ -1,7 +1,9 @@
 /** Starts and ends deloads, which are weeks of lighter training, and starts a new training cycle. */
+
 import { currentDay } from '../../../../domain/calendar.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
+import { succeeded } from '../../../rows/answers.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
@@ -20,9 +22,9 @@ export async function startDeload(card: Card): Promise<void> {
   if (!requireEdit()) return
   if (card.isDeputy) return toast('דילאוד הוא פעולה של המאמן הראשי', 'err')
   if (!(await ask(START, { yes: 'הפעל' }))) return
-  const { data, error } = await sb.rpc('start_deload', { p_client: email })
-  if (error) return toast(`ההפעלה נכשלה: ${error.message}`, 'err')
-  const { start_date, exercises } = data as { start_date: string; exercises: number }
+  const answer = await sb.rpc('start_deload', { p_client: email })
+  if (!succeeded(answer, undefined, 'ההפעלה נכשלה')) return
+  const { start_date, exercises } = answer.data as { start_date: string; exercises: number }
   changeTrainee(email, { deload: { start_date } })
   if (exercises) toast(`דילאוד הופעל · ${counted(exercises, 'תרגיל אחד צולם', 'תרגילים צולמו')}`)
   else toast('דילאוד הופעל — אין עדיין היסטוריה לצילום', 'err')
@@ -33,8 +35,7 @@ export async function cancelDeload(card: Card): Promise<void> {
   const { email } = card
   const question = 'לבטל את הדילאוד? המתאמן יחזור מיד לתוכנית ולמשקלים הרגילים.'
   if (!requireEdit() || !(await ask(question, { yes: 'בטל דילאוד', no: 'השאר', danger: true }))) return
-  const { error } = await sb.rpc('cancel_deload', { p_client: email })
-  if (error) return toast(`הביטול נכשל: ${error.message}`, 'err')
+  if (!succeeded(await sb.rpc('cancel_deload', { p_client: email }), undefined, 'הביטול נכשל')) return
   changeTrainee(email, { deload: null })
   toast('הדילאוד בוטל')
   await workouts.load(card)

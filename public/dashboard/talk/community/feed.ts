@@ -1,6 +1,6 @@
 /** Loads the posts of the coach's community, without those of people whom the trainee has blocked. */
 import { sb } from '../../../backend.ts'
-import { isThereAlready } from '../../../rows/answers.ts'
+import { isThereAlready, succeeded } from '../../../rows/answers.ts'
 import { parts, reading } from '../../../rows/reading.ts'
 import { newestPosts, type Post, withLikes } from '../../../shared/community/posts.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -57,7 +57,6 @@ const showLike = (id: number, me: string, isLiked: boolean): void =>
 export async function deletePost({ id }: Post): Promise<void> {
   if (!(await ask('למחוק את הפוסט?', { yes: 'מחק', danger: true }))) return
   const query = sb.from('feed_posts').delete().eq('id', id).eq('author_email', app.currentEmail)
-  const { error } = await query
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  if (!succeeded(await query)) return
   feed.change(app, (posts) => posts.filter((post) => post.id !== id))
 }

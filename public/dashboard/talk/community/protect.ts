@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
-import { isThereAlready } from '../../../rows/answers.ts'
+import { isThereAlready, succeeded } from '../../../rows/answers.ts'
 import { reading } from '../../../rows/reading.ts'
 import { authorOf, type Post } from '../../../shared/community/posts.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -103,8 +103,7 @@ export function openBlockedList(): void {
   const opening = {}
   const lift = async (email: string) => {
     const query = sb.from('user_blocks').delete().eq('user_email', app.currentEmail)
-    const { error } = await query.eq('blocked_email', email)
-    if (error) return toast(`שגיאה: ${error.message}`, 'err')
+    if (!succeeded(await query.eq('blocked_email', email))) return
     toast('החסימה בוטלה')
     blocked.change(opening, (people) => people.filter((one) => one.email !== email))
     reloadFeed()

@@ -2,18 +2,19 @@
  * Asks somebody who has a past here whether they want the coach who added them. Until they say yes, the coach sees nothing
  * of theirs, and the app stays closed.
  */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Procedures } from '../../../../backend/client/client.ts'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
 import { gate } from '../../../brand/gate.ts'
+import { succeeded } from '../../../rows/answers.ts'
 import { reading } from '../../../rows/reading.ts'
 import { sendProof } from '../../../session/proof.ts'
 import { supportLink } from '../../../shared/support-link.ts'
 import { tell } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
-import { toast } from '../../../ui/toast.ts'
 import { ownCoachRow } from '../../coach.ts'
 import { type App, app } from '../../state.ts'
 
@@ -64,8 +65,9 @@ const proof = () => html`
   </div>`
 
 async function answer(coach: Asking, agrees: boolean): Promise<void> {
-  const { data, error } = await sb.rpc('answer_coach', { p_coach: coach.email!, p_agrees: agrees })
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  const answered = await sb.rpc('answer_coach', { p_coach: coach.email!, p_agrees: agrees })
+  if (!succeeded(answered)) return
+  const { data } = answered
   if (data === 'unproved') {
     needsLink = true
     return changed()
