@@ -43,7 +43,7 @@ import {
   showSignedOut,
 } from './stopped.ts'
 
-/** Intervals in ms: for recording that the panel is open, and for `followOthers`. */
+/** Intervals in ms: for recording that the panel is open, and for `keepCurrent`. */
 const HEARTBEAT = 5 * 60_000
 const NEWS = 60_000
 
@@ -68,8 +68,8 @@ export async function init(): Promise<void> {
   knowCoach(coach)
   watchWhoIsSignedIn()
   followAddress()
-  if (!panel.canEdit) followRole()
   if (panel.coachRole === 'pending') {
+    keepCurrent([followCoach])
     void initOneSignal({ asks: true })
     return showPendingApproval(panel.coachName)
   }
@@ -101,7 +101,6 @@ export async function init(): Promise<void> {
   void loadNotifications()
   followCredits()
   void loadStudioWaiting()
-  document.addEventListener('visibilitychange', comeBack)
   afterRefusal(async () => !cardIsOpen() || isStillListed(openCard()))
   watchScheduled()
   trackActivity('tracker_start', { clients: panel.clients.length })
@@ -109,7 +108,7 @@ export async function init(): Promise<void> {
   setInterval(() => trackActivity('heartbeat'), HEARTBEAT)
   for (const event of ['pointermove', 'pointerdown', 'scroll', 'keydown'])
     addEventListener(event, () => (usedAt = Date.now()), { capture: true, passive: true })
-  setInterval(followOthers, NEWS)
+  keepCurrent(onReturn)
 }
 
 /** When the coach last moved the pointer, scrolled or typed, in ms since 1970. */
@@ -117,19 +116,32 @@ let usedAt = 0
 /** How long the coach pauses before an open panel reloads what is on screen, in ms: nothing may move under a finger. */
 const PAUSE = 5000
 
-/** Keeps a panel current that stays visible all day. A list that failed to load reloads with the connection. */
-function followOthers(): void {
-  if (document.hidden) return
-  if (listIsOld() && !panel.clientsLoadError && Date.now() - usedAt > PAUSE) comeBack()
-  else loadNews()
-}
+/** `isBack`: the coach has returned, or hasn't used the open panel for a while. Otherwise only news is loaded. */
+type Return = (isBack: boolean) => unknown
 
-/** Loads what others send to the coach, or decide for them, while the panel is open. */
-function loadNews(): void {
-  void reloadNotices()
-  void loadStudioWaiting()
-  void loadFirstTrainees()
-  if (cardIsOpen()) void followClaimsOn(openCard())
+/**
+ * Keeps the panel current, which stays open all day: trainees log workouts and report payments, deputies propose
+ * changes, and the platform's owner gives roles.
+ */
+const onReturn: readonly Return[] = [
+  (isBack) => (isBack ? loadNotifications() : reloadNotices()),
+  loadStudioWaiting,
+  (isBack) => isBack && loadBalance(panel.coachEmail),
+  (isBack) => isBack && churn.load(panel),
+  (isBack) => (isBack || !panel.canEdit) && followCoach(),
+  (isBack) => (panel.clients.length ? isBack && team.load(panel) : loadFirstTrainees()),
+  (isBack) => cardIsOpen() && (isBack ? comeBackTo : followClaimsOn)(openCard()),
+  (isBack) => isBack && !cardIsOpen() && listIsOld() && reloadLobby(),
+]
+
+/** Runs `all` when the coach returns to the panel, and every minute while it is visible. */
+function keepCurrent(all: readonly Return[]): void {
+  const run = (isBack: boolean) => {
+    if (!document.hidden) for (const hear of all) void hear(isBack)
+  }
+  document.addEventListener('visibilitychange', () => run(true))
+  // A list that failed to load reloads with the connection.
+  setInterval(() => run(listIsOld() && !panel.clientsLoadError && Date.now() - usedAt > PAUSE), NEWS)
 }
 
 /** New coaches and deputies wait for somebody else to give them their first trainees. */
@@ -151,24 +163,9 @@ const followCredits = (): unknown =>
     () => loadBalance(panel.coachEmail),
   )
 
-/**
- * Reloads what others may have changed. The panel stays open all day, while trainees log workouts and meals and
- * deputies propose changes.
- */
-function comeBack(): void {
-  if (document.hidden) return
-  void loadNotifications()
-  void loadStudioWaiting()
-  void loadBalance(panel.coachEmail)
-  void churn.load(panel)
-  void followCoach()
-  if (panel.clients.length) void team.load(panel)
-  else void loadFirstTrainees()
-  if (cardIsOpen()) void comeBackTo(openCard())
-  else if (listIsOld()) {
-    if (panel.lobby) refreshSections(panel.lobby)
-    void loadClients()
-  }
+function reloadLobby(): void {
+  if (panel.lobby) refreshSections(panel.lobby)
+  void loadClients()
 }
 
 async function comeBackTo(card: Card): Promise<void> {
@@ -177,7 +174,10 @@ async function comeBackTo(card: Card): Promise<void> {
   void refreshTrainee(card.email)
 }
 
-/** Reads the coach's own row again: another device, or the platform's owner, may have changed it. */
+/**
+ * Reads the coach's own row again: another device may have changed it, or the platform's owner the coach's role. The page
+ * doesn't reload for a new role, because the coach may be typing a message.
+ */
 async function followCoach(): Promise<void> {
   const shown = () =>
     JSON.stringify([
@@ -234,19 +234,6 @@ const followAddress = (): unknown =>
     )
     await Promise.all([loadClients(), loadDeputyState()])
   })
-
-/** In ms. */
-const ROLE_CHECK = 30_000
-
-/**
- * Checks regularly whether the owner has approved the coach, or given them a role that may edit. An open panel then
- * continues with the new rights. It doesn't reload, because the coach may be typing a message.
- */
-function followRole(): void {
-  const look = () => document.hidden || panel.canEdit || followCoach()
-  document.addEventListener('visibilitychange', look)
-  setInterval(look, ROLE_CHECK)
-}
 
 const beginStudio = (): Promise<unknown> => (panel.isStudioOwner ? loadStudio() : checkStudioMembership())
 
