@@ -14,6 +14,7 @@ import {
 } from '../../tests/people.ts'
 import { type TestServer, testServer } from '../../tests/server.ts'
 import type { Answer, Client } from '../client/client.ts'
+import { AT_ONCE } from './routes.ts'
 
 let db: TestDatabase
 let server: TestServer
@@ -426,14 +427,22 @@ describe('procedures', () => {
     const gate = await db.sql.reserve()
     await gate`select pg_advisory_lock(1)`
     const entry = () => (kind === 'presses' ? { p_entry: randomUUID() } : {})
-    const waiting = Array.from({ length: 40 }, () => server.post(coach, '/rest/v1/rpc/t_slow', entry()))
+    const waitFor = (who: string) =>
+      Array.from({ length: 40 }, () => server.post(who, '/rest/v1/rpc/t_slow', entry()))
+    const isFirst = async (who: string, waiting: Promise<unknown>[]) => {
+      const quick = server.post(who, '/rest/v1/rpc/t_add', { a: 1 })
+      expect(await Promise.race([quick, ...waiting])).toEqual({ status: 200, body: 11 })
+    }
     const locked = () => db.sql`select from pg_locks where locktype = 'advisory' and not granted`
+    const waiting = waitFor(coach)
+    await expect.poll(async () => (await locked()).length, { timeout: 5000 }).toBe(AT_ONCE)
+    await isFirst(otherCoach, waiting)
+    waiting.push(...waitFor(trainee), ...waitFor(otherTrainee))
     await expect.poll(async () => (await locked()).length, { timeout: 5000 }).toBeGreaterThan(13)
-    const quick = server.post(coach, '/rest/v1/rpc/t_add', { a: 1 })
-    expect(await Promise.race([quick, ...waiting])).toEqual({ status: 200, body: 11 })
+    await isFirst(otherCoach, waiting)
     await gate`select pg_advisory_unlock(1)`
     gate.release()
-    expect((await Promise.all(waiting)).map(({ body }) => body)).toEqual(Array(40).fill(1))
+    expect((await Promise.all(waiting)).map(({ body }) => body)).toEqual(Array(120).fill(1))
   })
 
   test('a procedure that returns nothing has still run', async () => {

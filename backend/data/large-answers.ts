@@ -4,7 +4,6 @@
  */
 import type { ServerResponse } from 'node:http'
 import { MB } from '../body.ts'
-import { PersonalLimiters } from '../limiter.ts'
 import { Refusal } from '../refusal.ts'
 import type { Statement } from './statement.ts'
 
@@ -13,8 +12,6 @@ const LONGEST = 48 * MB
 const MOST_UNREAD = 64 * MB
 /** In bytes. Answers up to this length fit into the network buffers at once, so they aren't counted. */
 const SMALL = MB
-/** In bytes. In normal use, no page gets an answer as long as this. */
-const LARGE = 8 * MB
 
 /** Makes a statement return nothing if its value is too long. PostgreSQL measures the value before sending it. */
 export const withLengthLimit = ({ text, values }: Statement): Statement => ({
@@ -24,21 +21,6 @@ export const withLengthLimit = ({ text, values }: Statement): Statement => ({
 
 export const tooLong = () =>
   new Refusal(413, 'too_long', 'The answer is too long: ask for fewer rows or columns')
-
-const MINUTE = 60_000
-
-/** When each person last got a large answer, by email address. */
-const lastLargeAnswer = new Map<string, number>()
-const people = new PersonalLimiters(4)
-
-/** For a minute after a large answer, runs only a few of that person's queries at a time. Nobody else waits. */
-export function slowDownAfterLargeAnswer<T>(person: string | null, work: () => Promise<T>): Promise<T> {
-  const last = person === null ? undefined : lastLargeAnswer.get(person)
-  if (last === undefined) return work()
-  if (Date.now() - last < MINUTE) return people.run(person!, work)
-  lastLargeAnswer.delete(person!)
-  return work()
-}
 
 interface Unread {
   size: number
@@ -51,7 +33,6 @@ const unread = new Map<string, Unread[]>()
 /** Tracks an answer until it is sent. If a person has too many unread bytes, cuts off their oldest answers. */
 export function trackUnread(person: string, size: number, response: ServerResponse) {
   if (size <= SMALL) return
-  if (size > LARGE) lastLargeAnswer.set(person, Date.now())
   const own = [...(unread.get(person) ?? []), { size, response }]
   unread.set(person, own)
   response.once('close', () => {

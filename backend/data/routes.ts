@@ -19,11 +19,12 @@ import type { Answerer } from '../cors.ts'
 import { errorHandler } from '../error-handler.ts'
 import { callerOf } from '../identity/caller.ts'
 import { rowsLimit } from '../large-bodies.ts'
+import { PersonalLimiters } from '../limiter.ts'
 import { logOf } from '../log.ts'
 import { isTooOften, TOO_OFTEN, TOO_OFTEN_TODAY } from '../network.ts'
 import { isOutage, malformed, nothingHere, Refusal } from '../refusal.ts'
 import { Catalogue } from './catalogue.ts'
-import { slowDownAfterLargeAnswer, tooLong, trackUnread, withLengthLimit } from './large-answers.ts'
+import { tooLong, trackUnread, withLengthLimit } from './large-answers.ts'
 import { followMoves } from './moves.ts'
 import { type Change, changeAll, joined, MOST_CHANGES, once, statementsOf } from './press.ts'
 import { call } from './procedure.ts'
@@ -33,6 +34,12 @@ import { queueVisitor } from './visitors.ts'
 
 /** How long to retry a read that a database restart interrupted, in ms. */
 const TIMEOUT = 10_000
+
+/**
+ * How many requests of one account are processed at once, so that they don't slow down everybody else's. Enough for a page
+ * that loads many tables: most reads take a few milliseconds.
+ */
+export const AT_ONCE = 8
 
 /**
  * Per network. Requests for the self-serve track share a daily quota of 200, and visitors can send them in anyone's name.
@@ -49,6 +56,7 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
   const log = logOf(backend)
   const catalogue = new Catalogue(sql)
   const queue = queueFor(sql)
+  const accounts = new PersonalLimiters(AT_ONCE)
   return (request, env) => answerTo(request, env).catch((error) => failed(error, request))
 
   async function answerTo(request: Request, env?: Env): Promise<Response> {
@@ -66,8 +74,10 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
       const body = await textIn(request, 16 * KB)
       return followMoves(sql, caller, body, (body) => queueVisitor(() => work(body)))
     }
-    const sender = { dataDir: settings.dataDir, person: caller.email ?? 'server' }
-    return rowsLimit.run(request, sender, (body) => followMoves(sql, caller, body, work))
+    const { email } = caller
+    const sender = { dataDir: settings.dataDir, person: email ?? 'server' }
+    const inTurn = (body: string) => (email ? accounts.run(email, () => work(body)) : work(body))
+    return rowsLimit.run(request, sender, (body) => followMoves(sql, caller, body, inTurn))
   }
 
   /** Returns one JSON text per statement, or null if the caller asked for no rows back. */
@@ -113,7 +123,7 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
   async function ask(caller: Caller, name: string, action: string, query: ClientQuery) {
     const statements = () => catalogue.use((names) => statementsFor(names, name, action, query))
     if (action !== 'select') {
-      const results = await run(caller, await statements())
+      const results = await queue(caller, await statements())
       return query.columns === undefined ? null : results
     }
     return retryDuringOutage(async () => runMeasured(caller, await statements()))
@@ -121,14 +131,10 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
 
   /** Refuses a very long answer. Server functions read the rows of many people, so their answers have no limit. */
   async function runMeasured(caller: Caller, statements: Statement[]): Promise<Buffer[]> {
-    if (caller.role === 'server') return run(caller, statements)
-    const results = await run(caller, statements.map(withLengthLimit))
+    if (caller.role === 'server') return queue(caller, statements)
+    const results = await queue(caller, statements.map(withLengthLimit))
     if (results.includes(NO_VALUE)) throw tooLong()
     return results
-  }
-
-  function run(caller: Caller, statements: Statement[]): Promise<Buffer[]> {
-    return slowDownAfterLargeAnswer(caller.email, () => queue(caller, statements))
   }
 
   async function retryDuringOutage<T>(read: () => Promise<T>): Promise<T> {

@@ -160,7 +160,10 @@ function condition(table: Table, [name, operator, value]: unknown[], values: Sta
   }
   if (operator === 'is' && value === null) return `t.${left} is null`
   if (operator === 'not' && value === null) return `t.${left} is not null`
-  if (operator === 'in') return `t.${left} = any (${given(asArray(list(value, 'in')), `${type}[]`)})`
+  if (operator === 'in') {
+    // `= any (…)` would convert the whole list again for each row.
+    return `t.${left} in (select unnest(${given(asArray(list(value, 'in')), `${type}[]`)}))`
+  }
   if (operator === 'starts') return `t.${left} ^@ ${given(asText(value), 'text')}`
   throw malformed('where: [column, operator, value]')
 }

@@ -2,8 +2,11 @@
  * Sends new rows to open pages. The database announces each inserted row by its id only. The row is then read with each
  * listener's own rights, so that they get it only if they may read it.
  */
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Row } from 'postgres'
 import type { Backend, Caller } from '../backend.ts'
 import { asCaller } from '../database/transaction.ts'
+import { Limiter } from '../limiter.ts'
 import { logOf } from '../log.ts'
 import { isEndedToken } from '../refusal.ts'
 import type { EventStream } from './event-stream.ts'
@@ -35,25 +38,33 @@ export function hubOf(backend: Backend): Hub {
   return hub
 }
 
+/** How many rows are read at once. Few enough for a page to receive them all before the next ones. */
+const MOST_ROWS = 50
+/** How many connections read rows for pages at once. The others are left for requests. */
+const READERS = 4
+
+/** The pages that get a new row next, and what passes it on to them. */
+interface Receiver {
+  name: string
+  pages(): Listener[]
+  pass(ids: number[]): Promise<void>
+}
+
 class Hub {
   readonly listeners = new Set<Listener>()
-  /** The end of a chain that sends one row at a time, so that chat messages arrive in the order they were written. */
-  private last = Promise.resolve()
+  /** The ids of rows that are waiting, by the receiver's name. */
+  private readonly waiting = new Map<string, number[]>()
+  private readonly readers = new Limiter(READERS)
 
   constructor(private readonly backend: Backend) {}
 
   /** Starts listening to the database. Returns a function that stops it. */
   async start(): Promise<() => Promise<void>> {
-    const log = logOf(this.backend)
     const hear = (text: string) => {
       const { table, id } = JSON.parse(text)
-      this.last = this.last
-        .then(() => this.tell(table, id))
-        .catch((error) => {
-          log(`Sending a new row of ${table} to open pages`, error)
-          // The pages reconnect, and read the row that they missed.
-          for (const { end } of this.listenersTo(table)) end()
-        })
+      const pages = () =>
+        [...this.listeners].filter(({ choices }) => choices.some((choice) => choice.table === table))
+      this.inOrder(id, { name: table, pages, pass: (ids) => this.tell(table, ids) })
     }
     const endAll = () => {
       for (const listener of this.listeners) listener.end()
@@ -64,49 +75,66 @@ class Hub {
     return async () => {
       endAll()
       await unlisten().catch(() => {}) // the database may be gone already
-      await this.last
+      while (this.waiting.size) await wait(10)
     }
   }
 
-  private listenersTo(table: string): Listener[] {
-    return [...this.listeners].filter(({ choices }) => choices.some((choice) => choice.table === table))
+  /** Each receiver waits only for its own rows. Those that arrive while it is busy are passed on together. */
+  private async inOrder(id: number, { name, pages, pass }: Receiver) {
+    const waiting = this.waiting.get(name)
+    if (waiting) return waiting.push(id)
+    const ids = [id]
+    this.waiting.set(name, ids)
+    while (ids.length) {
+      const next = ids.splice(0, MOST_ROWS)
+      if (!pages().length) continue
+      await pass(next).catch((error) => {
+        if (!isEndedToken(error)) logOf(this.backend)(`Sending new rows to open pages (${name})`, error)
+        // The pages reconnect, with a new token if they can get one, and read the rows that they missed.
+        for (const { end } of pages()) end()
+      })
+    }
+    this.waiting.delete(name)
   }
 
-  async tell(table: string, id: number) {
+  /** Passes new rows on to the devices with a page that chose them. */
+  async tell(table: string, ids: number[]) {
     const { sql } = this.backend
-    const columns = announcedTables[table]
-    if (!columns || !this.listenersTo(table).length) return
-    const [row] = await sql`select ${sql(columns)} from ${sql(table)} where id = ${id}`
-    if (!row) return // deleted already
-    const chose = ({ choices }: Listener) =>
-      choices.some((choice) => choice.table === table && row[choice.column] === choice.value)
-    await Promise.all(
-      byDevice([...this.listeners].filter(chose)).map(async (pages) => {
-        const [readable] = await asCaller(
-          sql,
-          pages[0]!.caller,
-          (sql) => sql<{ row: string }[]>`
-          select row_to_json(t)::text as row from ${sql(table)} t where id = ${id}`,
-        ).catch((error) => {
-          if (!isEndedToken(error)) logOf(this.backend)(`Sending a new row of ${table} to a page`, error)
-          for (const { end } of pages) end() // the page reconnects, with a new token if it can get one
-          return []
-        })
-        if (!readable) return
-        const event = Buffer.from(`data: {"table":"${table}","row":${readable.row}}\n\n`)
-        for (const { send } of pages) send(event)
-      }),
+    const rows = await sql`
+      select id, ${sql(announcedTables[table]!)} from ${sql(table)} where id = any (${ids}) order by id`
+    for (const row of rows) {
+      const callers = [...this.listeners].filter(chose(table, row)).map(({ caller }) => caller)
+      for (const [device, caller] of new Map(callers.map((caller) => [deviceOf(caller), caller]))) {
+        const pages = () => [...this.listeners].filter(({ caller }) => deviceOf(caller) === device)
+        const pass = (ids: number[]) => this.send(table, ids, caller, pages)
+        this.inOrder(row.id, { name: `${table} ${device}`, pages, pass })
+      }
+    }
+  }
+
+  /** Sends rows to a device's pages. They have the same rights, so each row is read only once for all of them. */
+  private async send(table: string, ids: number[], caller: Listener['caller'], pages: () => Listener[]) {
+    const rows = await this.readers.run(() =>
+      asCaller(
+        this.backend.sql,
+        caller,
+        (sql) => sql`
+        select ${sql(announcedTables[table]!)}, row_to_json(t)::text as row from ${sql(table)} t
+        where id = any (${ids}) order by id`,
+      ),
     )
+    for (const page of pages()) {
+      const events = rows
+        .filter((row) => chose(table, row)(page))
+        .map(({ row }) => `data: {"table":"${table}","row":${row}}\n\n`)
+      if (events.length) page.send(Buffer.from(events.join('')))
+    }
   }
 }
 
-/** Groups open pages by signed-in device. Pages on one device have the same rights, so a row is read once for all. */
-function byDevice(listeners: Listener[]): Listener[][] {
-  const devices = new Map<string, Listener[]>()
-  for (const listener of listeners) {
-    const { email, session } = listener.caller
-    const device = `${email} ${session}`
-    devices.set(device, [...(devices.get(device) ?? []), listener])
-  }
-  return [...devices.values()]
-}
+const chose =
+  (table: string, row: Row) =>
+  ({ choices }: Listener) =>
+    choices.some((choice) => choice.table === table && row[choice.column] === choice.value)
+
+const deviceOf = ({ email, session }: Listener['caller']) => `${email} ${session}`
