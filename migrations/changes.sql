@@ -1,4 +1,4 @@
--- What happens when the row of a trainee or a coach changes, in this order.
+-- What happens when the row of a trainee, a coach or a booking changes, in this order.
 --
 -- Each table has one function for before the change and one for after it. They run with the rights of whoever changes the row:
 -- that is how they tell people from the server and from procedures. A step that needs more rights is a procedure in `private`
@@ -130,3 +130,33 @@ create or replace trigger trg_before before insert or update on coaches
   for each row execute function private.before_coach();
 create or replace trigger trg_after after insert or update or delete on coaches
   for each row execute function private.after_coach();
+
+create or replace function private.before_booking() returns trigger
+language plpgsql set search_path = public, pg_temp as $$
+begin
+  if current_user = 'signed_in' and tg_op = 'INSERT' then
+    call private.fn_studio_book(new);
+  elsif current_user = 'signed_in' and not is_admin() then
+    call private.guard_studio_booking(old, new);
+  end if;
+  return new;
+end $$;
+
+create or replace function private.after_booking() returns trigger
+language plpgsql set search_path = public, pg_temp as $$
+begin
+  if tg_op <> 'DELETE' and new.attended is distinct from old.attended then call private.fn_no_show_count(new); end if;
+  if new.status is distinct from old.status then       -- also a new or deleted booking
+    if tg_op <> 'INSERT' then call private.fn_studio_promote_waitlist(old.slot_id); end if;
+    call private.fn_studio_recount(coalesce(new.slot_id, old.slot_id));
+  end if;
+  if tg_op = 'UPDATE' and current_user = 'signed_in' and new.attended is false and old.attended is distinct from false then
+    call private.fn_tell_absent(new);
+  end if;
+  return null;
+end $$;
+
+create or replace trigger trg_before before insert or update on studio_bookings
+  for each row execute function private.before_booking();
+create or replace trigger trg_after after insert or update or delete on studio_bookings
+  for each row execute function private.after_booking();

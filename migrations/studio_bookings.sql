@@ -86,7 +86,7 @@ $$;
 
 /* Books a place for the caller. Takes only the class and the coach from what they sent, and sets
    everything else itself. */
-create or replace function fn_studio_book() returns trigger
+create or replace procedure private.fn_studio_book(inout new studio_bookings)
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   class   studio_slots;
@@ -106,10 +106,10 @@ begin
     new.coach_email := null;
   end if;
   if new.client_email is distinct from caller_email() or new.owner_email is distinct from my_studio() then
-    return new; -- the row rule refuses this, and tells nothing about the class
+    return; -- the row rule refuses this, and tells nothing about the class
   end if;
   if private.has_place(new.slot_id, new.client_email) then
-    return new; -- the unique index reports that they already have a place
+    return; -- the unique index reports that they already have a place
   end if;
 
   -- Also locks the trainee's row. Two parallel bookings in two classes could otherwise both use the last session.
@@ -117,20 +117,14 @@ begin
   refusal := private.refusal(class, new.client_email);
   if refusal is not null then raise exception '%', refusal; end if;
   delete from studio_waitlist where slot_id = new.slot_id and client_email = new.client_email;
-  return new;
 end $$;
 
-create or replace trigger trg_studio_book before insert on studio_bookings
-  for each row when (current_user = 'signed_in') execute function fn_studio_book();
-
-/* Decides who may change what in a booking. Runs with the caller's rights: with the owner's, `current_user` would never
-   be `signed_in`, and nobody would be refused. */
-create or replace function guard_studio_booking() returns trigger
+/* Decides what people may change in a booking. */
+create or replace procedure private.guard_studio_booking(old studio_bookings, new studio_bookings)
 language plpgsql set search_path = public, pg_temp as $$
 declare
   own_columns constant text[] := '{status,cancelled_at}';
 begin
-  if current_user <> 'signed_in' or is_admin() then return new; end if;
   -- The booking cost the trainee a session, so it can't move to somebody else.
   if (new.slot_id, new.owner_email, new.client_email)
     is distinct from (old.slot_id, old.owner_email, old.client_email) then
@@ -138,7 +132,7 @@ begin
   end if;
   if old.owner_email = caller_email()
     or old.coach_email = caller_email() and old.owner_email in (select coached_studios()) then
-    return new;
+    return;
   end if;
   if new.status <> 'cancelled' or to_jsonb(new) - own_columns <> to_jsonb(old) - own_columns then
     raise exception 'אפשר רק לבטל את השיבוץ' using errcode = '42501';
@@ -147,35 +141,25 @@ begin
   if old.status <> 'cancelled' and exists (select from studio_slots where id = old.slot_id and slot_start <= now()) then
     raise exception 'השיעור כבר התחיל. רק הסטודיו יכול לבטל עכשיו את השיבוץ';
   end if;
-  return new;
 end $$;
-
-create or replace trigger trg_guard_studio_booking before update on studio_bookings
-  for each row execute function guard_studio_booking();
 
 /* Stores the number of taken places with the class, because trainees can't read each other's bookings. */
-create or replace function fn_studio_recount() returns trigger
+create or replace procedure private.fn_studio_recount(p_class bigint)
 language plpgsql security definer set search_path = public, pg_temp as $$
-declare
-  class bigint := coalesce(new.slot_id, old.slot_id);
 begin
-  perform from studio_slots where id = class for no key update;
-  update studio_slots set booked_count = private.taken_places(class) where id = class;
-  return null;
+  perform from studio_slots where id = p_class for no key update;
+  update studio_slots set booked_count = private.taken_places(p_class) where id = p_class;
 end $$;
-
-create or replace trigger trg_studio_recount after insert or update of status or delete on studio_bookings
-  for each row execute function fn_studio_recount();
 
 /* Gives free places to the people on the waiting list, first come, first served. Skips those who are frozen or have no
    session left, but they keep their position. */
-create or replace function fn_studio_promote_waitlist() returns trigger
+create or replace procedure private.fn_studio_promote_waitlist(p_class bigint)
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   class   studio_slots;
   waiting text;
 begin
-  select * into class from studio_slots where id = old.slot_id for no key update;
+  select * into class from studio_slots where id = p_class for no key update;
   class.visible := true; -- a hidden class is filled too
   for waiting in select client_email from studio_waitlist where slot_id = class.id order by created_at, id loop
     if private.has_place(class.id, waiting) then
@@ -195,11 +179,7 @@ begin
     select coach, waiting, coach, true, '🎉 התפנה מקום! שובצת אוטומטית לשיעור מרשימת ההמתנה — נתראה שם 💪'
     from (select coalesce(nullif(coach_email, ''), class.owner_email) as coach from clients where email = waiting) own;
   end loop;
-  return null;
 end $$;
-
-create or replace trigger trg_studio_promote after update of status or delete on studio_bookings
-  for each row execute function fn_studio_promote_waitlist();
 
 /* Returns how many classes a trainee booked and missed in the last three months. */
 create or replace function private.missed_classes(p_client text) returns int
@@ -208,32 +188,20 @@ language sql stable as $$
   where b.client_email = p_client and b.attended is false and s.slot_start > now() - interval '3 months'
 $$;
 
-create or replace function fn_no_show_count() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as $$
-begin
-  if new.attended is distinct from old.attended then -- `old` is null on insert
-    update clients set no_show_count = private.missed_classes(email) where email = new.client_email;
-  end if;
-  return null;
-end $$;
-
-create or replace trigger trg_no_show after insert or update of attended on studio_bookings
-  for each row execute function fn_no_show_count();
+create or replace procedure private.fn_no_show_count(new studio_bookings)
+language sql security definer set search_path = public, pg_temp as
+$$ update clients set no_show_count = private.missed_classes(email) where email = new.client_email $$;
 
 /* Sends a trainee a message from their coach when the coach marks them as absent. Marking the same absence on several
    devices sends only one. */
-create or replace function fn_tell_absent() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as $$
-begin
+create or replace procedure private.fn_tell_absent(new studio_bookings)
+language sql security definer set search_path = public, pg_temp as $$
   insert into messages (coach_email, client_email, sender_email, is_automatic, content)
   select coach_email, email, coach_email, true, '📩 רשמנו שלא הגעת לאימון שנקבע. הכל בסדר? אם צריך לתאם מחדש — אני כאן. נשמור על הרצף 🙏'
-  from clients where email = new.client_email and coach_email = as_coach();
-  return null;
-end $$;
-
-create or replace trigger trg_tell_absent after update of attended on studio_bookings
-  for each row when (current_user = 'signed_in' and new.attended is false and old.attended is distinct from false)
-  execute function fn_tell_absent();
+  from clients where email = new.client_email and coach_email = as_coach()
+$$;
+grant execute on procedure private.fn_studio_book, private.guard_studio_booking, private.fn_studio_recount,
+  private.fn_studio_promote_waitlist, private.fn_no_show_count, private.fn_tell_absent to signed_in, server;
 
 create or replace trigger trg_studio_of_class before insert on studio_waitlist
   for each row execute function fn_studio_of_class();
