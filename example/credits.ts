@@ -33,8 +33,9 @@ export async function credits(sql: Sql, { adminEmail }: Settings) {
       await signIn(sql, coach)
       await sql`select spend_tokens(${change[0]}, ${change[1]}, ${change[2]})`
     }
-    await sql`update token_usage set created_at = ${hoursAgo(hours)}, is_open = false where id = (select max(id) from token_usage)`
+    await sql`update token_usage set created_at = ${hoursAgo(hours)} where id = (select max(id) from token_usage)`
   }
+  await sql`update private.charges set state = 'final'`
   await signIn(sql, '')
   await sql`insert into token_requests ${sql({
     coach_email: galit,

@@ -38,7 +38,7 @@ whoMay(db, {
 })
 
 beforeEach(async () => {
-  await db.sql`truncate coach_tokens, token_usage, client_token_spends, token_requests restart identity`
+  await db.sql`truncate coach_tokens, private.charges, token_usage, client_token_spends, token_requests restart identity`
   await db.sql`insert into coach_tokens (coach_email, balance) values (${coach}, 1000)`
   await db.sql`update clients set client_type = 'freelancer', tokens_balance = 250 where email = ${otherTrainee}`
 })
@@ -61,7 +61,7 @@ describe('AI work', () => {
       ok: true,
       balance: 150,
       actor: 'freelancer',
-      spend_id: 1,
+      spend_id: 2,
     })
     expect(await spend(otherTrainee, 151)).toEqual({ ok: false, reason: 'insufficient', balance: 150 })
   })
@@ -96,24 +96,23 @@ describe('a refund', () => {
     expect(answers).toContainEqual({ ok: true, balance: 1000, refunded: 100 })
     expect(answers).toContainEqual({ ok: false, reason: 'not_refundable' })
 
-    await spend(otherTrainee, 100)
-    expect(await refund(otherTrainee, 1)).toEqual({ ok: true, balance: 250, refunded: 100 })
-    expect(await refund(otherTrainee, 1)).toMatchObject({ ok: false })
+    const { spend_id } = await spend(otherTrainee, 100)
+    expect(await refund(otherTrainee, spend_id)).toEqual({ ok: true, balance: 250, refunded: 100 })
+    expect(await refund(otherTrainee, spend_id)).toMatchObject({ ok: false })
+    expect(await db.sql`select from client_token_spends where refunded_at is not null`).toHaveLength(1)
   })
 
-  test('to a coach who is also a trainee comes from the ledger that was charged', async () => {
-    await db.sql`insert into clients (email, coach_email, coaching_start, coaching_end, client_type, tokens_balance)
-      values (${coach}, ${owner}, '2026-01-01', '2099-01-01', 'freelancer', 0)`
-    await db.sql`insert into client_token_spends (client_email, amount) values (${coach}, 7)`
-    await spend(coach, 100)
-    expect(await refund(coach, 1)).toEqual({ ok: true, balance: 1000, refunded: 100 })
-    await db.sql`delete from clients where email = ${coach}`
+  test('to a trainee who has become a coach since goes to their wallet as a coach', async () => {
+    const { spend_id } = await spend(otherTrainee, 100)
+    await db.sql`insert into coaches ${db.sql({ email: otherTrainee, role: 'regular' })}`
+    expect(await refund(otherTrainee, spend_id)).toEqual({ ok: true, balance: 100, refunded: 100 })
+    await db.sql`delete from coaches where email = ${otherTrainee}`
   })
 
   test('is not given to others, after 15 minutes, or for what was delivered', async () => {
     await spend(coach, 10)
     expect(await refund(otherCoach, 1)).toMatchObject({ ok: false })
-    await db.sql`update token_usage set created_at = now() - interval '16 minutes'`
+    await db.sql`update private.charges set created_at = now() - interval '16 minutes'`
     expect(await refund(coach, 1)).toMatchObject({ ok: false })
     await spend(coach, 500, 'photo_plan')
     await ask(coach, 'buy_autopilot_hours(1)')
@@ -138,7 +137,7 @@ describe.each([
         select coalesce((select balance from coach_tokens where coach_email = ${me}),
           (select tokens_balance from clients where email = ${me})) as now`
     )[0]!.now
-  const later = () => db.sql`update ${db.sql(ledger)} set created_at = created_at - interval '31 minutes'`
+  const later = () => db.sql`update private.charges set created_at = created_at - interval '31 minutes'`
 
   test('is refunded at the next start if it had no result, but not while it may still be running', async () => {
     await press()

@@ -52,7 +52,7 @@ test('the history shows what was charged, what was refunded, and the balance', a
 })
 
 /** Moves the charges back by half an hour, so that the build counts as abandoned. */
-const later = (sql: Sql) => sql`update token_usage set created_at = created_at - interval '31 minutes'`
+const later = (sql: Sql) => sql`update private.charges set created_at = created_at - interval '31 minutes'`
 
 test('a build is charged once or not at all, wherever its page was closed', async ({ panel, sql }) => {
   const before = await creditsOf(sql)
@@ -94,7 +94,7 @@ test('a build is charged once or not at all, wherever its page was closed', asyn
   await expect(panel.locator('#training')).toContainText('יש שינויים שלא נשמרו')
   await trainee(panel, 'אורי כהן').click()
   await panel.getByRole('button', { name: 'יציאה', exact: true }).click()
-  await expect.poll(() => sql`select from token_usage where is_open`).toHaveLength(0)
+  await expect.poll(() => sql`select from private.charges where state = 'open'`).toHaveLength(0)
   expect(await creditsOf(sql)).toBe(before - 200)
 })
 
