@@ -244,7 +244,6 @@ export interface Tables {
       label: string | null
       created_at: string
       refunded_at: string | null
-      is_open: boolean
     }
     needed: 'client_email' | 'amount'
   }
@@ -1219,7 +1218,6 @@ export interface Tables {
       balance_after: number | null
       created_at: string
       refunded_at: string | null
-      is_open: boolean
     }
     needed: 'coach_email' | 'amount' | 'kind'
   }
