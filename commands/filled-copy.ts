@@ -7,6 +7,7 @@ import postgres, { type Sql } from 'postgres'
 import { localCluster } from '../backend/database/cluster.ts'
 import { migrate } from '../backend/database/migrate.ts'
 import { readSettings } from '../backend/settings.ts'
+import { seeAnswered } from '../example/chats.ts'
 import { galit, roni } from '../example/coaches.ts'
 import { fillExample, isEmpty } from '../example/example.ts'
 import { signIn } from '../example/rows.ts'
@@ -42,6 +43,7 @@ export async function keepFilledCopy(): Promise<boolean> {
       await addMonth(sql, month)
       process.stdout.write(`\r${MONTHS - month} of ${MONTHS} months`)
     }
+    await seeAnswered(sql)
     await sql`drop table private.crowd, private.crowd_days`
     // Runs the trigger that corrects the status.
     await plain`update client_packages set status = status where end_date < current_date + 7`

@@ -32,6 +32,7 @@ export async function chats(sql: Sql) {
     }))
   })
   await addRows(sql, 'messages', messages)
+  await seeAnswered(sql)
 
   const everybody = periods.map(({ trainee, email }) => ({ name: nameOf(trainee), email }))
   const group = linesOf('group.txt').map(({ who, ...line }) => {
@@ -45,6 +46,12 @@ export async function chats(sql: Sql) {
   })
   await addRows(sql, 'group_messages', group)
 }
+
+/** Marks what the coaches have answered as seen. */
+export const seeAnswered = (sql: Sql) => sql`
+  insert into seen_chats (reader_email, client_email, seen_at)
+  select sender_email, client_email, max(created_at) from messages where sender_email <> client_email group by 1, 2
+  on conflict (client_email, reader_email) do update set seen_at = excluded.seen_at`
 
 function linesOf(file: string): Line[] {
   const lines: Line[] = []

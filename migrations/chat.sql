@@ -56,32 +56,49 @@ create policy dep_ins_messages on messages for insert to signed_in with check (
   client_email in (select deputy_trainees()) and sender_email = (select caller_email())
   and coach_email = (select c.coach_email from clients c where c.email = client_email));
 
-/* Counts the messages that each of the caller's trainees wrote after the caller last saw their chat. Only the device knows
-   when that was (`p_seen`, by the trainee's address) and when it first counted (`p_since`, null the first time). A chat that
-   was never opened on it counts from the last reply by a person before `p_since`: otherwise, a new phone would show years
-   of answered messages as new. Later replies prove nothing, because coaches can also write without opening the chat, for
-   example from an alert. */
-create or replace function unread_messages(p_seen jsonb, p_since timestamptz, out since timestamptz, out unread jsonb)
+-- When a coach or deputy last saw a trainee's chat, on whichever device.
+create table if not exists seen_chats (
+  reader_email text not null,
+  client_email text not null,
+  seen_at      timestamptz not null,
+  primary key (client_email, reader_email)
+);
+alter table seen_chats enable row level security;
+
+/* Returns the chats that the caller reads as a coach or deputy. */
+create or replace function private.own_threads() returns table (coach_email text, client_email text)
 language sql stable set search_path = public, pg_temp as $$
+  select coach_email, email from clients where coach_email = (select as_coach())
+  union select * from deputy_threads()
+$$;
+
+/* Notes that the caller has seen a chat. `p_until` is when its last visible message was written. */
+create or replace function see_chat(p_client text, p_until timestamptz) returns void
+language sql security definer set search_path = public, pg_temp as $$
+  insert into seen_chats as known (reader_email, client_email, seen_at)
+  select caller_email(), client_email, least(p_until, now()) from private.own_threads() where client_email = p_client
+  on conflict (client_email, reader_email) do update set seen_at = excluded.seen_at where known.seen_at < excluded.seen_at
+$$;
+grant execute on function see_chat(text, timestamptz) to signed_in;
+
+/* Returns the number of unread messages by the trainee's address. Replies prove nothing, because coaches can also write
+   without opening the chat, for example from an alert. Until a new deputy opens a chat, what others have seen counts. */
+create or replace function unread_messages() returns jsonb
+language sql stable security definer set search_path = public, pg_temp as $$
   with thread as materialized ( -- without this, the index couldn't skip the messages that were seen
-    select coach_email, client_email, coalesce((p_seen ->> client_email)::timestamptz, (
-      select created_at from messages m
-      where m.coach_email = mine.coach_email and m.client_email = mine.client_email
-        and sender_email <> m.client_email and not is_automatic and created_at <= (select coalesce(p_since, now()))
-      order by created_at desc limit 1), '-infinity') as seen_at
-    from (
-      select coach_email, email from clients where coach_email = (select as_coach())
-      union select * from deputy_threads()
-    ) mine (coach_email, client_email)
+    select *, coalesce((
+      select seen_at from seen_chats seen where seen.client_email = own.client_email
+      order by reader_email = caller_email() desc, seen_at desc limit 1), '-infinity') as seen_at
+    from private.own_threads() own
   )
-  select coalesce(p_since, now()), coalesce(jsonb_object_agg(client_email, number) filter (where number > 0), '{}')
+  select coalesce(jsonb_object_agg(client_email, number) filter (where number > 0), '{}')
   from thread cross join lateral (
     select count(*) as number from messages m
     where m.coach_email = thread.coach_email and m.client_email = thread.client_email
       and sender_email = m.client_email and created_at > seen_at
   ) written
 $$;
-grant execute on function unread_messages(jsonb, timestamptz) to signed_in;
+grant execute on function unread_messages() to signed_in;
 
 create table if not exists group_messages (
   id           bigint generated always as identity primary key,

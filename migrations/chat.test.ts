@@ -8,6 +8,14 @@ import { whoMay } from './access.ts'
 const db = await smallWorld()
 
 whoMay(db, {
+  seen_chats: {
+    row: { reader_email: coach, client_email: trainee, seen_at: '2026-03-01' },
+    change: { seen_at: '2026-03-02' },
+    read: 'nobody',
+    insert: 'nobody',
+    update: 'nobody',
+    delete: 'nobody',
+  },
   messages: {
     row: { coach_email: coach, client_email: trainee, sender_email: trainee, content: 'היי' },
     signed: (me) => ({ sender_email: me }),
@@ -173,47 +181,35 @@ test('a message that is resent with the same key is stored only once', async () 
   ])
 })
 
-type Line = [at: string, sender?: string, isAutomatic?: boolean]
-test.each<[rule: string, lines: Line[], seen: string | null, since: string | null, unread: number]>([
-  [
-    'all since the coach last saw the chat, whatever was answered',
-    [['10:00:00.5'], ['09:59'], ['12:00', coach]],
-    '2026-03-01T10:00:00.400Z',
-    null,
-    1,
-  ],
-  ['all in a chat without a reply', [['08:00'], ['09:00']], null, null, 2],
-  [
-    'in a chat never opened on this device, those since the last reply by a person',
-    [['12:00'], ['11:00', coach, true], ['10:00'], ['09:00', deputy], ['08:00']],
-    null,
-    '2026-03-01T12:00Z',
-    2,
-  ],
-  [
-    'also those before a message to all trainees, which comes after the device first counted',
-    [['11:00', coach], ['10:00'], ['09:00', coach], ['08:00']],
-    null,
-    '2026-03-01T09:00Z',
-    1,
-  ],
-])('unread messages are %s', async (_rule, lines, seen, since, unread) => {
-  await db.sql`truncate messages`
-  await db.sql`insert into messages ${db.sql(
-    lines.map(([at, sender_email = trainee, is_automatic = false]) => ({
+test('each coach and deputy has their own unread messages, on all devices', async () => {
+  await db.sql`truncate messages, seen_chats`
+  const write = (hour: number, sender_email = trainee) =>
+    db.sql`insert into messages ${db.sql({
       coach_email: coach,
       client_email: trainee,
       sender_email,
-      is_automatic,
-      created_at: `2026-03-01T${at}Z`,
-    })),
-  )}`
-  const counted = (who: string) =>
-    db.as(who, async (sql) => {
-      const p_seen = sql.json(seen ? { [trainee]: seen } : {})
-      return (await sql`select unread from unread_messages(${p_seen}, ${since})`)[0]!.unread
-    })
-  expect(await counted(coach)).toEqual({ [trainee]: unread })
-  expect(await counted(deputy)).toEqual({ [trainee]: unread })
-  expect(await counted(otherCoach)).toEqual({})
+      created_at: `2026-03-01T0${hour}:00:00.5Z`,
+    })}`
+  const see = (who: string, hour: number) =>
+    db.as(who, (sql) => sql`select see_chat(${trainee}, ${`2026-03-01T0${hour}:00:00.5Z`})`)
+  const unread = () =>
+    Promise.all(
+      [coach, deputy, otherCoach].map((who) =>
+        db.as(who, async (sql) => (await sql`select unread_messages() as all`)[0]!.all[trainee] ?? 0),
+      ),
+    )
+  await write(1)
+  await write(2)
+  await write(3, coach) // perhaps from an alert, without opening the chat
+  expect(await unread()).toEqual([2, 2, 0])
+  await see(otherCoach, 3)
+  expect(await unread()).toEqual([2, 2, 0])
+  await see(coach, 2) // the deputy has never opened the chat
+  expect(await unread()).toEqual([0, 0, 0])
+  await write(4)
+  await see(deputy, 4)
+  expect(await unread()).toEqual([1, 0, 0])
+  await see(coach, 4)
+  await see(coach, 1) // arrives late, from another device
+  expect(await unread()).toEqual([0, 0, 0])
 })

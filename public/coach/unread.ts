@@ -1,25 +1,20 @@
-/**
- * Counts trainees' unread chat messages when the list loads, and updates the counts as messages arrive. Only this
- * device knows when the coach last saw a chat.
- */
+/** Counts trainees' unread chat messages when the list loads, and updates the counts as messages arrive. */
 import { sb } from '../backend.ts'
-import { parsed, remember, remembered } from '../device/memory.ts'
+import { whenOnline } from '../device/connection.ts'
+import { isTemporary } from '../rows/once.ts'
 import { mapAnswer, reading } from '../rows/reading.ts'
 import { panel } from './state.ts'
 
-const seenKey = () => `ql_coach_chatseen_${panel.coachEmail}`
-
-/** By email: when the coach last saw each trainee's chat. */
-const getChatSeen = (): Record<string, string> => parsed(remembered(seenKey())) ?? {}
+/** Ends when the server knows which chats this page has shown. */
+let telling: Promise<unknown> = Promise.resolve()
 
 /** By email: the number of unread messages from each trainee. */
 const clientUnread = reading(async (_: typeof panel) => {
-  const key = `ql_coach_chatsince_${panel.coachEmail}`
-  const answer = await sb.rpc('unread_messages', { p_seen: getChatSeen(), p_since: remembered(key) })
-  return mapAnswer(answer, (counted): ReadonlyMap<string, number> => {
-    if (!remembered(key)) remember(key, counted!.since!)
-    return new Map(Object.entries(counted!.unread as Record<string, number>))
-  })
+  await telling
+  return mapAnswer(
+    await sb.rpc('unread_messages', {}),
+    (counts): ReadonlyMap<string, number> => new Map(Object.entries(counts as Record<string, number>)),
+  )
 })
 
 export const unreadOf = (email: string): number => clientUnread.of(panel)?.get(email) ?? 0
@@ -30,11 +25,12 @@ export const unreadInList = (): number => panel.clients.reduce((sum, { email }) 
 const count = (email: string, messages: number): void =>
   clientUnread.change(panel, (known) => new Map(known).set(email, messages))
 
-/** Marks messages as seen. `upTo`: the server's time of the last visible one. Another tab may have shown later ones. */
-export function markChatSeen(email: string, upTo: string): void {
-  const seen = getChatSeen()
-  if (!(Date.parse(seen[email] ?? '') > Date.parse(upTo)))
-    remember(seenKey(), JSON.stringify({ ...seen, [email]: upTo }))
+/** Marks messages as seen, on all devices. `until`: the server's time of the last visible one. */
+export function markChatSeen(email: string, until: string): void {
+  telling = telling.then(async () => {
+    const { error } = await sb.rpc('see_chat', { p_client: email, p_until: until })
+    if (error && isTemporary(error)) whenOnline(() => markChatSeen(email, until))
+  })
   count(email, 0) // even if it is 0: a request that is on its way counts these messages, and this change repeats it
 }
 
@@ -61,8 +57,8 @@ function listenForMessages(): void {
     { coach_email: panel.coachEmail },
     (message) => {
       const trainee = message.client_email
-      if (message.sender_email !== trainee) return
-      count(trainee, unreadOf(trainee) + 1)
+      if (message.sender_email === trainee) count(trainee, unreadOf(trainee) + 1)
+      else if (unreadOf(trainee)) void clientUnread.load(panel) // perhaps answered on another device
     },
     () => clientUnread.load(panel),
   )

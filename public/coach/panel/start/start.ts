@@ -32,6 +32,7 @@ import { loadStudioWaiting } from '../../studio/waiting.ts'
 import { autopilot, updateAutopilot } from '../../talk/automatic-reply/hours.ts'
 import { watchScheduled } from '../../talk/broadcast/scheduled.ts'
 import { listIsOld, loadClients, refreshTrainee } from '../../trainees.ts'
+import { loadUnreadCounts } from '../../unread.ts'
 import { watchForCopying } from '../activity/guards.ts'
 import { loadNotifications, reloadNotices } from '../bell/bell.ts'
 import { isStillListed } from '../card/still-listed.ts'
@@ -126,6 +127,7 @@ type Return = (isBack: boolean) => unknown
 const onReturn: readonly Return[] = [
   (isBack) => (isBack ? loadNotifications() : reloadNotices()),
   loadStudioWaiting,
+  () => panel.clients.length && loadUnreadCounts(),
   (isBack) => isBack && loadBalance(panel.coachEmail),
   (isBack) => isBack && churn.load(panel),
   (isBack) => (isBack || !panel.canEdit) && followCoach(),

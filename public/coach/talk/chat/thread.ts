@@ -8,6 +8,7 @@ import { isMeetingMessage } from '../../../shared/meetings/notice.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { checkOpenTrainee, NO_ACCESS } from '../../edit-rights.ts'
 import { coachNameFor, isDeputyFor, panel, traineeOf } from '../../state.ts'
+import { markChatSeen } from '../../unread.ts'
 import { threadCoach } from '../../write-to-trainee.ts'
 
 interface PrivateThread extends Thread {
@@ -33,11 +34,7 @@ const newThread = (client: string, coach: string): PrivateThread => ({
     return panel.coachEmail
   },
   words: coachWords,
-  ...privateRows(
-    coach,
-    () => panel.coachEmail,
-    () => client,
-  ),
+  ...rowsOf(client, coach),
   sent: ({ content }) => sendPush([client], `💬 הודעה חדשה מ${coachNameFor(client)}`, inShort(content)),
   async refused({ code, message }, say) {
     if (code !== '42501' && !/policy|permission/i.test(message)) return
@@ -50,6 +47,23 @@ const newThread = (client: string, coach: string): PrivateThread => ({
     if (missing) say(missing)
   },
 })
+
+/** Whoever answers in the chat has seen it. */
+function rowsOf(client: string, coach: string): Pick<Thread, 'read' | 'store'> {
+  const rows = privateRows(
+    coach,
+    () => panel.coachEmail,
+    () => client,
+  )
+  return {
+    ...rows,
+    store(written) {
+      const newest = messages.of(threadWith(client))?.at(-1)
+      if (newest) markChatSeen(client, newest.created_at)
+      return rows.store(written)
+    },
+  }
+}
 
 /**
  * Finds out why a coach can't write to a trainee: the database checks the coach's rights one by one. Returns a message that
