@@ -942,6 +942,14 @@ export interface Tables {
     }
     needed: 'coach_email'
   }
+  seen_chats: {
+    row: {
+      reader_email: string
+      client_email: string
+      seen_at: string
+    }
+    needed: 'reader_email' | 'client_email' | 'seen_at'
+  }
   shop_orders: {
     row: {
       id: number
@@ -1945,6 +1953,10 @@ export interface Procedures {
       hits: number | null
     }[]
   }
+  see_chat: {
+    args: { p_client: string | null; p_until: string | null }
+    result: null
+  }
   send_weekly_weigh_ins: {
     args: { p_force?: boolean | null }
     result: number | null
@@ -2112,8 +2124,8 @@ export interface Procedures {
     result: string | null
   }
   unread_messages: {
-    args: { p_seen: unknown; p_since: string | null }
-    result: { since: string | null; unread: unknown } | null
+    args: object
+    result: unknown
   }
   unsettled_deputies: {
     args: { p_me: string | null }
