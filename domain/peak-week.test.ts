@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { peakDayOn, peakTargets } from './peak-week.ts'
+import { dangerIn, peakDayOn, peakTargets } from './peak-week.ts'
 
 const daily = { calories: 1541, protein: 123, carbs: 131, fat: 50 }
 const row = (day: object) => ({ peak_week_start: '2026-12-25', stage_date: '2026-12-31', days: [{}, day] })
@@ -17,4 +17,12 @@ test.each([
 ])('on its day, the entry %j gives the targets %j', (entry, targets) => {
   const on = (date: string) => peakTargets(daily, peakDayOn(date, row(entry))?.day)
   expect([on('2026-12-26'), on('2027-01-01')]).toEqual([targets, daily])
+})
+
+test.each([
+  [{ water_l: '50' }, 'עד 10 ליטר מים ביום'],
+  [{ water_l: '8', sodium_mg: '30,000' }, 'עד 10,000 מ״ג מלח ביום'],
+  [{ water_l: '8', sodium_mg: '3000' }, undefined],
+])('%j is refused with %j', (day, danger) => {
+  expect(dangerIn(day)).toBe(danger)
 })

@@ -1,6 +1,7 @@
 /** The coach's plan for the week before a competition. On its days, its amounts are the trainee's targets. */
 import { daysBetween } from './calendar.ts'
 import { recordIn, textOf } from './json.ts'
+import { number } from './numbers.ts'
 import { energyOf } from './nutrition/macro-score.ts'
 import { MACROS, type Values } from './nutrition/menu.ts'
 
@@ -28,6 +29,17 @@ export function peakDayOn(date: string, row: PeakWeekRow | null | undefined) {
 export function amountTyped(typed = ''): number | null {
   const text = typed.replace(',', '').trim()
   return text && Number.isFinite(Number(text)) ? Number(text) : null
+}
+
+/** More than this in one day is a typing error, and dangerous. */
+const MOST = { water_l: [10, 'ליטר מים'], sodium_mg: [10_000, 'מ״ג מלח'] } as const
+
+/** Says which amount of water or salt is dangerous: "עד 10 ליטר מים ביום". Returns undefined if none is. */
+export function dangerIn(day: PeakDay): string | undefined {
+  const found = Object.entries(MOST).find(
+    ([amount, [most]]) => (amountTyped(day[amount as keyof typeof MOST]) ?? 0) > most,
+  )
+  return found && `עד ${number(found[1][0])} ${found[1][1]} ביום`
 }
 
 /** Replaces the trainee's daily targets with the day's amounts. The calories follow from them. 0 means no target. */

@@ -195,6 +195,40 @@ drop policy if exists dep_sel_nutrition_plans on nutrition_plans;
 create policy dep_sel_nutrition_plans on nutrition_plans for select to signed_in using (
   client_email in (select deputy_trainees()));
 
+/* Stores a new menu and the daily targets that follow from it, both or neither. `p_menu` has columns of nutrition_plans,
+   `p_targets` those of clients. `p_seen` is the version that it replaces, or null if there was none. Returns the new
+   version, or null if somebody else has stored another one. */
+create or replace function save_menu(
+  p_email text, p_menu jsonb, p_targets jsonb, p_seen timestamptz default null, p_is_own boolean default false
+) returns timestamptz
+language plpgsql set search_path = public, pg_temp as $$
+declare
+  menu    nutrition_plans := jsonb_populate_record(null::nutrition_plans, p_menu);
+  targets clients := jsonb_populate_record(null::clients, p_targets);
+  saved   timestamptz;
+begin
+  if p_is_own then -- trainees without a coach can't write their menu in any other way
+    if save_own_plan('nutrition', menu.plan, coalesce(p_seen, '-infinity'), menu.charges, coalesce(menu.day_targets, '{}')) then
+      select updated_at into saved from nutrition_plans where client_email = p_email;
+    end if;
+  elsif p_seen is null then
+    insert into nutrition_plans (client_email, plan, archive, day_targets, charges)
+    values (p_email, menu.plan, coalesce(menu.archive, '[]'), menu.day_targets, menu.charges)
+    on conflict do nothing returning updated_at into saved;
+  else
+    update nutrition_plans
+    set plan = menu.plan, archive = coalesce(menu.archive, archive), day_targets = menu.day_targets, charges = menu.charges
+    where client_email = p_email and updated_at = p_seen returning updated_at into saved;
+  end if;
+  if saved is null then return null; end if;
+  update clients set target_calories = targets.target_calories, target_protein = targets.target_protein,
+    target_carbs = targets.target_carbs, target_fat = targets.target_fat
+  where email = p_email;
+  if not found then raise exception using errcode = '42501', message = 'אין הרשאה לשנות את היעדים'; end if;
+  return saved;
+end $$;
+grant execute on function save_menu(text, jsonb, jsonb, timestamptz, boolean) to signed_in;
+
 create table if not exists food_logs (
   id           bigint generated always as identity primary key,
   client_email text not null,

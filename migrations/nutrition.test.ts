@@ -54,6 +54,32 @@ whoMay(db, {
   },
 })
 
+test('a new menu and its targets are stored together, or neither of them', async () => {
+  const save = (who: string, calories: number, seen: string | null = null) =>
+    db.as(
+      who,
+      async (sql) =>
+        (
+          await sql`select save_menu(${trainee}, ${sql.json({ plan: [{ meal: 'בוקר', items: [] }], day_targets: { rest: calories - 300 } })},
+          ${sql.json({ target_calories: calories, target_fat: null })}, ${seen}::text::timestamptz)::text as at`
+        )[0]!.at,
+    )
+  const stored = async () =>
+    (
+      await db.sql`select target_calories::int as calories, day_targets, archive
+        from clients left join nutrition_plans on client_email = email where email = ${trainee}`
+    )[0]
+  const first = await save(coach, 2000)
+  expect(await stored()).toEqual({ calories: 2000, day_targets: { rest: 1700 }, archive: [] })
+  expect(await save(coach, 1900)).toBeNull()
+  expect(await save(coach, 1900, '2026-01-01')).toBeNull()
+  await expect(save(trainee, 1900, first)).resolves.toBeNull()
+  expect((await stored())!.calories).toBe(2000)
+  await save(coach, 1900, first)
+  expect(await stored()).toEqual({ calories: 1900, day_targets: { rest: 1600 }, archive: [] })
+  await db.sql`delete from nutrition_plans`
+})
+
 test('a search lists the foods with most of its words first, and plainer foods before others', async () => {
   const names = ['אורז לבן מבושל', 'אורז', 'חזה עוף עם אורז', 'עוף', 'Rice 5%', 'Rice_mix', 'מלפפון']
   await db.sql`insert into food_reference ${db.sql(names.map((name) => ({ name, kcal: 100 })))}`

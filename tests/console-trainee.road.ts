@@ -67,7 +67,7 @@ test('an AI menu reaches the trainee it was built for, is saved with the next ed
   await page.getByRole('button', { name: '✨ בנה תפריט' }).click()
   await cardOf(page, 'דנה לוי')
   answer()
-  await notice(page, 'אורי כהן: ✓ 5 ארוחות נבנו — בדוק ושמור')
+  await notice(page, 'אורי כהן: זוהתה בקשה לתפריט חדש')
   await page.getByRole('button', { name: 'פתח כרטיס' }).click()
   await expect(page.getByRole('heading', { level: 1, name: 'אורי כהן' })).toBeVisible()
   const menu = page.locator('#menu')

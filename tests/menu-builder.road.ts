@@ -67,7 +67,9 @@ for (const [name, screen] of Object.entries(screens))
       await openTrainee(panel, 'נועם פרץ')
       await askFor(panel, 'מסה')
       await notice(panel, 'התפריט והיעדים נשמרו ✓')
-      await expect(status(panel)).toHaveText(/^✓ 5 ארוחות · \d+ חלופות · 5 אופציות · מאקרו תוקן$/)
+      await expect(status(panel)).toHaveText(
+        /^זוהתה בקשה לתפריט חדש — [\d,]+ קל׳.*✓ 5 ארוחות · \d+ חלופות · 5 אופציות · מאקרו תוקן$/s,
+      )
       expect(ai(town).sent).toHaveLength(2)
       expect(await beforeIt(sql, 'noam@example.test')).toEqual(before!.plan)
       const [row] = await sql`select target_calories from clients where email = 'noam@example.test'`
@@ -102,7 +104,7 @@ test('a readable answer costs one AI request, and an unreadable one costs a seco
     where email = 'dana@example.test'`
   await panel.reload() // the panel may have loaded her row before
   // Otherwise each build would set new targets, and the next one would be corrected to meet them.
-  await panel.route('**/rest/v1/clients/update', (route) => route.abort())
+  await panel.route('**/rpc/save_menu', (route) => route.abort())
   await openTrainee(panel, 'דנה לוי')
   const ways: [spoil: Spoil, requests: number, meals: number][] = [
     ['cut', 1, 4], // must come first: a menu without one of its meals would miss the targets of an earlier one
@@ -145,7 +147,7 @@ test('a menu that could not be saved waits on its card, and is refunded if the c
 }) => {
   const before = await creditsOf(sql)
   await openTrainee(panel, 'דנה לוי')
-  const writes = '**/rest/v1/nutrition_plans/update'
+  const writes = '**/rpc/save_menu'
   await panel.route(writes, (route) => route.abort())
   await askFor(panel, 'חיטוב')
   await expect(status(panel)).toContainText('עוד לא נשמר: לחץ "שמור תפריט"')
@@ -164,7 +166,7 @@ test('a menu that could not be saved waits on its card, and is refunded if the c
 
   // If only the answer got lost, the menu is stored and not refunded.
   await panel.unroute(writes)
-  await loseAnswer(panel, 'nutrition_plans/update')
+  await loseAnswer(panel, 'rpc/save_menu')
   await openTrainee(panel, 'דנה לוי')
   const again = await hang(panel, 'functions/v1/ai')
   await askFor(panel, 'חיטוב')

@@ -207,8 +207,10 @@ test('another menu brings its own targets, once it is saved', async ({ panel, sq
   await notice(panel, 'התבנית הוחלה')
   expect(await targets()).toEqual(before)
   await menu(panel).getByRole('button', { name: 'שמור תפריט' }).last().click()
+  // The template is for somebody else, who eats far less.
+  await press(panel.getByRole('dialog', { name: /לשמור יעד של 1,\d+ קל׳ ליום\?/ }), 'שמור יעד')
   await notice(panel, 'תפריט נשמר ✓')
-  await expect.poll(async () => (await targets()).target_calories).toBeLessThan(2000) // stored after the menu
+  expect((await targets()).target_calories).toBeLessThan(2000)
   expect((await targets()).day_targets).toBeNull()
 })
 

@@ -9,6 +9,7 @@ import {
   correctionPrompt,
   dropNonMeals,
   macroDeviations,
+  readMenuAnswer,
   retryPrompt,
 } from '../../domain/nutrition/menu-answer.ts'
 import { buildMenuPrompt } from '../../domain/nutrition/menu-prompt.ts'
@@ -83,7 +84,8 @@ test('full options are added on request, a written menu is kept as it is, and a 
 
   const request =
     'בוקר אופציה 1: 3 ביצים, 2 פרוסות לחם מלא\nאופציה 2: 150 גרם קוטג׳\nערב: אותן אופציות של בוקר'
-  const written = JSON.parse(await ask(buildMenuPrompt({ ...asked, request })))
+  const [understood, ...written] = JSON.parse(await ask(buildMenuPrompt({ ...asked, request })))
+  expect(understood.understood).toBe('menu')
   const shown = (items: MealItem[]) => items.map(({ food, quantity }) => `${quantity} ${food}`)
   for (const meal of written)
     expect([shown(meal.items), shown(meal.variants[0].items)]).toEqual([
@@ -93,7 +95,62 @@ test('full options are added on request, a written menu is kept as it is, and a 
   expect(written[0].variants[0].items[0]).toMatchObject({ calories: 142.5, protein: 16.5 })
 
   const text = buildMenuPrompt({ ...asked, hasFile: true })
-  expect(JSON.parse(await ask([file, { type: 'text', text }]))[0].meal).toContain('מתוך הקובץ המצורף')
+  expect(JSON.parse(await ask([file, { type: 'text', text }]))[1].meal).toContain('מתוך הקובץ המצורף')
+})
+
+/** Requests as coaches write them. None of them is a menu. */
+const wishes: [request: string, calories: number][] = [
+  ['לא יותר מ-2 ביצים ביום ולא יותר מ-1 כוס אורז', 1795],
+  ['לא יותר מ-2 ביצים', 1795],
+  ['תוסיף 50 גרם אורז לצהריים', 1795],
+  ['פחות פחמימות, יותר חלבון', 1791],
+  ['פחות פחמימות', 1695],
+  ['3 ביצים בבוקר, את השאר תבנה אתה', 1795],
+  ['בבוקר הוא אוהב 3 ביצים ו-2 פרוסות לחם, בלי דגים', 1795],
+  ['מקסימום 2 כפות טחינה ו-100 גרם לחם ביום', 1795],
+  ['לפחות 200 גרם ירקות בצהריים ועוד 150 גרם בערב', 1795],
+  ['בלי 30 גרם אבקת חלבון ובלי 2 פריכיות', 1795],
+  ['רוצה 150 גרם עוף בצהריים ו-150 גרם דג בערב, את השאר תשלים', 1795],
+  ['תחליף את 3 הביצים ב-200 גרם קוטג׳', 1795],
+  ['במקום 200 גרם אורז תן לו 250 גרם בטטה', 1795],
+  ['תפריט חיטוב, 1,500 קלוריות', 1500],
+  ['2,000 קלוריות, 4 ארוחות, בלי לקטוז', 2000],
+  ['תפריט עם 180 גרם חלבון ביום', 1875],
+  ['1500 ביום מנוחה ו-2000 ביום אימון', 2000],
+  ['בניית מסה לגבר 3 ארוחות ביום', 1795],
+  ['דיאטה לאישה בת 40, עד 2 פירות ועד 3 פרוסות לחם', 1795],
+  ['בלי לקטוז', 1795],
+]
+
+test('no wish replaces the menu by the foods that it names, and its targets are sensible', async () => {
+  const current = dropNonMeals(JSON.parse(await ask(buildMenuPrompt(asked)))).plan
+  for (const [request, calories] of wishes)
+    for (const question of [
+      { ...asked, request },
+      { ...asked, request, current },
+    ]) {
+      const answer = JSON.parse(await ask(buildMenuPrompt(question)))
+      const { understood, plan } = readMenuAnswer(answer, question, foods)
+      expect([request, understood.kind === 'menu', plan.length]).toEqual([request, false, 5])
+      expect([request, understood.targets.calories]).toEqual([request, calories])
+      expect([request, macroDeviations(plan, understood.targets)]).toEqual([request, []])
+      expect(plan.every(({ meal }, i) => meal === current[i]!.meal)).toBe(true)
+    }
+})
+
+test('a change keeps the present menu', async () => {
+  const current = dropNonMeals(JSON.parse(await ask(buildMenuPrompt(asked)))).plan
+  const question = { ...asked, request: 'תוסיף 50 גרם אורז לצהריים', current }
+  const { understood, plan } = readMenuAnswer(
+    JSON.parse(await ask(buildMenuPrompt(question))),
+    question,
+    foods,
+  )
+  expect(understood.kind).toBe('change')
+  expect(plan.map(({ items }) => items.length - 1)).toEqual(
+    current.map(({ items }, i) => items.length - (i === 1 ? 0 : 1)),
+  )
+  expect(plan[1]!.items.at(-1)).toMatchObject({ food: 'אורז', quantity: '50 גרם' })
 })
 
 test('a correction returns the same menu in other amounts, and a second request a valid menu', async () => {

@@ -8,6 +8,7 @@ import {
   dropNonMeals,
   macroDeviations,
   normalizeAgentVariants,
+  readMenuAnswer,
 } from './menu-answer.ts'
 
 const item = (food: string, calories = 100, protein = 20) => ({ ...newItem(), food, calories, protein })
@@ -35,6 +36,49 @@ test.each([
   expect(macroDeviations(plan, { calories: 1000, protein: 0 }).map(({ pct }) => pct)).toEqual(percentages)
 })
 
+test('days with calories of their own are checked too', () => {
+  const ofDay = (day_type: string, calories: number) => ({ ...meal(day_type, item('א', calories)), day_type })
+  const plan = [ofDay('any', 1500), ofDay('training', 500), ofDay('rest', 400)]
+  const days = { training: 2000, rest: 1500 }
+  expect(macroDeviations(plan, { calories: 1200, days })).toEqual([
+    { label: 'קלוריות ביום מנוחה', target: 1500, got: 1900, pct: 27 },
+  ])
+})
+
+const rice = rowFood({ id: 1, name: 'אורז לבן מבושל', calories: 130, protein: 2.7, carbs: 28, fat: 0.3 })
+
+test('foods get the values of the food list, unless the coach has written other ones', () => {
+  const served = { ...item('אורז לבן מבושל', 390), quantity: '600 גרם', _exp: true }
+  const answer = [meal('צהריים', served, { ...served, written: true } as typeof served, item('פיצה', 300))]
+  const [lunch] = dropNonMeals(answer, [rice]).plan
+  expect(lunch!.items.map(({ calories }) => calories)).toEqual([780, 390, 300])
+  expect(lunch!.items[0]).not.toHaveProperty('_exp')
+})
+
+test('a change leaves the other foods and meals as the coach wrote them', () => {
+  const alternatives = [{ food_id: 7, name: 'טופו' }]
+  const eggs = { ...item('ביצה', 210), quantity: '3 יחידות', alternatives }
+  const own = { ...item('אורז לבן מבושל', 111), quantity: '100 גרם' }
+  const variants = [{ label: 'אופציה 2', items: [own] }]
+  const current = [{ ...meal('בוקר', eggs, own), meal_type: 'breakfast', variants }]
+  const answer = [
+    { understood: 'change', targets: { calories: 2000 } },
+    meal('בוקר', item('ביצה'), { ...own, calories: 130 }, { ...own, quantity: '50 גרם' }),
+  ]
+  const { understood, plan } = readMenuAnswer(answer, { request: '', hasFile: false, current }, [rice])
+  expect(understood).toEqual({ kind: 'change', targets: { calories: 2000 } })
+  expect(plan).toEqual([
+    {
+      ...current[0],
+      items: [
+        item('ביצה'),
+        own,
+        { ...own, quantity: '50 גרם', calories: 65, protein: 1.4, carbs: 14, fat: 0.2 },
+      ],
+    },
+  ])
+})
+
 test('a correction is accepted if it is complete and closer to the targets', () => {
   const targets = { calories: 1000 }
   const first = [meal('בוקר', item('א', 600)), meal('ערב', item('ב', 900))]
@@ -54,8 +98,8 @@ test('other foods become alternatives of items with the same macro, if they are 
     rowFood({ id, name, calories: name === 'מים' ? 0 : 100, protein: 20, carbs: 0, fat: 0 }),
   )
   const options = { protein_options: ['חזה עוף', 'הודו', 'חזה הודו', "קוטג' 5%", 'סייטן', 'מים', 'טופו', 7] }
-  const rice = { ...item('אורז', 130, 2), carbs: 28 }
-  const lunch = { ...meal('צהריים', item('חזה עוף'), rice, item('ביצה')), ...options }
+  const carbs = { ...item('אורז', 130, 2), carbs: 28 }
+  const lunch = { ...meal('צהריים', item('חזה עוף'), carbs, item('ביצה')), ...options }
   const { plan, added, dropped } = applyAgentAlternatives(dropNonMeals([lunch]).plan, foods)
   const offered = plan[0]!.items.map(({ alternatives }) => alternatives?.map(({ name }) => name))
   // Only meat may replace the chicken. Anything but dairy may replace the egg beside it.
@@ -66,7 +110,7 @@ test('other foods become alternatives of items with the same macro, if they are 
 test('options are named and cleaned, and at most three are kept', () => {
   const options = ['', 'עם ביצים', ' ', '', ''].map((label) => ({
     label,
-    items: [{ ...item('ביצה'), _exp: true }, item('')],
+    items: [item('ביצה'), item('')],
   }))
   const { plan, kept, dropped } = normalizeAgentVariants([
     { ...meal('בוקר', item('א')), variants: [{ label: 'ריקה', items: [item('')] }, ...options] },

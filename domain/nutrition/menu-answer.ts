@@ -1,28 +1,82 @@
 /** Turns the AI's answer into a usable menu: drops rows that aren't meals, and checks the sums against the targets. */
+import { recordIn } from '../json.ts'
+import { amountOf } from './food-amounts.ts'
 import { isVegetable } from './food-category.ts'
 import { findFood } from './food-names.ts'
-import type { Food, Foods } from './foods.ts'
+import { type Food, type Foods, valuesIn } from './foods.ts'
 import { foodKosherType } from './kosher.ts'
 import {
   type Alternative,
   type AnsweredOptions,
+  caloriesOfDayKind,
+  type DayTargets,
+  isOfDay,
   type Meal,
   type MealItem,
   macroSum,
+  onDay,
   stripNonMeals,
   VALUES,
   valuesOf,
 } from './menu.ts'
-import { targetWords } from './menu-prompt.ts'
-import type { Targets } from './menu-request.ts'
+import { type Asked, targetWords } from './menu-prompt.ts'
+import { type Understood, understoodIn } from './menu-request.ts'
 import { optionCount } from './options.ts'
 import { dominantMacro, itemRole, VALUE_LABEL } from './roles.ts'
+import type { Targets } from './targets.ts'
+
+interface ReadAnswer {
+  understood: Understood
+  plan: Meal[]
+  /** Calorie targets for kinds of days. Undefined: those of the present menu stay, because it was only changed. */
+  dayTargets: DayTargets | null | undefined
+  /** Number of rows that weren't meals. */
+  dropped: number
+}
+
+/** Reads a whole answer: what the AI understood, and then the meals. */
+export function readMenuAnswer(answer: readonly unknown[], asked: Asked, foods: Foods): ReadAnswer {
+  const isSaid = 'understood' in recordIn(answer[0])
+  const understood = understoodIn(isSaid ? answer[0] : null, asked.request, asked.targets ?? {})
+  const { plan, dropped } = dropNonMeals(isSaid ? answer.slice(1) : answer, foods)
+  const { days } = understood.targets
+  return understood.kind === 'change'
+    ? { understood, plan: keepUnchanged(plan, asked.current ?? []), dayTargets: days, dropped }
+    : { understood, plan, dayTargets: days ?? null, dropped }
+}
+
+/** Restores what a change has left as it was. The AI doesn't return all of it, such as alternatives. */
+const keepUnchanged = (plan: readonly Meal[], current: readonly Meal[]): Meal[] =>
+  plan.map((meal) => {
+    const before = current.find((other) => other.meal === meal.meal)
+    const same = ({ food, quantity }: MealItem) =>
+      before?.items.find((item) => item.food === food && item.quantity === quantity)
+    return { ...before, ...meal, items: meal.items.map((item) => same(item) ?? item) }
+  })
 
 /** Returns the answer's meals that contain food, and the number of dropped rows. */
-export function dropNonMeals(answer: unknown): { plan: Meal[]; dropped: number } {
+export function dropNonMeals(answer: unknown, foods: Foods = []): { plan: Meal[]; dropped: number } {
   const { plan, dropped } = stripNonMeals(answer)
   const meals = plan.filter(({ items }) => items.some(({ food }) => food.trim()))
-  return { plan: meals, dropped: dropped + plan.length - meals.length }
+  const read = (items: readonly MealItem[]) => items.map((item) => readItem(item, foods))
+  return {
+    plan: meals.map(({ variants, ...meal }) => ({
+      ...meal,
+      items: read(meal.items),
+      ...(variants && { variants: variants.map((option) => ({ ...option, items: read(option.items) })) }),
+    })),
+    dropped: dropped + plan.length - meals.length,
+  }
+}
+
+/**
+ * Returns only what the AI was asked for: it may add alternatives that nobody has checked. Foods get the values of the
+ * food list, because the AI miscalculates, unless the coach has written other ones.
+ */
+function readItem(item: MealItem & { written?: unknown }, foods: Foods): MealItem {
+  const { food, grams } = amountOf(item, foods)
+  const values = food && grams && item.written !== true ? valuesIn(food, grams) : valuesOf(item)
+  return { food: item.food, quantity: item.quantity, ...values }
 }
 
 export interface Deviation {
@@ -33,16 +87,25 @@ export interface Deviation {
   pct: number
 }
 
-/** Returns the values that are more than 10 % off their target. Counts only each meal's first option. */
-export function macroDeviations(plan: readonly Meal[], targets: Targets): Deviation[] {
-  const sums = macroSum(plan.flatMap(({ items }) => items))
-  return VALUES.flatMap((value) => {
-    const target = targets[value]
-    if (!target) return []
-    const got = Math.round(sums[value])
-    const pct = Math.round(((got - target) / target) * 100)
-    return Math.abs(pct) > 10 ? [{ label: VALUE_LABEL[value], target, got, pct }] : []
-  })
+/**
+ * Returns the values that are more than 10 % off their target on a training day, and the calories of other days that have
+ * a target of their own. Counts only each meal's first option.
+ */
+export function macroDeviations(plan: readonly Meal[], { days = {}, ...targets }: Targets): Deviation[] {
+  const sums = macroSum(plan.filter((meal) => isOfDay(meal, 'training')).flatMap(({ items }) => items))
+  const { training, ...others } = days
+  const wanted = { ...targets, calories: training ?? targets.calories }
+  return [
+    ...VALUES.map((value) => deviation(VALUE_LABEL[value], sums[value], wanted[value])),
+    ...Object.entries(others).map(([kind, calories]) =>
+      deviation(`קלוריות ${onDay(kind)}`, caloriesOfDayKind(plan, kind), calories),
+    ),
+  ].filter(({ pct }) => Math.abs(pct) > 10)
+}
+
+function deviation(label: string, sum: number, target = 0): Deviation {
+  const got = Math.round(sum)
+  return { label, target, got, pct: target ? Math.round(((got - target) / target) * 100) : 0 }
 }
 
 /** "+12%", "-15%" */
@@ -75,26 +138,34 @@ ${deviations
 ${JSON.stringify(plan)}`
 
 /**
- * Returns the corrected menu, or null if it is no better. Rejects a menu with missing meals or items: an answer that
- * was cut off could meet the targets only because dinner is missing.
+ * Returns the menu with the corrected amounts, or null if it is no better. Rejects a menu with missing or other foods: an
+ * answer that was cut off could meet the targets only because dinner is missing.
  */
-export function betterCorrection(plan: readonly Meal[], answer: unknown, targets: Targets): Meal[] | null {
-  const corrected = dropNonMeals(answer).plan
+export function betterCorrection(
+  plan: readonly Meal[],
+  answer: unknown,
+  targets: Targets,
+  foods: Foods = [],
+): Meal[] | null {
+  const answered = dropNonMeals(answer, foods).plan
   const isWhole =
-    corrected.length === plan.length &&
-    corrected.every(
-      (meal, i) => meal.items.length >= plan[i]!.items.length && optionCount(meal) >= optionCount(plan[i]!),
+    answered.length === plan.length &&
+    plan.every(
+      (meal, i) =>
+        meal.items.every(({ food }, j) => answered[i]!.items[j]?.food === food) &&
+        optionCount(meal) <= optionCount(answered[i]!),
     )
-  const isBetter = macroDeviations(corrected, targets).length < macroDeviations(plan, targets).length
-  return isWhole && isBetter ? corrected : null
+  if (!isWhole) return null
+  const corrected = plan.map((meal, i): Meal => {
+    const { items, variants } = answered[i]!
+    return {
+      ...meal,
+      items: meal.items.map((item, j) => ({ ...item, ...items[j] })),
+      ...(variants && { variants }),
+    }
+  })
+  return macroDeviations(corrected, targets).length < macroDeviations(plan, targets).length ? corrected : null
 }
-
-/** Returns only what the AI was asked for. It may add alternatives of its own, which nobody has checked. */
-const requested = (item: MealItem): MealItem => ({
-  food: item.food,
-  quantity: item.quantity,
-  ...valuesOf(item),
-})
 
 /**
  * Converts the answer's lists of other foods for a meal to alternatives of its items. Drops unknown foods and those
@@ -106,9 +177,9 @@ export function applyAgentAlternatives(plan: readonly Meal[], foods: Foods) {
   const meals = plan.map((meal: Meal & Partial<AnsweredOptions>): Meal => {
     const items = meal.items.map((item, index) => {
       const options = meal[`${dominantMacro(item)}_options`] ?? []
-      if (!options.length) return requested(item)
+      if (!options.length) return item
       const fits = fittingAt(meal, index)
-      const alternatives: Alternative[] = []
+      const alternatives: Alternative[] = [...(item.alternatives ?? [])]
       for (const option of options) {
         const isKnown = (name: string) =>
           name === item.food || alternatives.some((alternative) => alternative.name === name)
@@ -120,7 +191,7 @@ export function applyAgentAlternatives(plan: readonly Meal[], foods: Foods) {
           added++
         }
       }
-      return { ...requested(item), alternatives }
+      return { ...item, alternatives }
     })
     const { meal: name, meal_type, day_type, variants } = meal
     return {
@@ -162,7 +233,7 @@ export function normalizeAgentVariants(plan: readonly Meal[]) {
       .filter(({ items }) => items.length)
       .map(({ label, items }, i) => ({
         label: label.trim() || `אופציה ${i + 2}`,
-        items: items.map((item) => ({ ...requested(item), role: itemRole(item) })),
+        items: items.map((item) => ({ ...item, role: itemRole(item) })),
       }))
     kept += filled.length
     dropped += variants.length - filled.length

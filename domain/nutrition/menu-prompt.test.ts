@@ -17,30 +17,34 @@ const asked = {
 }
 const targets = 'יעדי מאקרו: 2200 קל׳ | חלבון —ג׳ | פחמימה —ג׳ | שומן —ג׳'
 
-test('each kind of request gets the rules that apply to it', () => {
+test('the AI first says what it understood, and gets the rules for each kind of request', () => {
   const created = buildMenuPrompt(asked)
   for (const piece of [
     '## בקשה:\n"בניית מסה"\n\nמשקל המתאמן: 82.5 ק"ג\n\n',
-    `${targets}\n\nמטרת המתאמן: powerlifting\n\n## מצב: יצירת תפריט חדש\n\n## חוקי קשיח:\n0. `,
+    `${targets}\n\nמטרת המתאמן: powerlifting\n\n## 🧭 קודם כול`,
+    '## 🔒 מצב שימור',
+    '## מצב: יצירת תפריט חדש\n',
+    '## חוקי קשיח:\n0. ',
     '\n4. ',
     '## עקרונות התזונה של QL',
+    '\n[{"understood":"wish","targets":{',
   ])
     expect(created).toContain(piece)
-  expect(created).not.toContain('variants')
+  expect(created).not.toMatch(/"variants":|"change"|התפריט הנוכחי:/)
 
-  const written = buildMenuPrompt({ ...asked, request: 'אופציה 1: 3 ביצים', wantVariants: true })
-  expect(written).toContain('## 🔒 מצב שימור')
-  expect(written).toContain('## חוקי נוספים:\n1. ')
-  expect(written).toContain('"variants":[{"label":"אופציה 2"')
-  expect(written).not.toContain('יעדי מאקרו')
-  expect(written).not.toContain('## עקרונות')
+  const item = { food: 'ביצה', quantity: '3 יחידות', calories: 230, protein: 19, carbs: 1, fat: 16 }
+  const current = [{ meal: 'בוקר', items: [{ ...item, alternatives: [{ food_id: 1, name: 'טופו' }] }] }]
+  const changed = buildMenuPrompt({ ...asked, current, wantVariants: true })
+  expect(changed).toContain(`## התפריט הנוכחי:\n${JSON.stringify([{ meal: 'בוקר', items: [item] }])}\n`)
+  expect(changed).toContain('- "change" — ')
+  expect(changed).toContain('"variants":[{"label":"אופציה 2"')
 
-  const copied = buildMenuPrompt({ ...asked, request: 'אופציה 1: 3 ביצים', hasFile: true })
+  const copied = buildMenuPrompt({ ...asked, current, hasFile: true })
   expect(copied).toContain('## 📄 מצב: חילוץ מקובץ מצורף')
   expect(copied).toContain(targets)
-  expect(copied).not.toContain('מצב שימור')
+  expect(copied).not.toMatch(/מצב שימור|התפריט הנוכחי:|## עקרונות/)
   expect(buildMenuPrompt({ ...asked, targets: {}, weight: null, goal: '' })).not.toMatch(
-    /יעדי מאקרו|משקל המתאמן:|מטרת/,
+    /יעדי מאקרו:|משקל המתאמן:|מטרת/,
   )
 })
 

@@ -4,7 +4,9 @@
 import { goalWord } from '../goal.ts'
 import { buildFoodListForPrompt } from './food-list.ts'
 import type { Foods } from './foods.ts'
+import { type Meal, valuesOf } from './menu.ts'
 import {
+  CHANGE_BLOCK,
   FILE_BLOCK,
   FIRST_RULE_OF_NEW,
   LAST_RULE_OF_NEW,
@@ -16,8 +18,10 @@ import {
   PRINCIPLES,
   ROLE,
   RULES,
+  understandBlock,
+  WRITTEN_VALUES,
 } from './menu-method.ts'
-import { looksLikeMenu, type Targets } from './menu-request.ts'
+import type { Targets } from './targets.ts'
 
 /** The trainee's data that the prompt contains. */
 interface TraineeFacts {
@@ -39,8 +43,6 @@ export const factLines = ({ weight, targets = {}, goal }: TraineeFacts): string[
   ...(goal ? [`מטרת המתאמן: ${goalWord(goal)}`] : []),
 ]
 
-export const requestPiece = (request: string): string => `## בקשה:\n"${request}"`
-
 /** Returns the rules. A menu copied from a text or file gets only those that apply to all menus. */
 export const rulesPiece = (isNew: boolean): string =>
   (isNew
@@ -48,8 +50,10 @@ export const rulesPiece = (isNew: boolean): string =>
     : ['## חוקי נוספים:', ...RULES]
   ).join('\n')
 
+const understood = { understood: 'wish', targets: { calories: 2200, protein: 160, carbs: 230, fat: 70 } }
+
 export const formatPiece = (example: object): string =>
-  `## פורמט — החזר JSON בלבד ללא markdown, ללא הסברים:\n${JSON.stringify([example])}`
+  `## פורמט — החזר JSON בלבד ללא markdown, ללא הסברים:\n${JSON.stringify([understood, example])}`
 
 export const joinPieces = (...pieces: string[]): string =>
   pieces
@@ -57,37 +61,56 @@ export const joinPieces = (...pieces: string[]): string =>
     .filter(Boolean)
     .join('\n\n')
 
-export interface MenuRequest extends TraineeFacts {
+export interface Asked extends TraineeFacts {
   request: string
   hasFile: boolean
+  /** The trainee's present menu, which the request may change. */
+  current?: readonly Meal[]
+}
+
+/** Returns what all menu prompts begin with: the request, what is known of the trainee, and how to understand both. */
+export const askedPieces = ({ request, hasFile, current = [], ...facts }: Asked): string[] => {
+  const hasMenu = !hasFile && current.length > 0
+  return [
+    ROLE,
+    `## בקשה:\n"${request}"`,
+    ...factLines(facts),
+    hasMenu ? `## התפריט הנוכחי:\n${JSON.stringify(current.map(inShort))}` : '',
+    understandBlock(hasMenu),
+    ...(hasFile ? [FILE_BLOCK] : [PRESERVE_BLOCK, hasMenu ? CHANGE_BLOCK : '', NEW_MENU]),
+    WRITTEN_VALUES,
+  ]
+}
+
+/** Leaves out what the AI neither needs nor returns. */
+const inShort = ({ meal, day_type, items, variants }: Meal) => ({
+  meal,
+  day_type,
+  items: items.map(itemInShort),
+  variants: variants?.map(({ label, items }) => ({ label, items: items.map(itemInShort) })),
+})
+const itemInShort = (item: Meal['items'][number]) => ({
+  food: item.food,
+  quantity: item.quantity,
+  ...valuesOf(item),
+})
+
+export interface MenuRequest extends Asked {
   /** True to also ask for complete alternative versions of each meal. */
   wantVariants: boolean
   foods: Foods
 }
 
-/** Tells whether the request contains a written menu, which the AI must keep. An attached file takes precedence. */
-export const isPreserved = ({ request, hasFile }: Pick<MenuRequest, 'request' | 'hasFile'>): boolean =>
-  !hasFile && looksLikeMenu(request)
-
-export function buildMenuPrompt(asked: MenuRequest): string {
-  const { request, hasFile, wantVariants, foods, targets, ...facts } = asked
-  const isWritten = isPreserved(asked)
-  const isNew = !hasFile && !isWritten
-  return joinPieces(
-    ROLE,
-    requestPiece(request),
-    // Leave out the targets for a written menu, because they will be derived from it.
-    ...factLines(isWritten ? facts : { ...facts, targets }),
-    hasFile ? FILE_BLOCK : NEW_MENU,
-    isWritten ? PRESERVE_BLOCK : '',
-    rulesPiece(isNew),
-    isNew ? PRINCIPLES : '',
-    wantVariants ? [OPTIONS_BLOCK, ...(hasFile ? [OPTIONS_OF_FILE] : [])].join('\n') : '',
+export const buildMenuPrompt = ({ wantVariants, foods, ...asked }: MenuRequest): string =>
+  joinPieces(
+    ...askedPieces(asked),
+    rulesPiece(!asked.hasFile),
+    asked.hasFile ? '' : PRINCIPLES,
+    wantVariants ? [OPTIONS_BLOCK, ...(asked.hasFile ? [OPTIONS_OF_FILE] : [])].join('\n') : '',
     buildFoodListForPrompt(foods),
     MEALS_ONLY,
     formatPiece(wantVariants ? { ...example, variants: [exampleOption] } : example),
   )
-}
 
 const example = {
   meal: 'ארוחת בוקר',

@@ -109,6 +109,9 @@ export const DAY_KINDS: Readonly<Record<DayKind, string>> = {
   target: '🎯 יום מסה',
 }
 
+/** "ביום אימון" */
+export const onDay = (kind: string): string => DAY_KINDS[kind as DayKind].replace(/^\S+ /, 'ב')
+
 export const newItem = (): MealItem => ({ food: '', quantity: '', calories: 0, protein: 0, carbs: 0, fat: 0 })
 
 export const newMeal = (): Meal => ({ meal: '', items: [] })

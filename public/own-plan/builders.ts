@@ -1,12 +1,12 @@
 /** Has the AI build the trainee's own plan and menu, paid from their own credits. */
 import type { TemplateResult } from 'lit-html'
-import type { Meal } from '../../domain/nutrition/menu.ts'
 import type { Day } from '../../domain/training/plan.ts'
 import { PDF_OR_IMAGES } from '../shared/ai/plan-files.ts'
 import { isUnsent, showMessageIn } from '../shared/ai/request-box.ts'
 import type { Charge } from '../shared/credits/wallet.ts'
 import { wholeLibrary } from '../shared/libraries/exercises.ts'
 import { wholeFoods } from '../shared/libraries/foods.ts'
+import type { BuiltMenu } from '../shared/menu-builder/answer.ts'
 import { menuBuilder } from '../shared/menu-builder/box.ts'
 import {
   type Delivered,
@@ -14,7 +14,7 @@ import {
   menuBuild,
   newMenuRequest,
 } from '../shared/menu-builder/build.ts'
-import { replaceMenu } from '../shared/menu-editor/menu.ts'
+import { placeBuiltMenu } from '../shared/menu-editor/menu.ts'
 import { saveNow, saveNutrition } from '../shared/menu-editor/saving.ts'
 import { planBuilder } from '../shared/plan-builder/box.ts'
 import { generatePlanWithAI, newPlanRequest, planBuild } from '../shared/plan-builder/build.ts'
@@ -83,15 +83,15 @@ export const buildMenu = (self: Self): unknown =>
     menu: self.menu,
     weight: self.row.current_weight,
     foods: () => wholeFoods(self.me),
-    deliver: (plan, charge) => takeMenu(self, plan, charge),
+    deliver: (built, charge) => takeMenu(self, built, charge),
     tell: (text, kind) => showMessageIn(menuRequestOf(self), text, kind),
   })
 
 /** As with the plan, only a press on "שמור תפריט" replaces a menu that is stored already. */
-async function takeMenu({ menu, unpaid }: Self, plan: Meal[], charge?: Charge): Promise<Delivered> {
+async function takeMenu({ menu, unpaid }: Self, built: BuiltMenu, charge?: Charge): Promise<Delivered> {
   await saveNow(menu) // edits of the old menu
   const isFirst = !menu.stored.plan.length
   if (charge) unpaid.menu.push(charge)
-  replaceMenu(menu, plan)
+  placeBuiltMenu(menu, built)
   return { how: isFirst && (await saveNutrition(menu, true)) ? 'saved' : 'waits', menu }
 }

@@ -1,6 +1,5 @@
 /** The trainee's row, plan and menu. Every save reaches only the rows of whoever is signed in. */
 import type { Tables } from '../../backend/client/client.ts'
-import type { Values } from '../../domain/nutrition/menu.ts'
 import { enrichPlanForSave } from '../../domain/training/exercise-media.ts'
 import { refusal } from '../rows/answers.ts'
 import { changePerson } from '../rows/latest.ts'
@@ -14,7 +13,6 @@ import {
   type MenuPage,
   newMenu,
   storedMenus,
-  targetColumns,
   targetsIn,
 } from '../shared/menu-editor/menu.ts'
 import { watchMenu } from '../shared/menu-editor/saving.ts'
@@ -116,20 +114,20 @@ function menuPage(me: Me): MenuPage {
     library: foodSource(me),
     addFood: (name, added) => requireEdit() && openFoodAdd(me, name, added),
     targets: () => targetsIn(self!.row),
-    setTargets,
-    save: ({ plan, day_targets }, silent) =>
-      savePaid('menu', silent, (charges) => document.save({ plan, charges, day_targets })),
+    async setTargets(targets) {
+      const why = refusal(await changePerson('clients', me.email, targets, self!.row), 'לא נשמר')
+      if (why === null) showTargets(targets)
+      return why
+    },
+    showTargets,
+    save: ({ plan, day_targets }, silent, _isNew, targets) =>
+      savePaid('menu', silent, (charges) => document.save({ plan, charges, day_targets }, targets)),
   }
 }
 
-async function setTargets(wanted: Values): Promise<string | null> {
-  const targets = targetColumns(wanted)
-  const answer = await changePerson('clients', self!.me.email, targets, self!.row)
-  const why = refusal(answer, 'לא נשמר')
-  if (why !== null) return why
+function showTargets(targets: Partial<Trainee>): void {
   self!.row = { ...self!.row, ...targets }
   changed()
-  return null
 }
 
 watchPlan(() => self?.plan ?? null)

@@ -2,9 +2,20 @@
  * Stands in for the AI that builds menus: meets the targets with the foods in the request. If the coach wrote a menu
  * into the request, only adds its values.
  */
-import { type Food, fitToTargets, foodsIn, itemOf, type Portion, sumOf, type Targets } from './foods.ts'
+import {
+  type Food,
+  fitToTargets,
+  foodsIn,
+  type Item,
+  itemOf,
+  type Portion,
+  portionOf,
+  sumOf,
+  type Targets,
+} from './foods.ts'
 import type { AiRequest, Kind } from './request.ts'
-import { writtenMenu } from './written-menu.ts'
+import { requestIn, understand } from './understood.ts'
+import { itemFrom, writtenMenu } from './written-menu.ts'
 
 /** A pattern for a food of the list, and its usual grams. */
 type Dish = readonly [wanted: RegExp, grams: number]
@@ -114,7 +125,7 @@ const namesOf = (foods: readonly Food[], wanted: RegExp) =>
 const TARGETS = /יעדי(?:ם| מאקרו): (\S+) קל׳ \| חלבון (\S+)ג׳ \| פחמימה (\S+)ג׳ \| שומן (\S+)ג׳/
 
 export const targetsIn = (text: string): Targets =>
-  (TARGETS.exec(text)?.slice(1) ?? [2000, 0, 0, 0]).map((target) => Number(target) || 0) as unknown as Targets
+  (TARGETS.exec(text)?.slice(1) ?? [0, 0, 0, 0]).map((target) => Number(target) || 0) as unknown as Targets
 
 /** Raises the targets by a third, so that the answer misses the real ones. */
 export const withOtherTargets = (request: AiRequest): AiRequest => ({
@@ -124,13 +135,29 @@ export const withOtherTargets = (request: AiRequest): AiRequest => ({
   ),
 })
 
-function newMenu(text: string, withOptions = false): object[] {
+/** Meals for training days only, mostly carbohydrates, make up the difference to a day of rest. */
+function newMenu(text: string, targets: Targets, rest = 0, withOptions = false): Meal[] {
   const foods = foodsIn(text)
   const day = courses.map(({ dishes }) => portionsFor(foods, dishes))
-  const portions = fitToTargets(day.flat(), targetsIn(text))
+  const fit = (isFitted: (course: Course) => boolean, wanted: Targets) =>
+    fitToTargets(day.filter((_, i) => isFitted(courses[i]!)).flat(), wanted)
+  const isExtra = ({ day_type }: Course) => day_type === 'training'
+  const [calories, protein, carbs, fat] = targets
+  const extra = calories - rest
+  const portions = rest
+    ? [
+        ...fit((course) => !isExtra(course), [rest, protein, Math.max(0, carbs - extra / 4), fat]),
+        ...fit(isExtra, [extra, 0, 0, 0]),
+      ]
+    : fit(() => true, calories ? targets : [2000, 0, 0, 0])
   return courses.map(({ meal, day_type, instead, others }, index) => {
-    const first = day.slice(0, index).flat().length
-    const own = portions.slice(first, first + day[index]!.length)
+    const own = day[index]!.map(
+      ({ food }) =>
+        portions.splice(
+          portions.findIndex((one) => one.food === food),
+          1,
+        )[0]!,
+    )
     const [protein_options, carbs_options, fat_options] = others.map((wanted) => namesOf(foods, wanted))
     const [calories, protein] = sumOf(own)
     const option = () => fitToTargets(portionsFor(foods, instead), [calories, protein, 0, 0]).map(itemOf)
@@ -146,19 +173,70 @@ function newMenu(text: string, withOptions = false): object[] {
   })
 }
 
+export interface Meal {
+  meal: string
+  items: Item[]
+}
+
 /** The answer to an attached file, which the stand-in can't read: a short menu that says where it comes from. */
-const menuFromFile = (text: string): object[] =>
-  newMenu(text)
+const menuFromFile = (text: string): Meal[] =>
+  newMenu(text, targetsIn(text))
     .slice(0, 2)
     .map((meal, index) => (index ? meal : { ...meal, meal: 'מתוך הקובץ המצורף — ארוחת בוקר' }))
+
+/** "תוסיף 50 גרם אורז לצהריים" */
+const ADDED = /(?:תוסי\S*|להוסיף) (.+?) ל(?:ארוחת ה?)?(בוקר|צהריים|ערב)/
+/** "לא יותר מ-2 ביצים" */
+const AT_MOST = /לא יותר מ-?(\d+) (?:כוס |כפות |גרם )?(\S{3})/g
+
+/** Changes only what is requested in the present menu: adds a food, or limits one, or meets other targets. */
+function changedMenu(text: string, before: Targets, after: Targets): Meal[] {
+  const request = requestIn(text)
+  const menu: Meal[] = JSON.parse(/## התפריט הנוכחי:\n(.*)/.exec(text)![1]!)
+  const [, food, where] = ADDED.exec(request) ?? []
+  const added = menu.find(({ meal }) => where && meal.includes(where))
+  if (food && added) added.items.push(itemFrom(food, foodsIn(text)))
+  const limited = new Set<Item>()
+  for (const [, most, name] of request.matchAll(AT_MOST))
+    for (const { items } of menu)
+      for (const [index, { food, quantity }] of items.entries()) {
+        const [count, unit] = quantity.split(' ')
+        if (!food.startsWith(name!) || unit === 'גרם' || Number(count) <= Number(most)) continue
+        items[index] = itemFrom(`${most} ${unit} ${food}`, foodsIn(text))
+        limited.add(items[index])
+      }
+  return limited.size || `${before}` !== `${after}` ? fittedMenu(menu, after, limited) : menu
+}
+
+/** Returns the same foods in amounts that meet the targets. Those in `kept` keep their amounts. */
+export function fittedMenu(
+  menu: readonly Meal[],
+  targets: Targets,
+  kept: ReadonlySet<Item> = new Set(),
+): Meal[] {
+  const sum = sumOf([...kept].map(portionOf))
+  const portions = fitToTargets(
+    menu.flatMap(({ items }) => items.filter((item) => !kept.has(item)).map(portionOf)),
+    targets.map((target, i) => target && target - sum[i]!) as unknown as Targets,
+  )
+  return menu.map((meal) => ({
+    ...meal,
+    items: meal.items.map((item) => (kept.has(item) ? item : { ...item, ...itemOf(portions.shift()!) })),
+  }))
+}
 
 export const menu: Kind = {
   of: 'menu',
   begins: 'אתה VODADAZER ID',
   answer({ text, hasFile }) {
-    if (hasFile) return menuFromFile(text)
-    if (text.includes('## 🔒 מצב שימור')) return writtenMenu(text)
-    return newMenu(text, text.includes('אופציות מלאות לכל ארוחה'))
+    const onCard = targetsIn(text)
+    const meant = understand(text, onCard)
+    const { calories, protein, carbs, fat } = meant.targets
+    const targets: Targets = [calories, protein, carbs, fat]
+    if (hasFile) return [{ ...meant, understood: 'menu' }, ...menuFromFile(text)]
+    if (meant.understood === 'menu') return [meant, ...writtenMenu(text)]
+    if (meant.understood === 'change') return [meant, ...changedMenu(text, onCard, targets)]
+    return [meant, ...newMenu(text, targets, meant.days?.rest, text.includes('אופציות מלאות לכל ארוחה'))]
   },
 }
 
@@ -166,5 +244,5 @@ export const menu: Kind = {
 export const secondMenu: Kind = {
   of: 'menu',
   begins: 'החזר שוב את אותו תפריט',
-  answer: () => newMenu(''),
+  answer: () => newMenu('', targetsIn('')),
 }

@@ -17,7 +17,8 @@ export const SPOILS = {
   /** One more "meal" with the day's totals. */
   sums: (answer) => textOf(typeof answer === 'string' ? answer : [...answer, daySum(answer as Meal[])]),
   /** Misses the targets. */
-  off: (_answer, kind, request) => textOf(kind.answer(withOtherTargets(request))),
+  off: ([understood], kind, request) =>
+    textOf([understood as object, ...(kind.answer(withOtherTargets(request)).slice(1) as object[])]),
   /** Some names that no library has. */
   unknown: (answer) => {
     let count = 0

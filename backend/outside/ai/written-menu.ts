@@ -1,7 +1,7 @@
 /** Reads the menu that a coach wrote into a request, and returns the same foods and amounts with their values. */
 import { type Food, foodsIn, type Item, itemOf } from './foods.ts'
+import { requestIn } from './understood.ts'
 
-const REQUEST = /## בקשה:\n"(.*?)"\n\n/s
 const MEAL = /^\s*((?:ארוחת )?(?:בוקר|צהריים|ערב|ביניים|לילה)|(?:לפני|אחרי) ה?(?:אימון|שינה))\s*[:–—-]?\s*/
 const OPTION = /^\s*(?:אופצי?יה|אפשרות)\s*(?:\d+|[א-ת]+ה)?\s*[:–—-]?\s*/
 /** "אותן אופציות של צהריים" */
@@ -15,7 +15,7 @@ interface Written {
 export function writtenMenu(prompt: string): object[] {
   const foods = foodsIn(prompt)
   const meals: Written[] = []
-  for (const piece of (REQUEST.exec(prompt)?.[1] ?? '').split(/[\n,;+]| ו-?(?=\d)/)) {
+  for (const piece of requestIn(prompt).split(/[\n,;+]| ו-?(?=\d)/)) {
     const meal = MEAL.exec(piece)
     if (meal || !meals.length) meals.push({ meal: meal?.[1] ?? 'ארוחה', options: [] })
     const { options } = meals.at(-1)!
@@ -50,7 +50,7 @@ const UNITS: readonly (readonly [written: RegExp, measure: string, grams: number
 ]
 
 /** "150 גרם קוטג׳", "2 פרוסות לחם", "3 ביצים", "חזה עוף 150 גרם" */
-function itemFrom(text: string, foods: readonly Food[]): Item {
+export function itemFrom(text: string, foods: readonly Food[]): Item {
   const written = text.replace(/^(?=(כף|כפית|כוס|פרוסה) )/, '1 ')
   const number = /\d+(?:\.\d+)?/.exec(written)
   const [word = ''] = number

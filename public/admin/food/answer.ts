@@ -1,18 +1,20 @@
 /** Builds a menu from a written request with the AI. Loads with the first build, because the prompt is large. */
 import type { Foods } from '../../../domain/nutrition/foods.ts'
-import type { Meal } from '../../../domain/nutrition/menu.ts'
+import type { Asked } from '../../../domain/nutrition/menu-prompt.ts'
 import { type Attachment, withFiles } from '../../shared/ai/attachments.ts'
 import { buildList } from '../ask-for-list.ts'
-import { type Asked, mealsOf, menuPrompt } from './prompt.ts'
+import { menuFrom, menuPrompt } from './prompt.ts'
 
 interface Question extends Omit<Asked, 'hasFile'> {
   files: readonly Attachment[]
 }
 
+export type BuiltMenu = ReturnType<typeof menuFrom>
+
 /** `foods` may be offered as alternatives. */
-export async function buildMenu({ files, ...asked }: Question, foods: Foods): Promise<Meal[]> {
-  const prompt = menuPrompt({ ...asked, hasFile: files.length > 0 })
-  const meals = mealsOf(await buildList(withFiles(prompt, files), 'תפריט ריק'), foods)
-  if (!meals.length) throw new Error('תפריט ריק')
-  return meals
+export async function buildMenu({ files, ...question }: Question, foods: Foods): Promise<BuiltMenu> {
+  const asked = { ...question, hasFile: files.length > 0 }
+  const menu = menuFrom(await buildList(withFiles(menuPrompt(asked), files), 'תפריט ריק'), asked, foods)
+  if (!menu.plan.length) throw new Error('תפריט ריק')
+  return menu
 }

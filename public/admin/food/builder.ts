@@ -3,7 +3,6 @@
  */
 import type { TemplateResult } from 'lit-html'
 import { counted } from '../../../domain/numbers.ts'
-import type { Meal } from '../../../domain/nutrition/menu.ts'
 import type { Build } from '../../shared/ai/builds.ts'
 import { buildFrom, emptyBox, isUnsent, showMessageIn } from '../../shared/ai/request-box.ts'
 import { menuBuilder } from '../../shared/menu-builder/box.ts'
@@ -14,13 +13,14 @@ import { watchUnsaved } from '../../ui/unsaved.ts'
 import { ONE_FILE } from '../ai-file.ts'
 import { deliveries } from '../trainees/built.ts'
 import { type Card, formOf, openCard } from '../trainees/opening.ts'
+import type { BuiltMenu } from './answer.ts'
 import { menuOf } from './menu.ts'
 
 const requestOf = recordOf((_card: Card) => emptyBox())
 
-export const builtMenus = deliveries<Meal[]>({
+export const builtMenus = deliveries<BuiltMenu>({
   isReady: (card) => menuOf(card).isRead,
-  put: (card, meals) => placeBuiltMenu(menuOf(card), meals),
+  put: (card, built) => placeBuiltMenu(menuOf(card), built),
   boxOf: requestOf,
 })
 
@@ -57,6 +57,7 @@ async function generateNutritionWithAI(card: Card): Promise<void> {
     files: box.files,
     weight: formOf(card).typed.current_weight,
     targets,
+    current: menu.now.plan,
     goal: goalForBuild(menu, request) || goal,
   }
   const built = await buildFrom(box, buildOf(card), async (say) => {
@@ -71,9 +72,10 @@ async function generateNutritionWithAI(card: Card): Promise<void> {
   })
   if (!built) return
   if (built.error !== null) return builtMenus.tell(card, `שגיאה: ${built.error}`, 'err')
+  const { plan, understood } = built.result
   builtMenus.bring(
     card,
     built.result,
-    `✓ ${counted(built.result.length, 'ארוחה אחת נבנתה', 'ארוחות נבנו')} — בדוק ושמור`,
+    `${understood}\n✓ ${counted(plan.length, 'ארוחה אחת נבנתה', 'ארוחות נבנו')} — בדוק ושמור`,
   )
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { rowFood } from '../../../domain/nutrition/foods.ts'
 import { macroSum } from '../../../domain/nutrition/menu.ts'
-import { mealsOf, menuPrompt } from './prompt.ts'
+import { menuFrom, menuPrompt } from './prompt.ts'
 
 test('the AI gets what is known of the trainee, and an attached file replaces the method', () => {
   const asked = { request: 'חיטוב', weight: 82.5, targets: { calories: 2200 }, goal: 'powerlifting' }
@@ -27,13 +27,11 @@ test('a summary row is no meal, and foods that may replace an item become its al
     day_type: 'any',
     items: [item],
     protein_options: ['פילה עוף', 'חד קרן'],
-    variants: [{ label: 'ב', items: [item] }],
   }
   const sum = { meal: 'סה״כ יומי', items: [{ ...item, food: 'סה״כ' }] }
   const fillet = rowFood({ id: 0, name: 'פילה עוף', calories: 110, protein: 23, carbs: 0, fat: 1.5 })
-  const meals = mealsOf([lunch, sum], [fillet])
+  const { plan: meals } = menuFrom([lunch, sum], { request: '', hasFile: false }, [fillet])
   expect(meals).toHaveLength(1)
   expect(macroSum(meals.flatMap(({ items }) => items)).calories).toBe(165)
-  expect(meals[0]).not.toHaveProperty('variants')
   expect(meals[0]!.items[0]!.alternatives).toEqual([{ food_id: 0, name: 'פילה עוף' }])
 })

@@ -1,17 +1,10 @@
 /** A trainee's menu on the console: connects the coaches' menu editor to the platform's foods. */
 import { nameOf } from '../../../domain/address.ts'
-import type { Values } from '../../../domain/nutrition/menu.ts'
 import { refusal } from '../../rows/answers.ts'
 import { changePerson } from '../../rows/latest.ts'
 import type { Person } from '../../shared/libraries/files.ts'
 import { foodSource, menuWriter } from '../../shared/libraries/foods.ts'
-import {
-  type EditedMenu,
-  type MenuPage,
-  newMenu,
-  targetColumns,
-  targetsIn,
-} from '../../shared/menu-editor/menu.ts'
+import { type EditedMenu, type MenuPage, newMenu, targetsIn } from '../../shared/menu-editor/menu.ts'
 import { watchMenu } from '../../shared/menu-editor/saving.ts'
 import { storedPlan } from '../../shared/plans/stored.ts'
 import { recordOf } from '../../ui/sections.ts'
@@ -35,11 +28,10 @@ export const menuOf = recordOf((card: Card): EditedMenu => newMenu(pageOf(card))
 
 function pageOf(card: Card): MenuPage {
   const { email } = card
-  const document = storedPlan('nutrition_plans', {
-    email,
-    name: nameOf(traineeRow.of(card) ?? { name: '', email }),
-  })
+  const name = nameOf(traineeRow.of(card) ?? { name: '', email })
+  const document = storedPlan('nutrition_plans', { email, name })
   return {
+    name,
     document,
     isOpen: card.isOpen,
     mayEdit: () => true,
@@ -49,22 +41,19 @@ function pageOf(card: Card): MenuPage {
     library: foodSource(writerOf(card), forOwner),
     addFood: () => toast('הוספת מוצר למאגר נעשית מפאנל המאמן', 'err'),
     targets: () => targetsIn(formOf(card).typed),
-    setTargets: (targets) => setTargets(card, targets),
-    async save(menu, silent) {
-      const saved = await document.save(menu)
+    async setTargets(targets) {
+      const why = refusal(await changePerson('clients', card.email, targets), 'המתאמן לא נמצא')
+      if (why === null) storedElsewhere(card, targets)
+      return why
+    },
+    showTargets: (targets) => storedElsewhere(card, targets),
+    async save(menu, silent, _isNew, targets) {
+      const saved = await document.save(menu, targets)
       if (!silent && saved.how === 'saved') toast('תפריט נשמר ✓')
       if (!silent && saved.how === 'failed') toast('שגיאה בשמירה', 'err')
       return saved
     },
   }
-}
-
-async function setTargets(card: Card, wanted: Values): Promise<string | null> {
-  const targets = targetColumns(wanted)
-  const answer = await changePerson('clients', card.email, targets)
-  const why = refusal(answer, 'המתאמן לא נמצא')
-  if (why === null) storedElsewhere(card, targets)
-  return why
 }
 
 watchMenu(() => {

@@ -1,29 +1,26 @@
 /** Writes the AI's prompt for a menu that the owner requests, and reads its answer. */
 import type { Foods } from '../../../domain/nutrition/foods.ts'
-import type { Meal } from '../../../domain/nutrition/menu.ts'
-import { applyAgentAlternatives, dropNonMeals } from '../../../domain/nutrition/menu-answer.ts'
-import { FILE_BLOCK, NEW_MENU, PRINCIPLES, ROLE } from '../../../domain/nutrition/menu-method.ts'
 import {
-  factLines,
+  applyAgentAlternatives,
+  normalizeAgentVariants,
+  readMenuAnswer,
+} from '../../../domain/nutrition/menu-answer.ts'
+import { PRINCIPLES } from '../../../domain/nutrition/menu-method.ts'
+import {
+  type Asked,
+  askedPieces,
   formatPiece,
   joinPieces,
-  type MenuRequest,
-  requestPiece,
   rulesPiece,
 } from '../../../domain/nutrition/menu-prompt.ts'
-import { targetsFor } from '../../../domain/nutrition/menu-request.ts'
+import { understoodWords } from '../../../domain/nutrition/menu-request.ts'
 import { SERVINGS } from './staples.ts'
 
-export type Asked = Omit<MenuRequest, 'wantVariants' | 'foods'>
-
-export const menuPrompt = ({ request, hasFile, targets = {}, ...facts }: Asked): string =>
+export const menuPrompt = (asked: Asked): string =>
   joinPieces(
-    ROLE,
-    requestPiece(request),
-    ...factLines({ ...facts, targets: targetsFor(request, targets, facts.weight) }),
-    hasFile ? FILE_BLOCK : NEW_MENU,
-    rulesPiece(!hasFile),
-    hasFile ? '' : PRINCIPLES,
+    ...askedPieces(asked),
+    rulesPiece(!asked.hasFile),
+    asked.hasFile ? '' : PRINCIPLES,
     `## מאגר מזון — לחישוב ערכים חסרים בלבד (שם | גרם | קל' | P | C | F):\n${SERVINGS}`,
     formatPiece(example),
   )
@@ -37,6 +34,9 @@ const example = {
   fat_options: ['שקדים', 'אבוקדו', 'טחינה גולמית'],
 }
 
-/** Drops a summary row, which would count the day twice, and options, which this prompt doesn't ask for. */
-export const mealsOf = (answer: readonly unknown[], foods: Foods): Meal[] =>
-  applyAgentAlternatives(dropNonMeals(answer).plan, foods).plan.map(({ variants, ...meal }) => meal)
+/** Drops a summary row, which would count the day twice. */
+export function menuFrom(answer: readonly unknown[], asked: Asked, foods: Foods) {
+  const { understood, plan, dayTargets } = readMenuAnswer(answer, asked, foods)
+  const meals = normalizeAgentVariants(applyAgentAlternatives(plan, foods).plan).plan
+  return { plan: meals, dayTargets, understood: understoodWords(understood) }
+}

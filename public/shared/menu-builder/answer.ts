@@ -5,20 +5,21 @@
 
 import { counted } from '../../../domain/numbers.ts'
 import type { Foods } from '../../../domain/nutrition/foods.ts'
-import type { Meal } from '../../../domain/nutrition/menu.ts'
+import type { DayTargets, Meal } from '../../../domain/nutrition/menu.ts'
 import {
   applyAgentAlternatives,
   betterCorrection,
   correctionPrompt,
   type Deviation,
-  dropNonMeals,
   macroDeviations,
   normalizeAgentVariants,
+  readMenuAnswer,
   retryPrompt,
   signedPercent,
 } from '../../../domain/nutrition/menu-answer.ts'
-import { buildMenuPrompt, isPreserved, type MenuRequest } from '../../../domain/nutrition/menu-prompt.ts'
-import { type Targets, targetsFor } from '../../../domain/nutrition/menu-request.ts'
+import { buildMenuPrompt, type MenuRequest } from '../../../domain/nutrition/menu-prompt.ts'
+import { understoodWords } from '../../../domain/nutrition/menu-request.ts'
+import type { Targets } from '../../../domain/nutrition/targets.ts'
 import { parseAiJson } from '../../../domain/read-json.ts'
 import { askAi } from '../ai/ask-ai.ts'
 import { type Attachment, withFiles } from '../ai/attachments.ts'
@@ -26,10 +27,13 @@ import { type Attachment, withFiles } from '../ai/attachments.ts'
 interface Question extends Omit<MenuRequest, 'foods' | 'hasFile'> {
   files: readonly Attachment[]
   targets: Targets
+  current: readonly Meal[]
 }
 
 export interface BuiltMenu {
   plan: Meal[]
+  /** Calorie targets for kinds of days. Undefined: those of the present menu stay. */
+  dayTargets: DayTargets | null | undefined
   /** Text below the button that sums up the menu. */
   summary: string
   /** Whether the menu misses a target. */
@@ -42,26 +46,30 @@ const ask = (content: string | object[], max_tokens: number) =>
   askAi({ max_tokens, messages: [{ role: 'user', content }] })
 
 export async function buildMenu({ files, ...asked }: Question, foods: Foods, say: Say): Promise<BuiltMenu> {
-  const targets = targetsFor(asked.request, asked.targets, asked.weight)
-  const request: MenuRequest = { ...asked, targets, foods, hasFile: files.length > 0 }
-  const isWritten = isPreserved(request)
-  say(isWritten ? 'זוהה תפריט בבקשה — יישמר כלשונו...' : 'Claude בונה תפריט...')
+  const request: MenuRequest = { ...asked, foods, hasFile: files.length > 0 }
+  say('Claude בונה תפריט...')
   // Alternative meals make the answer about twice as long.
   const answer = await ask(withFiles(buildMenuPrompt(request), files), asked.wantVariants ? 8192 : 4096)
-  const { plan: meals, dropped } = dropNonMeals(await read(answer, say))
+  const read = readMenuAnswer(await listIn(answer, say), request, foods)
+  const { understood, plan: meals, dayTargets, dropped } = read
   if (!meals.length) throw new Error('תפריט ריק')
 
-  // A menu that the coach has written out is not corrected: the targets follow from it.
-  const { plan, deviations, note } = isWritten
+  const { kind, targets } = understood
+  // The targets follow from a menu that the coach has written, as from one that missed them before it was changed.
+  const isFree =
+    kind === 'menu' || (kind === 'change' && macroDeviations(asked.current, asked.targets).length > 0)
+  const { plan, deviations, note } = isFree
     ? { plan: meals, deviations: [], note: '' }
-    : await correctMenu(meals, targets, say)
+    : await correctMenu(meals, targets, foods, say)
   const served = applyAgentAlternatives(plan, foods)
   const { plan: whole, kept } = normalizeAgentVariants(served.plan)
   const off = deviations.map(({ label, got, target }) => `${label} ${got}/${target}`)
   return {
     plan: whole,
+    dayTargets,
     isOff: off.length > 0,
     summary: [
+      `${understoodWords(understood)}\n`,
       `✓ ${counted(whole.length, 'ארוחה אחת', 'ארוחות')} · ${counted(served.added, 'חלופה אחת', 'חלופות')}`,
       kept ? ` · ${counted(kept, 'אופציה אחת', 'אופציות')}` : '',
       note,
@@ -71,7 +79,7 @@ export async function buildMenu({ files, ...asked }: Question, foods: Foods, say
   }
 }
 
-async function read(answer: string, say: Say): Promise<unknown[]> {
+async function listIn(answer: string, say: Say): Promise<unknown[]> {
   try {
     return parseAiJson(answer, 'תפריט')
   } catch (unreadable) {
@@ -89,13 +97,13 @@ interface Checked {
   note: string
 }
 
-async function correctMenu(plan: Meal[], targets: Targets, say: Say): Promise<Checked> {
+async function correctMenu(plan: Meal[], targets: Targets, foods: Foods, say: Say): Promise<Checked> {
   const deviations = macroDeviations(plan, targets)
   if (!deviations.length) return { plan, deviations, note: '' }
   say(`מתקן סטייה: ${deviations.map(({ label, pct }) => `${label} ${signedPercent(pct)}`).join(', ')}...`)
   try {
     const answer = parseAiJson(await ask(correctionPrompt(plan, deviations, targets), 4096), 'תיקון')
-    const better = betterCorrection(plan, answer, targets)
+    const better = betterCorrection(plan, answer, targets, foods)
     if (!better) return { plan, deviations, note: ' · סטיית מאקרו נותרה' }
     return { plan: better, deviations: macroDeviations(better, targets), note: ' · מאקרו תוקן' }
   } catch {

@@ -2,7 +2,7 @@
 import type { Answer } from '../../../backend/client/client.ts'
 import { MENU_COST } from '../../../domain/credits.ts'
 import type { Foods } from '../../../domain/nutrition/foods.ts'
-import type { Meal } from '../../../domain/nutrition/menu.ts'
+import { targetsOfMenu } from '../../../domain/nutrition/targets.ts'
 import { toast } from '../../ui/toast.ts'
 import type { Build } from '../ai/builds.ts'
 import { type AiRequestBox, buildFrom, emptyBox, type StatusMessage } from '../ai/request-box.ts'
@@ -56,7 +56,7 @@ interface AskedMenu {
    * Replaces the trainee's menu with the new one. If it throws, the new menu is lost and the credits are refunded. Store
    * `charge` together with the menu.
    */
-  deliver(plan: Meal[], charge?: Charge): Promise<Delivered>
+  deliver(built: BuiltMenu, charge?: Charge): Promise<Delivered>
   /** Shows the result to the user, whatever screen is open by then. */
   tell(text: string, kind: StatusMessage['kind']): void
 }
@@ -79,6 +79,7 @@ export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnd
     wantVariants,
     targets,
     weight,
+    current: menu.now.plan,
     goal: goalForBuild(menu, request) || goal,
   }
   const foods = asked.foods()
@@ -87,7 +88,7 @@ export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnd
       throw new Error('בניית התפריט לא התחילה — רענן את הדף')
     })
     const answer = await buildMenu(question, (await foods).data!, say)
-    return { answer, delivered: await deliver(answer.plan, charge) }
+    return { answer, delivered: await deliver(answer, charge) }
   })
   if (!built) return null
   if (built.error !== null) {
@@ -111,6 +112,7 @@ function tellDone(
     return
   }
   tell(summary, isOff ? 'warn' : 'ok')
-  if (menu.isReplaced) toast('התפריט נשמר, אבל היעדים בכרטיס לא עודכנו', 'err')
-  else toast('התפריט והיעדים נשמרו ✓')
+  const { calories } = targetsOfMenu(menu.now.plan, menu.now.day_targets)
+  const areSet = menu.page.targets().calories === calories
+  toast(areSet ? 'התפריט והיעדים נשמרו ✓' : 'התפריט נשמר ✓ היעדים בכרטיס לא השתנו')
 }

@@ -54,7 +54,6 @@ async function restoreMenu(menu: EditedMenu, archived: ArchivedMenu): Promise<vo
   const restored = restoredMenu(archive, archived, withTargets(menu), `לפני שחזור · ${date(new Date())}`)
   if (!restored) return toast('שגיאה בשחזור: התפריט כבר לא בארכיון', 'err')
   const why = await storeInstead(menu, restored)
-  if (why === null && menu.isReplaced) toast('התפריט שוחזר, אבל היעדים בכרטיס לא עודכנו', 'err')
-  else if (why === null) toast('התפריט שוחזר ✓')
+  if (why === null) toast('התפריט שוחזר ✓')
   else if (why) toast(`שגיאה בשחזור: ${why}`, 'err')
 }

@@ -46,18 +46,18 @@ interface MenuTargets extends Values {
   goal: string
 }
 
-type TargetColumns = Pick<
+type StoredTargets = Pick<
   Tables['clients']['row'],
-  'goal' | 'target_calories' | 'target_protein' | 'target_carbs' | 'target_fat'
+  'target_calories' | 'target_protein' | 'target_carbs' | 'target_fat'
 >
 
 /** Reads the targets from the trainee's row, or from the profile form. */
-export function targetsIn(row: TargetColumns): MenuTargets {
+export function targetsIn(row: StoredTargets & Pick<Tables['clients']['row'], 'goal'>): MenuTargets {
   return { goal: row.goal ?? '', ...valuesFrom((value) => Math.trunc(row[`target_${value}`] ?? 0)) }
 }
 
 /** Converts targets to columns of the trainee's row, where null means no target. */
-export const targetColumns = ({ calories, protein, carbs, fat }: Values) => ({
+export const targetColumns = ({ calories, protein, carbs, fat }: Values): StoredTargets => ({
   target_calories: calories || null,
   target_protein: protein || null,
   target_carbs: carbs || null,
@@ -65,6 +65,8 @@ export const targetColumns = ({ calories, protein, carbs, fat }: Values) => ({
 })
 
 export interface MenuPage {
+  /** The trainee's name. Missing on the trainee's own page. */
+  name?: string
   /** Reads and saves the trainee's row. */
   document: StoredPlan<'nutrition_plans'>
   /** False once the trainee's card was closed, even if it is open again. */
@@ -85,18 +87,21 @@ export interface MenuPage {
    */
   addFood(name: string, added?: (name: string) => unknown): void
   targets(): MenuTargets
-  /** Puts the targets into the profile form and stores them. Returns an error message, or null. */
-  setTargets(targets: Values): Promise<string | null>
+  /** Stores the targets. Returns an error message, or null. */
+  setTargets(targets: StoredTargets): Promise<string | null>
+  /** Shows stored targets in the profile form. */
+  showTargets(targets: StoredTargets): void
   /** This page's own tools for the whole menu. */
   tools?(menu: EditedMenu): MenuItem[]
   /**
    * Stores the menu, or proposes it to the coach if a deputy saves. The archive is included only if it has changed.
-   * `silent`: shows no message about the result. `isNew`: the whole menu was replaced.
+   * `silent`: shows no message about the result. `isNew`: the whole menu was replaced, and `targets` follow from it.
    */
   save(
     menu: Omit<MenuDocument, 'archive'> & Partial<MenuDocument>,
     silent: boolean,
     isNew: boolean,
+    targets?: StoredTargets,
   ): Promise<MenuSaved>
 }
 
@@ -109,7 +114,7 @@ export interface EditedMenu {
   stored: MenuDocument
   /** The meals before the last merge of options, so that it can be undone. */
   mergeUndo: Meal[] | null
-  /** Another menu has replaced the whole one. Once it is saved, the trainee's targets follow it. */
+  /** Another menu has replaced the whole one. The trainee's targets will be saved with it. */
   isReplaced: boolean
   open: Open
 }
@@ -237,10 +242,22 @@ export function withTargets({ now, page }: EditedMenu): MenuWithTargets {
   return { plan: now.plan, targets, day_targets: now.day_targets }
 }
 
-/** Replaces the menu with one that the AI has built. Archives the old one, which may have been written by hand. */
-export const placeBuiltMenu = (menu: EditedMenu, plan: Meal[]): void =>
+/** A menu from the AI. Without `dayTargets`, the menu was only changed, and those of the present menu stay. */
+interface BuiltMenu {
+  plan: Meal[]
+  dayTargets?: DayTargets | null
+}
+
+/** Replaces the menu with one that the AI has built, and archives the old one, which may have been written by hand. */
+export const placeBuiltMenu = (
+  menu: EditedMenu,
+  { plan, dayTargets = menu.now.day_targets }: BuiltMenu,
+): void =>
   replaceMenu(menu, plan, {
-    archive: withReplaced(menu.now.archive, withTargets(menu), `לפני בניית AI · ${date(new Date())}`),
+    day_targets: dayTargets,
+    archive: menu.page.isOwn
+      ? []
+      : withReplaced(menu.now.archive, withTargets(menu), `לפני בניית AI · ${date(new Date())}`),
   })
 
 /** Changes a meal, whatever its index is by now. Does nothing if it was removed from the menu. */

@@ -2,8 +2,9 @@
  * Saves menus automatically: shortly after the last edit, when the trainee's card is closed, and when the page goes to
  * the background, where a phone may end it without notice. A failed save is reported, and retried with the next one.
  */
-import { type ArchivedMenu, planSums, withMealNames } from '../../../domain/nutrition/menu.ts'
+import { type ArchivedMenu, withMealNames } from '../../../domain/nutrition/menu.ts'
 import type { MenuWithTargets } from '../../../domain/nutrition/menu-archive.ts'
+import { targetsOfMenu } from '../../../domain/nutrition/targets.ts'
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
@@ -19,7 +20,7 @@ import {
   type StoredMenu,
   takeStored,
 } from './menu.ts'
-import { syncMenuToClientTargets } from './targets.ts'
+import { targetsToStore } from './targets.ts'
 
 /** Time without an edit before the menu is saved, in ms. */
 const PAUSE = 1200
@@ -110,15 +111,17 @@ export async function saveNutrition(menu: EditedMenu, silent = false): Promise<b
 
 const store = (menu: EditedMenu, silent: boolean): Promise<How> =>
   inTurn(menu, async () => {
-    const { now, stored } = menu
+    const { now, stored, page, isReplaced } = menu
     if (silent && !isUnsaved(menu)) return { how: 'saved' }
     const archive = now.archive === stored.archive ? undefined : now.archive
     const plan = withMealNames(now.plan)
-    const answer = await menu.page.save({ ...now, plan, archive }, silent, menu.isReplaced)
+    const setsTargets = isReplaced && page.savesItself()
+    const targets = setsTargets ? await targetsToStore(menu, targetsOfMenu(plan, now.day_targets)) : undefined
+    const answer = await page.save({ ...now, plan, archive }, silent, isReplaced, targets)
     if (answer.how !== 'saved') return answer
     menu.stored = now
-    if (menu.isReplaced && menu.page.savesItself())
-      menu.isReplaced = !(await syncMenuToClientTargets(menu, true))
+    if (setsTargets) menu.isReplaced = false
+    if (targets) page.showTargets(targets)
     return answer
   })
 
@@ -133,13 +136,14 @@ export async function storeInstead(
   let why = ''
   const how = await inTurn(menu, async () => {
     const before = menu.now
-    const answer = await menu.page.document.save({ plan, archive, day_targets })
+    const stored = await targetsToStore(menu, targets ?? targetsOfMenu(plan, day_targets))
+    const answer = await menu.page.document.save({ plan, archive, day_targets }, stored)
     if (answer.how === 'failed') why = answer.error?.message ?? 'לא נשמר'
     if (answer.how !== 'saved') return answer
     const written = menu.now
     replaceMenu(menu, plan, { archive, day_targets })
-    menu.stored = menu.now
-    menu.isReplaced = (await menu.page.setTargets(targets ?? planSums(plan))) !== null
+    Object.assign(menu, { stored: menu.now, isReplaced: false })
+    if (stored) menu.page.showTargets(stored)
     if (written !== before) offerBack(menu, written)
     return answer
   })

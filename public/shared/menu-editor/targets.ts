@@ -6,14 +6,16 @@ import {
   DAY_KINDS,
   type DayKind,
   dayKindsOf,
-  planSums,
+  type Values,
   withDayTarget,
 } from '../../../domain/nutrition/menu.ts'
+import { isUnusualTarget, targetsOfMenu } from '../../../domain/nutrition/targets.ts'
 import { numberField } from '../../ui/field.ts'
 import { fold, inPieces } from '../../ui/fold.ts'
 import { toast } from '../../ui/toast.ts'
 import { waitForLibrary } from '../libraries/late.ts'
-import { changeMenu, type EditedMenu } from './menu.ts'
+import { mayStoreTarget } from '../profile/target-question.ts'
+import { changeMenu, type EditedMenu, targetColumns } from './menu.ts'
 
 interface Day {
   kind: DayKind
@@ -64,6 +66,11 @@ const LARGEST = 20_000
 
 function dayField(menu: EditedMenu, day: Day): TemplateResult {
   const { kind, label, calories, target, gap } = day
+  const set = (typed: number | null) =>
+    changeMenu(menu, (now) => ({
+      ...now,
+      day_targets: withDayTarget(now.day_targets, kind, `${typed ?? ''}`),
+    }))
   const inMenu = target && target > LARGEST ? 'היעד גדול מדי' : `בתפריט: ${number(calories)} קק"ל`
   return numberField({
     label,
@@ -72,25 +79,34 @@ function dayField(menu: EditedMenu, day: Day): TemplateResult {
     placeholder: number(calories),
     disabled: !menu.page.savesItself(), // a deputy's proposal holds only the meals
     hint: isFar(day) ? html`<span class="tone warn">${inMenu} · פער ${number(gap)}</span>` : inMenu,
-    input: (typed) =>
-      changeMenu(menu, (now) => ({
-        ...now,
-        day_targets: withDayTarget(now.day_targets, kind, `${typed ?? ''}`),
-      })),
+    // "164" may be the beginning of "1642", so an unusual target waits until the user leaves the field.
+    input: (typed) => isUnusualTarget(typed, calories) || set(typed),
+    async change(typed) {
+      if (isUnusualTarget(typed, calories) && typed !== target)
+        set((await mayStoreTarget({ calories: typed, last: target ?? calories })) ? typed : target)
+    },
   })
 }
 
-/** Returns false if no targets were stored. An empty menu never overwrites the trainee's targets. */
-export async function syncMenuToClientTargets(menu: EditedMenu, silent = false): Promise<boolean> {
-  const { page } = menu
-  if (!silent && !page.requireChange()) return false
+/**
+ * Returns the targets to store with a menu. None if the menu is empty, or if the user doesn't want a target that nobody
+ * would eat.
+ */
+export async function targetsToStore({ page }: EditedMenu, targets: Values) {
+  const { calories, protein } = targets
+  const isWanted =
+    (calories || protein) &&
+    (await mayStoreTarget({ calories, last: page.targets().calories, name: page.name }))
+  return isWanted ? targetColumns(targets) : undefined
+}
+
+export async function syncMenuToClientTargets(menu: EditedMenu): Promise<void> {
+  const { now, page } = menu
+  if (!page.requireChange()) return
   await waitForLibrary(page.library)
-  const targets = planSums(menu.now.plan)
-  if (!targets.calories && !targets.protein) return false
+  const targets = await targetsToStore(menu, targetsOfMenu(now.plan, now.day_targets))
+  if (!targets) return
   const why = await page.setTargets(targets)
-  if (!silent) {
-    if (why === null) toast(`יעדי הכרטיס עודכנו לפי התפריט ✓ (${targets.calories} קל׳)`)
-    else toast(`שגיאה בעדכון היעדים: ${why}`, 'err')
-  }
-  return why === null
+  if (why === null) toast(`יעדי הכרטיס עודכנו לפי התפריט ✓ (${targets.target_calories} קל׳)`)
+  else toast(`שגיאה בעדכון היעדים: ${why}`, 'err')
 }

@@ -47,8 +47,14 @@ export interface StoredPlan<T extends Table> {
   newer(isIdle: () => boolean): Promise<Row<T> | null>
   /** `updated_at` of the version that the editor started from. Null if there was none. */
   seen(): string | null
-  /** Saves run one at a time: if two ran at once, the older one could arrive last and win. */
-  save(values: Omit<Partial<Row<T>>, 'client_email' | 'updated_at'>): Promise<Saved<T>>
+  /**
+   * Saves run one at a time: if two ran at once, the older one could arrive last and win. `targets`: columns of the
+   * trainee's row that follow from a new menu, stored in the same transaction.
+   */
+  save(
+    values: Omit<Partial<Row<T>>, 'client_email' | 'updated_at'>,
+    targets?: Partial<Tables['clients']['row']>,
+  ): Promise<Saved<T>>
 }
 
 /** The last save for each table and trainee. The next one waits for it. */
@@ -79,9 +85,14 @@ export function storedPlan<T extends Table>(table: T, whose: Whose): StoredPlan<
     return email === whose.email ? answer : look()
   }
 
-  async function write(values: object): Promise<Answer<{ updated_at: string }[]>> {
-    if (isOwn) return writeOwn(values)
+  async function write(values: object, targets?: object): Promise<Answer<{ updated_at: string }[]>> {
     const { email } = whose
+    if (targets) {
+      const menu = { p_menu: values, p_targets: targets, p_seen: seen, p_is_own: isOwn }
+      const { data, error } = await sb.rpc('save_menu', { p_email: email, ...menu })
+      return error ? { data: null, error } : { data: data ? [{ updated_at: data }] : [], error: null }
+    }
+    if (isOwn) return writeOwn(values)
     if (seen)
       return rows.update(values).eq('client_email', email).eq('updated_at', seen).returning('updated_at')
     const answer = await rows.insert({ client_email: email, ...values }).returning('updated_at')
@@ -101,8 +112,8 @@ export function storedPlan<T extends Table>(table: T, whose: Whose): StoredPlan<
     return answer.data ? rows.select('updated_at').eq('client_email', whose.email) : { data: [], error: null }
   }
 
-  async function save(values: object): Promise<Saved<T>> {
-    const { data, error } = await write(values)
+  async function save(values: object, targets?: object): Promise<Saved<T>> {
+    const { data, error } = await write(values, targets)
     if (error) {
       if (isTemporary(error)) unanswered.push(values)
       return { how: 'failed', error }
@@ -123,7 +134,7 @@ export function storedPlan<T extends Table>(table: T, whose: Whose): StoredPlan<
       stored && !isOurs ? await whichStays(kinds[table].changed(name ? ` של ${name}` : '')) : 'mine'
     if (!answer) return { how: 'undecided' }
     seen = stored?.updated_at ?? null
-    return answer === 'mine' ? save(values) : { how: 'theirs', stored: stored as unknown as Row<T> }
+    return answer === 'mine' ? save(values, targets) : { how: 'theirs', stored: stored as unknown as Row<T> }
   }
 
   async function read(): Promise<Answer<Row<T> | null>> {
@@ -159,8 +170,8 @@ export function storedPlan<T extends Table>(table: T, whose: Whose): StoredPlan<
       return data as unknown as Row<T>
     },
     seen: () => seen,
-    save(values) {
-      const saving = (writes.get(key) ?? Promise.resolve()).then(() => save(values))
+    save(values, targets) {
+      const saving = (writes.get(key) ?? Promise.resolve()).then(() => save(values, targets))
       writes.set(key, saving)
       return saving
     },

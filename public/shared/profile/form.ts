@@ -7,6 +7,7 @@ import { editing } from '../../rows/editing.ts'
 import { redraw } from '../../ui/draw.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
+import { mayStoreTarget } from './target-question.ts'
 import { asStored, followRow, mistakes, type Profile, profileOf } from './values.ts'
 
 export interface ProfileForm<Card = object> {
@@ -70,7 +71,8 @@ export function renewFromToday(form: ProfileForm): void {
 }
 
 /**
- * Returns the columns to save. If one is invalid, shows the error, focuses its field and returns null. `load` loads the
+ * Returns the columns to save. If one is invalid, shows the error, focuses its field and returns null. Also returns null
+ * if the user has mistyped the calories. `load` loads the
  * trainee's row: the end of the period follows the start, which another device may have changed.
  */
 export async function checkedChanges(
@@ -85,7 +87,9 @@ export async function checkedChanges(
   redraw()
   const wrong = element.querySelector<HTMLInputElement>('[aria-invalid="true"], input:invalid')
   const why = Object.values(form.mistakes)[0] ?? wrong?.validationMessage
-  if (!why) return change
+  const isMeant = () =>
+    mayStoreTarget({ calories: change.target_calories, last: form.stored.target_calories })
+  if (!why) return (await isMeant()) ? change : null
   wrong?.focus()
   toast(why, 'err')
   return null

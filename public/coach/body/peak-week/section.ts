@@ -3,13 +3,14 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { changedFields } from '../../../../domain/draft.ts'
 import { onFirstUse } from '../../../../domain/on-first-use.ts'
+import { dangerIn } from '../../../../domain/peak-week.ts'
 import { sb } from '../../../backend.ts'
 import { editing } from '../../../rows/editing.ts'
 import { storeRow } from '../../../rows/latest.ts'
 import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
-import { changed } from '../../../ui/draw.ts'
+import { changed, update } from '../../../ui/draw.ts'
 import { numberField, textArea } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { readNumber } from '../../../ui/numbers.ts'
@@ -145,6 +146,12 @@ function dayView(
 /** Sends the dates only if they were changed here: the database copies those of a saved profile. */
 async function savePeakWeekPlan(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
+  const { typed } = planForm.draft(card)!
+  const active = typed.findIndex(dangerIn)
+  if (active >= 0) {
+    update(weekOf(card), { active })
+    return toast(`יום ${active + 1}: ${dangerIn(typed[active]!)}`, 'err')
+  }
   const answer = await planForm.save(card, (_changes, follows, days) => {
     const dates = datesOf(card)
     const columns = { peak_week_start: dates.start, stage_date: dates.stage }

@@ -1,11 +1,11 @@
 /** The AI builder for the menu on a trainee's card. */
 import type { TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
-import type { Meal } from '../../../../domain/nutrition/menu.ts'
 import { PDF_OR_IMAGES } from '../../../shared/ai/plan-files.ts'
 import { isUnsent } from '../../../shared/ai/request-box.ts'
 import type { Charge } from '../../../shared/credits/wallet.ts'
 import { wholeFoods } from '../../../shared/libraries/foods.ts'
+import type { BuiltMenu } from '../../../shared/menu-builder/answer.ts'
 import { menuBuilder } from '../../../shared/menu-builder/box.ts'
 import {
   type Delivered,
@@ -51,13 +51,13 @@ export async function buildMenuFor(card: Card): Promise<MenuEnded> {
     menu: menuOf(card),
     weight: formOf(card).typed.current_weight,
     foods: () => wholeFoods(writerOf(card)),
-    deliver: (plan, charge) => handOver(card, plan, charge),
+    deliver: (built, charge) => handOver(card, built, charge),
     tell: (text, kind) => showBuildMessage(card, menuRequestOf, text, kind),
   })
 }
 
 /** Puts the menu on the trainee's card, even if that was reopened. If it is closed, the menu is saved without it. */
-async function handOver(card: Card, plan: Meal[], charge?: Charge): Promise<Delivered> {
+async function handOver(card: Card, built: BuiltMenu, charge?: Charge): Promise<Delivered> {
   const open = openCardOf(card)
   if (open) await readMenu(menuOf(open)) // the card may have just been reopened
   const shown = open?.isOpen() && menuOf(open).isRead ? open : null
@@ -65,8 +65,8 @@ async function handOver(card: Card, plan: Meal[], charge?: Charge): Promise<Deli
   await readMenu(menu)
   payWhenStored(shown ?? card, 'menu', charge)
   if (card.isDeputy)
-    replaceMenu(menu, plan) // the old menu is archived when the senior coach approves
-  else placeBuiltMenu(menu, plan)
+    replaceMenu(menu, built.plan) // the old menu is archived when the senior coach approves
+  else placeBuiltMenu(menu, built)
   const isSaved = menu.isRead && (await saveNutrition(menu, true))
   if (shown) return { how: isSaved ? 'saved' : 'waits', menu }
   if (!isSaved) throw new Error('התפריט נבנה, אבל לא נשמר')

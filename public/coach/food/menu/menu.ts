@@ -1,5 +1,6 @@
 /** The menus on trainees' cards, one for each opening of a card. */
-import { stripNonMeals, type Values } from '../../../../domain/nutrition/menu.ts'
+import { nameOf } from '../../../../domain/address.ts'
+import { stripNonMeals } from '../../../../domain/nutrition/menu.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { changePerson } from '../../../rows/latest.ts'
 import type { Person } from '../../../shared/libraries/files.ts'
@@ -10,7 +11,6 @@ import {
   type MenuPage,
   newMenu,
   replaceMenu,
-  targetColumns,
   targetsIn,
 } from '../../../shared/menu-editor/menu.ts'
 import { saveNow, watchMenu } from '../../../shared/menu-editor/saving.ts'
@@ -39,6 +39,7 @@ export const menuOf = recordOf(newMenuOf)
 function pageOf(card: Card): MenuPage {
   const document = storedMenu(card)
   return {
+    name: nameOf(card.trainee),
     document,
     isOpen: card.isOpen,
     mayEdit,
@@ -51,20 +52,16 @@ function pageOf(card: Card): MenuPage {
       if (requireEdit()) openFoodAdd(me, name, added)
     },
     targets: () => targetsIn(formOf(card).typed),
-    setTargets: (targets) => setTargets(card, targets),
+    async setTargets(targets) {
+      if (!mayChange(card.email)) return NO_ACCESS
+      const why = refusal(await changePerson('clients', card.email, targets, card.trainee), NO_ACCESS)
+      if (why === null) storedElsewhere(card, targets)
+      return why
+    },
+    showTargets: (targets) => storedElsewhere(card, targets),
     tools: menuTemplates,
     save: (...args) => saveNutritionFor(card, document, ...args),
   }
-}
-
-async function setTargets(card: Card, wanted: Values): Promise<string | null> {
-  if (!mayChange(card.email)) return NO_ACCESS
-  const targets = targetColumns(wanted)
-  const answer = await changePerson('clients', card.email, targets, card.trainee)
-  const why = refusal(answer, NO_ACCESS)
-  if (why !== null) return why
-  storedElsewhere(card, targets)
-  return null
 }
 
 /** Applying a template doesn't save the menu: the coach checks and saves it. */

@@ -20,7 +20,7 @@ export const storedMenu = ({ email, trainee }: Card): StoredPlan<'nutrition_plan
 export async function saveNutritionFor(
   card: Card,
   document: StoredPlan<'nutrition_plans'>,
-  ...[menu, silent, is_new]: Parameters<MenuPage['save']>
+  ...[menu, silent, is_new, targets]: Parameters<MenuPage['save']>
 ): Promise<MenuSaved> {
   if (!(silent ? panel.canEdit || card.isDeputy : requireEdit())) return { how: 'failed' }
   if (card.isDeputy) {
@@ -38,7 +38,7 @@ export async function saveNutritionFor(
   }
 
   const charges = chargesOf(card, 'menu')
-  const saved = await document.save({ ...menu, charges })
+  const saved = await document.save({ ...menu, charges }, targets)
   if (saved.how === 'saved') resultIsStored(card, 'menu')
   if (silent) return saved
   if (saved.how === 'saved') toast('תפריט נשמר ✓')

@@ -1,17 +1,19 @@
 /** Approves or rejects a deputy's proposal. The plan that an approved one replaces goes to the archive. */
 import { html, type TemplateResult } from 'lit-html'
-import { planSums, stripNonMeals } from '../../../../domain/nutrition/menu.ts'
+import { stripNonMeals } from '../../../../domain/nutrition/menu.ts'
+import { targetsOfMenu } from '../../../../domain/nutrition/targets.ts'
 import { sb } from '../../../backend.ts'
 import { storeOnce } from '../../../rows/once.ts'
 import { together } from '../../../rows/reading.ts'
 import { targetColumns } from '../../../shared/menu-editor/menu.ts'
+import { mayStoreTarget } from '../../../shared/profile/target-question.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { toast } from '../../../ui/toast.ts'
 import { loadDeputyState } from '../../deputies.ts'
 import { accepted } from '../../edit-rights.ts'
 import { selectClient } from '../../select-client.ts'
-import { changeTrainee, type Proposal, panel } from '../../state.ts'
+import { changeTrainee, type Proposal, panel, traineeOf } from '../../state.ts'
 
 /**
  * `isMain`: approving is the screen's main action. `decided` is called after either button, also if the decision failed.
@@ -53,7 +55,7 @@ async function decideChange(proposal: Proposal, approve: boolean): Promise<void>
     // Ask only if the proposal is still open. If it isn't, the coach is told so below.
     if (data.open && isOvertaken(proposal, data.current) && !(await mayReplaceNewer())) return
     seen = data.current?.updated_at ?? null
-    if (data.open?.is_new) targets = targetColumns(planSums(stripNonMeals(data.open.payload).plan))
+    if (data.open?.is_new) targets = await targetsOf(proposal, data.open.payload)
   }
   const decision = { p_id: id, p_approve: approve, p_seen: seen, p_targets: targets }
   const answer = await storeOnce(sb.rpc('decide_proposal', decision))
@@ -66,6 +68,15 @@ async function decideChange(proposal: Proposal, approve: boolean): Promise<void>
   }
   await loadDeputyState()
   if (approve && panel.activeEmail === client_email) void selectClient(client_email)
+}
+
+/** Returns the targets that follow from a proposed menu. Null if the coach doesn't want them. */
+async function targetsOf({ client_email }: Proposal, payload: unknown) {
+  const targets = targetsOfMenu(stripNonMeals(payload).plan, null)
+  const { calories } = targets
+  return (await mayStoreTarget({ calories, last: traineeOf(client_email)?.target_calories ?? null }))
+    ? targetColumns(targets)
+    : null
 }
 
 const mayReplaceNewer = (): Promise<boolean> =>

@@ -7,6 +7,7 @@ import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { editing } from '../../../rows/editing.ts'
 import { storeRow } from '../../../rows/latest.ts'
+import { mayStoreTarget } from '../../../shared/profile/target-question.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -100,8 +101,9 @@ function view(form: Form): TemplateResult {
 
 async function saveProfile(form: Form): Promise<void> {
   const password = form.password.trim()
-  const weight = profile.changes(form).current_weight
+  const { current_weight: weight, target_calories: calories } = profile.changes(form)
   if (weight && !isWeight(weight)) return update(form, { status: ['משקל לא תקין', 'err'] })
+  if (!(await mayStoreTarget({ calories, last: app.clientData!.target_calories }))) return
   update(form, { status: ['שומר...', 'busy'] })
   if (password) {
     const why = isTooShort(password) ? 'סיסמה קצרה מדי — לפחות 6 תווים' : await setPassword(password)
