@@ -13,6 +13,7 @@ import {
   gramsNamed,
   typedAmount,
   type Unit,
+  unitOfNumber,
   withWrittenUnit,
 } from './units.ts'
 
@@ -27,13 +28,25 @@ interface Amount {
   grams: number | null
 }
 
+/** Whether the food is weighed before or after cooking, as people write it in the amount, and how foods are called then. */
+const STATES: [said: RegExp, names: string[]][] = [
+  [/לפני ה?בישול|לא מבושל|יבש/, ['לפני בישול', 'יבש']],
+  [/אחרי ה?בישול|מבושל/, ['מבושל', 'צלוי']],
+]
+
+/** Returns the name of the meant food: rice of "100 גרם (לפני בישול)" is uncooked rice. */
+function meantName({ food, quantity }: MealItem, foods: Foods): string {
+  const names = STATES.find(([said]) => said.test(quantity))?.[1] ?? []
+  return names.map((state) => findFood(`${food} ${state}`, foods)?.name).find(Boolean) ?? food
+}
+
 /** Reads the item's written amount. */
 export function amountOf(item: MealItem, foods: Foods): Amount {
-  const food = findFood(item.food, foods)
+  const food = findFood(meantName(item, foods), foods)
   const units = withWrittenUnit(getUnitsForFood(food?.name ?? item.food, foods), item.quantity)
   const said = typedAmount(item.quantity, units, item.food)
   if (said) {
-    const unit = said.unit ?? GRAM
+    const unit = said.unit ?? unitOfNumber(said.count, GRAM, units)
     return { food, units, unit, count: said.count, grams: said.count * unit.grams }
   }
   const grams = gramsNamed(item.quantity)
@@ -62,19 +75,19 @@ export function measured(item: MealItem, food: Food | null, unit: Unit, count: n
 
 /**
  * Applies a typed amount, in the unit that it names or else in the item's own. An amount without a known weight changes
- * only the text. So always pass the item as it was before typing began: while "5 חופנים" is typed, "5" reads as 5
+ * only the text. So always pass the item as it was before typing began: while "5 קערות" is typed, "5" reads as 5
  * grams.
  */
 export function onQuantityInput(item: MealItem, text: string, foods: Foods): MealItem {
-  const written = { ...item, quantity: text }
+  const written = { ...item, quantity: text, food: meantName({ ...item, quantity: text }, foods) }
   const weight = gramsInBrackets(text)
   // After a change of "2 כף (30g)" to "3 כף (30g)", the brackets are left from the old amount.
   const isWeighed = weight !== null && weight !== gramsInBrackets(item.quantity)
-  const { food, units, unit, count } = amountOf(isWeighed ? written : item, foods)
+  const { food, units, unit, count } = amountOf(isWeighed ? written : { ...item, food: written.food }, foods)
   if (!food) return written
   if (isWeighed) return { ...measured(written, food, unit, count), quantity: text }
   const typed = typedAmount(text, units, item.food)
-  if (typed) return measured(written, food, typed.unit ?? unit, typed.count)
+  if (typed) return measured(written, food, typed.unit ?? unitOfNumber(typed.count, unit, units), typed.count)
   const grams = gramsNamed(text)
   return grams ? { ...measured(written, food, GRAM, grams), quantity: text } : written
 }

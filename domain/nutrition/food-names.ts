@@ -49,6 +49,7 @@ const LISTED: [written: RegExp, listed: string][] = [
   [/^חלב (?=קוקוס)/, 'קרם '],
   [/\+/g, ' עם '],
   [/% שומן/, '%'],
+  [/^אורז (?:לפני בישול|יבש)$/, 'אורז לבן יבש'],
 ]
 
 function wordsOf(name: string): Word[] {
@@ -169,9 +170,9 @@ function foodCalled(words: readonly Word[], { roots, all }: Names): Food | null 
   return roots.get(joined(words)) ?? nearest(words, saysMore)[0] ?? saysLess(words, all)
 }
 
-/** Words that make it another food: "with", "without", "in", and ways of cooking. */
+/** Words that make it another food: its fat, "with", "without", "vegan", "low in", "in", and ways of cooking. */
 const OTHERWISE =
-  /^(עמ|בלי?|ללא|זירו|דיאט|ב\p{L}{3,}|צלו|אפו|מבושל|מטוגנ|קלו|מיובש|יבש|מעושנ|ממולא|כבוש|קפוא)$/u
+  /^((?!100)[\d.]+%|עמ|בלי?|ללא|נטול|טבעוני?|צמחי?|פרו|דלת?|מופחת?|ליט|זירו|דיאט|לפנ|ב\p{L}{3,}|צלו|אפו|מבושל|מטוגנ|קלו|מיובש|יבש|מעושנ|ממולא|כבוש|קפוא)$/u
 
 /** Returns the food with the longest name that `words` start with, unless the remaining words name another food. */
 function saysLess(words: readonly Word[], all: readonly Named[]): Food | null {

@@ -74,7 +74,7 @@ test.each([
   ['2 כפות של טחינה', '2 כף', null],
   ['200 מ״ל', '200 גרם', null],
   ['80', '80', 80],
-  ['3 חופנים', null, null],
+  ['3 קערות', null, null],
   ['2 פרוסות 60 ג׳', null, 60],
   ['0.5 ק"ג', null, null],
   ['לפי הטעם', null, null],
@@ -128,7 +128,7 @@ test('a typed amount uses the chosen unit and updates text and values', () => {
   const foods = [tahini]
   const spoons = setItemAmount(setItemUnit(item, 'כף', foods), 2, foods)
   expect(spoons).toMatchObject({ quantity: '2 כף (30g)', calories: 192, protein: 3 })
-  expect(onQuantityInput(spoons, '3 חופנים', foods)).toEqual({ ...spoons, quantity: '3 חופנים' })
+  expect(onQuantityInput(spoons, '3 קערות', foods)).toEqual({ ...spoons, quantity: '3 קערות' })
   expect(onQuantityInput(spoons, 'קצת', foods)).toEqual({ ...spoons, quantity: 'קצת' })
   expect(onQuantityInput(item, '150', foods)).toMatchObject({ quantity: '150 גרם', _unit: 'גרם' })
   expect(onQuantityInput(item, '150 גר', [])).toMatchObject({ quantity: '150 גר', calories: 0 })
@@ -156,9 +156,33 @@ test.each([
 })
 
 test.each([
+  ['ביצה', '3', '3 יחידה L (180g)'],
+  ['ביצים', '3', '3 יחידה L (180g)'],
+  ['בננה', '1', '1 יחידה בינונית (120g)'],
+  ['בננה', '120', '120 גרם'],
+  ['שקדים', '10', '10 גרם'],
+  ['שקדים', 'חופן', '1 חופן (30g)'],
+  ['אבקת חלבון ויי', '1 סקופ', '1 סקופ (30g)'],
+  ['שמן זית', '10', '10 גרם'],
+  ['אורז', '100 גרם (לפני בישול)', '100 גרם', 'אורז לבן יבש'],
+  ['חזה עוף', "150 ג' אחרי בישול", "150 ג' אחרי בישול", 'חזה עוף מבושל'],
+])('of %s, %j is stored as %j', (name, typed, quantity, stored = name) => {
+  const names = ['ביצה', 'בננה', 'שקדים', 'אבקת חלבון ויי', 'שמן זית', 'אורז לבן מבושל', 'אורז לבן יבש']
+  const foods = [...names, 'חזה עוף לפני בישול', 'חזה עוף מבושל'].map((name) => food(name, 100))
+  for (const before of ['', '100 גרם'])
+    expect(onQuantityInput({ ...item, food: name, quantity: before }, typed, foods)).toMatchObject({
+      food: stored,
+      quantity,
+    })
+  expect(
+    onQuantityInput({ ...item, food: 'בננה', quantity: '2 יחידה בינונית (240g)' }, '120', foods).calories,
+  ).toBe(120)
+})
+
+test.each([
   ['150 גרם', 150],
   ['2 כף (30g)', 2],
-  ['3 חופנים', 150], // by its calories
+  ['3 קערות', 150], // by its calories
   ['', 150],
 ])('the count of %j is %i', (quantity, count) => {
   expect(amountOf({ ...item, quantity, calories: 960 }, [tahini]).count).toBe(count)
@@ -173,7 +197,7 @@ test('a replaced food keeps the weight, and its unit only if both foods have it'
   }
   expect(after('2 פרוסה (60g)', 'אבוקדו')).toEqual(['אבוקדו', '60 גרם', 96])
   expect(after('2 פרוסה (60g)', 'לחם שיפון')).toEqual(['לחם שיפון', '2 פרוסה (60g)', 144])
-  expect(after('3 חופנים', 'טחינה')).toEqual(['טחינה', '100 גרם', 640])
+  expect(after('3 קערות', 'טחינה')).toEqual(['טחינה', '100 גרם', 640])
 })
 
 test('a food typed over another one has its own values, and none if it is unknown', () => {

@@ -225,6 +225,29 @@ const numberOf = (digits: string): number =>
 /** Units that mean one piece of a food, such as an egg, a slice of bread or a tub of yogurt. */
 const PIECE = /^(יחידה|חתיכה|בינוני|פרוסה|סטייק|פילה|דג|קובייה|גביע|קופסה)/
 
+/** Usual weights of measures that no list of foods has, such as a scoop of protein powder and a handful of nuts. */
+const SAID: readonly Unit[] = [
+  { name: 'סקופ', grams: 30 },
+  { name: 'חופן', grams: 30 },
+]
+
+/** A larger number without a unit is a weight. Nobody eats 20 eggs, or 3 grams of them. */
+const MOST_PIECES = 10
+
+/** Returns what a number without a unit counts. `current`: the unit in which the food was measured before. */
+export function unitOfNumber(count: number, current: Unit, units: readonly Unit[]): Unit {
+  if (current.grams >= LEAST_PIECE && count > MOST_PIECES) return GRAM
+  return (current.grams === 1 && count <= MOST_PIECES && pieceIn(units)) || current
+}
+
+/** In grams. Nuts and raisins are weighed. */
+const LEAST_PIECE = 5
+
+const pieceIn = (units: readonly Unit[]): Unit | undefined =>
+  units === GENERIC_UNITS
+    ? undefined
+    : units.find(({ name, grams }) => PIECE.test(name) && grams >= LEAST_PIECE)
+
 /** Splits an amount into its number and the words after it. Null without a number above 0. */
 function numberAndWord(text: string): { count: number; word: string } | null {
   const [, number = '', words = ''] = /(\d[\d.,]*|\.\d+)([^(]*)/.exec(inDigits(text)) ?? []
@@ -244,7 +267,7 @@ export function typedAmount(text: string, units: readonly Unit[], food: string):
   const unit = GRAM_WORD.test(word)
     ? GRAM
     : (units.find(({ name }) => [name, unitDisplay(name, 2)].includes(word)) ??
-      units.find(({ name }) => isSaid(name, word)) ??
+      [...units, ...SAID].find(({ name }) => isSaid(name, word)) ??
       pieceOf(food, word, units))
   return unit ? { count, unit } : null
 }

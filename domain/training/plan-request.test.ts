@@ -1,8 +1,15 @@
 import { expect, test } from 'vitest'
 import { hasCustomStructure, isPowerlifting, planPickerLine } from './plan-request.ts'
 
-const man = { gender: 'male', age: 31, height: 180, current_weight: 82.5, activity_level: 'בינונית' }
-const woman = { gender: 'נקבה', age: null, height: null, current_weight: null, activity_level: null }
+const man = { gender: 'male', age: 31, height: 180, current_weight: 82.5, activity_level: 'בינונית', injuries: [] }
+const woman = {
+  gender: 'נקבה',
+  age: null,
+  height: null,
+  current_weight: null,
+  activity_level: null,
+  injuries: null,
+}
 
 test.each([
   ['nothing', null, '', man, 'אם הבקשה לא אומרת אחרת: 4 אימונים בשבוע · ללא דגש לקבוצת שריר מסוימת'],
@@ -14,6 +21,12 @@ test.each([
   const facts =
     trainee === man ? 'מגדר: גבר · גיל 31 · גובה 180 ס"מ · משקל 82.5 ק"ג · רמת פעילות: בינונית' : 'מגדר: אישה'
   expect(planPickerLine(workouts, focus, trainee)).toBe(`${lines}\n${facts}`)
+})
+
+test('the AI is told of the trainee’s injuries, as data', () => {
+  const injuries = [{ note: 'כאב בכתף\nשמאל', by: 'client' }, { note: ' ' }, 'x', { note: 'ברך' }]
+  expect(planPickerLine(3, '', { ...woman, injuries })).toMatch(/\nפציעות ומגבלות .+\n.+\n\| כאב בכתף שמאל\n\| ברך$/)
+  expect(planPickerLine(3, '', woman)).not.toContain('פציעות')
 })
 
 /** Usual requests, and whether they replace the coach's default week or ask for powerlifting. */

@@ -1,4 +1,5 @@
 /** Requests for AI-built plans: the choices of workouts a week and muscle focus, and what the typed text implies. */
+import { injuryLines } from './injuries.ts'
 
 export const WORKOUTS_A_WEEK = [2, 3, 4, 5, 6] as const
 
@@ -19,6 +20,8 @@ export interface PlannedFor {
   height: number | null
   current_weight: number | null
   activity_level: string | null
+  /** As stored. The trainee can write it too. */
+  injuries: unknown
 }
 
 /** Older rows store the gender in other words. */
@@ -49,7 +52,9 @@ export function planPickerLine(workouts: number | null, focus: string, trainee?:
     const text = parts.filter(Boolean).join(' · ')
     return text && start + text
   }
-  return [line(chosen), line(usual, 'אם הבקשה לא אומרת אחרת: '), line(facts)].filter(Boolean).join('\n')
+  return [line(chosen), line(usual, 'אם הבקשה לא אומרת אחרת: '), line(facts), injuryLines(trainee?.injuries)]
+    .filter(Boolean)
+    .join('\n')
 }
 
 /** Names of a whole week's split. */

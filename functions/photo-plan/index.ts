@@ -3,6 +3,7 @@
  * the credits once it has the plan.
  */
 import { numberOf, numbersIn } from '../../domain/json.ts'
+import { injuryLines } from '../../domain/training/injuries.ts'
 import { type Call, FunctionError, type ServerFunction, text } from '../function.ts'
 import { askAi } from '../jobs/ai.ts'
 import { countAiRequest } from '../jobs/ai-use.ts'
@@ -21,7 +22,7 @@ export default {
     const { body, sb } = call
     const photos = body.images
     if (!Array.isArray(photos) || !photos.length) throw new FunctionError(400, 'no images')
-    await traineeFor(call, body.client_email)
+    const { injuries } = await traineeFor(call, body.client_email)
     const library = await exercisesOf(sb)
     await countAiRequest(call)
 
@@ -31,6 +32,7 @@ export default {
       isWoman,
       goal: text(body.goal) || 'recomp',
       days: splitSkeleton(numberOf(body.days), isWoman),
+      injuries: injuryLines(injuries),
       findings,
       library: [...library.values()],
     })

@@ -8,6 +8,8 @@ interface Asked {
   goal: string
   /** The names of the training days. */
   days: string[]
+  /** From `injuryLines`. */
+  injuries: string
   findings: Findings
   /** One line per exercise. */
   library: string[]
@@ -16,7 +18,14 @@ interface Asked {
 export const ORDER =
   'בנה את התוכנית לפי החוקים. החזר אך ורק מערך JSON תקין (מתחיל ב-[ ונגמר ב-]) — בלי טקסט לפני או אחרי, בלי code fences.'
 
-export function photoPlanRules({ isWoman, goal, days, findings: { weak, notes }, library }: Asked): string {
+export function photoPlanRules({
+  isWoman,
+  goal,
+  days,
+  injuries,
+  findings: { weak, notes },
+  library,
+}: Asked): string {
   const [least, most] = goal === 'cut' ? [6, 12] : [6, 15]
   const set = (set_type: string) => ({ reps_min: least, reps_max: most, recommended_kg: 0, set_type })
   const example = [
@@ -41,7 +50,7 @@ export function photoPlanRules({ isWoman, goal, days, findings: { weak, notes },
 ## המתאמן
 מין: ${isWoman ? 'אישה' : 'גבר'}
 מטרה: ${goal}
-ימי אימון בשבוע: ${days.length}
+ימי אימון בשבוע: ${days.length}${injuries && `\n${injuries}`}
 
 ## ניתוח שכבר נעשה
 ${weak.length ? `נקודות חלשות שצריכות יותר נפח שבועי: ${weak.join(', ')}` : 'אין חריגות מובהקות — תוכנית מאוזנת.'}${notes.length ? `\nהערות: ${notes.join(' ')}` : ''}

@@ -143,10 +143,10 @@ function ownFood(menu: EditedMenu, meal: Meal): unknown {
     items.length ? titles : nothing,
     repeat(items, keyOf, (item) => {
       const folded = isFoldedFood(menu, item)
-      // An open food also depends on the rest of the meal, which determines the alternatives on offer.
-      return guard([item, folded, mayEdit, folded || meal, folded || menu.open.amount, library], () =>
-        itemRow(menu, meal, item),
-      )
+      // An open food also depends on the rest of the meal, which determines the alternatives on offer. A closed one may
+      // still have the focus in its amount, and shows only after that whether the amount is unclear.
+      const typed = folded ? menu.open.amount?.item === keyOf(item) : menu.open.amount
+      return guard([item, folded, mayEdit, folded || meal, typed, library], () => itemRow(menu, meal, item))
     }),
     mayEdit
       ? html`

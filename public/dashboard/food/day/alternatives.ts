@@ -1,23 +1,29 @@
 /** Lists the foods that the coach allows instead of an item, in the amount with the same calories. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { offerOf } from '../../../../domain/nutrition/alternatives.ts'
+import type { MealItem } from '../../../../domain/nutrition/menu.ts'
 import { foodLibrary, withFoods } from '../../../shared/libraries/foods.ts'
 import type { Today } from '../../state.ts'
 import { writer } from './libraries.ts'
 import { clearAlt, selectAlt } from './menu-day.ts'
 import type { Tile } from './tiles.ts'
 
+const offersFor = (item: MealItem) =>
+  (item.alternatives ?? []).flatMap(({ name }) => offerOf(item, name, foodLibrary(writer).foods) ?? [])
+
+/** Whether there is an alternative to choose. Some have names that no list knows. */
+export const hasAlternatives = (item: MealItem): boolean =>
+  !!item.alternatives?.length && (!foodLibrary(writer).isLoaded || offersFor(item).length > 0)
+
 export const alternativesPanel = (today: Today, tile: Tile, index: number): unknown =>
   withFoods(writer, () => choices(today, tile, index))
 
 function choices(today: Today, tile: Tile, index: number): TemplateResult {
   const { item, swap } = tile.items[index]!
-  const { foods } = foodLibrary(writer)
-  const offers = (item.alternatives ?? []).flatMap(({ name }) => offerOf(item, name, foods) ?? [])
   return html`
     <div class="alternatives">
       <p class="quiet"><small>בחר חלופה — הקלוריות והערכים יתעדכנו לפי המוצר:</small></p>
-      ${offers.map((offer) => {
+      ${offersFor(item).map((offer) => {
         const { name, amount, calories, protein } = offer
         const isChosen = swap?.name === name
         return html`

@@ -8,7 +8,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { isCoached } from '../../coach.ts'
 import type { Today } from '../../state.ts'
 import { openChat } from '../../talk/chat/button.ts'
-import { alternativesPanel } from './alternatives.ts'
+import { alternativesPanel, hasAlternatives } from './alternatives.ts'
 import { foodReading } from './day.ts'
 import './meal-window.css'
 import { alternativesAreOpen, logMeal, pickMeal, tilesOf, toggleAltPanel, unlogMeal } from './menu-day.ts'
@@ -74,7 +74,7 @@ const invitation = (): TemplateResult => html`
 function itemView(today: Today, tile: Tile, { item, swap }: TileItem, index: number): TemplateResult {
   const { calories, protein } = swap ?? item
   const isOpen = alternativesAreOpen(today, tile, index)
-  const hasAlternatives = !tile.option && !!item.alternatives?.length
+  const mayChange = !tile.option && (!!swap || hasAlternatives(item))
   return html`
     <li>
       <div class="row">
@@ -83,7 +83,7 @@ function itemView(today: Today, tile: Tile, { item, swap }: TileItem, index: num
           <small class="quiet"><bdi>${swap ? `${swap.grams}g` : item.quantity}</bdi></small>
         </span>
         ${
-          hasAlternatives
+          mayChange
             ? html`<button
                 type="button" class="button small" aria-expanded=${isOpen} @click=${() => toggleAltPanel(today, tile, index)}
               >${swap ? '🔄 שונה' : '🔄 חלופות'}</button>`
@@ -91,7 +91,7 @@ function itemView(today: Today, tile: Tile, { item, swap }: TileItem, index: num
         }
         <small class="values">${whole(calories)} קק"ל${protein ? html` · <bdi>P${whole(protein)}g</bdi>` : nothing}</small>
       </div>
-      ${hasAlternatives && isOpen ? alternativesPanel(today, tile, index) : nothing}
+      ${mayChange && isOpen ? alternativesPanel(today, tile, index) : nothing}
     </li>`
 }
 
