@@ -191,6 +191,7 @@ export async function nutrition(sql: Sql) {
   }
   await sql`update nutrition_plans set day_targets = '{"training": 3200, "rest": 2900}'
     where client_email = ${address('uri')}`
+  await sql`update clients set target_calories = 3200 where email = ${address('uri')}`
 
   const logged = people.filter(({ trainee }) => loggers.includes(trainee))
   await addRows(

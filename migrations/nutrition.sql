@@ -204,7 +204,7 @@ create or replace function save_menu(
 language plpgsql set search_path = public, pg_temp as $$
 declare
   menu    nutrition_plans := jsonb_populate_record(null::nutrition_plans, p_menu);
-  targets clients := jsonb_populate_record(null::clients, p_targets);
+  trainee clients;
   saved   timestamptz;
 begin
   if p_is_own then -- trainees without a coach can't write their menu in any other way
@@ -221,8 +221,10 @@ begin
     where client_email = p_email and updated_at = p_seen returning updated_at into saved;
   end if;
   if saved is null then return null; end if;
-  update clients set target_calories = targets.target_calories, target_protein = targets.target_protein,
-    target_carbs = targets.target_carbs, target_fat = targets.target_fat
+  select * into trainee from clients where email = p_email;
+  trainee := jsonb_populate_record(trainee, p_targets); -- columns that it doesn't name keep their values
+  update clients set target_calories = trainee.target_calories, target_protein = trainee.target_protein,
+    target_carbs = trainee.target_carbs, target_fat = trainee.target_fat
   where email = p_email;
   if not found then raise exception using errcode = '42501', message = 'אין הרשאה לשנות את היעדים'; end if;
   return saved;

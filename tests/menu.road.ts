@@ -214,6 +214,37 @@ test('another menu brings its own targets, once it is saved', async ({ panel, sq
   expect((await targets()).day_targets).toBeNull()
 })
 
+test('a target that nobody would eat is asked about, wherever it is typed', async ({ panel, sql }) => {
+  const stored = async () =>
+    (
+      await sql`select target_calories::int as card, day_targets as days from clients
+        join nutrition_plans on email = client_email where email = 'uri@example.test'`
+    )[0]!
+  const before = await stored()
+  const refuse = async (calories: number) =>
+    press(panel.getByRole('dialog', { name: `לשמור יעד של ${calories} קל׳ ליום?` }), 'אל תשנה')
+  await openTrainee(panel, 'אורי כהן')
+  await openMenu(panel)
+  await press(menu(panel), 'יעד קלוריות לכל סוג יום')
+  const rest = menu(panel).getByRole('textbox', { name: 'יום מנוחה' })
+  await rest.fill('290')
+  await panel.keyboard.press('Tab')
+  await refuse(290)
+  await expect(rest).toHaveValue('2900')
+  const card = panel.locator('#profile')
+  await press(card, 'פרופיל ומנוי')
+  await press(card, 'יעדי מאקרו יומיים')
+  await card.getByRole('textbox', { name: 'קלוריות' }).fill('320')
+  await press(card, 'שמור פרטים')
+  await refuse(320)
+  expect(await stored()).toEqual(before)
+
+  // The card holds the target of a training day.
+  await menu(panel).getByRole('textbox', { name: 'יום אימון' }).fill('3000')
+  await panel.keyboard.press('Tab')
+  await expect.poll(stored).toEqual({ card: 3000, days: { training: 3000, rest: 2900 } })
+})
+
 test('a deputy’s changed menu is sent as one proposal, with the values of the senior coach’s own foods', async ({
   panelOf,
   sql,

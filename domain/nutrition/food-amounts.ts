@@ -34,10 +34,15 @@ const STATES: [said: RegExp, names: string[]][] = [
   [/אחרי ה?בישול|מבושל/, ['מבושל', 'צלוי']],
 ]
 
+/** How names end that say so themselves. */
+const STATED = / (?:לפני בישול|יבש|מבושל|צלוי|אפוי|בתנור|בגריל|במחבת)\p{L}*$/u
+
 /** Returns the name of the meant food: rice of "100 גרם (לפני בישול)" is uncooked rice. */
 function meantName({ food, quantity }: MealItem, foods: Foods): string {
   const names = STATES.find(([said]) => said.test(quantity))?.[1] ?? []
-  return names.map((state) => findFood(`${food} ${state}`, foods)?.name).find(Boolean) ?? food
+  return (
+    names.map((state) => findFood(`${food.replace(STATED, '')} ${state}`, foods)?.name).find(Boolean) ?? food
+  )
 }
 
 /** Reads the item's written amount. */

@@ -100,11 +100,11 @@ test('other foods become alternatives of items with the same macro, if they are 
   const options = { protein_options: ['חזה עוף', 'הודו', 'חזה הודו', "קוטג' 5%", 'סייטן', 'מים', 'טופו', 7] }
   const carbs = { ...item('אורז', 130, 2), carbs: 28 }
   const lunch = { ...meal('צהריים', item('חזה עוף'), carbs, item('ביצה')), ...options }
-  const { plan, added, dropped } = applyAgentAlternatives(dropNonMeals([lunch]).plan, foods)
+  const { plan, count, dropped } = applyAgentAlternatives(dropNonMeals([lunch]).plan, foods)
   const offered = plan[0]!.items.map(({ alternatives }) => alternatives?.map(({ name }) => name))
   // Only meat may replace the chicken. Anything but dairy may replace the egg beside it.
   expect(offered).toEqual([['חזה הודו'], undefined, ['חזה עוף', 'חזה הודו', 'טופו']])
-  expect([added, dropped]).toEqual([4, 7])
+  expect([count, dropped]).toEqual([4, 7])
 })
 
 test('options are named and cleaned, and at most three are kept', () => {

@@ -8,7 +8,6 @@ import { foodKosherType } from './kosher.ts'
 import {
   type Alternative,
   type AnsweredOptions,
-  caloriesOfDayKind,
   type DayTargets,
   isOfDay,
   type Meal,
@@ -92,13 +91,15 @@ export interface Deviation {
  * a target of their own. Counts only each meal's first option.
  */
 export function macroDeviations(plan: readonly Meal[], { days = {}, ...targets }: Targets): Deviation[] {
-  const sums = macroSum(plan.filter((meal) => isOfDay(meal, 'training')).flatMap(({ items }) => items))
+  const sumsOn = (kind: string) =>
+    macroSum(plan.filter((meal) => isOfDay(meal, kind)).flatMap(({ items }) => items))
+  const sums = sumsOn('training')
   const { training, ...others } = days
   const wanted = { ...targets, calories: training ?? targets.calories }
   return [
     ...VALUES.map((value) => deviation(VALUE_LABEL[value], sums[value], wanted[value])),
     ...Object.entries(others).map(([kind, calories]) =>
-      deviation(`קלוריות ${onDay(kind)}`, caloriesOfDayKind(plan, kind), calories),
+      deviation(`קלוריות ${onDay(kind)}`, sumsOn(kind).calories, calories),
     ),
   ].filter(({ pct }) => Math.abs(pct) > 10)
 }
@@ -172,7 +173,6 @@ export function betterCorrection(
  * that don't fit the meal.
  */
 export function applyAgentAlternatives(plan: readonly Meal[], foods: Foods) {
-  let added = 0
   let dropped = 0
   const meals = plan.map((meal: Meal & Partial<AnsweredOptions>): Meal => {
     const items = meal.items.map((item, index) => {
@@ -186,10 +186,7 @@ export function applyAgentAlternatives(plan: readonly Meal[], foods: Foods) {
         if (isKnown(option)) continue
         const food = findFood(option, foods)
         if (!food?.calories || !fits(food)) dropped++
-        else if (!isKnown(food.name)) {
-          alternatives.push({ food_id: food.id, name: food.name })
-          added++
-        }
+        else if (!isKnown(food.name)) alternatives.push({ food_id: food.id, name: food.name })
       }
       return { ...item, alternatives }
     })
@@ -202,7 +199,8 @@ export function applyAgentAlternatives(plan: readonly Meal[], foods: Foods) {
       ...(variants && { variants }),
     }
   })
-  return { plan: meals, added, dropped }
+  const count = meals.flatMap(({ items }) => items.flatMap(({ alternatives = [] }) => alternatives)).length
+  return { plan: meals, count, dropped }
 }
 
 /**

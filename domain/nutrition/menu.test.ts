@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import {
-  caloriesOfDayKind,
   guessMealKind,
   type Meal,
   mealAverage,
@@ -84,17 +83,17 @@ test.each([
   expect(mealKind({ meal: name, meal_type: 'lunch', items: [] })).toBe('lunch')
 })
 
-test('a menu’s sum uses the average of each meal’s options, a day’s sum only the first options', () => {
+test('a day’s sum has the meals of its kind, with the average of each meal’s options', () => {
   const options = [500, 400].map((calories) => ({ label: '', items: [food(calories)] }))
   const menu = [
     meal(600, { variants: options }),
     meal(900, { day_type: 'any' }),
     meal(500.5, { day_type: 'training' }),
+    meal(300, { day_type: 'rest' }),
   ]
   expect(mealAverage(menu[0]!, 'calories')).toBe(500)
-  expect(planSum(menu, 'calories')).toBe(1901)
-  expect([caloriesOfDayKind(menu, 'training'), caloriesOfDayKind(menu, 'rest')]).toEqual([2001, 1500])
-  expect([planSum([], 'protein'), caloriesOfDayKind([], 'rest')]).toEqual([0, 0])
+  expect([planSum(menu, 'calories'), planSum(menu, 'calories', 'rest')]).toEqual([1901, 1700])
+  expect(planSum([], 'protein')).toBe(0)
 })
 
 test('a typed day target is a whole number above 0, or is removed', () => {

@@ -212,12 +212,12 @@ export function mealAverage({ items, variants = [] }: Meal, value: keyof Values)
   return options.reduce((sum, option) => sum + macroSum(option)[value], 0) / options.length
 }
 
-/** Sums a value over the whole menu, including the meals of all kinds of days. */
-export const planSum = (menu: readonly Meal[], value: keyof Values): number =>
-  Math.round(menu.reduce((sum, meal) => sum + mealAverage(meal, value), 0))
+/** Sums a value over the meals of one kind of day. A menu that knows no kinds has the same meals every day. */
+export const planSum = (menu: readonly Meal[], value: keyof Values, kind: DayKind = 'training'): number =>
+  Math.round(menu.reduce((sum, meal) => (isOfDay(meal, kind) ? sum + mealAverage(meal, value) : sum), 0))
 
-/** Returns the values of the whole menu, which become the trainee's daily targets. */
-export const planSums = (menu: readonly Meal[]): Values => valuesFrom((value) => planSum(menu, value))
+export const planSums = (menu: readonly Meal[], kind?: DayKind): Values =>
+  valuesFrom((value) => planSum(menu, value, kind))
 
 /**
  * Returns the kinds of day between which the trainee chooses, each with its own calories. None if all meals are for any
@@ -231,10 +231,6 @@ export function dayKindsOf(menu: readonly Meal[], goal: string | null | undefine
 
 /** Tells whether a meal is for this kind of day. */
 export const isOfDay = (meal: Meal, kind: string): boolean => ['any', kind].includes(dayKindOf(meal))
-
-/** Returns the calories of one kind of day, for both coach and trainee. Counts only each meal's first option. */
-export const caloriesOfDayKind = (menu: readonly Meal[], kind: string): number =>
-  Math.round(macroSum(menu.filter((meal) => isOfDay(meal, kind)).flatMap(({ items }) => items)).calories)
 
 /** Updates the target for one kind of day with the coach's input. Returns null when no target is left. */
 export function withDayTarget(targets: DayTargets | null, kind: DayKind, typed: string): DayTargets | null {

@@ -1,5 +1,5 @@
 /** The trainee's daily targets. */
-import { type DayTargets, type Meal, planSums, type Values } from './menu.ts'
+import { type DayKind, type DayTargets, dayKindsOf, type Meal, planSums, type Values } from './menu.ts'
 
 /** A missing value or 0 means no target. If days differ, these are the targets of a training day. */
 export interface Targets extends Partial<Values> {
@@ -20,8 +20,25 @@ export const isEdible = (calories: number): boolean => calories >= LEAST && calo
 export const isUnusualTarget = (calories: number | null, last: number | null): boolean =>
   !!calories && (!isEdible(calories) || (!!last && Math.abs(calories - last) > last / 3))
 
-/** Returns the daily targets that follow from a menu. */
-export const targetsOfMenu = (plan: readonly Meal[], days: DayTargets | null): Values => {
+/** A menu, and the calories that the coach typed for kinds of days. */
+interface MenuOfDays {
+  plan: readonly Meal[]
+  day_targets: DayTargets | null
+}
+
+/** Returns the targets that follow from a menu: those of a training day, which the trainee's card holds. */
+export const targetsOfMenu = ({ plan, day_targets }: MenuOfDays): Values => {
   const sums = planSums(plan)
-  return { ...sums, calories: days?.training || sums.calories }
+  return { ...sums, calories: day_targets?.training || sums.calories }
+}
+
+/**
+ * Returns the targets of one kind of day. Calories that the coach typed for it come first, then the card for a training
+ * day, and the meals for other days. Days that the menu doesn't tell apart have the card's targets.
+ */
+export function targetsOfDay(kind: DayKind, onCard: Values, { plan, day_targets }: MenuOfDays): Values {
+  if (!dayKindsOf(plan, null).length) return onCard
+  const sums = planSums(plan, kind)
+  const values = kind === 'training' || !onCard.calories || !sums.calories ? onCard : sums
+  return { ...values, calories: day_targets?.[kind] || values.calories }
 }

@@ -1,7 +1,14 @@
 import { expect, test } from 'vitest'
 import { hasCustomStructure, isPowerlifting, planPickerLine } from './plan-request.ts'
 
-const man = { gender: 'male', age: 31, height: 180, current_weight: 82.5, activity_level: 'בינונית', injuries: [] }
+const man = {
+  gender: 'male',
+  age: 31,
+  height: 180,
+  current_weight: 82.5,
+  activity_level: 'בינונית',
+  injuries: [],
+}
 const woman = {
   gender: 'נקבה',
   age: null,
@@ -25,7 +32,9 @@ test.each([
 
 test('the AI is told of the trainee’s injuries, as data', () => {
   const injuries = [{ note: 'כאב בכתף\nשמאל', by: 'client' }, { note: ' ' }, 'x', { note: 'ברך' }]
-  expect(planPickerLine(3, '', { ...woman, injuries })).toMatch(/\nפציעות ומגבלות .+\n.+\n\| כאב בכתף שמאל\n\| ברך$/)
+  expect(planPickerLine(3, '', { ...woman, injuries })).toMatch(
+    /\nפציעות ומגבלות .+\n.+\n\| כאב בכתף שמאל\n\| ברך$/,
+  )
   expect(planPickerLine(3, '', woman)).not.toContain('פציעות')
 })
 

@@ -3,7 +3,14 @@
  */
 import type { Client, Tables } from '../../backend/client/client.ts'
 import { israelToday } from '../../domain/israel-day.ts'
-import { type Values, valuesFrom } from '../../domain/nutrition/menu.ts'
+import {
+  type DayKind,
+  readDayTargets,
+  stripNonMeals,
+  type Values,
+  valuesFrom,
+} from '../../domain/nutrition/menu.ts'
+import { targetsOfDay } from '../../domain/nutrition/targets.ts'
 import { peakDayOn, peakTargets } from '../../domain/peak-week.ts'
 import { asData } from '../../domain/prompt-data.ts'
 import { traineeName } from '../jobs/names.ts'
@@ -42,13 +49,12 @@ export async function requestFor(
 ) {
   const { coach_email: coach, client_email: trainee } = item
   const question = item.message_text ?? ''
-  const planOf = (table: 'training_plans' | 'nutrition_plans') =>
-    read(sb.from(table).select('plan').eq('client_email', trainee).maybeOne())
   const { ymd: today } = israelToday()
-  const [coachRow, plan, menu, lines, eaten, library, reference, peakWeek] = await Promise.all([
+  const [coachRow, plan, menu, workout, lines, eaten, library, reference, peakWeek] = await Promise.all([
     read(sb.from('coaches').select('name').eq('email', coach).maybeOne()),
-    planOf('training_plans'),
-    planOf('nutrition_plans'),
+    read(sb.from('training_plans').select('plan').eq('client_email', trainee).maybeOne()),
+    read(sb.from('nutrition_plans').select('plan,day_targets').eq('client_email', trainee).maybeOne()),
+    read(sb.from('workout_logs').select('id').eq('client_email', trainee).eq('log_date', today).limit(1)),
     read(
       sb
         .from('messages')
@@ -80,8 +86,10 @@ export async function requestFor(
         )
       : null,
   ])
-  const daily = valuesFrom((value) => person[`target_${value}`] ?? 0)
-  const targets = peakTargets(daily, peakDayOn(today, peakWeek)?.day)
+  const onCard = valuesFrom((value) => person[`target_${value}`] ?? 0)
+  const meals = { plan: stripNonMeals(menu?.plan).plan, day_targets: readDayTargets(menu?.day_targets) }
+  const targetsOn = (kind: DayKind) =>
+    peakTargets(targetsOfDay(kind, onCard, meals), peakDayOn(today, peakWeek)?.day)
   const system = buildSystemPrompt({
     coach: coachRow,
     client_type: person.client_type,
@@ -90,19 +98,23 @@ export async function requestFor(
     goal: person.goal,
     plan: planLines(plan?.plan),
     menu: menuLines(menu?.plan),
-    foodToday: foodTodayText(eaten, targets),
+    foodToday: foodTodayText(eaten, targetsOn('training'), workout.length ? null : targetsOn('rest')),
     exercises: exerciseLines(library, plan?.plan, question),
     reference,
   })
   return { system, messages: conversationOf(lines.reverse(), trainee, question) }
 }
 
-function foodTodayText(rows: readonly Eaten[], { calories, protein }: Values): string {
+/** `resting`: the targets of a day without a workout, if there was none yet. */
+function foodTodayText(rows: readonly Eaten[], training: Values, resting: Values | null): string {
   if (!rows.length) return 'לא דיווח אוכל היום עדיין.'
   const sum = (value: 'calories' | 'protein' | 'carbs' | 'fat') =>
     Math.round(rows.reduce((total, row) => total + (row[value] ?? 0), 0))
   const day = `סה״כ היום: ${sum('calories')} קק״ל · חלבון ${sum('protein')}ג׳ · פחמ׳ ${sum('carbs')}ג׳ · שומן ${sum('fat')}ג׳`
-  const target = calories ? ` | יעד יומי: ${calories} קק״ל, חלבון ${protein || '?'}ג׳` : ''
+  const { calories, protein } = resting ?? training
+  const other =
+    resting && resting.calories !== training.calories ? ` (אם יתאמן היום: ${training.calories} קק״ל)` : ''
+  const target = calories ? ` | יעד יומי: ${calories} קק״ל, חלבון ${protein || '?'}ג׳${other}` : ''
   const items = rows.map(
     ({ food_name, grams, calories }) =>
       `${food_name} (${Math.round(grams ?? 0)}ג׳/${Math.round(calories ?? 0)} קק״ל)`,

@@ -178,11 +178,11 @@ export interface Meal {
   items: Item[]
 }
 
-/** The answer to an attached file, which the stand-in can't read: a short menu that says where it comes from. */
+/** The answer to an attached file, which the stand-in can't read: a menu that says where it comes from. */
 const menuFromFile = (text: string): Meal[] =>
-  newMenu(text, targetsIn(text))
-    .slice(0, 2)
-    .map((meal, index) => (index ? meal : { ...meal, meal: 'מתוך הקובץ המצורף — ארוחת בוקר' }))
+  newMenu(text, targetsIn(text)).map((meal, index) =>
+    index ? meal : { ...meal, meal: 'מתוך הקובץ המצורף — ארוחת בוקר' },
+  )
 
 /** "תוסיף 50 גרם אורז לצהריים" */
 const ADDED = /(?:תוסי\S*|להוסיף) (.+?) ל(?:ארוחת ה?)?(בוקר|צהריים|ערב)/

@@ -70,7 +70,7 @@ export async function buildMenu({ files, ...asked }: Question, foods: Foods, say
     isOff: off.length > 0,
     summary: [
       `${understoodWords(understood)}\n`,
-      `✓ ${counted(whole.length, 'ארוחה אחת', 'ארוחות')} · ${counted(served.added, 'חלופה אחת', 'חלופות')}`,
+      `✓ ${counted(whole.length, 'ארוחה אחת', 'ארוחות')} · ${counted(served.count, 'חלופה אחת', 'חלופות')}`,
       kept ? ` · ${counted(kept, 'אופציה אחת', 'אופציות')}` : '',
       note,
       dropped ? ` · ${counted(dropped, 'שורה ריקה אחת הוסרה', 'שורות ריקות הוסרו')}` : '',

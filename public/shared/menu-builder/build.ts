@@ -112,7 +112,7 @@ function tellDone(
     return
   }
   tell(summary, isOff ? 'warn' : 'ok')
-  const { calories } = targetsOfMenu(menu.now.plan, menu.now.day_targets)
+  const { calories } = targetsOfMenu(menu.now)
   const areSet = menu.page.targets().calories === calories
   toast(areSet ? 'התפריט והיעדים נשמרו ✓' : 'התפריט נשמר ✓ היעדים בכרטיס לא השתנו')
 }

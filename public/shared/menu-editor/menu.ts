@@ -90,18 +90,18 @@ export interface MenuPage {
   /** Stores the targets. Returns an error message, or null. */
   setTargets(targets: StoredTargets): Promise<string | null>
   /** Shows stored targets in the profile form. */
-  showTargets(targets: StoredTargets): void
+  showTargets(targets: Partial<StoredTargets>): void
   /** This page's own tools for the whole menu. */
   tools?(menu: EditedMenu): MenuItem[]
   /**
    * Stores the menu, or proposes it to the coach if a deputy saves. The archive is included only if it has changed.
-   * `silent`: shows no message about the result. `isNew`: the whole menu was replaced, and `targets` follow from it.
+   * `silent`: shows no message about the result. `isNew`: the whole menu was replaced. `targets` change with the menu.
    */
   save(
     menu: Omit<MenuDocument, 'archive'> & Partial<MenuDocument>,
     silent: boolean,
     isNew: boolean,
-    targets?: StoredTargets,
+    targets?: Partial<StoredTargets>,
   ): Promise<MenuSaved>
 }
 

@@ -115,15 +115,22 @@ const store = (menu: EditedMenu, silent: boolean): Promise<How> =>
     if (silent && !isUnsaved(menu)) return { how: 'saved' }
     const archive = now.archive === stored.archive ? undefined : now.archive
     const plan = withMealNames(now.plan)
-    const setsTargets = isReplaced && page.savesItself()
-    const targets = setsTargets ? await targetsToStore(menu, targetsOfMenu(plan, now.day_targets)) : undefined
+    const targets = page.savesItself() ? await changedTargets(menu) : undefined
     const answer = await page.save({ ...now, plan, archive }, silent, isReplaced, targets)
     if (answer.how !== 'saved') return answer
     menu.stored = now
-    if (setsTargets) menu.isReplaced = false
+    if (page.savesItself()) menu.isReplaced = false
     if (targets) page.showTargets(targets)
     return answer
   })
+
+/** Returns the targets on the trainee's card that change with the menu. */
+function changedTargets(menu: EditedMenu) {
+  const { now, stored, isReplaced } = menu
+  if (isReplaced) return targetsToStore(menu, targetsOfMenu(now))
+  const training = now.day_targets?.training
+  return training && training !== stored.day_targets?.training ? { target_calories: training } : undefined
+}
 
 /**
  * Stores a menu from the archive and shows it instead of the current one. Returns null on success, or an error message.
@@ -136,7 +143,7 @@ export async function storeInstead(
   let why = ''
   const how = await inTurn(menu, async () => {
     const before = menu.now
-    const stored = await targetsToStore(menu, targets ?? targetsOfMenu(plan, day_targets))
+    const stored = await targetsToStore(menu, targets ?? targetsOfMenu({ plan, day_targets }))
     const answer = await menu.page.document.save({ plan, archive, day_targets }, stored)
     if (answer.how === 'failed') why = answer.error?.message ?? 'לא נשמר'
     if (answer.how !== 'saved') return answer

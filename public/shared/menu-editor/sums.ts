@@ -2,16 +2,19 @@
 
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { number } from '../../../domain/numbers.ts'
-import { planSum, VALUES } from '../../../domain/nutrition/menu.ts'
+import { dayKindsOf, onDay, planSum, VALUES } from '../../../domain/nutrition/menu.ts'
 import { VALUE_LABEL } from '../../../domain/nutrition/roles.ts'
+import { targetsOfDay } from '../../../domain/nutrition/targets.ts'
 import { bar } from '../../ui/progress.ts'
 import { type EditedMenu, storedMenus } from './menu.ts'
 import { hasSavedChip } from './saving.ts'
 import './sums.css'
 
+/** If days differ, the sums are those of a training day, as on the trainee's card. */
 export function menuSums(menu: EditedMenu): TemplateResult {
   const { now, page } = menu
-  const targets = page.targets()
+  const targets = targetsOfDay('training', page.targets(), now)
+  const ofDay = dayKindsOf(now.plan, null).length ? ` ${onDay('training')}` : ''
   return html`
     <div class="menu-sums">
       ${VALUES.map((value) => {
@@ -23,7 +26,7 @@ export function menuSums(menu: EditedMenu): TemplateResult {
           <div>
             <p><b class="num">${number(sum)}</b>${value === 'calories' ? '' : ' ג׳'}${target ? ` / ${number(target)}` : nothing}</p>
             ${bar({ label: name, value: Math.min(100, filled) })}
-            <small>${name}${value === 'calories' && hasSavedChip(menu) ? html`<span class="tone good" role="status">✓ נשמר</span>` : nothing}</small>
+            <small>${name}${value === 'calories' ? ofDay : ''}${value === 'calories' && hasSavedChip(menu) ? html`<span class="tone good" role="status">✓ נשמר</span>` : nothing}</small>
           </div>`
       })}
     </div>`
@@ -34,6 +37,6 @@ export function menuGist(menu: EditedMenu): unknown {
   const { isRead, now, page } = menu
   if (!isRead) return storedMenus.failure(menu) ? 'לא נטען' : nothing
   if (!now.plan.length) return 'אין תפריט'
-  const { calories } = page.targets()
+  const { calories } = targetsOfDay('training', page.targets(), now)
   return html`<b class="num">${number(planSum(now.plan, 'calories'))}</b>${calories ? ` / ${number(calories)}` : nothing} קל׳`
 }

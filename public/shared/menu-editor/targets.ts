@@ -2,14 +2,15 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { number } from '../../../domain/numbers.ts'
 import {
-  caloriesOfDayKind,
   DAY_KINDS,
   type DayKind,
   dayKindsOf,
+  planSum,
   type Values,
   withDayTarget,
 } from '../../../domain/nutrition/menu.ts'
-import { isUnusualTarget, targetsOfMenu } from '../../../domain/nutrition/targets.ts'
+import { targetsOfMenu } from '../../../domain/nutrition/targets.ts'
+import { changed } from '../../ui/draw.ts'
 import { numberField } from '../../ui/field.ts'
 import { fold, inPieces } from '../../ui/fold.ts'
 import { toast } from '../../ui/toast.ts'
@@ -29,7 +30,7 @@ interface Day {
 /** Returns the same kinds of day that the trainee sees. */
 const daysOf = ({ now, page }: EditedMenu): Day[] =>
   dayKindsOf(now.plan, page.targets().goal).map((kind) => {
-    const calories = caloriesOfDayKind(now.plan, kind)
+    const calories = planSum(now.plan, 'calories', kind)
     const target = now.day_targets?.[kind] ?? null
     return { kind, label: DAY_KINDS[kind], calories, target, gap: target ? Math.abs(target - calories) : 0 }
   })
@@ -66,11 +67,6 @@ const LARGEST = 20_000
 
 function dayField(menu: EditedMenu, day: Day): TemplateResult {
   const { kind, label, calories, target, gap } = day
-  const set = (typed: number | null) =>
-    changeMenu(menu, (now) => ({
-      ...now,
-      day_targets: withDayTarget(now.day_targets, kind, `${typed ?? ''}`),
-    }))
   const inMenu = target && target > LARGEST ? 'היעד גדול מדי' : `בתפריט: ${number(calories)} קק"ל`
   return numberField({
     label,
@@ -79,11 +75,14 @@ function dayField(menu: EditedMenu, day: Day): TemplateResult {
     placeholder: number(calories),
     disabled: !menu.page.savesItself(), // a deputy's proposal holds only the meals
     hint: isFar(day) ? html`<span class="tone warn">${inMenu} · פער ${number(gap)}</span>` : inMenu,
-    // "164" may be the beginning of "1642", so an unusual target waits until the user leaves the field.
-    input: (typed) => isUnusualTarget(typed, calories) || set(typed),
+    // Not at each key: "164" may be the beginning of "1642".
     async change(typed) {
-      if (isUnusualTarget(typed, calories) && typed !== target)
-        set((await mayStoreTarget({ calories: typed, last: target ?? calories })) ? typed : target)
+      if (typed === target) return
+      if (!(await mayStoreTarget({ calories: typed, last: target ?? calories }))) return changed()
+      changeMenu(menu, (now) => ({
+        ...now,
+        day_targets: withDayTarget(now.day_targets, kind, `${typed ?? ''}`),
+      }))
     },
   })
 }
@@ -104,7 +103,7 @@ export async function syncMenuToClientTargets(menu: EditedMenu): Promise<void> {
   const { now, page } = menu
   if (!page.requireChange()) return
   await waitForLibrary(page.library)
-  const targets = await targetsToStore(menu, targetsOfMenu(now.plan, now.day_targets))
+  const targets = await targetsToStore(menu, targetsOfMenu(now))
   if (!targets) return
   const why = await page.setTargets(targets)
   if (why === null) toast(`יעדי הכרטיס עודכנו לפי התפריט ✓ (${targets.target_calories} קל׳)`)

@@ -72,7 +72,7 @@ async function decideChange(proposal: Proposal, approve: boolean): Promise<void>
 
 /** Returns the targets that follow from a proposed menu. Null if the coach doesn't want them. */
 async function targetsOf({ client_email }: Proposal, payload: unknown) {
-  const targets = targetsOfMenu(stripNonMeals(payload).plan, null)
+  const targets = targetsOfMenu({ plan: stripNonMeals(payload).plan, day_targets: null })
   const { calories } = targets
   return (await mayStoreTarget({ calories, last: traineeOf(client_email)?.target_calories ?? null }))
     ? targetColumns(targets)

@@ -57,7 +57,7 @@ function greeting(): string {
 
 /** Null without a target, or while today's food log hasn't loaded. */
 const caloriesLeft = (today: Today): number | null =>
-  targetsOn(today.date).calories && foodReading(today) === 'read' ? getRemaining(today.date).calories : null
+  targetsOn(today).calories && foodReading(today) === 'read' ? getRemaining(today).calories : null
 
 const hasPlan = (): boolean => trainingPlanLocal().length > 0
 
@@ -72,8 +72,8 @@ function workout(hasTrained: boolean): Tile {
   return [label, 'אין תוכנית', isSelfServe() ? 'בנה לעצמך' : hasCoach() ? 'פנה למאמן' : '', 'accent']
 }
 
-function food({ date }: Today, left: number | null): Tile {
-  const target = targetsOn(date).calories
+function food(today: Today, left: number | null): Tile {
+  const target = targetsOn(today).calories
   if (!target) return ['🍽️ תזונה', '—', 'לא הוגדר יעד', 'calm']
   const more = `מתוך ${number(target)} קק"ל`
   return left === null

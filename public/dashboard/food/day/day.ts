@@ -5,11 +5,14 @@
 import type { Tables } from '../../../../backend/client/client.ts'
 import { WATER } from '../../../../domain/nutrition/eaten.ts'
 import { macroSum, type Values, valuesFrom } from '../../../../domain/nutrition/menu.ts'
+import { targetsOfDay } from '../../../../domain/nutrition/targets.ts'
 import { peakTargets } from '../../../../domain/peak-week.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { isPeaking, peakDayOn, peakWeek } from '../../body/peak-week/plan.ts'
+import { nutritionPlanLocal, nutritionTargets } from '../../read.ts'
 import { app, asTrainee, type Reading, type Today } from '../../state.ts'
+import { dayKind } from './day-kind.ts'
 import { allRows, type FoodRow, foodRows, isSameRow, keptRows, setRows, storedRow } from './rows.ts'
 import { sendUnsaved } from './save.ts'
 
@@ -76,18 +79,22 @@ function mergeLoaded(
 export const eatenFoods = (date: string): FoodRow[] =>
   foodRows(date).filter(({ meal_type }) => meal_type !== WATER)
 
-/** Returns a day's targets, 0 where there is none. In the week before a competition each day has its own. */
-export function targetsOn(date: string): Values {
-  const daily = valuesFrom((value) => app.clientData?.[`target_${value}`] ?? 0)
-  return peakTargets(daily, peakDayOn(date)?.day)
+/**
+ * Returns today's targets for a kind of day, 0 where there is none. In the week before a competition each day has its
+ * own.
+ */
+export function targetsOn(today: Today, kind = dayKind(today)): Values {
+  const onCard = valuesFrom((value) => app.clientData?.[`target_${value}`] ?? 0)
+  const menu = { plan: nutritionPlanLocal(), day_targets: nutritionTargets() }
+  return peakTargets(targetsOfDay(kind, onCard, menu), peakDayOn(today.date)?.day)
 }
 
 /**
  * Returns what is left of the targets, negative once they are exceeded. Both numbers are rounded first, so that the
  * numbers on the screen add up.
  */
-export function getRemaining(date: string): Values {
-  const eaten = macroSum(foodRows(date))
-  const targets = targetsOn(date)
+export function getRemaining(today: Today): Values {
+  const eaten = macroSum(foodRows(today.date))
+  const targets = targetsOn(today)
   return valuesFrom((value) => Math.round(targets[value]) - Math.round(eaten[value]))
 }

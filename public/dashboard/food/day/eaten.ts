@@ -8,10 +8,10 @@ import type { Today } from '../../state.ts'
 import { targetsOn } from './day.ts'
 import type { Tile } from './tiles.ts'
 
-export function eatenOf({ date }: Today, tiles: readonly Tile[]): { eaten: Values; target: Values } {
-  const targets = targetsOn(date)
+export function eatenOf(today: Today, tiles: readonly Tile[]): { eaten: Values; target: Values } {
+  const targets = targetsOn(today)
   // In the week before a competition, 0 grams are a target too.
-  const all = peakDayOn(date) ? targets : macroSum(tiles.map(({ totals }) => totals))
+  const all = peakDayOn(today.date) ? targets : macroSum(tiles.map(({ totals }) => totals))
   return {
     eaten: macroSum(tiles.filter(({ isEaten }) => isEaten).map(({ totals }) => totals)),
     target: valuesFrom((value) => targets[value] || all[value]),

@@ -1,13 +1,13 @@
 /** Shows the coach's menu as tiles, with the sums of what is eaten. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { number } from '../../../../domain/numbers.ts'
-import { caloriesOfDayKind, DAY_KINDS, type Values } from '../../../../domain/nutrition/menu.ts'
+import { DAY_KINDS, planSum, type Values } from '../../../../domain/nutrition/menu.ts'
 import { press } from '../../../ui/button.ts'
 import { empty } from '../../../ui/loading.ts'
 import { peakDayOn } from '../../body/peak-week/plan.ts'
-import { nutritionPlanLocal, nutritionTargets } from '../../read.ts'
+import { nutritionPlanLocal } from '../../read.ts'
 import type { Today } from '../../state.ts'
-import { foodReading } from './day.ts'
+import { foodReading, targetsOn } from './day.ts'
 import { chooseDayKind, dayKind, dayNotice, offeredKinds } from './day-kind.ts'
 import { eatenOf } from './eaten.ts'
 import { openMealOptions } from './meal-window.ts'
@@ -66,8 +66,8 @@ function daySummary(today: Today, tiles: readonly Tile[]): TemplateResult {
 }
 
 /**
- * Shows the coach's calorie target for each kind of day, or the sum of its meals without one. If the sum differs from
- * the target, it is shown below.
+ * Shows the calorie target for each kind of day, or the sum of its meals without one. If the sum differs from the target,
+ * it is shown below.
  */
 function dayKinds(today: Today): TemplateResult {
   const menu = nutritionPlanLocal()
@@ -76,8 +76,8 @@ function dayKinds(today: Today): TemplateResult {
   return html`
     <div class="day-kinds" role="group" aria-label="סוג היום">
       ${offeredKinds(menu).map((kind) => {
-        const sum = caloriesOfDayKind(menu, kind)
-        const target = (!isPeakDay && Math.round(Number(nutritionTargets()?.[kind]))) || sum
+        const sum = planSum(menu, 'calories', kind)
+        const target = (!isPeakDay && Math.round(targetsOn(today, kind).calories)) || sum
         return html`
           <button type="button" class="tile" aria-pressed=${kind === chosen} @click=${() => chooseDayKind(today, kind)}>
             <span>${DAY_KINDS[kind]}${target === sum ? nothing : html`<small>בתפריט ${number(sum)}</small>`}</span>

@@ -39,7 +39,7 @@ function view(today: Today): TemplateResult {
 
 function body(today: Today, meals: readonly Meal[]): unknown {
   const hasMenu = meals.length > 0
-  const { calories, protein } = targetsOn(today.date)
+  const { calories, protein } = targetsOn(today)
   const hasTargets = calories > 0 || protein > 0
   if (!hasMenu && !hasTargets)
     return isSelfServe()

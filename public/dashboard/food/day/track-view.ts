@@ -63,7 +63,7 @@ const SUMS: readonly (readonly [value: keyof Values, label: string, unit: string
 /** Compares with the coach's targets only. A value without a target is shown alone. */
 function sums(today: Today, sum: Values): TemplateResult {
   const isKnown = foodReading(today) === 'read'
-  const targets = targetsOn(today.date)
+  const targets = targetsOn(today)
   return sumsRow(
     SUMS.map(([value, label, unit, colour]) => {
       const target = targets[value]
@@ -84,7 +84,11 @@ function sums(today: Today, sum: Values): TemplateResult {
 async function openChat(today: Today): Promise<void> {
   const { error } = await foodDayAnswer(today)
   if (error) toast('מה שרשמת היום לא נטען. נסה שוב.', 'err')
-  else await openAiChat()
+  else await openAiChat(today)
 }
 
-const openAiChat = loadAndOpen(async () => (await import('../food-chat/chat.ts')).openAiChat)
+const openAiChat = (today: Today): Promise<void> =>
+  loadAndOpen(async () => {
+    const chat = await import('../food-chat/chat.ts')
+    return () => chat.openAiChat(today)
+  })()

@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { currentDay } from '../../../../domain/calendar.ts'
+import type { Values } from '../../../../domain/nutrition/menu.ts'
 import { type AiAnswer, type AiRequest, sendToAi, textOf } from '../../../shared/ai/ask-ai.ts'
 import { base64Of } from '../../../shared/ai/attachments.ts'
 import { shrinkPhoto } from '../../../shared/photos/shrink-photo.ts'
@@ -10,7 +11,7 @@ import { chooseFiles } from '../../../ui/choose-file.ts'
 import { redraw } from '../../../ui/draw.ts'
 import { cameraIcon } from '../../../ui/icons.ts'
 import { openSheet } from '../../../ui/sheet.ts'
-import { app } from '../../state.ts'
+import { app, type Today } from '../../state.ts'
 import { getRemaining } from '../day/day.ts'
 import { foodItems, recipes } from '../day/libraries.ts'
 import './chat.css'
@@ -27,14 +28,21 @@ interface Message {
 let aiChatHistory: readonly Message[] = []
 let typed = ''
 
-export function openAiChat(): void {
+/** The day on which the chat was opened. */
+let opened: Today
+
+export function openAiChat(today: Today): void {
+  opened = today
   if (!aiChatHistory.length) aiChatHistory = [{ role: 'bot', text: greeting(remaining()) }]
   openSheet({ title: '🤖 עוזר תזונה AI', layout: 'side' }, view)
   showNewest()
 }
 
 /** Computed for each message, because the chat may stay open past midnight. */
-const remaining = () => getRemaining(currentDay())
+function remaining(): Values {
+  const date = currentDay()
+  return getRemaining(opened.date === date ? opened : { date })
+}
 
 const view = (): TemplateResult => html`
   <div id="food-chat">
