@@ -1928,6 +1928,16 @@ export interface Procedures {
     }
     result: Tables['cycles']['row'][]
   }
+  save_menu: {
+    args: {
+      p_email: string | null
+      p_menu: unknown
+      p_targets: unknown
+      p_seen?: string | null
+      p_is_own?: boolean | null
+    }
+    result: string | null
+  }
   save_own_day_targets: {
     args: { p_targets: unknown }
     result: boolean | null
