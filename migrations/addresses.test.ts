@@ -309,13 +309,12 @@ describe('a deleted account', () => {
     }
     const kept = [trainee, otherTrainee].map((email) => ({
       caller_email: coach,
-      procedure: 'transaction',
       entry: crypto.randomUUID(),
       answer: db.sql.json([{ email }]),
     }))
-    await db.sql`insert into private.answers ${db.sql(kept)}`
+    await db.sql`insert into private.presses ${db.sql(kept)}`
     expect(await remove(trainee)).toEqual({ ...counts, client_deputies: 1 })
-    expect(await db.sql`select answer from private.answers`).toEqual([{ answer: [{ email: otherTrainee }] }])
+    expect(await db.sql`select answer from private.presses`).toEqual([{ answer: [{ email: otherTrainee }] }])
     expect(await remove(trainee)).toEqual({ clients: 0 })
     expect(await remove(otherTrainee)).toEqual(counts)
   })

@@ -211,10 +211,6 @@ begin
   return new;
 end $$;
 
-/* Returns the server's time, for comparisons with an `updated_at`. People's phones can be hours off. */
-create or replace function time_now() returns timestamptz language sql stable as $$ select now() $$;
-grant execute on function time_now to signed_in;
-
 create or replace function private.written_now() returns trigger language plpgsql as
 $$ begin new.updated_at := now(); return new; end $$;
 

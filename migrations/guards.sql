@@ -20,7 +20,7 @@ begin
     and key <> all (array[
       'name', 'phone', 'age', 'height', 'gender', 'current_weight', 'body_fat', 'goal', 'activity_level',
       'enhancement_status', 'target_calories', 'target_protein', 'target_carbs', 'target_fat', 'target_water',
-      'injuries', 'period_active', 'period_updated_at', 'last_seen'])
+      'injuries', 'period_active', 'period_updated_at', 'last_seen', 'updated_at'])
     and not (key = 'referral_code' and coalesce(old.referral_code, '') = '')
     -- Trainees who end their own freeze give back the days they didn't use.
     and not (unfreeze and new.coaching_end <= old.coaching_end - unused and key in ('frozen_until', 'freeze_blocked_until', 'coaching_end'))

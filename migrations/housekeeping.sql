@@ -15,7 +15,7 @@ language sql as $$
     select ctid from coach_notifications where read and created_at < now() - interval '6 months' limit p_most));
   -- Devices are signed out after 90 days without use (backend/identity/sessions.ts).
   delete from identity.sessions where renewed_at < now() - interval '90 days' or ends_at < now();
-  delete from private.answers where at < now() - interval '1 month';
+  delete from private.presses where at < now() - interval '1 month';
   -- Pages that were open during a move send the old address until they are loaded again.
   delete from private.moves where moved_at < now() - interval '7 days';
   -- The chat service stops resending an update after a day.

@@ -122,7 +122,7 @@ begin
     select attrelid::regclass as place, concat_ws(' + ', 200, string_agg(
       format('coalesce(pg_column_size(new.%I), 0)', attname), ' + ' order by attnum) filter (where attlen = -1)) as bytes
     from pg_attribute join pg_class on pg_class.oid = attrelid and relkind = 'r'
-    where (relnamespace in ('public'::regnamespace, 'storage'::regnamespace) or attrelid = 'private.answers'::regclass)
+    where (relnamespace in ('public'::regnamespace, 'storage'::regnamespace) or attrelid = 'private.presses'::regclass)
       and attnum > 0 and not attisdropped
     group by attrelid
   loop

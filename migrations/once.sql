@@ -1,42 +1,39 @@
--- One press of a button counts once, even if its answer gets lost and the page sends it again. Each press has a key
--- (`entry`, from `sendOnce()` in public/rows/once.ts), and the data interface keeps the answer here for a month
--- (backend/data/press.ts). So no procedure or table needs to know about keys. An error isn't kept, and neither is an answer
--- after which nothing had changed: the next try may succeed.
+-- What one press of a button stores counts once, even if its answer gets lost. Each press has a key (`entry`, from
+-- public/rows/once.ts), and the data interface keeps the answer here for a month (backend/data/press.ts). So no procedure
+-- or table needs to know about keys. An error isn't kept, and neither is an answer after which nothing had changed.
 --
 -- Where the page itself has to recognise the row, or two devices may write the same one, a table has a column `entry uuid`
 -- and a unique index `idx_<table>_once` on the writer's address and that column. For a repeated insert, the data interface
--- returns the stored row. Most of these columns are filled only by the phone apps and open pages of version 1.0.0.
+-- returns the stored row.
 
-create table if not exists private.answers (
+create table if not exists private.presses (
   caller_email text not null,
-  procedure    text not null,                          -- or `transaction`
   entry        uuid not null,
-  answer       jsonb not null,
+  answer       jsonb,                                  -- null: closed before the press arrived, so it stores nothing
   at           timestamptz not null default now(),
-  primary key (caller_email, procedure, entry)
+  primary key (caller_email, entry)
 );
-alter table private.answers add column if not exists content text; -- a hash of the request; null from version 1.0.0
-create index if not exists idx_answers_at on private.answers (at);
+create index if not exists idx_presses_at on private.presses (at);
 
--- In version 1.0.0, procedures took the key as an argument, and some of them kept it in the rows that they wrote. A
--- page that is open during the upgrade may repeat such a request, which is then refused.
-do $$
-declare
-  old text;
+-- Returns the press, or null if it is unknown. Waits while it is at work on another connection.
+create or replace function private.known_press(p_caller text, p_entry uuid) returns private.presses
+language plpgsql as $$
 begin
-  select string_agg(oid::regprocedure::text, ', ') into old from pg_proc
-  where pronamespace = 'public'::regnamespace and 'p_entry' = any (proargnames);
-  if old is null then return; end if;
-  execute 'drop function ' || old;
-  insert into private.answers (caller_email, procedure, entry, answer, content)
-  select person, procedure, entry, 'null', 'unknown' from (
-    select coach_email, 'issue_receipt', entry, created_at from receipts
-    union all select coach_email, 'settle_former_debt', entry, created_at from client_debt_transactions
-    union all select coach_email, 'add_income', entry, created_at from coach_sales where status = 'manual'
-    union all select coach_email, 'spend_tokens', entry, created_at from token_usage
-    union all select client_email, 'spend_tokens', entry, created_at from client_token_spends
-    union all select owner_email, 'give_package', entry, created_at from studio_package_orders where applied
-  ) written (person, procedure, entry, at) where entry is not null and at > now() - interval '1 month' on conflict do nothing;
+  perform pg_advisory_xact_lock(hashtextextended(p_caller || p_entry, 0));
+  return (select p from private.presses p where (caller_email, entry) = (p_caller, p_entry));
 end $$;
-drop function if exists private.first_answer(text, uuid);
-drop function if exists private.keep_answer(text, uuid, jsonb);
+
+-- Says what became of the caller's press: its answer and how many seconds ago it was stored. Null if it stored nothing.
+-- Its key is then closed: if the request is still on its way, it will be refused.
+create or replace function settle_press(p_entry uuid) returns jsonb
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  press private.presses := private.known_press(caller_email(), p_entry);
+begin
+  if press.answer is not null then
+    return jsonb_build_object('answer', press.answer, 'ago', extract(epoch from clock_timestamp() - press.at));
+  end if;
+  insert into private.presses (caller_email, entry) values (caller_email(), p_entry) on conflict do nothing;
+  return null;
+end $$;
+grant execute on function settle_press to signed_in;

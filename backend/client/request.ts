@@ -35,6 +35,19 @@ export interface Connection {
   ask<T>(path: string, options?: RequestOptions): Promise<Answer<T>>
 }
 
+/** How far the server's clock is ahead of this device's, in ms. Phones can be hours off. */
+let ahead = Number.NEGATIVE_INFINITY
+
+/** The header is cut to seconds and arrives late, so the largest difference is the best. A much smaller one: the device's clock was set. */
+function compareClocks({ headers }: Response): void {
+  const difference = Date.parse(headers.get('date') ?? '') - Date.now()
+  if (difference > ahead || ahead - difference > 60_000) ahead = difference
+}
+
+/** Converts a time of this device (in ms since 1970) to the server's. */
+export const serverTime = (time: number): string =>
+  new Date(time + (Number.isFinite(ahead) ? ahead : 0)).toISOString()
+
 /** Replaces the browser's own message, which differs between browsers. Pages recognise this case by `status: 0`. */
 const NO_ANSWER = 'אין חיבור לשרת. בדוק את החיבור לאינטרנט ונסה שוב.'
 
@@ -113,6 +126,7 @@ export async function send<T>(
       body: sent,
     })
     const response = await Promise.race([answering, timedOut])
+    compareClocks(response)
     const text = await Promise.race([response.text(), timedOut])
     const content = parsed(transform(text))
     if (response.ok) return { data: (content ?? null) as T, error: null }

@@ -1473,10 +1473,6 @@ export interface Procedures {
     args: { p_id: number | null; p_reason?: string | null }
     result: string | null
   }
-  change_sessions: {
-    args: { p_client: string | null; p_by: number | null }
-    result: number | null
-  }
   choose_presenter: {
     args: { p_order: number | null; p_presenter?: number | null }
     result: Tables['shop_orders']['row'] | null
@@ -1542,6 +1538,10 @@ export interface Procedures {
   coaches_who_left: {
     args: object
     result: string[]
+  }
+  correct_sessions: {
+    args: { p_client: string | null; p_to: number | null; p_shown?: number | null }
+    result: number | null
   }
   count_ai_request: {
     args: { p_email: string | null }
@@ -2000,6 +2000,10 @@ export interface Procedures {
     args: { p_client: string | null; p_amount: number | null }
     result: null
   }
+  settle_press: {
+    args: { p_entry: string | null }
+    result: unknown
+  }
   settle_with_deputy: {
     args: { p_deputy: string | null; p_shown: number | null; p_part?: number | null }
     result: string | null
@@ -2120,10 +2124,6 @@ export interface Procedures {
   threads_of_deputy: {
     args: { p_deputy: string | null }
     result: { coach_email: string | null; client_email: string | null }[]
-  }
-  time_now: {
-    args: object
-    result: string | null
   }
   trainees_of: {
     args: { p_coach: string | null }

@@ -40,10 +40,21 @@ interface Asked {
   rows?: unknown
   key?: string[]
   values?: unknown
+  follows?: Follows
   /** Conditions that must all hold. In a nested list, one must hold. */
   where?: unknown[]
   order?: [string, 'asc' | 'desc'][]
   limit?: number
+}
+
+/** What a save knows about the row that it changes. */
+export interface Follows {
+  /** `updated_at` of the row as it was read. Null if there was none. */
+  version: string | null
+  /** Values of the changed columns that the save may replace: those that were read, and the page's own. */
+  known: object[]
+  /** The server's time when the user pressed the button. */
+  pressed: string
 }
 
 /** Not sent before it is awaited. `D` is the type of the answer's data. */
@@ -139,6 +150,14 @@ class Query<R, P, D> extends Lazy<D> {
   }
   limit(count: number) {
     return this.with({ limit: count })
+  }
+
+  /**
+   * Leaves the row as it is if somebody has changed these columns since the press. An existing row that is upserted keeps
+   * its other columns.
+   */
+  unlessNewer(follows: Follows) {
+    return this.with({ follows })
   }
 
   /** Returns the changed rows. Use it to check that something was saved: row rules can make a change affect no rows. */

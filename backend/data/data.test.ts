@@ -426,9 +426,12 @@ describe('procedures', () => {
   test.each(['calls', 'presses'])('waiting %s leave connections for everybody else', async (kind) => {
     const gate = await db.sql.reserve()
     await gate`select pg_advisory_lock(1)`
-    const entry = () => (kind === 'presses' ? { p_entry: randomUUID() } : {})
-    const waitFor = (who: string) =>
-      Array.from({ length: 40 }, () => server.post(who, '/rest/v1/rpc/t_slow', entry()))
+    const changes = [{ procedure: 't_slow', args: {} }]
+    const send = (who: string) =>
+      kind === 'calls'
+        ? server.post(who, '/rest/v1/rpc/t_slow', {})
+        : server.post(who, '/rest/v1/transaction', { entry: randomUUID(), changes })
+    const waitFor = (who: string) => Array.from({ length: 40 }, () => send(who))
     const isFirst = async (who: string, waiting: Promise<unknown>[]) => {
       const quick = server.post(who, '/rest/v1/rpc/t_add', { a: 1 })
       expect(await Promise.race([quick, ...waiting])).toEqual({ status: 200, body: 11 })
@@ -442,7 +445,7 @@ describe('procedures', () => {
     await isFirst(otherCoach, waiting)
     await gate`select pg_advisory_unlock(1)`
     gate.release()
-    expect((await Promise.all(waiting)).map(({ body }) => body)).toEqual(Array(120).fill(1))
+    expect((await Promise.all(waiting)).flatMap(({ body }) => body)).toEqual(Array(120).fill(1))
   })
 
   test('a procedure that returns nothing has still run', async () => {

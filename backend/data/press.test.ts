@@ -1,10 +1,9 @@
 /** Tests that a press of a button counts once, and whole or not at all. */
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { databaseOf100, smallWorld } from '../../tests/database.ts'
-import { addPeople, coach, otherCoach, otherTrainee, trainee } from '../../tests/people.ts'
+import { smallWorld } from '../../tests/database.ts'
+import { coach, otherCoach, otherTrainee, trainee } from '../../tests/people.ts'
 import { testServer } from '../../tests/server.ts'
-import { migrate } from '../database/migrate.ts'
 
 const db = await smallWorld()
 const server = await testServer(db.url)
@@ -29,10 +28,13 @@ beforeAll(() =>
 )
 beforeEach(() => db.sql`truncate counted`)
 
-const press = async (p_entry: string | null, who = coach, p_answer?: object) =>
-  (await server.post(who, '/rest/v1/rpc/press_button', { p_entry, p_answer })).body
+const press = async (entry: string | null, who = coach, p_answer?: object) => {
+  const changes = [{ procedure: 'press_button', args: { p_answer } }]
+  const { body } = await server.post(who, '/rest/v1/transaction', { entry, changes })
+  return Array.isArray(body) ? body[0] : body
+}
 
-test('a repeated procedure call does nothing and gets the first answer, at once or later', async () => {
+test('a repeated press does nothing and gets the first answer, at once or later', async () => {
   const entry = randomUUID()
   expect(await Promise.all([press(entry), press(entry), press(entry)])).toEqual(Array(3).fill({ sum: 1 }))
   expect(await press(entry)).toEqual({ sum: 1 })
@@ -41,14 +43,28 @@ test('a repeated procedure call does nothing and gets the first answer, at once 
   expect([await press(null), await press(null)]).toEqual([{ sum: 4 }, { sum: 5 }])
 })
 
-test('a refusal isn’t kept, and a key doesn’t answer another request', async () => {
+test('a refusal isn’t kept', async () => {
   const [raised, returned] = [randomUUID(), randomUUID()]
   expect(await press(returned, coach, { refusal: 'returned' })).toEqual({ refusal: 'returned' })
   expect(await press(raised, coach, { refusal: 'raised' })).toMatchObject({ message: 'refused' })
   expect(await press(raised)).toEqual({ sum: 1 })
   expect(await press(returned, coach, { refusal: 'returned' })).toEqual({ sum: 2 })
-  expect(await press(raised, coach, { more: true })).toMatchObject({ code: 'other_content' })
-  expect(await db.sql`select from counted`).toHaveLength(2)
+})
+
+test('a press can be settled: it waits for one at work, and one that comes later does nothing', async () => {
+  const settle = async (p_entry: string, who = coach) =>
+    (await server.post(who, '/rest/v1/rpc/settle_press', { p_entry })).body
+  const entry = randomUUID()
+  const pressed = press(entry)
+  await expect.poll(() => db.sql`select from pg_locks where locktype = 'advisory'`).toHaveLength(1)
+  expect(await settle(entry)).toEqual({ answer: [{ sum: 1 }], ago: expect.any(Number) })
+  await pressed
+
+  const late = randomUUID()
+  expect([await settle(late), await settle(late)]).toEqual([null, null])
+  expect(await press(late)).toMatchObject({ code: 'closed' })
+  expect(await settle(entry, otherCoach)).toBeNull()
+  expect(await db.sql`select from counted`).toHaveLength(1)
 })
 
 const notes = () => db.sql`select body from client_notes order by id`.values()
@@ -63,7 +79,7 @@ test('a transaction makes all changes once', async () => {
       { ...note, body: 'א' },
       { ...note, body: 'ב', entry },
     ]),
-    sb.rpc('press_button' as 'time_now'),
+    sb.rpc('press_button' as 'expected_shares'),
   ] as const
   const answers = await Promise.all([sb.transaction(changes, entry), sb.transaction(changes, entry)])
   for (const { data } of answers) expect(data).toEqual([[{ phone: '0505550100' }], null, { sum: 1 }])
@@ -80,7 +96,7 @@ test('if one change of a transaction is refused or affects no row, none is made'
     sb.from('messages').insert({ coach_email: coach, client_email: otherTrainee, sender_email: coach }),
     rename(otherTrainee),
     rename(otherTrainee).returning('phone'),
-    sb.rpc('press_button' as 'time_now', { p_answer: { refusal: 'raised' } } as object),
+    sb.rpc('press_button' as 'expected_shares', { p_answer: { refusal: 'raised' } } as object),
   ]
   const entry = randomUUID()
   for (const change of refused) {
@@ -110,28 +126,11 @@ test('a signed-out device doesn’t get the answer that it got before', async ()
   const entry = randomUUID()
   const authorization = `Bearer ${await server.tokenOf(trainee)}`
   const ask = async () => {
-    const body = JSON.stringify({ p_entry: entry })
+    const body = JSON.stringify({ entry, changes: [{ procedure: 'press_button', args: {} }] })
     const request = { method: 'POST', headers: { authorization }, body }
-    return (await fetch(`${server.url}/rest/v1/rpc/press_button`, request)).status
+    return (await fetch(`${server.url}/rest/v1/transaction`, request)).status
   }
   expect([await ask(), await ask()]).toEqual([200, 200])
   await db.sql`update identity.sessions set ends_at = now()`
   expect(await ask()).toBe(401)
 })
-
-test('a press whose answer got lost during the upgrade from version 1.0.0 still counts once', async () => {
-  const old = await databaseOf100()
-  await addPeople(old)
-  const entry = randomUUID()
-  const sale = { coach_email: coach, client_email: 'manual', client_name: 'הרצאה', plan_price: 400, entry }
-  await old.sql`insert into coach_sales ${old.sql({ ...sale, status: 'manual' })}`
-  await migrate(old.sql)
-  const upgraded = await testServer(old.url)
-  const income = { p_description: 'הרצאה', p_amount: 400, p_entry: entry }
-  expect((await upgraded.post(coach, '/rest/v1/rpc/add_income', income)).status).toBe(409)
-  expect(await old.sql`select from coach_sales where entry = ${entry} or client_name = 'הרצאה'`).toHaveLength(
-    1,
-  )
-  await upgraded.stop()
-  await old.close()
-}, 60_000)

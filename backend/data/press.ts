@@ -4,7 +4,6 @@
  * An answer can get lost after the work was done. The page then sends the request again with the same key (`entry`), made
  * when the button was pressed. The first answer is stored together with the work, and a repeated request gets it.
  */
-import { createHash } from 'node:crypto'
 import type { Sql, TransactionSql } from 'postgres'
 import type { Caller } from '../backend.ts'
 import { asCaller, setCaller, transact } from '../database/transaction.ts'
@@ -12,49 +11,37 @@ import { malformed, Refusal } from '../refusal.ts'
 import type { Names } from './catalogue.ts'
 import { call } from './procedure.ts'
 import { NO_VALUE, queryFor } from './queue.ts'
-import { asJsonText, type ClientQuery, type Statement, statementsFor } from './statement.ts'
-
-interface Press {
-  caller: Caller
-  /** The key. Without one, and for callers without an address, a repeated request does the work again. */
-  entry: unknown
-  /** The procedure, or `transaction`. */
-  name: string
-  /** What the page sent, without the key. */
-  content: unknown
-}
+import { type ClientQuery, type Statement, statementsFor } from './statement.ts'
 
 /** Far more than any page sends. They run one after the other, on a connection of their own. */
 export const MOST_CHANGES = 50
 
-const OTHER_CONTENT = 'הבקשה הקודמת כבר נשמרה, עם פרטים אחרים. רענן את הדף ובדוק מה נשמר.'
-
-/** Runs `work` with the caller's rights, or returns the answer that this press got before. `work` returns JSON. */
+/**
+ * Runs `work` with the caller's rights, or returns the answer that this press got before. `work` returns JSON. Without a
+ * key, and for callers without an address, a repeated request does the work again.
+ */
 export function once(
   sql: Sql,
-  { caller, entry, name, content }: Press,
+  caller: Caller,
+  entry: unknown,
   work: (sql: TransactionSql) => Promise<Buffer>,
 ): Promise<Buffer> {
   const { email } = caller
   if (!email || !entry) return asCaller(sql, caller, work)
-  const key = [email, name, String(entry)]
-  const sent = createHash('sha256').update(asJsonText(content)).digest('hex')
+  const key = String(entry)
   return transact(sql, async (sql, longest) => {
     if (longest) await sql`select set_config('statement_timeout', ${longest}, true)`
-    // Waits while the same press is at work on another connection.
-    await sql`select pg_advisory_xact_lock(hashtextextended(${key.join(' ')}, 0))`
     const [before] = await sql`
-      select content, answer::text from private.answers
-      where (caller_email, procedure, entry) = (${key[0]!}, ${key[1]!}, ${key[2]!}::uuid)`
+      select entry, answer::text from private.known_press(${email}, ${key}::text::uuid)`
     await setCaller(sql, caller, longest) // also before a stored answer: the device may have been signed out
-    if (before && (before.content ?? sent) !== sent) throw new Refusal(409, 'other_content', OTHER_CONTENT)
-    if (before) return Buffer.from(before.answer)
+    if (before?.answer) return Buffer.from(before.answer)
+    if (before?.entry) throw new Refusal(409, 'closed', 'The page has given this press up')
     const answer = await work(sql)
     await sql`reset role`
     // Without a transaction id, no row was changed or locked. Such a refusal isn't kept: the next try may succeed.
     await sql`
-      insert into private.answers (caller_email, procedure, entry, content, answer)
-      select ${key[0]!}, ${key[1]!}, ${key[2]!}::uuid, ${sent}, ${answer.toString()}::text::jsonb
+      insert into private.presses (caller_email, entry, answer)
+      select ${email}, ${key}::text::uuid, ${answer.toString()}::text::jsonb
       where pg_current_xact_id_if_assigned() is not null`
     return answer
   })

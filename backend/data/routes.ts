@@ -3,7 +3,7 @@
  * rules decide what it may read and change.
  *
  *   POST   /rest/v1/<table>/<action>   select, insert, upsert, update or delete; the body is a `ClientQuery`
- *   POST   /rest/v1/rpc/<procedure>    the body is a record of arguments; version 1.0.0 adds the key of the press (`p_entry`)
+ *   POST   /rest/v1/rpc/<procedure>    the body is a record of arguments
  *   POST   /rest/v1/transaction        `{ entry, changes }`: all changes or none
  *   POST   /rest/v1/<table>            inserts the rows in the body
  *   DELETE /rest/v1/<table>?id=gt.0    deletes the rows that match the URL's conditions
@@ -28,7 +28,7 @@ import { tooLong, trackUnread, withLengthLimit } from './large-answers.ts'
 import { followMoves } from './moves.ts'
 import { type Change, changeAll, joined, MOST_CHANGES, once, statementsOf } from './press.ts'
 import { call } from './procedure.ts'
-import { NO_VALUE, queryFor, queueFor } from './queue.ts'
+import { NO_VALUE, queueFor } from './queue.ts'
 import { type ClientQuery, list, record, type Statement, statementsFor } from './statement.ts'
 import { queueVisitor } from './visitors.ts'
 
@@ -92,15 +92,7 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     if (!action) return ask(caller, name, 'insert', { rows: body })
     if (name !== 'rpc') return ask(caller, name, action, body)
     limitTrackRequests(request, action)
-    const { p_entry: entry, ...content } = body
-    const statement = await catalogue.use((names) => call(names, action, content))
-    if (!entry) return runMeasured(caller, [statement])
-    const value = await once(sql, { caller, entry, name: action, content }, async (sql) => {
-      const [row] = await queryFor(sql, caller, withLengthLimit(statement))
-      if (!row?.[0]) throw tooLong()
-      return row[0]
-    })
-    return [value]
+    return runMeasured(caller, [await catalogue.use((names) => call(names, action, body))])
   }
 
   async function transact(caller: Caller, { entry, changes }: Record<string, unknown>, request: Request) {
@@ -108,8 +100,7 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     if (all.length > MOST_CHANGES) throw malformed('changes: too many')
     for (const { procedure } of all) limitTrackRequests(request, String(procedure))
     const statements = await catalogue.use((names) => all.map((change) => statementsOf(names, change)))
-    const press = { caller, entry, name: 'transaction', content: changes }
-    return once(sql, press, (sql) => changeAll(sql, caller, statements))
+    return once(sql, caller, entry, (sql) => changeAll(sql, caller, statements))
   }
 
   function limitTrackRequests(request: Request, procedure: string) {

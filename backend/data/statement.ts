@@ -22,12 +22,14 @@ export interface ClientQuery {
   rows?: unknown
   key?: unknown
   values?: unknown
+  /** For a save that may arrive late, as described at `unlessNewer`. */
+  follows?: unknown
 }
 
 const actions: Record<string, (table: Table, query: ClientQuery) => Statement[]> = {
   select: (table, query) => [select(table, query)],
   insert: (table, { rows, columns }) => insert(table, rows, columns),
-  upsert: (table, { rows, columns, key }) => insert(table, rows, columns, list(key, 'key')),
+  upsert: (table, { rows, columns, key, follows }) => insert(table, rows, columns, list(key, 'key'), follows),
   update: (table, query) => [update(table, query)],
   delete: (table, query) => [remove(table, query)],
 }
@@ -69,7 +71,13 @@ function select(table: Table, { columns, where, order, limit }: ClientQuery): St
  * A response can get lost after its row was stored, and then the user's next press sends the row again. If the row has
  * the key of the first press (`entry`), the stored row stays unchanged and is returned again.
  */
-function insert(table: Table, rows: unknown, columns: unknown, key?: unknown[]): Statement[] {
+function insert(
+  table: Table,
+  rows: unknown,
+  columns: unknown,
+  key?: unknown[],
+  follows?: unknown,
+): Statement[] {
   const groups: { sent: string; names: string[]; rows: object[] }[] = []
   for (const row of Array.isArray(rows) ? rows : [rows]) {
     const names = Object.keys(record(row))
@@ -83,9 +91,9 @@ function insert(table: Table, rows: unknown, columns: unknown, key?: unknown[]):
     const into = sent.join()
     const once = !key && table.onceBy?.every((name) => names.includes(name)) ? table.onceBy.map(quoted) : null
     const given = `json_populate_recordset(null::${named(table)}, $1::text::json)`
+    const values: Statement['values'] = [asJsonText(rows)]
     const text = `insert into ${named(table)} as t (${into}) select ${into} from ${given}
-      ${once ? `on conflict (${once.join()}) do nothing` : key ? onConflict(table, key, sent) : ''}`
-    const values = [asJsonText(rows)]
+      ${once ? `on conflict (${once.join()}) do nothing` : key ? onConflict(table, key, sent, follows, values) : ''}`
     if (!once || columns === undefined) return [{ text: changed(table, text, columns), values }]
     const stored = `select ${chosen(table, columns)} from ${named(table)} t
       where (${once.map((name) => `t.${name}`).join()}) in (select ${once.join()} from ${given})`
@@ -97,18 +105,47 @@ function insert(table: Table, rows: unknown, columns: unknown, key?: unknown[]):
 }
 
 /** Updates only the columns that were sent. If only the key was sent, sets that: `do nothing` would return no row. */
-function onConflict(table: Table, key: unknown[], sent: string[]): string {
+function onConflict(
+  table: Table,
+  key: unknown[],
+  sent: string[],
+  follows: unknown,
+  values: Statement['values'],
+): string {
   const keys = key.map((name) => column(table, name).name)
-  const others = sent.filter((name) => !keys.includes(name))
+  const guard = follows === undefined ? null : unlessNewer(table, follows, values)
+  const others = guard?.names ?? sent.filter((name) => !keys.includes(name))
   const set = (others.length ? others : keys).map((name) => `${name} = excluded.${name}`)
-  return `on conflict (${keys.join()}) do update set ${set.join()}`
+  return `on conflict (${keys.join()}) do update set ${set.join()}${guard ? `, updated_at = now() where ${guard.condition}` : ''}`
 }
 
-function update(table: Table, { values: sent, where, columns }: ClientQuery): Statement {
+/**
+ * Returns the condition under which a save may change a row that somebody may have changed since it was read. The save
+ * names that version, its values in the columns that it changes (`known`, with those of the page's own unanswered saves),
+ * and the server's time of the press. A save that was delayed on its way doesn't overwrite a newer one.
+ */
+function unlessNewer(table: Table, follows: unknown, values: Statement['values']) {
+  const { version, known, pressed } = record(follows) as Record<string, unknown>
+  const all = list(known, 'known').map((row) => Object(row) as object)
+  const names = Object.keys(all[0] ?? {}).map((name) => column(table, name).name)
+  const rows = `json_populate_recordset(null::${named(table)}, $${values.push(asJsonText(all))}::text::json)`
+  const row = (alias: string) => `row(${names.map((name) => `${alias}.${name}`).join()})`
+  const time = (value: unknown) => `$${values.push(asText(value))}::text::timestamptz`
+  const condition = `(t.updated_at is null or t.updated_at = ${time(version)}
+    or t.updated_at < ${time(pressed)} + interval '1 second'
+    or ${names.length ? `exists (select from ${rows} k where ${row('t')} is not distinct from ${row('k')})` : true})`
+  return { names, condition }
+}
+
+function update(table: Table, { values: sent, where, columns, follows }: ClientQuery): Statement {
   const values: Statement['values'] = [asJsonText(record(sent))]
   const set = Object.keys(record(sent)).map((name) => column(table, name).name)
-  const text = `update ${named(table)} t set ${set.map((name) => `${name} = sent.${name}`).join()}
-    from json_populate_record(null::${named(table)}, $1::text::json) sent ${filter(table, where, values)}`
+  const which = filter(table, where, values)
+  const guard = follows === undefined ? null : unlessNewer(table, follows, values)
+  const text = `update ${named(table)} t
+    set ${set.map((name) => `${name} = sent.${name}`).join()}${guard ? ', updated_at = now()' : ''}
+    from json_populate_record(null::${named(table)}, $1::text::json) sent
+    ${which}${guard ? ` and ${guard.condition}` : ''}`
   return { text: changed(table, text, columns), values }
 }
 

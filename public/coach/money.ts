@@ -4,7 +4,7 @@ import { getDebtInfo } from '../../domain/debts.ts'
 import { readPrices } from '../../domain/prices.ts'
 import { possibleDuplicates } from '../../domain/schedule.ts'
 import { sb } from '../backend.ts'
-import { sendOnceFor } from '../rows/once.ts'
+import { once } from '../rows/once.ts'
 import { reading } from '../rows/reading.ts'
 import { untilShown } from '../ui/draw.ts'
 import { fold } from '../ui/fold.ts'
@@ -33,11 +33,6 @@ export interface Money {
   receipts: readonly Receipt[]
   /** The price list of the trainee's coach. */
   prices: Readonly<Record<string, number>>
-  /**
-   * Returns the `sendOnce` for an action on the card. Saves keep it, so pressing again after a lost answer stores nothing
-   * twice. A reload renews it: the screen then shows what was stored, and the next press counts as a new one.
-   */
-  onceFor: ReturnType<typeof sendOnceFor>
 }
 
 /** The database gives deputies only the schedule and their own share. */
@@ -55,7 +50,6 @@ export const money = reading(async (card: Card): Promise<Answer<Money>> => {
     open_months: data.open_months ?? 0,
     receipts: data.receipts ?? [],
     prices: readPrices(data.prices),
-    onceFor: sendOnceFor(),
   }
   // The prices may have changed on another device, or here since the request.
   if (!card.isDeputy && panel.coachPlanPrices === coachPlanPrices) panel.coachPlanPrices = read.prices
@@ -92,16 +86,6 @@ export const reloadMoneyOf = (email: string): Promise<unknown> =>
 export const followClaims = (card: Card): unknown =>
   money.of(card)?.ledger.some(({ status }) => status === 'pending') && money.load(card)
 
-/**
- * Call after a save that may have changed other rows too. Unlike another reload, it keeps `onceFor`: an earlier press may
- * still wait for its answer.
- */
-export async function reloadAfterSave(card: Card): Promise<void> {
-  const known = money.of(card)
-  await money.load(card)
-  if (known) money.change(card, (now) => ({ ...now, onceFor: known.onceFor }))
-}
-
 /** Call after a save. Updates the card, and the list of trainees beside it. */
 export function changeMoney(card: Card, change: (now: Money) => Partial<Money>): void {
   money.change(card, (now) => {
@@ -116,10 +100,6 @@ function tellList({ email, isDeputy }: Card, { ledger, open_months, package: bou
   if (isDeputy) return
   changeAccount(email, bought, getDebtInfo(ledger).balance, open_months)
 }
-
-/** Returns the `sendOnce` for an action on the card (`what`). */
-export const onceFor = (card: Card, what: string): ReturnType<Money['onceFor']> =>
-  (money.of(card)?.onceFor ?? sendOnceFor())(what)
 
 /** Payments and receipts that may record a paid month's money a second time, by the month's id. */
 export const duplicatesOf = recordOf(({ payments, ledger, receipts }: Money) =>
@@ -149,3 +129,7 @@ export function moneyLine(card: Card, line: Line) {
     body: () => money.view(card, 'הנתונים הכספיים לא נטענו', line.body),
   })
 }
+
+/** Earlier names of `once` and `money.load`, for code that is being rewritten. */
+export const onceFor = (_card: Card, _what: string) => once
+export const reloadAfterSave = money.load

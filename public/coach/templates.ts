@@ -6,7 +6,7 @@ import { html, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../backend/client/client.ts'
 import { counted } from '../../domain/numbers.ts'
 import { sb } from '../backend.ts'
-import { sendOnce } from '../rows/once.ts'
+import { once } from '../rows/once.ts'
 import { reading } from '../rows/reading.ts'
 import { ask, askText } from '../ui/ask.ts'
 import { press } from '../ui/button.ts'
@@ -48,8 +48,6 @@ const words = {
     replace: 'להחליף את התפריט הנוכחי בתבנית? (עדיין לא נשמר)',
   },
 } as const
-
-const once = sendOnce()
 
 export async function saveAsTemplate({ kind, current }: TemplateEditor): Promise<void> {
   if (!requireEdit()) return

@@ -1,7 +1,7 @@
 /** Counts trainees' unread chat messages when the list loads, and updates the counts as messages arrive. */
 import { sb } from '../backend.ts'
 import { whenOnline } from '../device/connection.ts'
-import { isTemporary } from '../rows/once.ts'
+import { isTemporary } from '../rows/answers.ts'
 import { mapAnswer, reading } from '../rows/reading.ts'
 import { panel } from './state.ts'
 

@@ -1,9 +1,7 @@
 /** Sends trainees chat messages from outside the chat. */
 import { sb } from '../backend.ts'
-import { sendOnceFor } from '../rows/once.ts'
+import { once } from '../rows/once.ts'
 import { panel, traineeOf } from './state.ts'
-
-const onceFor = sendOnceFor()
 
 /** A trainee's chat is stored under their registered coach's address, even when a deputy writes in it. */
 export const threadCoach = (email: string): string => traineeOf(email)?.coach_email ?? panel.coachEmail
@@ -22,4 +20,4 @@ export const messageTo = (client_email: string, content: string, is_automatic = 
 export const noticeTo = (client_email: string, content: string) => messageTo(client_email, content, true)
 
 /** Stores a notice alone. Pressing again after a lost answer doesn't store it twice. */
-export const notifyInChat = (email: string, content: string) => onceFor(email)(noticeTo(email, content))
+export const notifyInChat = (email: string, content: string) => once(noticeTo(email, content))

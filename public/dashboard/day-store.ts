@@ -25,8 +25,7 @@ export function dayStore<T extends Table>(table: T) {
     const key = { client_email, date }
     const follows = seen.get(nameOf(key))
     const change = changedFields(follows ?? {}, values)
-    const state = { ...change, updated_at: new Date().toISOString() } // the database sets its own time
-    const answer = await storeRow<Table>(table, key, state as Partial<Tables[Table]['row']>, {
+    const answer = await storeRow<Table>(table, key, change as Partial<Tables[Table]['row']>, {
       follows,
       ifNew: values as Partial<Tables[Table]['row']>,
       pressed,

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../domain/calendar.ts'
 import { contentOf, type LibraryFood } from '../../domain/nutrition/food-shelves.ts'
 import { sb } from '../backend.ts'
-import { sendOnce } from '../rows/once.ts'
+import { once } from '../rows/once.ts'
 import { press } from '../ui/button.ts'
 import { update } from '../ui/draw.ts'
 import { selectField } from '../ui/field.ts'
@@ -122,8 +122,6 @@ const setAmount = (portion: Portion, amount: Pick<Portion, 'typed' | 'measure'>)
 const showMessage = (portion: Portion, text: string, kind: 'ok' | 'err'): void =>
   update(portion, { message: { text, kind } })
 
-const logOnce = sendOnce()
-
 /** Logs the food, amount and meal as they were at the press, whatever is typed until the answer comes. */
 async function addToLog(portion: Portion): Promise<void> {
   const { food, meal: meal_type } = portion
@@ -145,7 +143,7 @@ async function addToLog(portion: Portion): Promise<void> {
     const session = await sb.auth.session()
     if (!session) return showMessage(portion, 'לא מחובר', 'err')
     const row = { client_email: session.email, log_date, ...eaten }
-    const { error } = await logOnce(sb.from('food_logs').insert(row))
+    const { error } = await once(sb.from('food_logs').insert(row))
     if (error) return showMessage(portion, error.status === 0 ? 'שגיאה — אין חיבור לאינטרנט' : 'שגיאה', 'err')
     showMessage(portion, '✓ נוסף!', 'ok')
     const { message } = portion

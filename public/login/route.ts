@@ -2,7 +2,7 @@
 import { sb } from '../backend.ts'
 import { within } from '../device/connection.ts'
 import { remember, remembered } from '../device/memory.ts'
-import { isUnanswered } from '../rows/once.ts'
+import { isUnanswered } from '../rows/answers.ts'
 import { settings } from '../settings.ts'
 
 const OWNER_CONSOLE = '/admin/'

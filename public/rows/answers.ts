@@ -29,6 +29,11 @@ export function succeeded<Data>(
 /** True when the row exists already: another device or an earlier press stored it first. */
 export const isThereAlready = (error?: Failure | null): boolean => error?.code === '23505'
 
+/** True for a missing answer or a server error: the change may have been stored, and a retry may succeed. */
+export const isTemporary = ({ status }: Failure): boolean => status === 0 || status >= 500
+
+export const isUnanswered = ({ error }: Answer<unknown>): boolean => !!error && isTemporary(error)
+
 /** Returns the reason for a form that shows its own errors. A missing connection must not look like wrong input. */
 export const errorText = ({ status, message }: Failure): string =>
   status ? message : 'אין חיבור לאינטרנט. בדוק את החיבור ונסה שוב.'

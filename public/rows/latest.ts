@@ -1,14 +1,19 @@
 /**
- * Saves columns of a row without overwriting newer changes. The caller names the version that it edited (`follows`),
- * by its `updated_at`. If another version was stored since, the time of the press decides. A fresh press overwrites a
- * version that this page hadn't loaded yet. A save that was delayed on its way never overwrites a version stored after
- * its press. So between two people or two devices, the last press wins.
+ * Saves columns of a row without overwriting newer changes. The caller names the version that it edited (`follows`). If
+ * somebody has changed the same columns since, the time of the press decides: a fresh press wins, also over a version that
+ * this page hadn't loaded yet. A save that was delayed on its way never overwrites a version stored after its press.
  */
-import type { Answer, Change, Failure, NewRow, Tables } from '../../backend/client/client.ts'
+import {
+  type Answer,
+  type Change,
+  type NewRow,
+  serverTime,
+  type Tables,
+} from '../../backend/client/client.ts'
 import { isSame } from '../../domain/draft.ts'
 import { sb } from '../backend.ts'
-import { isByRules, isThereAlready } from './answers.ts'
-import { isTemporary, requestKeyFor } from './once.ts'
+import { isTemporary, refusal } from './answers.ts'
+import { once } from './once.ts'
 
 export interface Written {
   updated_at: string | null
@@ -22,112 +27,103 @@ interface SaveOptions<T extends Stamped> {
   follows?: Written | null
   /** Further columns for a row that doesn't exist yet. Without them none is created, so a deleted row stays deleted. */
   ifNew?: Partial<Row<T>>
-  /** Further changes, made after this one in the same transaction. */
-  also?: readonly Change[]
-  /** Checked when the row has changed since it was read: false leaves it as it is. */
-  isStill?: (now: Row<T>) => boolean
+  /** Further changes, made after this one in the same transaction. `isKnown`: see `once`. */
+  also?: ((isKnown: boolean) => readonly Change[]) | null
+  /** A row with these values stays as it is, as if it was gone. */
+  unless?: Partial<Row<T>>
   /** When the user pressed the button, in ms since 1970. Needed only if that was before this call. */
   pressed?: number
   /** Called with the stored row when it is newer than the press. The save then fails, with a message for the user. */
   newer?: (now: Row<T>) => void
+  /** Names the row, if its key may change with the save. */
+  id?: string
+}
+
+interface Filtered<Q> {
+  eq(column: 'email', value: string): Q
+  neq(column: 'email', value: string): Q
+  isNull(column: 'email'): Q
 }
 
 /** Changes that were sent but never answered, by row. If one turns out to be stored, it is this page's own. */
 const unanswered = new Map<string, object[]>()
 
-/** A save within this many ms of its press never counts as delayed: of two such saves, the last to arrive wins. */
-const AT_ONCE = 1000
-
 const NEWER = 'בינתיים נשמרה כאן גרסה חדשה יותר. בדוק אותה ונסה שוב.'
 
 /**
- * Updates the row that `key` names (a trainee's day, a product), but only the columns in `change`. Returns no rows if
- * the row rules refuse the change.
+ * Updates the row that `key` names (a trainee's day, a product), but only the columns in `change`. Returns no rows if the
+ * row rules refuse the change, or if no row has these values any more.
  */
 export async function storeRow<T extends Stamped>(
   table: T,
   key: Partial<Row<T>>,
   change: Partial<Row<T>>,
-  { follows, ifNew, also = [], isStill = () => true, pressed = Date.now(), newer }: SaveOptions<T>,
+  {
+    follows,
+    ifNew,
+    also,
+    unless = {},
+    pressed = Date.now(),
+    newer,
+    id = JSON.stringify([table, key]),
+  }: SaveOptions<T> = {},
 ): Promise<Answer<Row<T>[]>> {
+  const lost = unanswered.get(id) ?? []
+  const valuesIn = (row: object | null | undefined, names: object) =>
+    Object.fromEntries(Object.keys(names).map((name) => [name, row?.[name as keyof typeof row] ?? null]))
+  // A value that was changed back after a lost answer is no longer a change to the form, but it may be one to the row.
+  const sent: object = { ...(follows && valuesIn(follows, Object.assign({}, ...lost))), ...change }
   // A form has nothing left to change when another device has just stored the same values.
-  if (follows && !Object.keys(change).length && !also.length)
-    return { data: [follows as Row<T>], error: null }
+  if (follows && !Object.keys(sent).length && !also) return { data: [follows as Row<T>], error: null }
+
   // Typed as `clients` for simplicity: the only column named here is `updated_at`, which all these tables have.
   const rows = sb.from(table as 'clients')
-  const withKey = <Q extends { eq(column: 'email', value: string): Q }>(query: Q): Q =>
-    Object.entries(key).reduce(
-      (filtered, [name, value]) => filtered.eq(name as 'email', value as string),
+  const having = Object.entries(key) as ['email', string | null][]
+  const excluded = Object.entries(unless) as ['email', string][]
+  const meant = <Q extends Filtered<Q>>(query: Q): Q => {
+    const found = having.reduce(
+      (of, [name, value]) => (value === null ? of.isNull(name) : of.eq(name, value)),
       query,
     )
-
-  // After a lost answer, the next press follows the same version. So it has the same key, and `also` counts once.
-  const entry = follows ? requestKeyFor(JSON.stringify([key, change, also, follows.updated_at])) : undefined
-
-  async function write(state: string | null): Promise<Answer<object[]>> {
-    if (!state && !ifNew) return { data: [], error: null }
-    const values = { ...(also.length && key), ...change } // never empty
-    const latest = state
-      ? withKey(rows.update(values as Partial<Row<'clients'>>)).eq('updated_at', state)
-      : rows.insert({ ...key, ...ifNew, ...change } as NewRow<'clients'>)
-    if (!also.length) return latest.returning()
-    const { data, error } = await sb.transaction([latest.returning(), ...also], entry)
-    return error ? { data: null, error } : { data: data[0], error: null }
+    return excluded.reduce((of, [name, value]) => of.neq(name, value), found)
   }
-
-  const id = JSON.stringify([table, key])
-  const { updated_at: _, ...sent } = change as Partial<Written>
-  /** The same columns with the values that this page read. */
-  const seen = Object.fromEntries(
-    Object.keys(sent).map((name) => [name, follows?.[name as keyof Written] ?? null]),
+  const seen = valuesIn(follows, sent)
+  const save = (
+    ifNew
+      ? rows.upsert({ ...key, ...ifNew, ...sent } as NewRow<'clients'>, Object.keys(key) as 'email'[])
+      : meant(rows.update(Object.keys(sent).length ? sent : key))
   )
-  // Each round retries on the version that it finds. If that hasn't changed since the last try, the row rules
-  // refused it.
-  for (let state = follows?.updated_at ?? null; ; ) {
-    const answer = (await write(state)) as Answer<Row<T>[]>
-    const { error: refused } = answer
-    // An earlier press has stored this on a newer version of the row, and its answer got lost.
-    if (refused?.code === 'other_content') {
-      unanswered.delete(id)
-      return { data: [{ ...follows, ...change } as Row<T>], error: null }
-    }
-    const isOvertaken = refused ? isThereAlready(refused) || isByRules(refused) : !answer.data.length
-    if (!isOvertaken) {
-      rememberUnanswered(id, sent, answer.error)
-      return answer
-    }
-    const { data, error } = await withKey(rows.select()).maybeOne()
-    if (error) return { data: null, error }
-    const now = data && isStill(data as Row<T>) ? (data as Row<T>) : null
-    if ((now?.updated_at ?? null) === state) return answer
-    const isForeignChange = now && ![seen, ...(unanswered.get(id) ?? [])].some((old) => hasValues(now, old))
-    if (isForeignChange) {
-      const isLate = await isWrittenAfter(pressed, now)
-      if (isLate.error) return isLate
-      if (isLate.data) {
-        newer?.(now)
-        return { data: null, error: { code: '', message: NEWER, status: 409 } }
-      }
-    }
-    state = now?.updated_at ?? null
-  }
+    .unlessNewer({
+      version: follows?.updated_at ?? null,
+      known: [seen, ...lost.map((old) => ({ ...seen, ...valuesIn({ ...seen, ...old }, sent) }))],
+      pressed: serverTime(pressed),
+    })
+    .returning()
+
+  const answer = (also ? await together(save, also, id) : await save) as Answer<Row<T>[]>
+  if (answer.error && isTemporary(answer.error)) unanswered.set(id, [...lost, sent])
+  else unanswered.delete(id)
+  if (refusal(answer, '') !== '') return answer
+  const { data: now } = (await meant(rows.select()).maybeOne()) as Answer<Row<T> | null>
+  const isNewer = now && now.updated_at !== follows?.updated_at && isAfter(now, serverTime(pressed))
+  if (!isNewer) return answer
+  newer?.(now)
+  return { data: null, error: { code: '', message: NEWER, status: 409 } }
 }
 
-/** Remembers changes whose save got no answer, because they may have been stored. Forgets them after the next save. */
-function rememberUnanswered(id: string, sent: object, error: Failure | null): void {
-  if (!error) unanswered.delete(id)
-  else if (isTemporary(error)) unanswered.set(id, [...(unanswered.get(id) ?? []), sent])
+const isAfter = ({ updated_at }: Written, time: string) => Date.parse(updated_at!) >= Date.parse(time) + 1000
+
+/** Makes the save and the further changes in one transaction. Returns the answer to the save. */
+async function together(save: Change, also: (isKnown: boolean) => readonly Change[], id: string) {
+  const { data, error } = await once((isKnown): readonly Change[] => [save, ...also(isKnown)], id)
+  return error ? { data: null, error } : { data: data[0], error: null }
 }
 
-/** Was the row written after the press? Asks the database for its time: the clocks of two phones may be hours apart. */
-async function isWrittenAfter(pressed: number, { updated_at }: Written): Promise<Answer<boolean>> {
-  const askedAt = Date.now()
-  if (askedAt - pressed < AT_ONCE) return { data: false, error: null }
-  const { data: now, error } = await sb.rpc('time_now')
-  if (error) return { data: null, error }
-  const ago = (askedAt + Date.now()) / 2 - pressed
-  return { data: Date.parse(updated_at!) > Date.parse(now!) - ago, error: null }
-}
+/** Returns whether the row has all the values that were sent. */
+export const hasValues = (row: object, sent: object): boolean =>
+  Object.entries(sent).every(
+    ([name, value]) => value === undefined || isSame(value, row[name as keyof typeof row]),
+  )
 
 type People = 'clients' | 'coaches'
 
@@ -138,9 +134,3 @@ export const changePerson = <T extends People>(
   change: Partial<Row<T>>,
   follows?: Written | null,
 ): Promise<Answer<Row<T>[]>> => storeRow(table, { email } as Partial<Row<T>>, change, { follows })
-
-/** Returns whether the row has all the values that were sent. */
-export const hasValues = (row: object, sent: object): boolean =>
-  Object.entries(sent).every(
-    ([name, value]) => value === undefined || isSame(value, row[name as keyof typeof row]),
-  )

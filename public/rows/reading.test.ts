@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Answer } from '../../backend/client/client.ts'
-import { sendOnce } from './once.ts'
 import { parts, reading } from './reading.ts'
 
 const back: (() => unknown)[] = []
@@ -9,6 +8,7 @@ vi.mock('../device/connection.ts', () => ({
   backOnline: () => new Promise<void>((run) => back.push(run)),
 }))
 vi.mock('../ui/draw.ts', () => ({ changed() {} }))
+vi.mock('../ui/toast.ts', () => ({}))
 const registerOldData = vi.hoisted(() => vi.fn())
 vi.mock('../ui/old-data.ts', () => ({ registerOldData }))
 beforeEach(() => {
@@ -171,19 +171,4 @@ test('`whenKnown` waits for the connection or another successful load, but gives
   const never = notes.whenKnown(refused)
   asked.at(-1)!(failed(403))
   expect(await never).toBeUndefined()
-})
-
-test('an unchanged draft keeps its key until an answer comes', async () => {
-  const send = sendOnce()
-  const keys: string[] = []
-  const answers = [failed(0), failed(504), found([]), found([]), failed(0), found([])]
-  const drafts = ['שלום', 'שלום', 'שלום', 'שלום', 'שלום', 'אחר']
-  for (const [index, draft] of drafts.entries()) {
-    await send({ draft }, async (entry) => {
-      keys.push(entry)
-      return answers[index]!
-    })
-  }
-  // Without an answer (0), it asks once more by itself.
-  expect(keys.map((key) => keys.indexOf(key))).toEqual([0, 0, 0, 0, 4, 5, 5, 7])
 })

@@ -20,7 +20,7 @@ import { changed } from '../ui/draw.ts'
 import { loadFailed, partFailed, skeleton } from '../ui/loading.ts'
 import { registerOldData } from '../ui/old-data.ts'
 import { recordOf } from '../ui/sections.ts'
-import { isTemporary } from './once.ts'
+import { isTemporary } from './answers.ts'
 
 interface Read<Data> {
   /** Undefined until the first successful load. */
@@ -45,6 +45,17 @@ interface Read<Data> {
   isDue: boolean
   /** Called after the next successful load. */
   waiting: (() => void)[]
+}
+
+/** When the newest data on the screen was requested, in ms since 1970. */
+export let lastRead = 0
+/** Data that was loaded before this time is loaded again as soon as a view reads it. */
+let outdated = 0
+
+/** Call when something was stored without the screen's knowledge. Reloads what is shown. */
+export function reloadShown(): void {
+  outdated = Date.now()
+  changed()
 }
 
 /** Data that may lack some parts: their names, and why the first of them failed. */
@@ -87,7 +98,7 @@ export function reading<Of extends object, Data>(
   /** Returns the record for a view, and starts a reload if one is due. */
   function recordFor(of: Of): Read<Data> {
     const read = readOf(of)
-    if (read.isDue) {
+    if (read.isDue || (read.data !== undefined && read.readAt < outdated && !read.pending)) {
       read.isDue = false
       queueMicrotask(() => load(of))
     }
@@ -107,6 +118,7 @@ export function reading<Of extends object, Data>(
 
   async function answered(of: Of, read: Read<Data>, requestNumber: number): Promise<Data | undefined> {
     const { changes } = read
+    const requestedAt = Date.now()
     const answer = await ask(of)
     const { data, error } = answer
     if (requestNumber !== read.requestNumber) return undefined
@@ -116,6 +128,7 @@ export function reading<Of extends object, Data>(
     read.failure = missing?.failure ?? error
     if (!error) Object.assign(read, { data, missing: missing?.names ?? [], readAt: Date.now() })
     if (!read.failure) read.wholeAt = read.readAt
+    if (!error) lastRead = Math.max(lastRead, requestedAt)
     if (!error) for (const goOn of read.waiting.splice(0)) goOn()
     read.isOld = !!error && read.data !== undefined
     if (read.failure && isTemporary(read.failure)) whenOnline(() => scheduleReload(read))

@@ -1,6 +1,6 @@
 import type { Answer } from '../../backend/client/client.ts'
 import { backOnline } from '../device/connection.ts'
-import { isUnanswered } from './once.ts'
+import { isUnanswered } from './answers.ts'
 
 /**
  * For background work: sends a request again whenever the connection is back, until it is stored or refused. The request

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { isThereAlready } from '../../rows/answers.ts'
-import { sendOnce } from '../../rows/once.ts'
+import { once } from '../../rows/once.ts'
 import { siteLink, TELL_THEM } from '../../shared/profile/sign-in-help.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
@@ -27,7 +27,6 @@ const OFFERED = ['regular', 'senior', 'admin'] as const
 
 export function openAddCoachModal(): void {
   const draft = { name: '', email: '', role: 'regular' as string, mistake: '', isAdding: false }
-  const once = sendOnce()
   const type = (change: Partial<typeof draft>) => {
     Object.assign(draft, { mistake: '' }, change)
     changed()

@@ -3,8 +3,8 @@ import { html, type TemplateResult } from 'lit-html'
 import { nameOf, shownName } from '../../../domain/address.ts'
 import { counted } from '../../../domain/numbers.ts'
 import { sb } from '../../backend.ts'
-import { succeeded } from '../../rows/answers.ts'
-import { isUnanswered, sendOnceFor } from '../../rows/once.ts'
+import { isUnanswered, succeeded } from '../../rows/answers.ts'
+import { once } from '../../rows/once.ts'
 import { together } from '../../rows/reading.ts'
 import { TELL_THEM } from '../../shared/profile/sign-in-help.ts'
 import { ask } from '../../ui/ask.ts'
@@ -37,12 +37,10 @@ const WITH_ROLE: Readonly<Record<string, string>> = {
   admin: 'עריכה, וגישה לרשימות של מנהל המערכת',
 }
 
-const onceFor = sendOnceFor()
-
 /** Returns whether the coach is approved now. A regular coach can only view, so choosing a role is the next step. */
 export async function approvePendingCoach(coach: Coach): Promise<boolean> {
   const change = sb.from('coaches').update({ role: 'regular' }).eq('id', coach.id).eq('role', 'pending')
-  const answer = await onceFor(coach.email)(change)
+  const answer = await once(change)
   if (!succeeded(answer, 'המאמן כבר לא ממתין לאישור. רענן את הרשימה.', 'שגיאה באישור')) {
     if (!isUnanswered(answer)) void coaches.load(wholePage)
     return false
@@ -166,7 +164,7 @@ async function changeCoachRole(coach: Coach, role: string, draft: { role: string
     if (!(await ask(question, { yes: 'שנה דרגה', no: 'השאר', danger: true }))) return
   }
   const change = { p_coach: coach.email, p_role: role, p_shown: coach.role }
-  const answer = await onceFor(coach.email)(sb.rpc('set_coach_role', change))
+  const answer = await once(sb.rpc('set_coach_role', change))
   if (!succeeded(answer, undefined, 'שגיאה בעדכון דרגה')) return
   const { data } = answer
   draft.role = null

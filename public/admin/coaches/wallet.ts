@@ -5,7 +5,7 @@ import { nameOf } from '../../../domain/address.ts'
 import { number } from '../../../domain/numbers.ts'
 import { sb } from '../../backend.ts'
 import { succeeded } from '../../rows/answers.ts'
-import { sendOnceFor } from '../../rows/once.ts'
+import { once } from '../../rows/once.ts'
 import { reading } from '../../rows/reading.ts'
 import { coin } from '../../shared/credits/coin.ts'
 import { movementRow } from '../../shared/credits/ledger.ts'
@@ -73,12 +73,10 @@ function wallet(coach: Coach, opening: object): TemplateResult {
 }
 
 /** Outlives the card, so that a press after a lost answer grants nothing twice, even if the card was reopened. */
-const onceFor = sendOnceFor()
-
 /** Each press grants credits, even the same amount again, except a press that repeats one without an answer. */
 async function grantCoachTokens({ email }: Coach, amount: number): Promise<void> {
   const grant = sb.rpc('grant_coach_tokens', { p_coach: email, p_tokens: amount })
-  const answer = await onceFor(`${email} ${amount}`)(grant)
+  const answer = await once(grant)
   if (!succeeded(answer)) return
   const balance = answer.data!
   setBalance(email, balance)
@@ -92,7 +90,7 @@ async function setCoachTokensDirect({ email }: Coach, opening: object): Promise<
   const balance = typed.balance === null ? Number.NaN : Math.trunc(typed.balance)
   if (!(balance >= 0)) return toast('הכנס מספר תקין', 'err')
   const change = { p_coach: email, p_balance: balance, p_shown: balanceOf(email) ?? 0 }
-  const answer = await onceFor(email)(sb.rpc('set_coach_tokens', change))
+  const answer = await once(sb.rpc('set_coach_tokens', change))
   if (!succeeded(answer)) return
   if (answer.data === null) {
     void wallets.load(wholePage)

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { counted } from '../../../domain/numbers.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../rows/answers.ts'
-import { sendOnce } from '../../rows/once.ts'
+import { repeatable } from '../../rows/once.ts'
 import { untilAnswered } from '../../rows/until-answered.ts'
 import { withFiles } from '../../shared/ai/attachments.ts'
 import {
@@ -59,9 +59,9 @@ async function addWithAi(library: AnyLibrary, ai: Asked, opening: object): Promi
     const added = ai.read(list)
     if (!added.length) throw new Error('רשימה ריקה')
     // Waits for a connection, because another press would ask for another list.
-    const once = sendOnce()
+    const store = repeatable(sb.from(table).insert(added))
     const answer = await untilAnswered(async () => {
-      const answer = await once(sb.from(table).insert(added))
+      const answer = await store()
       if (answer.error) say(answer.error.message)
       return answer
     })

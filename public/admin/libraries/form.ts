@@ -4,7 +4,7 @@ import type { Answer, NewRow } from '../../../backend/client/client.ts'
 import { changedFields } from '../../../domain/draft.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../rows/answers.ts'
-import { sendOnce } from '../../rows/once.ts'
+import { once } from '../../rows/once.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
@@ -29,14 +29,13 @@ export function openForm<Row extends { id: number; name: string }, Draft extends
     changed()
   }
 
-  const once = sendOnce()
-  const add = async (wanted: Values) => {
-    const insert = sb
-      .from(table)
-      .insert(wanted as NewRow<typeof table>)
-      .returning()
-    return once(insert)
-  }
+  const add = (wanted: Values) =>
+    once(
+      sb
+        .from(table)
+        .insert(wanted as NewRow<typeof table>)
+        .returning(),
+    )
 
   /** Saves only changed values, because the others may have been changed elsewhere while the form was open. */
   async function change(row: Row, wanted: Values): Promise<Answer<unknown[]>> {

@@ -6,7 +6,7 @@ import { MUSCLE_FILTER } from '../../../domain/training/exercise-catalogue.ts'
 import { safeVideoAddress } from '../../../domain/training/video-address.ts'
 import { sb } from '../../backend.ts'
 import { refusal, succeeded } from '../../rows/answers.ts'
-import { sendOnce } from '../../rows/once.ts'
+import { once } from '../../rows/once.ts'
 import { reading } from '../../rows/reading.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
@@ -38,7 +38,6 @@ const boxOf = recordOf((opening: object) => {
     muscle_group: MUSCLE_FILTER[0]!,
     video_url: '',
     cues: '',
-    once: sendOnce(),
     message: null as [text: string, kind: 'busy' | 'ok' | 'err'] | null,
   }
 })
@@ -171,7 +170,7 @@ async function saveCustomExercise(opening: object): Promise<void> {
     video_url: box.video_url.trim() || null,
     cues: box.cues.trim() || null,
   }
-  const why = refusal(await box.once(sb.from('custom_exercises').insert(row)), 'לא נשמר')
+  const why = refusal(await once(sb.from('custom_exercises').insert(row)), 'לא נשמר')
   await reload(opening)
   if (why !== null) return update(box, { message: [`שגיאה: ${why}`, 'err'] })
   const message: Box['message'] = ['✓ נוסף למאגר', 'ok']

@@ -9,7 +9,7 @@ import { counted, number } from '../../../domain/numbers.ts'
 import { selfServePlan } from '../../../domain/self-serve.ts'
 import { sb } from '../../backend.ts'
 import { succeeded } from '../../rows/answers.ts'
-import { sendOnceFor } from '../../rows/once.ts'
+import { once } from '../../rows/once.ts'
 import { siteLink } from '../../shared/profile/sign-in-help.ts'
 import { ask, askNumber } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
@@ -80,9 +80,6 @@ function card(row: Freelancer, isNext: boolean): TemplateResult {
   })
 }
 
-const approvalOf = sendOnceFor()
-const grantTo = sendOnceFor()
-
 async function approveFreelancer(row: Freelancer): Promise<void> {
   const { email, freelancer_plan } = row
   const plan = selfServePlan(freelancer_plan)
@@ -90,7 +87,7 @@ async function approveFreelancer(row: Freelancer): Promise<void> {
   const question = `${renews ? 'לחדש ל-' : 'לאשר גישה ל-'}${email}?\n\n· מסלול ${plan.label}\n· ${plan.tokens} טוקנים מתווספים ליתרה הקיימת`
   if (!(await ask(question, { yes: renews ? 'חדש' : 'אשר' }))) return
   const approval = sb.rpc('approve_freelancer', { p_client: email, p_renew: renews })
-  const answer = await approvalOf(email)(approval)
+  const answer = await once(approval)
   if (!succeeded(answer, undefined, 'נכשל')) return
   if (answer.data) {
     toast(`הופעל · ${creditsText((answer.data as { balance: number }).balance)}`)
@@ -108,7 +105,7 @@ async function grantFreelancerTokens({ email }: Freelancer): Promise<void> {
   if (amount === null) return
   typedFor.set(email, amount)
   const grant = sb.rpc('grant_client_tokens', { p_client: email, p_tokens: amount })
-  const answer = await grantTo(email)(grant)
+  const answer = await once(grant)
   if (!succeeded(answer, undefined, 'נכשל')) return
   typedFor.delete(email)
   toast(`נטענו ${number(amount)} · יתרה ${number(answer.data!)}`)

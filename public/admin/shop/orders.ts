@@ -5,8 +5,8 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { chatLink, internationalPhone } from '../../../domain/phone.ts'
 import { sb } from '../../backend.ts'
-import { succeeded } from '../../rows/answers.ts'
-import { isUnanswered, storeOnce } from '../../rows/once.ts'
+import { isUnanswered, succeeded } from '../../rows/answers.ts'
+import { once } from '../../rows/once.ts'
 import { reading } from '../../rows/reading.ts'
 import { press } from '../../ui/button.ts'
 import { shortDate } from '../../ui/dates.ts'
@@ -182,7 +182,7 @@ function contacts({ tg_username, customer_phone }: Order, name: string | null): 
 async function changeStatus(order: Order, status: Status, opening: object, isBack = false): Promise<void> {
   const { id } = order
   const update = sb.from('shop_orders').update({ status }).eq('id', id).eq('status', order.status)
-  const answer = await storeOnce(update.returning())
+  const answer = await once(update.returning())
   if (succeeded(answer, 'ההזמנה השתנתה בינתיים — הרשימה עודכנה')) {
     const now = answer.data[0]!
     openOrders.change(wholePage, (rows) => [...rows.filter((row) => row.id !== id), now].filter(isOpen))

@@ -7,7 +7,7 @@ import { rewardOf } from '../../../domain/sponsors.ts'
 import { sumText } from '../../../domain/sums.ts'
 import { sb } from '../../backend.ts'
 import { succeeded } from '../../rows/answers.ts'
-import { sendOnce } from '../../rows/once.ts'
+import { once } from '../../rows/once.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { moneyField, selectField, textField } from '../../ui/field.ts'
@@ -100,12 +100,11 @@ const paymentOf = ({ id }: Person) =>
     amount: null as number | null,
     kind: 'first',
     month: null as string | null,
-    once: sendOnce(),
   }))
 
 async function addPresenterPayment(sponsor: Coach, person: Person): Promise<void> {
   const draft = paymentOf(person)
-  const { amount, kind, once } = draft
+  const { amount, kind } = draft
   if (!amount || !(amount > 0)) return toast('הזן סכום', 'err')
   const row = {
     presenter_email: sponsor.email,
@@ -137,8 +136,7 @@ async function deletePresenterReferral({ id }: Person): Promise<void> {
   await Promise.all([referred.load(wholePage), payments.load(wholePage)])
 }
 
-const personDraft = ({ id }: Coach) =>
-  draftOf(`person ${id}`, () => ({ name: '', email: '', once: sendOnce() }))
+const personDraft = ({ id }: Coach) => draftOf(`person ${id}`, () => ({ name: '', email: '' }))
 
 function newPerson(sponsor: Coach): TemplateResult {
   const draft = personDraft(sponsor)
@@ -174,7 +172,7 @@ async function addPresenterReferral(sponsor: Coach): Promise<void> {
     referred_name: draft.name.trim() || null,
     referred_email: email,
   }
-  if (!(await isDone(draft.once(sb.from('presenter_referrals').insert(row))))) return
+  if (!(await isDone(once(sb.from('presenter_referrals').insert(row))))) return
   Object.assign(draft, { name: '', email: '' })
   await referred.load(wholePage)
 }

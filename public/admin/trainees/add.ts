@@ -5,7 +5,7 @@ import { currentDay } from '../../../domain/calendar.ts'
 import { PLAN_MONTHS } from '../../../domain/prices.ts'
 import { sb } from '../../backend.ts'
 import { isThereAlready } from '../../rows/answers.ts'
-import { sendOnce } from '../../rows/once.ts'
+import { once } from '../../rows/once.ts'
 import {
   asStored,
   failureInHebrew,
@@ -86,8 +86,6 @@ export function openAddModal(coach?: Coach): void {
       </form>`,
   )
 }
-
-const once = sendOnce()
 
 /** Returns the error message, or null if the trainee is stored. */
 async function insert({ name, email, start, end, plan }: NewTrainee, coach?: Coach): Promise<string | null> {

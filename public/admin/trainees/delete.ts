@@ -1,7 +1,7 @@
 /** Deletes a trainee and everything that belongs to them. */
 import { sb } from '../../backend.ts'
 import { succeeded } from '../../rows/answers.ts'
-import { storeOnce } from '../../rows/once.ts'
+import { once } from '../../rows/once.ts'
 import { erasedDebts } from '../../shared/money/erased.ts'
 import { ask } from '../../ui/ask.ts'
 import { toast } from '../../ui/toast.ts'
@@ -16,7 +16,7 @@ export async function deleteClient(card: Card): Promise<void> {
   if (debts === null) return
   const question = `למחוק את ${email}? לא ניתן לשחזר.\nהתוכנית, התפריט והחובות שלו נמחקים איתו.${debts}`
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
-  const answer = await storeOnce(sb.from('clients').delete().eq('email', email))
+  const answer = await once(sb.from('clients').delete().eq('email', email))
   if (!succeeded(answer, 'המתאמן כבר נמחק', 'שגיאה במחיקה')) return void traineeRow.load(card)
   trainees.change(wholePage, (all) => all.filter((trainee) => trainee.email !== email))
   void freelancers.load(wholePage)

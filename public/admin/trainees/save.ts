@@ -71,11 +71,12 @@ async function saveChange(
 ): Promise<boolean> {
   const { email } = card
   const isMoved = 'coach_email' in columns
-  const answer = await storeRow('clients', { email: row.email }, columns, {
+  // Move the trainee only from the coach who was shown: they may have got another one since.
+  const key = { email: row.email, ...(isMoved && { coach_email: stored.coach_email }) }
+  const answer = await storeRow('clients', key, columns, {
     follows: row,
-    also: address ? [sb.rpc('rename_client_email', { p_old: email, p_new: address })] : [],
-    // Move the trainee only from the coach who was shown: they may have got another one since.
-    isStill: (now) => !isMoved || now.coach_email === stored.coach_email,
+    also: address ? () => [sb.rpc('rename_client_email', { p_old: email, p_new: address })] : null,
+    id: `profile ${email}`,
   })
   const failed = address ? 'שגיאה בשינוי מייל' : 'שגיאה בשמירה'
   if (!succeeded(answer, isMoved ? 'המאמן שלו השתנה בינתיים' : 'המתאמן לא נמצא', failed)) {

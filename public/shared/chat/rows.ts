@@ -3,6 +3,7 @@
  * the sender's email address are functions because an address can be corrected while the page is open.
  */
 import { sb } from '../../backend.ts'
+import { once } from '../../rows/once.ts'
 import type { Thread } from './thread.ts'
 
 type Rows = Pick<Thread, 'read' | 'store'>
@@ -16,11 +17,14 @@ export const privateRows = (coach: string, me: () => string, trainee = me): Rows
       .eq('client_email', trainee())
       .order('created_at', 'desc')
       .limit(100),
-  store: (written) =>
-    sb
-      .from('messages')
-      .insert({ coach_email: coach, client_email: trainee(), sender_email: me(), ...written })
-      .returning(),
+  store: (written, about) =>
+    once(
+      sb
+        .from('messages')
+        .insert({ coach_email: coach, client_email: trainee(), sender_email: me(), ...written })
+        .returning(),
+      about,
+    ),
 })
 
 export const groupRows = (
@@ -30,9 +34,12 @@ export const groupRows = (
 ): Rows => ({
   read: () =>
     sb.from('group_messages').select().eq('coach_email', coach).order('created_at', 'desc').limit(newest),
-  store: (written) =>
-    sb
-      .from('group_messages')
-      .insert({ coach_email: coach, ...sender(), ...written })
-      .returning(),
+  store: (written, about) =>
+    once(
+      sb
+        .from('group_messages')
+        .insert({ coach_email: coach, ...sender(), ...written })
+        .returning(),
+      about,
+    ),
 })

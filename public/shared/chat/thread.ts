@@ -4,8 +4,8 @@
  */
 import type { Answer, Failure } from '../../../backend/client/client.ts'
 import { whenOnline } from '../../device/connection.ts'
-import { refusal } from '../../rows/answers.ts'
-import { isTemporary, sendOnce } from '../../rows/once.ts'
+import { isTemporary, refusal } from '../../rows/answers.ts'
+import { isShownNow, newRequestKey } from '../../rows/once.ts'
 import { reading } from '../../rows/reading.ts'
 import { changed } from '../../ui/draw.ts'
 import { recordOf } from '../../ui/sections.ts'
@@ -24,26 +24,30 @@ export interface Thread {
   readonly kept?: { readonly key: string; readonly before: string }
   /** Reads the latest messages, newest first. */
   read(): PromiseLike<Answer<Message[]>>
-  /** Inserts a message into this thread and returns the stored row. */
-  store(written: Written): PromiseLike<Answer<Message[]>>
+  /** Inserts a message into this thread and returns the stored row. `about` names the draft, see `once`. */
+  store(written: Written, about: string): PromiseLike<Answer<Message[]>>
   /** Called when a typed message is stored, to notify its recipients. Not called for voice notes. */
   sent?(row: Message): unknown
   /** Called when a typed message could not be stored. `say` replaces the error text that the user sees. */
   refused?(failure: Failure, say: (problem: string) => void): unknown
 }
 
-/** `entry` identifies one press of "send": a message resent after a lost answer is stored only once. */
-type Written = Pick<Message, 'content' | 'file_url' | 'file_name'> & { entry: string }
+type Written = Pick<Message, 'content' | 'file_url' | 'file_name'>
 
 /** The messages of a thread, oldest first. */
 export const messages = reading(async (thread: Thread): Promise<Answer<readonly Message[]>> => {
-  const answer = await thread.read()
-  return answer.error ? answer : { data: answer.data.toReversed(), error: null }
+  const known = messages.of(thread)
+  const { data, error } = await thread.read()
+  if (error) return { data: null, error }
+  if (known) for (const row of data) if (!known.some(({ id }) => id === row.id)) delivered(thread, row)
+  return { data: data.toReversed(), error: null }
 })
 
 /** Adds a message unless it is there already: the same row can come from sending, the live connection and a reload. */
-export const addMessage = (thread: Thread, row: Message): void =>
+export function addMessage(thread: Thread, row: Message): void {
+  delivered(thread, row)
   messages.change(thread, (rows) => withMessage(rows, row))
+}
 
 /** A recorded voice note that is not in the thread yet. */
 export interface VoiceNote {
@@ -51,7 +55,7 @@ export interface VoiceNote {
   readonly seconds: number
   /** Address of the uploaded file, so that a second try doesn't upload it again. */
   url: string
-  readonly once: ReturnType<typeof sendOnce>
+  readonly id: string
 }
 
 interface Draft {
@@ -64,7 +68,9 @@ interface Draft {
   next: string
   /** Error text of the last failed send. */
   problem: string | null
-  once: ReturnType<typeof sendOnce>
+  readonly id: string
+  /** What was sent and hasn't arrived in the thread yet. `text` is the field's text. */
+  sent: (Written & { text: string }) | null
   /** Oldest first. */
   notes: readonly VoiceNote[]
   /** `waiting`: the notes are sent when the connection is back. `refused`: they are sent only when the user retries. */
@@ -80,7 +86,8 @@ export const draftOf = recordOf(
     isSending: false,
     next: '',
     problem: null,
-    once: sendOnce(),
+    id: newRequestKey(),
+    sent: null,
     notes: [],
     sendingNotes: null,
   }),
@@ -135,16 +142,14 @@ export async function send(thread: Thread, text = draftOf(thread).text): Promise
       draft.fileUrl = data
     }
     const line = { content: text.trim() || null, file_url: draft.fileUrl, file_name: file?.name ?? null }
-    const { row, failure } = await storeMessage(thread, line, draft.once)
-    if (!row) {
+    draft.sent = { ...line, text }
+    const { failure } = await storeMessage(thread, line, draft.id)
+    if (failure && draft.sent) {
       fail(thread.words.notSent(failure.message), failure)
       thread.refused?.(failure, say)
       return
     }
-    draft.file = draft.fileUrl = null
-    if (draft.text.startsWith(text)) draft.text = draft.text.slice(text.length) // keeps what was typed during the send
     if (draft.next.startsWith(text)) more = draft.next.slice(text.length)
-    thread.sent?.(row)
   } finally {
     draft.isSending = false
     draft.next = ''
@@ -153,15 +158,27 @@ export async function send(thread: Thread, text = draftOf(thread).text): Promise
   if (more.trim()) await send(thread, more)
 }
 
+/**
+ * Empties the draft if this is its message. The message may arrive in the thread although the answer to its request got
+ * lost.
+ */
+function delivered(thread: Thread, row: Message): void {
+  const draft = draftOf(thread)
+  const { sent } = draft
+  if (!sent || row.sender_email !== thread.me) return
+  if (row.content !== sent.content || row.file_url !== sent.file_url) return
+  draft.sent = draft.problem = null
+  isShownNow(draft.id)
+  if (sent.file_url) draft.file = draft.fileUrl = null
+  if (draft.text.startsWith(sent.text)) draft.text = draft.text.slice(sent.text.length) // keeps what was typed since
+  thread.sent?.(row)
+}
+
 type Stored = { row: Message; failure: null } | { row: null; failure: Failure }
 
 /** Stores a message and shows it in the thread. Returns the stored row, or the reason why there is none. */
-export async function storeMessage(
-  thread: Thread,
-  written: Omit<Written, 'entry'>,
-  once: ReturnType<typeof sendOnce>,
-): Promise<Stored> {
-  const answer = await once(written, (entry) => thread.store({ ...written, entry }))
+export async function storeMessage(thread: Thread, written: Written, about: string): Promise<Stored> {
+  const answer = await thread.store(written, about)
   const why = refusal(answer, 'ההודעה לא נשמרה')
   if (why !== null) {
     return { row: null, failure: answer.error ?? { code: '42501', status: 403, message: why } }

@@ -1,7 +1,8 @@
 /** Records and sends voice notes. A page has one microphone, so only one recording runs at a time. */
 import type { Failure } from '../../../backend/client/client.ts'
 import { whenOnline } from '../../device/connection.ts'
-import { isTemporary, sendOnce } from '../../rows/once.ts'
+import { isTemporary } from '../../rows/answers.ts'
+import { newRequestKey } from '../../rows/once.ts'
 import { ask } from '../../ui/ask.ts'
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
@@ -130,7 +131,7 @@ function record(thread: Thread, microphone: MediaStream): void {
 function sendVoiceNote(thread: Thread, sound: Blob, seconds: number): Promise<void> | undefined {
   if (sound.size < LEAST) return
   const draft = draftOf(thread)
-  draft.notes = [...draft.notes, { sound, seconds, url: '', once: sendOnce() }]
+  draft.notes = [...draft.notes, { sound, seconds, url: '', id: newRequestKey() }]
   return sendNotes(thread)
 }
 
@@ -167,5 +168,5 @@ async function sendNote(thread: Thread, note: VoiceNote): Promise<Failure | null
     if (error) return error
     note.url = data
   }
-  return (await storeMessage(thread, { content: null, file_url: note.url, file_name }, note.once)).failure
+  return (await storeMessage(thread, { content: null, file_url: note.url, file_name }, note.id)).failure
 }

@@ -1,7 +1,8 @@
 /** The signed-in user's AI credits: reads the balance, charges for AI builds, and refunds failed ones. */
 import { sb } from '../../backend.ts'
 import { whenOnline } from '../../device/connection.ts'
-import { isTemporary, sendOnce, sendOnceFor } from '../../rows/once.ts'
+import { isTemporary } from '../../rows/answers.ts'
+import { once, repeatable } from '../../rows/once.ts'
 import { mapAnswer, reading } from '../../rows/reading.ts'
 import { untilAnswered } from '../../rows/until-answered.ts'
 import { ask, tell } from '../../ui/ask.ts'
@@ -68,26 +69,20 @@ const spending = ({ amount, label, kind }: Cost) =>
   sb.rpc('spend_tokens', { p_amount: amount, p_label: label, p_kind: kind })
 
 /** Charges for something that the user already has. They keep it even if their balance is too low. */
-export async function chargeDelivered(cost: Cost, once = sendOnce()): Promise<void> {
-  const { data, error } = await once(spending(cost))
-  if (!error) setBalance((data as Booked).balance)
-  else if (isTemporary(error)) whenOnline(() => chargeDelivered(cost, once))
+export async function chargeDelivered(cost: Cost): Promise<void> {
+  const { data } = await untilAnswered(repeatable(spending(cost)))
+  if (data) setBalance((data as Booked).balance)
 }
 
 /**
- * The server may charge the credits and its answer may still get lost. Until an answer arrives, pressing again for the
- * same thing repeats the same charge instead of adding another.
- */
-const onceFor = sendOnceFor()
-
-/**
  * Charges credits in advance. Returns null if nothing was charged; the user has been told why. If the balance isn't
- * known here, the server decides whether it is enough. `what` identifies the purchase among several at the same time.
+ * known here, the server decides whether it is enough. `what` identifies the purchase among several at the same time: after a
+ * lost answer, pressing again for the same thing doesn't charge again.
  */
 export async function deductTokens(cost: Cost, what: string): Promise<Charge | null> {
   const { amount } = cost
   if (await lacksCredits(amount)) return offerShop(cost)
-  const { data, error } = await onceFor(what)(spending(cost))
+  const { data, error } = await once(spending(cost), what)
   if (error) {
     await says.notCharged(error.message)
     return null

@@ -5,9 +5,8 @@
  */
 import type { Answer, Failure, Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
-import { isThereAlready } from '../../rows/answers.ts'
+import { isTemporary, isThereAlready } from '../../rows/answers.ts'
 import { hasValues } from '../../rows/latest.ts'
-import { isTemporary } from '../../rows/once.ts'
 import { choose } from '../../ui/ask.ts'
 
 const kinds = {

@@ -7,7 +7,7 @@ import { nameOf } from '../../../../domain/address.ts'
 import { latestDay } from '../../../../domain/body.ts'
 import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
-import { sendOnceFor } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { together } from '../../../rows/reading.ts'
 import { askAi } from '../../../shared/ai/ask-ai.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
@@ -114,15 +114,13 @@ async function copy(text: string): Promise<void> {
   else toast('הדוח לא הועתק — סמן את הטקסט והעתק ידנית', 'err')
 }
 
-const onceFor = sendOnceFor()
-
 async function approveSendReport(report: AiReport): Promise<void> {
   const { card, text, sheet } = report
   const { email } = card
   if (!requireChange(email)) return
   const message = `📊 דוח התקדמות מ${coachNameFor(email)}:\n\n${text}`
   const row = { coach_email: panel.coachEmail, client_email: email, content: text }
-  const answer = await onceFor(email)([messageTo(email, message), sb.from('client_ai_reports').insert(row)])
+  const answer = await once([messageTo(email, message), sb.from('client_ai_reports').insert(row)])
   if (!accepted(answer, 'הדוח לא נשלח')) return
   void sendPush([email], '📊 דוח התקדמות חדש', `${coachNameFor(email)} שלח לך סיכום התקדמות`)
   reportWasSent(card)

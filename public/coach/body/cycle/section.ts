@@ -14,7 +14,7 @@ import {
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
 import { editing } from '../../../rows/editing.ts'
-import { newRequestKey, storeOnce } from '../../../rows/once.ts'
+import { newRequestKey, once } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -179,7 +179,7 @@ async function saveCycleForClient(card: Card): Promise<void> {
 async function endCycleForClient(card: Card): Promise<void> {
   if (!requireChange(card.email)) return
   if (!(await ask('לסיים את הסייקל הנוכחי ולהעביר להיסטוריה?', { yes: 'סיים' }))) return
-  const answer = await storeOnce(sb.rpc('end_cycle', { p_client: card.email }))
+  const answer = await once(sb.rpc('end_cycle', { p_client: card.email }))
   if (!succeeded(answer, 'הסייקל כבר הסתיים')) return void cycles.load(card)
   cycles.change(card, () => null)
   form.reset(card)

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
-import { sendOnceFor } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { askText } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { fold } from '../../../ui/fold.ts'
@@ -48,7 +48,6 @@ const row = (card: Card, injury: Injury): TemplateResult => html`
 const injuriesOf = (stored: unknown): Injury[] =>
   Array.isArray(stored) ? stored.filter((injury) => typeof injury?.note === 'string') : []
 
-const onceFor = sendOnceFor()
 /** Injuries that were typed but not stored, by the trainee's email. The dialog offers them again on the next try. */
 const typedFor = new Map<string, string>()
 
@@ -59,7 +58,7 @@ async function addInjury(card: Card): Promise<void> {
   const note = (await askText(question, { yes: 'הוסף', value: typedFor.get(email) }))?.trim()
   typedFor.delete(email)
   if (!note) return
-  const answer = await onceFor(email)(sb.rpc('add_injury', { p_client: email, p_note: note }))
+  const answer = await once(sb.rpc('add_injury', { p_client: email, p_note: note }))
   if (!showInjuries(card, answer, 'פציעה נוספה')) typedFor.set(email, note)
 }
 

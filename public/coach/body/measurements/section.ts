@@ -4,7 +4,7 @@ import { difference } from '../../../../domain/body.ts'
 import { counted, number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { storeOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { lineChart } from '../../../ui/chart.ts'
@@ -119,7 +119,7 @@ function value(now: number | null, before: number | null | undefined): unknown {
 async function deleteMeasurement(card: Card, { id }: Measurement): Promise<void> {
   if (!requireChange(card.email)) return
   if (!(await ask('למחוק את המדידה הזו?', { yes: 'מחק', danger: true }))) return
-  const answer = await storeOnce(sb.from('body_measurements').delete().eq('id', id))
+  const answer = await once(sb.from('body_measurements').delete().eq('id', id))
   if (!succeeded(answer, 'המדידה כבר נמחקה')) return void measured.load(card)
   measured.change(card, (rows) => rows.filter((row) => row.id !== id))
   toast('מדידה נמחקה')

@@ -158,7 +158,6 @@ async function savePeakWeekPlan(card: Card): Promise<void> {
     const week = {
       coach_email: panel.coachEmail,
       days: labelled(days, dates),
-      updated_at: new Date().toISOString(),
       ...changedFields(card.trainee, columns),
     }
     return storeRow('peak_week_plans', { client_email: card.email }, week, { follows, ifNew: columns })

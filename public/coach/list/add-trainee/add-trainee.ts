@@ -6,7 +6,7 @@ import { GENDERS } from '../../../../domain/genders.ts'
 import { PLAN_MONTHS } from '../../../../domain/prices.ts'
 import { sb } from '../../../backend.ts'
 import { isThereAlready } from '../../../rows/answers.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import {
   asStored,
   failureInHebrew,
@@ -165,8 +165,6 @@ function tell(what: string | null): void {
   error = what
   changed()
 }
-
-const once = sendOnce()
 
 /** Stores the trainee. Returns an error message, or null on success. */
 async function insert(trainee: NewTrainee): Promise<string | null> {

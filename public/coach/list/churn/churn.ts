@@ -7,8 +7,8 @@ import type { Answer } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
-import { succeeded } from '../../../rows/answers.ts'
-import { isUnanswered, sendOnceFor } from '../../../rows/once.ts'
+import { isUnanswered, succeeded } from '../../../rows/answers.ts'
+import { once } from '../../../rows/once.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { press } from '../../../ui/button.ts'
 import { textArea } from '../../../ui/field.ts'
@@ -63,13 +63,11 @@ const view = (alert: ChurnAlert, close: Close): TemplateResult => {
     </footer>`
 }
 
-const onceFor = sendOnceFor()
-
 async function churnSendChat(alert: ChurnAlert, close: Close): Promise<void> {
   if (!requireEdit()) return
   const text = messageOf(alert).trim()
   if (!text) return toast('אין הודעה לשליחה', 'err')
-  const answer = await onceFor(`${alert.id}`)([
+  const answer = await once([
     statusOf(alert, 'sent').eq('status', 'new'),
     messageTo(alert.client_email, text),
   ])

@@ -10,7 +10,7 @@ import {
 } from '../../../../domain/accounting.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { storeOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { signed } from '../../../shared/money/movement.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -225,7 +225,7 @@ async function deleteExpense(sheet: Sheet, { id, amount }: Expense): Promise<voi
   if (!requireEdit()) return
   if (!(await ask(`למחוק הוצאה זו?\n${inShekels(amount)}`, { yes: 'מחק', no: 'השאר', danger: true }))) return
   const deletion = sb.from('coach_expenses').delete().eq('id', id).eq('coach_email', panel.coachEmail)
-  succeeded(await storeOnce(deletion), 'ההוצאה כבר נמחקה')
+  succeeded(await once(deletion), 'ההוצאה כבר נמחקה')
   await accounts.load(sheet)
 }
 

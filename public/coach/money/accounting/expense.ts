@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { emptySaved } from '../../../../domain/draft.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { moneyField, textField } from '../../../ui/field.ts'
@@ -30,7 +30,6 @@ interface Draft extends Dated {
   category: string
   description: string
   mistake: { of: 'amount' | 'day' | 'save'; text: string } | null
-  once: ReturnType<typeof sendOnce>
 }
 
 export const newExpense = (): Draft => ({
@@ -39,7 +38,6 @@ export const newExpense = (): Draft => ({
   category: '',
   description: '',
   mistake: null,
-  once: sendOnce(),
 })
 
 export function expenseForm(draft: Draft, saved: () => unknown): TemplateResult {
@@ -93,7 +91,7 @@ function offer({ target }: Event, type: (change: Partial<Draft>) => void): void 
 async function addExpense(draft: Draft, saved: () => unknown): Promise<void> {
   if (!requireEdit()) return
   const sent = { ...draft }
-  const { amount, once } = sent
+  const { amount } = sent
   const fail = (of: 'amount' | 'day' | 'save', text: string) => {
     draft.mistake = { of, text }
     changed()

@@ -6,7 +6,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { CREDIT_PACKS, type CreditPack } from '../../../../domain/credits.ts'
 import { number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { coin } from '../../../shared/credits/coin.ts'
 import { wallet } from '../../../shared/credits/wallet.ts'
 import { supportLink } from '../../../shared/support-link.ts'
@@ -73,15 +73,13 @@ function selectPack(shop: Shop, pack: CreditPack): void {
 /** How long the confirmation is shown before the shop closes, in ms. */
 const MOMENT = 2500
 
-const send = sendOnce()
-
 async function submitTokenRequest(opening: Opening): Promise<void> {
   const shop = shopOf(opening)
   const { tokens, price } = shop.chosen!
   shop.state = 'sending'
   changed()
   const request = { coach_email: panel.coachEmail, coach_name: panel.coachName, tokens, price }
-  const { error } = await send(sb.from('token_requests').insert(request))
+  const { error } = await once(sb.from('token_requests').insert(request))
   shop.state = error ? 'failed' : 'sent'
   changed()
   if (!error) setTimeout(opening.close, MOMENT)

@@ -8,6 +8,7 @@ import {
 } from '../../../../domain/debts.ts'
 import { repricedMonths, scheduleSums } from '../../../../domain/schedule.ts'
 import { sb } from '../../../backend.ts'
+import { once } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { monthYear } from '../../../ui/dates.ts'
@@ -21,7 +22,7 @@ import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { accepted, requireEdit } from '../../edit-rights.ts'
-import { money, onceFor, reloadAfterSave } from '../../money.ts'
+import { money } from '../../money.ts'
 import { panel } from '../../state.ts'
 import { type Dated, dayField, dayToSave } from '../day-field.ts'
 
@@ -41,8 +42,6 @@ interface Draft extends Dated {
   description: string
   note: string
   sheet?: Dialog
-  /** Stores the charge or payment only once, even if the window was closed and reopened before an answer came. */
-  send: ReturnType<typeof onceFor>
 }
 
 export const openDebtChargeModal = (card: Card): void => open(card, 'charge', '➕ הוסף חיוב')
@@ -56,7 +55,6 @@ function open(card: Card, kind: Kind, title: string): void {
     description: '',
     note: '',
     day: null,
-    send: onceFor(card, kind),
   }
   draft.sheet = openSheet({ title }, () => form(card, draft))
 }
@@ -113,7 +111,7 @@ function form(card: Card, draft: Draft): TemplateResult {
 
 /** Stores the charge or payment. Safe to resend: it is stored only once. */
 async function save(card: Card, draft: Draft): Promise<void> {
-  const { kind, amount, description, note, send, sheet } = draft
+  const { kind, amount, description, note, sheet } = draft
   if (!requireEdit()) return
   if (!amount || Math.round(amount * 100) <= 0) return toast('הכנס סכום תקין', 'err')
   const row = {
@@ -128,9 +126,9 @@ async function save(card: Card, draft: Draft): Promise<void> {
     txn_date: dayToSave(draft),
     created_by: panel.coachName || panel.coachEmail,
   }
-  const answer = await send(sb.from('client_debt_transactions').insert(row).returning('id'))
+  const answer = await once(sb.from('client_debt_transactions').insert(row).returning('id'))
   if (!accepted(answer)) return void money.load(card) // it may have been stored although the answer got lost
-  await reloadAfterSave(card) // the charge may be that of a month in the payment schedule
+  await money.load(card) // the charge may be that of a month in the payment schedule
   await sheet?.close()
   const isCoaching = kind === 'charge' && row.category === 'מנוי'
   if (isCoaching && !(await settlePrice(card, { ...row, ...answer.data[0]! })))
@@ -152,6 +150,6 @@ async function settlePrice(card: Card, charge: Parameters<typeof repricedMonths>
   if (!(await ask(question, { yes: 'כן, זה המחיר', no: 'לא, זה חיוב נוסף' }))) return true
   const p_months = months.map(({ id }) => id)
   const { data: isDone } = await sb.rpc('reprice_months', { p_months, p_charge: charge.id })
-  await reloadAfterSave(card)
+  await money.load(card)
   return !!isDone
 }

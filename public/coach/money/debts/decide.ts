@@ -2,13 +2,13 @@
 import { getDebtInfo } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { storeOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
-import { changeMoney, type DebtTransaction, money, onceFor, reloadAfterSave } from '../../money.ts'
+import { changeMoney, type DebtTransaction, money } from '../../money.ts'
 
 type Decision = 'approved' | 'rejected'
 
@@ -26,7 +26,7 @@ async function decide(card: Card, { id }: DebtTransaction, decision: Decision): 
   const decided = await decideClaim(id, decision)
   if (!decided) return void money.load(card)
   changeMoney(card, ({ ledger }) => ({ ledger: ledger.map((row) => (row.id === id ? decided : row)) }))
-  await reloadAfterSave(card) // the payment may cover months of the schedule, and the package
+  await money.load(card) // the payment may cover months of the schedule, and the package
 }
 
 const DONE = { approved: '✓ התשלום אושר וירד מהחוב', rejected: 'התשלום נדחה' }
@@ -48,9 +48,9 @@ export async function decideClaim(p_id: number, decision: Decision): Promise<Deb
 
 export async function deleteDebtTransaction(card: Card, { id }: DebtTransaction): Promise<void> {
   if (!requireEdit() || !(await ask('למחוק תנועה זו?', { yes: 'מחק', danger: true }))) return
-  const answer = await storeOnce(sb.from('client_debt_transactions').delete().eq('id', id))
+  const answer = await once(sb.from('client_debt_transactions').delete().eq('id', id))
   if (!succeeded(answer, 'התנועה כבר נמחקה')) return void money.load(card)
-  await reloadAfterSave(card)
+  await money.load(card)
   toast('✓ נמחק')
 }
 
@@ -61,7 +61,7 @@ export async function resetDebtBalance(card: Card): Promise<void> {
   const question = `לאפס את יתרת החוב (${inShekels(balance)})? הפעולה תתועד כתשלום מלא בהיסטוריה.`
   if (!(await ask(question, { yes: 'אפס חוב', danger: true }))) return
   const reset = sb.rpc('reset_debt', { p_client: card.email, p_shown: balance })
-  const answer = await onceFor(card, 'reset')(reset)
+  const answer = await once(reset)
   if (!succeeded(answer)) return
   await money.load(card)
   if (answer.data === 'ok') toast('✓ החוב אופס')

@@ -5,7 +5,7 @@ import { debtStatusColor, getDebtInfo, openDebt } from '../../../../domain/debts
 import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { sendOnceFor } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { mapAnswer, reading } from '../../../rows/reading.ts'
 import { movement } from '../../../shared/money/movement.ts'
 import { askNumber } from '../../../ui/ask.ts'
@@ -92,8 +92,6 @@ async function decide(
   if (await decideClaim(id, status)) await readAgain(former)
 }
 
-const onceFor = sendOnceFor()
-
 async function addPayment(former: Former, balance: number): Promise<void> {
   if (!requireEdit()) return
   const amount = await askNumber(`כמה שילם ${former.name}?`, {
@@ -105,9 +103,7 @@ async function addPayment(former: Former, balance: number): Promise<void> {
   if (amount === null) return
   if (Math.round(amount * 100) <= 0) return toast('הכנס סכום תקין', 'err')
   // After a lost answer, the same amount is a new payment only once the balance shows the first one.
-  const answer = await onceFor(`${former.email} ${balance}`)(
-    sb.rpc('settle_former_debt', { p_client: former.email, p_amount: amount }),
-  )
+  const answer = await once(sb.rpc('settle_former_debt', { p_client: former.email, p_amount: amount }))
   if (!succeeded(answer)) return
   toast('✓ תשלום נוסף')
   await readAgain(former)

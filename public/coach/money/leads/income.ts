@@ -1,7 +1,7 @@
 /** The form for income that doesn't come from a trainee, such as a workshop or a single consultation. */
 import { html, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed, update } from '../../../ui/draw.ts'
@@ -18,13 +18,12 @@ interface Draft extends Dated {
 
 export function openIncomeModal(saved: () => unknown): void {
   const draft: Draft = { description: '', amount: null, day: null, mistake: null }
-  const once = sendOnce()
   const sheet: Dialog = openSheet({ title: 'הוסף הכנסה' }, () =>
     form(
       draft,
       () => sheet.close(),
       async () => {
-        draft.mistake = await saveManualIncome(draft, once)
+        draft.mistake = await saveManualIncome(draft)
         if (draft.mistake) return changed()
         await sheet.close()
         toast('✓ הכנסה נשמרה!')
@@ -64,7 +63,7 @@ function form(draft: Draft, close: () => unknown, save: () => Promise<unknown>):
 }
 
 /** Stores the income. Returns an error message, or null on success. */
-async function saveManualIncome(draft: Draft, once: ReturnType<typeof sendOnce>): Promise<string | null> {
+async function saveManualIncome(draft: Draft): Promise<string | null> {
   const amount = draft.amount ?? 0
   if (!draft.description.trim()) return 'יש להזין תיאור'
   if (!(amount >= 1)) return 'יש להזין סכום תקין'

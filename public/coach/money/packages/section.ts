@@ -9,6 +9,7 @@ import {
   paidFor,
 } from '../../../../domain/packages.ts'
 import { sb } from '../../../backend.ts'
+import { once } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -22,7 +23,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { accepted, mayEdit } from '../../edit-rights.ts'
-import { changeMoney, money, moneyLine, onceFor } from '../../money.ts'
+import { changeMoney, money, moneyLine } from '../../money.ts'
 import type { Package } from '../../state.ts'
 import { packageForm } from './form.ts'
 import './packages.css'
@@ -88,32 +89,28 @@ function packageCard(card: Card, bought: Package): TemplateResult {
     }`
 }
 
-/**
- * Returns a function that adds held meetings or payments to the package, and tells whether it did. The database does the
- * sum, so that two devices can add at once. Get the function once for each window: if an answer got lost, the next press
- * there must not add a second time.
- */
-function additionsTo(card: Card, { id }: Package) {
-  const once = onceFor(card, `package ${id}`)
-  return async (more: { p_sessions?: number; p_paid?: number }): Promise<boolean> => {
-    const answer = await once(sb.rpc('add_to_package', { p_id: id, ...more }))
-    if (!accepted(answer)) return false
-    changeMoney(card, () => ({ package: answer.data[0] }))
-    return true
-  }
+/** Adds held meetings or payments to the package. The database does the sum, so that two devices can add at once. */
+async function addTo(
+  card: Card,
+  { id }: Package,
+  more: { p_sessions?: number; p_paid?: number },
+): Promise<boolean> {
+  const answer = await once(sb.rpc('add_to_package', { p_id: id, ...more }))
+  if (!accepted(answer)) return false
+  changeMoney(card, () => ({ package: answer.data[0] }))
+  return true
 }
 
 async function addPackageSession(card: Card, bought: Package): Promise<void> {
-  if (await additionsTo(card, bought)({ p_sessions: 1 })) toast('✓ פגישה תועדה')
+  if (await addTo(card, bought, { p_sessions: 1 })) toast('✓ פגישה תועדה')
 }
 
 function openPaymentModal(card: Card, opened: Package): void {
   let typed: number | null = null
-  const add = additionsTo(card, opened)
   const save = async () => {
     const paid = typed ?? 0
     if (paid <= 0) return toast('הכנס סכום תקין', 'err')
-    if (!(await add({ p_paid: paid }))) return
+    if (!(await addTo(card, opened, { p_paid: paid }))) return
     await sheet.close()
     toast('✓ תשלום עודכן')
   }

@@ -4,13 +4,14 @@ import { currentDay } from '../../../../domain/calendar.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { scheduleSums } from '../../../../domain/schedule.ts'
 import { sb } from '../../../backend.ts'
+import { once } from '../../../rows/once.ts'
 import { ask, choose } from '../../../ui/ask.ts'
 import { date, monthYear } from '../../../ui/dates.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { NO_ACCESS, requireEdit } from '../../edit-rights.ts'
-import { changeMoney, money, onceFor, type Payment } from '../../money.ts'
+import { changeMoney, money, type Payment } from '../../money.ts'
 
 const refusals: Readonly<Record<string, string>> = {
   forbidden: 'אין לך הרשאה לסמן תשלום למתאמן הזה',
@@ -37,7 +38,7 @@ export async function togglePayment(card: Card, month: Payment, mark: boolean): 
     p_receipts: recorded.flatMap((row) => (row.id ? [] : (row.receipt_id ?? []))),
   })
   const { data: answer, error } = mark
-    ? await onceFor(card, `month ${id}`)(marking)
+    ? await once(marking)
     : await sb.rpc('unmark_payment_paid', { p_id: id })
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
 

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { counted } from '../../../../domain/numbers.ts'
 import { RECEIPT_METHODS } from '../../../../domain/receipts.ts'
 import { sb } from '../../../backend.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -12,7 +12,6 @@ import { moneyField, textArea, textField } from '../../../ui/field.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { status } from '../../../ui/loading.ts'
 import { inShekels } from '../../../ui/numbers.ts'
-import { recordOf } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -34,9 +33,6 @@ interface Draft extends Dated {
   issued: Receipt | null
   sheet?: Dialog
 }
-
-/** Issues a receipt only once, even if the window was closed and reopened before an answer came. */
-const sendOf = recordOf((_card: Card) => sendOnce())
 
 export function openReceiptModal(card: Card): void {
   const draft: Draft = {
@@ -176,7 +172,7 @@ async function generateReceipt(card: Card, draft: Draft, read: Money): Promise<v
     p_notes: notes.trim() || null,
     p_payment: draft.payment ?? null,
   }
-  const { data: receipt, error } = await sendOf(card)(sb.rpc('issue_receipt', wanted))
+  const { data: receipt, error } = await once(sb.rpc('issue_receipt', wanted))
   if (error || !receipt) return tell(`שגיאה: ${error?.message ?? 'הקבלה לא נשמרה'}`, 'err')
 
   draft.issued = receipt

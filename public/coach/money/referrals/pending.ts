@@ -3,8 +3,8 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
-import { succeeded } from '../../../rows/answers.ts'
-import { isUnanswered, sendOnceFor } from '../../../rows/once.ts'
+import { isUnanswered, succeeded } from '../../../rows/answers.ts'
+import { once } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { askText } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -62,8 +62,6 @@ const row = (lobby: object, referral: Referral): TemplateResult => html`
     <button class="button small" @click=${press(() => rewardReferral(lobby, referral))}>${isWithBoth(referral) ? '✓ תגמל את שניהם' : '✓ תגמל'}</button>
   </li>`
 
-const onceFor = sendOnceFor()
-
 async function rewardReferral(lobby: object, referral: Referral): Promise<void> {
   if (!requireEdit()) return
   const question = isWithBoth(referral)
@@ -78,7 +76,7 @@ async function rewardReferral(lobby: object, referral: Referral): Promise<void> 
     { email: referee_email, text: `🎁 ברוך הבא! קיבלת מתנת הצטרפות: ${note}. בוא נתחיל חזק 💪` },
   ].filter(({ email }) => traineeOf(email))
   const reward = { status: 'rewarded', reward_note: note, rewarded_at: 'now' }
-  const answer = await onceFor(`${id}`)([
+  const answer = await once([
     sb.from('referrals').update(reward).eq('id', id).eq('status', 'pending'),
     ...told.map(({ email, text }) => messageTo(email, text)),
   ])

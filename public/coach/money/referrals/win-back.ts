@@ -5,7 +5,7 @@ import { counted } from '../../../../domain/numbers.ts'
 import { daysSinceEnd, isWorthWinningBack } from '../../../../domain/referrals.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { sendOnceFor } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { askText } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { fold } from '../../../ui/fold.ts'
@@ -43,8 +43,6 @@ const row = (trainee: Trainee): TemplateResult => html`
 /** Offers that were edited but not sent, by the trainee's email. The dialog shows them again on the next try. */
 const typedFor = new Map<string, string>()
 
-const onceFor = sendOnceFor()
-
 async function sendWinBack(trainee: Trainee): Promise<void> {
   if (!requireEdit()) return
   const { email } = trainee
@@ -58,7 +56,7 @@ async function sendWinBack(trainee: Trainee): Promise<void> {
   typedFor.delete(email)
   if (text === null) return
   const now = new Date().toISOString()
-  const answer = await onceFor(email)([
+  const answer = await once([
     sb
       .from('clients')
       .update({ winback_sent_at: 'now' })

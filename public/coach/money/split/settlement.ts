@@ -8,7 +8,7 @@ import type { Procedures, Tables } from '../../../../backend/client/client.ts'
 import { counted, number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { parts, reading } from '../../../rows/reading.ts'
 import { ask, askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -34,7 +34,6 @@ type Passed = Tables['split_settlements']['row']
 const NEWEST = 60
 
 interface Settlement {
-  once: ReturnType<typeof sendOnce>
   /** Whether the older receipts were requested too. */
   isWhole: boolean
 }
@@ -58,7 +57,7 @@ const settlement = reading(async ({ isWhole }: Settlement) => {
 })
 
 export function openSettlement(): void {
-  const of: Settlement = { once: sendOnce(), isWhole: false }
+  const of: Settlement = { isWhole: false }
   void settlement.load(of)
   const { icon, text } = settlementTitle()
   openSheet({ title: `${icon} ${text}`, layout: 'side' }, () =>
@@ -244,7 +243,7 @@ async function settle(
   })
   if (!isSure) return
   const payment = { p_deputy: deputy_email, p_shown: net, p_part: part }
-  const answer = await of.once(sb.rpc('settle_with_deputy', payment))
+  const answer = await once(sb.rpc('settle_with_deputy', payment))
   if (!succeeded(answer)) return
   if (answer.data === 'changed') toast('היתרה השתנתה בינתיים. בדוק אותה ונסה שוב.', 'err')
   else toast('ההתחשבנות נרשמה ✓')

@@ -1,7 +1,7 @@
 /** Deletes a trainee together with their plans and debts: either everything or nothing. */
 import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
-import { sendOnceFor } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { erasedDebts } from '../../../shared/money/erased.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -23,14 +23,12 @@ export async function isSureToDelete(trainee: Trainee): Promise<boolean> {
   )
 }
 
-const onceFor = sendOnceFor()
-
 /** Returns true if the trainee was deleted. If their card was open, it closes. */
 export async function deleteClientCoach(trainee: Trainee): Promise<boolean> {
   const { email } = trainee
   // Rows that belong to the trainee are deleted by the same statement.
   const deletion = sb.from('clients').delete().eq('email', email).eq('coach_email', panel.coachEmail)
-  const answer = await onceFor(`${email} ${trainee.created_at}`)(deletion)
+  const answer = await once(deletion)
   if (!accepted(answer, 'שגיאה במחיקה')) return false
 
   if (panel.activeEmail === email) {

@@ -13,8 +13,7 @@ import {
   weekStartOf,
 } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
-import { isThereAlready } from '../../../rows/answers.ts'
-import { isTemporary } from '../../../rows/once.ts'
+import { isTemporary, isThereAlready } from '../../../rows/answers.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { changed } from '../../../ui/draw.ts'
 import { panel } from '../../state.ts'

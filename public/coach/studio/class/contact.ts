@@ -8,7 +8,7 @@ import { chatLink } from '../../../../domain/phone.ts'
 import { type AttendanceState, attendanceState } from '../../../../domain/studio/attendance.ts'
 import { studioDay } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
-import { sendOnceFor } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -161,18 +161,14 @@ async function removeMember(email: string): Promise<boolean> {
   return true
 }
 
-const onceFor = sendOnceFor()
-
 async function correct(email: string, holds: number): Promise<void> {
   const question = `כמה אימונים נשארו בכרטיסייה של ${studioPersonName(email)}?`
   const wanted = await askNumber(question, { value: holds, whole: true, min: 0, step: 1, yes: 'עדכן' })
-  if (wanted === null || wanted === holds) return
-  // Send only the difference, so that workouts used or bought in the meantime still count. From another number, the same
-  // difference is a new press.
-  const change = sb.rpc('change_sessions', { p_client: email, p_by: wanted - holds })
-  const answer = await onceFor(email)({ holds, change }, (entry) => sb.transaction([change], entry))
-  if (answer.error) return toast(`שגיאה: ${answer.error.message}`, 'err')
-  const [data] = answer.data
+  if (wanted === null) return
+  const { data, error } = await once((isKnown) =>
+    sb.rpc('correct_sessions', { p_client: email, p_to: wanted, ...(isKnown && { p_shown: holds }) }),
+  )
+  if (error) return toast(`שגיאה: ${error.message}`, 'err')
   updatePeople([{ ...personOf(email), email, sessions_remaining: data }])
   changeTrainee(email, { sessions_remaining: data })
   toast(`הכרטיסייה עודכנה: ${counted(data ?? 0, 'נשאר אימון אחד', 'אימונים נשארו')}`)

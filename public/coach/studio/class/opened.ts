@@ -3,7 +3,7 @@ import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
 import { storeRow } from '../../../rows/latest.ts'
-import { storeOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { mapAnswer, reading, together } from '../../../rows/reading.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -108,7 +108,7 @@ export async function changeClass(
 ): Promise<boolean> {
   const answer = await storeRow('studio_slots', { id: of.id }, values, {
     follows: classOf(of),
-    isStill: ({ status }) => status !== 'cancelled',
+    unless: { status: 'cancelled' },
   })
   if (!succeeded(answer, GONE)) return false
   change(of, (one) => ({ ...one, ...answer.data[0] }))
@@ -153,7 +153,7 @@ export async function markAttendance(of: Opened, { id }: Booking, attended: bool
 }
 
 const changedBooking = (id: number, values: { attended: boolean | null } | { workout: string | null }) =>
-  storeOnce(sb.from('studio_bookings').update(values).eq('id', id).neq('status', 'cancelled'))
+  once(sb.from('studio_bookings').update(values).eq('id', id).neq('status', 'cancelled'))
 
 /** Answers a coach's request to teach the class. Approving one rejects the others, because a class has one coach. */
 export async function answerRequest(of: Opened, id: number, status: 'approved' | 'rejected'): Promise<void> {

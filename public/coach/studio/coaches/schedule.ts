@@ -9,7 +9,7 @@ import { nameAndColor } from '../../../../domain/studio/look.ts'
 import { daysAhead, studioDay, studioMoment, studioTime } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
 import { isThereAlready, succeeded } from '../../../rows/answers.ts'
-import { storeOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { dayStrip, slot as row } from '../../../ui/calendar.ts'
@@ -209,7 +209,7 @@ async function coachBookSlot({ id, owner_email, slot_start }: Slot): Promise<voi
     return void readAgain()
   }
   const request = { slot_id: id, owner_email, coach_email: panel.coachEmail, status: 'pending' }
-  const { error } = await storeOnce(sb.from('studio_coach_bookings').insert(request))
+  const { error } = await once(sb.from('studio_coach_bookings').insert(request))
   await readAgain()
   if (error) return toast(isThereAlready(error) ? 'כבר שובצת לשעה' : `שגיאה: ${error.message}`, 'err')
   toast('נשלח לאישור בעל הסטודיו ⏳')

@@ -4,7 +4,7 @@ import { counted } from '../../../../domain/numbers.ts'
 import { packageSize } from '../../../../domain/studio/packages.ts'
 import { sumText } from '../../../../domain/sums.ts'
 import { sb } from '../../../backend.ts'
-import { sendOnceFor } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -49,12 +49,10 @@ function row(email: string, one: Package, give: () => unknown): TemplateResult {
   })
 }
 
-const onceFor = sendOnceFor()
-
 async function assignPackage(sheet: Dialog, email: string, { id, name }: Package): Promise<void> {
   if (!(await ask(`להחיל "${name}" ל-${email}?`, { yes: 'החל' }))) return
   const given = { p_client: email, p_package: id }
-  const { data, error } = await onceFor(email)(sb.rpc('give_package', given))
+  const { data, error } = await once(sb.rpc('give_package', given))
   const now = data?.[0]
   if (!now) return toast(`שגיאה: ${error?.message ?? 'החבילה לא הוחלה'}`, 'err', { seconds: 4 })
   await sheet.close()

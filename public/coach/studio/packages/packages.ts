@@ -6,8 +6,8 @@ import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import { emptySaved } from '../../../../domain/draft.ts'
 import type { PackageKind } from '../../../../domain/studio/packages.ts'
 import { sb } from '../../../backend.ts'
-import { succeeded } from '../../../rows/answers.ts'
-import { isUnanswered, sendOnce, sendOnceFor } from '../../../rows/once.ts'
+import { isUnanswered, succeeded } from '../../../rows/answers.ts'
+import { once } from '../../../rows/once.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { ask } from '../../../ui/ask.ts'
 import { update } from '../../../ui/draw.ts'
@@ -59,8 +59,6 @@ interface Form {
 const blank = (kind: PackageKind = 'sessions'): Form => ({ name: '', kind, count: null, price: null })
 
 export const adding = { form: blank() }
-const once = sendOnce()
-
 export const type = (values: Partial<Form>): void => update(adding.form, values)
 
 export async function addStudioPackage(): Promise<void> {
@@ -101,11 +99,9 @@ export async function deleteStudioPackage({ id }: Package): Promise<void> {
 }
 
 const DECIDED = 'הבקשה כבר טופלה'
-const approvalOf = sendOnceFor()
-
 export async function approvePackageOrder({ id }: Order): Promise<void> {
   if (!requireEdit()) return
-  const answer = await approvalOf(`${id}`)(sb.rpc('approve_package_order', { p_order: id }))
+  const answer = await once(sb.rpc('approve_package_order', { p_order: id }))
   const isApplied = succeeded(answer, DECIDED)
   if (isUnanswered(answer)) return
   await Promise.all([loadStudioPackages(), loadClients()])

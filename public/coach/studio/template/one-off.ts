@@ -4,7 +4,7 @@ import { atNoon } from '../../../../domain/calendar.ts'
 import { canEditDay, endOf, studioMoment } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import { dayAndMonth, weekdays } from '../../../ui/dates.ts'
 import { update } from '../../../ui/draw.ts'
@@ -25,7 +25,6 @@ interface Form {
   time: string
   coach: string
   seats: number | null
-  once: ReturnType<typeof sendOnce>
 }
 
 export async function openAddClass(day: string): Promise<void> {
@@ -42,7 +41,6 @@ export async function openAddClass(day: string): Promise<void> {
     time: '08:00',
     coach: panel.coachEmail,
     seats: 8,
-    once: sendOnce(),
   }
   const title = `➕ שיעור חד-פעמי · ${weekdays[atNoon(day).getDay()]} ${dayAndMonth(day)}`
   const sheet = openSheet({ title }, () =>
@@ -82,7 +80,7 @@ function view(
 }
 
 async function addOneClass(form: Form, close: () => Promise<void>): Promise<void> {
-  const { day, type, time, coach, seats, once } = form
+  const { day, type, time, coach, seats } = form
   const wrong = tooFew(seats, 1)
   if (wrong) return toast(wrong, 'err')
   const start = studioMoment(day, time)

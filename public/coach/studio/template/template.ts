@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { emptySaved } from '../../../../domain/draft.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { weekdays } from '../../../ui/dates.ts'
@@ -32,14 +32,14 @@ interface Form {
 }
 const blank = (): Form => ({ type: null, weekday: 0, time: '08:00', coach: null, seats: null })
 
-type Opening = { form: Form; once: ReturnType<typeof sendOnce> }
+type Opening = { form: Form }
 
 export async function openRecurringManager(types: readonly ClassType[]): Promise<void> {
   if (!types.length) {
     toast('קודם הגדר סוגי שיעורים 🎨', 'err')
     return openClassTypesManager()
   }
-  const of: Opening = { form: blank(), once: sendOnce() }
+  const of: Opening = { form: blank() }
   const note = 'כל שיעור כאן חוזר אוטומטית בכל שבוע. אפשר לערוך/לבטל שיעור בשבוע ספציפי ישירות ביומן.'
   const sheet = openSheet({ title: '🔁 תבנית שבועית קבועה', note }, () => manager(of))
   void timetable.load(of)
@@ -123,7 +123,7 @@ async function addRecurring(of: Opening, types: readonly ClassType[]): Promise<v
     coach_email: form.coach,
     max_trainees: form.seats || type.default_capacity || 8,
   }
-  const answer = await of.once(sb.from('studio_recurring_classes').insert(row))
+  const answer = await once(sb.from('studio_recurring_classes').insert(row))
   if (!succeeded(answer, NO_STUDIO_ACCESS)) return
   // The other fields keep their values: the next one is often the same class on another day.
   emptySaved(of.form, form, { seats: null })

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { emptySaved } from '../../../../domain/draft.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { changed, update } from '../../../ui/draw.ts'
@@ -44,7 +44,7 @@ interface Form {
 const blank = (): Form => ({ name: '', coach: null, seats: 8, minutes: 60 })
 
 export async function openClassTypesManager(): Promise<void> {
-  const of = { form: blank(), once: sendOnce() }
+  const of = { form: blank() }
   const sheet = openSheet(
     {
       title: '🎨 סוגי שיעורים',
@@ -59,7 +59,7 @@ export async function openClassTypesManager(): Promise<void> {
   await openWeek()
 }
 
-type Opening = { form: Form; once: ReturnType<typeof sendOnce> }
+type Opening = { form: Form }
 
 const manager = (of: Opening): unknown =>
   classTypes.view(
@@ -133,7 +133,7 @@ async function addClassType(of: Opening): Promise<void> {
     default_capacity: form.seats || 8,
     duration_min: form.minutes || 60,
   }
-  const answer = await of.once(sb.from('studio_class_types').insert(row))
+  const answer = await once(sb.from('studio_class_types').insert(row))
   if (!succeeded(answer, NO_STUDIO_ACCESS)) return
   emptySaved(of.form, form, blank())
   await classTypes.load(of)

@@ -11,7 +11,7 @@ import {
 import { number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { lacksCredits, openTokenShop, setBalance, wallet } from '../../../shared/credits/wallet.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -86,8 +86,6 @@ function shopView(opening: Opening): TemplateResult {
  * The answer to a purchase can get lost. The next press for the same number of hours then repeats that purchase instead
  * of charging again, even if the sheet was reopened.
  */
-const purchase = sendOnce()
-
 interface Bought {
   ok: boolean
   balance: number
@@ -101,7 +99,7 @@ async function buyAutopilotHours(opening: Opening): Promise<void> {
   if (hours > AUTOPILOT_MOST_HOURS) return toast('מקסימום 720 שעות (30 יום) בכל רכישה', 'err')
   if (await lacksCredits(autopilotCost(hours))) return offerCredits(opening, hours)
 
-  const answer = await purchase(sb.rpc('buy_autopilot_hours', { p_hours: hours }))
+  const answer = await once(sb.rpc('buy_autopilot_hours', { p_hours: hours }))
   if (!succeeded(answer, undefined, 'שגיאה בחיוב')) return
   const { ok, balance, until } = answer.data as Bought
   setBalance(balance)

@@ -5,7 +5,7 @@ import { repeat } from 'lit-html/directives/repeat.js'
 import { dueNow, isSent } from '../../../../domain/scheduled-message.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { dateInput, timeInput } from '../../../ui/date-input.ts'
@@ -24,8 +24,6 @@ type Type = 'once' | 'recurring'
 const nothingTyped = { text: '', day: '', time: '', daily: '' }
 /** The form's values. They survive closing the sheet, until they are saved. */
 const draft = { ...nothingTyped, type: 'once' as Type }
-const once = sendOnce()
-
 const type = (change: Partial<typeof draft>): void => update(draft, change)
 
 export const laterView = (): TemplateResult => html`

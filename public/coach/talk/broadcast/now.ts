@@ -1,6 +1,5 @@
 /** The tab for a message to all trainees now: posts it in the group chat and sends it as a push notification. */
 import { html, type TemplateResult } from 'lit-html'
-import { sendOnce } from '../../../rows/once.ts'
 import { storeMessage } from '../../../shared/chat/thread.ts'
 import { press } from '../../../ui/button.ts'
 import { update } from '../../../ui/draw.ts'
@@ -12,7 +11,7 @@ import { groupThread } from '../group/thread.ts'
 import { canReachAllTrainees, senderTitle } from './scheduled.ts'
 
 /** The message being written. It survives closing the sheet, until it is sent. */
-const draft = { text: '', isSending: false, isSent: false, once: sendOnce() }
+const draft = { text: '', isSending: false, isSent: false }
 
 export const nowView = (): TemplateResult => html`
   ${textArea({
@@ -42,7 +41,7 @@ async function sendBroadcastPush(): Promise<void> {
       return toast('ההודעה לא נשלחה: רשימת המתאמנים לא נטענה. נסה שוב.', 'err')
     if (!groupMembers().length) return toast('אין מתאמנים', 'err')
     const line = { content: text.trim(), file_url: null, file_name: null }
-    const { row, failure } = await storeMessage(groupThread(), line, draft.once)
+    const { row, failure } = await storeMessage(groupThread(), line, 'broadcast')
     if (!row) return toast(`שגיאה: ${failure.message}`, 'err')
   } finally {
     show({ isSending: false })

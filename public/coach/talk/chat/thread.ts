@@ -57,10 +57,10 @@ function rowsOf(client: string, coach: string): Pick<Thread, 'read' | 'store'> {
   )
   return {
     ...rows,
-    store(written) {
+    store(written, about) {
       const newest = messages.of(threadWith(client))?.at(-1)
       if (newest) markChatSeen(client, newest.created_at)
-      return rows.store(written)
+      return rows.store(written, about)
     },
   }
 }

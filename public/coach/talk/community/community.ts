@@ -4,7 +4,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { postView } from '../../../shared/community/post.ts'
 import { newestPosts, type Post, withLikes } from '../../../shared/community/posts.ts'
@@ -35,7 +35,7 @@ export function openCoachCommunity(): void {
 }
 
 /** The post being written. It survives closing the sheet. */
-const draft = { text: '', once: sendOnce() }
+const draft = { text: '' }
 
 const postForm = () => html`
   <form class="row community-writing" @submit=${press(coachPost)}>
@@ -72,7 +72,7 @@ async function coachPost(): Promise<void> {
   const content = text.trim()
   if (!content) return
   const coach = panel.coachEmail
-  const answer = await draft.once(
+  const answer = await once(
     sb.from('feed_posts').insert({ coach_email: coach, author_email: coach, content }).returning(),
   )
   if (!accepted(answer)) return

@@ -6,7 +6,7 @@ import { changedFields } from '../../../../domain/draft.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { editing } from '../../../rows/editing.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { endOf, KIND, type Kind, type Meeting, missingTable } from '../../../shared/meetings/meeting.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -52,7 +52,7 @@ interface Form {
 const TOPICS = ['ניתוח התקדמות', 'בדיקת גוף וצילומים', 'עדכון תוכנית', 'שיחת היכרות']
 const MINUTES = [15, 20, 30, 45, 60, 90]
 
-export const formOf = recordOf((_card: Card) => ({ opened: null as Form | null, once: sendOnce() }))
+export const formOf = recordOf((_card: Card) => ({ opened: null as Form | null }))
 
 const fields = editing(
   { of: ({ card, id }: Form) => (id === null ? null : meetings.of(card)?.find((one) => one.id === id)) },
@@ -192,7 +192,7 @@ async function save(form: Form): Promise<void> {
         status: 'scheduled',
       })
   const told = typed.tells ? [noticeTo(card.email, notice(values, changes, !meeting))] : []
-  const answer = await formOf(card).once([change, ...told])
+  const answer = await once([change, ...told])
   const why = refusal(answer, meeting ? GONE : NO_ACCESS)
   if (why !== null) {
     form.isSaving = false

@@ -1,8 +1,8 @@
 /** A trainee's meetings with their coach or a deputy, and the chat messages about them. */
 import type { Change } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
-import { succeeded } from '../../../rows/answers.ts'
-import { isUnanswered, sendOnceFor } from '../../../rows/once.ts'
+import { isUnanswered, succeeded } from '../../../rows/answers.ts'
+import { once } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { endOf, kindOf, type Meeting, whenLabel } from '../../../shared/meetings/meeting.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -51,8 +51,6 @@ export const done = (card: Card, meeting: Meeting): Promise<unknown> =>
 /** The error when another device has just moved or cancelled the meeting or marked it as done. */
 export const GONE = 'הפגישה השתנתה בינתיים. בדוק אותה ונסה שוב'
 
-const onceFor = sendOnceFor()
-
 /** Changes the status of a scheduled meeting, together with `more`. Returns whether it was stored. */
 async function setStatus(
   card: Card,
@@ -62,7 +60,7 @@ async function setStatus(
   ...more: Change[]
 ): Promise<boolean> {
   const change = sb.from('coach_meetings').update({ status }).eq('id', id).eq('status', 'scheduled')
-  const answer = await onceFor(`${id}`)([change.eq('starts_at', starts_at), ...more])
+  const answer = await once([change.eq('starts_at', starts_at), ...more])
   const isStored = succeeded(answer, GONE, failed)
   if (isStored) meetings.change(card, (rows) => rows.map((row) => (row.id === id ? { ...row, status } : row)))
   else if (!isUnanswered(answer)) void meetings.load(card)

@@ -6,7 +6,7 @@ import { counted } from '../../../../domain/numbers.ts'
 import { isTooShort } from '../../../../domain/password.ts'
 import { sb } from '../../../backend.ts'
 import { isThereAlready, succeeded } from '../../../rows/answers.ts'
-import { sendOnce, storeOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { adminCall } from '../../../session/session.ts'
 import { TELL_THEM } from '../../../shared/profile/sign-in-help.ts'
 import { ask, askText } from '../../../ui/ask.ts'
@@ -115,8 +115,6 @@ const form = (draft: NewDeputy): TemplateResult => html`
     <button class="button main">+ הוסף סגן</button>
   </form>`
 
-const once = sendOnce()
-
 async function addDeputy(draft: NewDeputy): Promise<void> {
   const tell = (text: string, kind: 'warn' | 'err' = 'err') => {
     draft.status = { text, kind }
@@ -162,7 +160,7 @@ async function toggleDeputy({ id, active }: Deputy): Promise<void> {
 async function removeDeputy({ id, deputy_email }: Deputy): Promise<void> {
   const question = `להסיר את ${deputy_email} מרשימת הסגנים?\nהוא יאבד גישה למתאמנים שלך מיד.`
   if (!(await ask(question, { yes: 'הסר', no: 'השאר', danger: true }))) return
-  const answer = await storeOnce(sb.from('coach_deputies').delete().eq('id', id))
+  const answer = await once(sb.from('coach_deputies').delete().eq('id', id))
   if (succeeded(answer, 'הסגן כבר הוסר')) toast('הוסר')
   await loadDeputyState()
 }

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { stripNonMeals } from '../../../../domain/nutrition/menu.ts'
 import { targetsOfMenu } from '../../../../domain/nutrition/targets.ts'
 import { sb } from '../../../backend.ts'
-import { storeOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { together } from '../../../rows/reading.ts'
 import { targetColumns } from '../../../shared/menu-editor/menu.ts'
 import { mayStoreTarget } from '../../../shared/profile/target-question.ts'
@@ -58,7 +58,7 @@ async function decideChange(proposal: Proposal, approve: boolean): Promise<void>
     if (data.open?.is_new) targets = await targetsOf(proposal, data.open.payload)
   }
   const decision = { p_id: id, p_approve: approve, p_seen: seen, p_targets: targets }
-  const answer = await storeOnce(sb.rpc('decide_proposal', decision))
+  const answer = await once(sb.rpc('decide_proposal', decision))
   if (!accepted(answer, 'שגיאה בהחלה')) return
   if (answer.data === 'changed') return decideChange(proposal, true) // the plan has just changed: check it again
   if (answer.data === 'decided') toast('ההצעה כבר טופלה במכשיר אחר', 'info')

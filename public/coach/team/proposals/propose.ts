@@ -1,7 +1,7 @@
 /** Sends a deputy's changes to a plan or menu to the trainee's senior coach, who approves or rejects them. */
 import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { accepted } from '../../edit-rights.ts'
@@ -20,8 +20,6 @@ interface Proposal {
   /** Shows no message, neither on success nor on failure. */
   silent?: boolean
 }
-
-const once = sendOnce()
 
 /** True when the proposal was sent. */
 export async function proposeChange(card: Card, { summary, silent, ...change }: Proposal): Promise<boolean> {

@@ -2,7 +2,7 @@
 import { html } from 'lit-html'
 import { addDays, currentDay, isFrozen } from '../../../../domain/calendar.ts'
 import { hasPeriod } from '../../../../domain/coaching-period.ts'
-import { sendOnceFor } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { fold } from '../../../ui/fold.ts'
@@ -52,12 +52,10 @@ async function unfreezeClient(card: Card): Promise<void> {
   await setFreeze(card, null, '☀️ המנוי הופשר — חזרנו לפעילות מלאה! מוכנים להמשיך 💪', 'המנוי הופשר ☀️')
 }
 
-const onceFor = sendOnceFor()
-
 /** Freezes the trainee or ends the freeze, and tells them. `done`: what the coach reads then. */
 async function setFreeze(card: Card, until: string | null, told: string, done: string): Promise<void> {
   const { email } = card
-  const answer = await onceFor(email)([storeFreeze(email, until), noticeTo(email, told)])
+  const answer = await once([storeFreeze(email, until), noticeTo(email, told)])
   if (accepted(answer)) {
     frozenElsewhere(card, answer.data[0][0]!)
     void money.load(card) // the package ends later

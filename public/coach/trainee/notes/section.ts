@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { dateTime } from '../../../ui/dates.ts'
@@ -48,7 +48,7 @@ const notes = reading((card: Card) =>
 )
 
 /** The note that the coach is writing. */
-const draftOf = recordOf((_card: Card) => ({ text: '', kind: 'note' as Kind, once: sendOnce() }))
+const draftOf = recordOf((_card: Card) => ({ text: '', kind: 'note' as Kind }))
 
 watchUnsaved({ isUnsaved: () => cardIsOpen() && !!draftOf(openCard()).text.trim() })
 
@@ -125,7 +125,7 @@ async function addClientNote(card: Card): Promise<void> {
   const body = text.trim()
   if (!body || !requireEdit()) return
   const note = { coach_email: panel.coachEmail, client_email: card.email, body, kind: draft.kind }
-  const answer = await draft.once(sb.from('client_notes').insert(note))
+  const answer = await once(sb.from('client_notes').insert(note))
   if (!accepted(answer)) return
   if (draft.text === text) draft.text = '' // otherwise the coach has typed more since
   await notes.load(card)

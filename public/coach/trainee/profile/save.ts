@@ -1,8 +1,8 @@
 /** Saves the profile form: the changed columns, and a new email address, which moves all of the trainee's data. */
 import { sb } from '../../../backend.ts'
 import { whenOnline } from '../../../device/connection.ts'
+import { isUnanswered } from '../../../rows/answers.ts'
 import { storeRow } from '../../../rows/latest.ts'
-import { isUnanswered } from '../../../rows/once.ts'
 import { checkedChanges, rowAt } from '../../../shared/profile/form.ts'
 import type { Profile } from '../../../shared/profile/values.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -53,17 +53,27 @@ export async function saveProfile(form: Form, element: HTMLFormElement): Promise
 /**
  * Saves everything in one transaction and reloads the list, which then shows what is stored, even after a failure.
  * Without a connection the list reloads later, so that the coach doesn't wait for a second timeout. `row`: the row as
- * the form showed it. Only the difference from its number of workouts is sent, so that workouts used or bought in the
- * meantime still count.
+ * the form showed it. Workouts that were used or bought in the meantime still count.
  */
 async function saveChange({ email }: Card, change: Partial<Profile>, row: Profile): Promise<boolean> {
   const { email: address, sessions_remaining: sessions, ...columns } = change
-  const by = (sessions ?? 0) - (row.sessions_remaining ?? 0)
-  const also = [
-    sessions != null && sb.rpc('change_sessions', { p_client: row.email, p_by: by }),
-    address && sb.rpc('rename_client_email', { p_old: email, p_new: address }),
-  ].filter((one) => !!one)
-  const answer = await storeRow('clients', { email: row.email }, withStudio(columns), { follows: row, also })
+  const also = (isKnown: boolean) => [
+    ...(sessions == null
+      ? []
+      : [
+          sb.rpc('correct_sessions', {
+            p_client: row.email,
+            p_to: sessions,
+            ...(isKnown && { p_shown: row.sessions_remaining ?? 0 }),
+          }),
+        ]),
+    ...(address ? [sb.rpc('rename_client_email', { p_old: email, p_new: address })] : []),
+  ]
+  const answer = await storeRow('clients', { email: row.email }, withStudio(columns), {
+    follows: row,
+    also: sessions != null || address ? also : null,
+    id: `profile ${email}`,
+  })
   if (answer.data?.[0]) changeTrainee(email, { ...answer.data[0], ...change })
   if (!isUnanswered(answer)) await loadClients()
   else if (!address) whenOnline(loadClients) // the next press still needs the row under the old address

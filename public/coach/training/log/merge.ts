@@ -4,7 +4,8 @@ import { counted } from '../../../../domain/numbers.ts'
 import { readExercises } from '../../../../domain/training/logged-set.ts'
 import { sb } from '../../../backend.ts'
 import { within } from '../../../device/connection.ts'
-import { isUnanswered, sendOnceFor } from '../../../rows/once.ts'
+import { isUnanswered } from '../../../rows/answers.ts'
+import { once } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -42,14 +43,12 @@ interface Merged {
   same_day?: number
 }
 
-const mergeOf = sendOnceFor()
-
 async function mergePickedLogs(card: Card): Promise<void> {
   const parts = pickedLogs(card).toReversed()
   if (parts.length < 2) return toast('סמן לפחות שני אימונים', 'err')
   if (!(await ask(mergeQuestion(parts), { yes: 'מזג', danger: true }))) return
   const work = { p_ids: parts.map(({ id }) => id) }
-  const answer = await mergeOf(card.email)(sb.rpc('merge_workout_logs', work))
+  const answer = await once(sb.rpc('merge_workout_logs', work))
   if (!isUnanswered(answer)) await within(5, workouts.load(card))
   if (answer.error) return toast(`המיזוג נכשל: ${answer.error.message}`, 'err')
   logOf(card).picked = []

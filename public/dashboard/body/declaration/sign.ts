@@ -4,7 +4,7 @@ import { ref } from 'lit-html/directives/ref.js'
 import { HEALTH_QUESTIONS } from '../../../../domain/health-declaration.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -29,7 +29,6 @@ interface Paper {
   name: string
   signature: Signature
   isSaving: boolean
-  once: ReturnType<typeof sendOnce>
 }
 
 /** Keeps the typed number when the form is closed and opened again. */
@@ -41,7 +40,6 @@ export function openHealthDeclaration(): void {
     name: app.clientData?.name ?? '',
     signature: new Signature(),
     isSaving: false,
-    once: sendOnce(),
   }
   const dialog = openSheet(
     {
@@ -115,7 +113,7 @@ async function submitHealthDeclaration(paper: Paper, dialog: Dialog): Promise<vo
   }
   paper.isSaving = true
   changed()
-  const answer = await paper.once(sb.from('signed_documents').insert(signed).returning('signed_at'))
+  const answer = await once(sb.from('signed_documents').insert(signed).returning('signed_at'))
   paper.isSaving = false
   changed()
   if (!succeeded(answer, 'ההצהרה לא נשמרה', 'שגיאה בשמירה')) return

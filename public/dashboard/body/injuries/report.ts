@@ -4,14 +4,12 @@
  */
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { askText } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import { coachOrOwner } from '../../coach.ts'
 import { app, changeOwnTrainee, type Trainee } from '../../state.ts'
 import { injuryGuidance } from './section.ts'
-
-const once = sendOnce()
 
 export async function reportInjury(typed = ''): Promise<void> {
   const answered = await askText(`תאר את הפציעה (${coachOrOwner().the} יראה את זה בכרטיס שלך):`, {

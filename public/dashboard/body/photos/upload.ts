@@ -2,7 +2,8 @@
 import type { Answer } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { backOnline, isReachable, within } from '../../../device/connection.ts'
-import { isUnanswered, sendOnce } from '../../../rows/once.ts'
+import { isUnanswered } from '../../../rows/answers.ts'
+import { repeatable } from '../../../rows/once.ts'
 import { shrinkPhoto } from '../../../shared/photos/shrink-photo.ts'
 import { app } from '../../state.ts'
 
@@ -80,8 +81,7 @@ export const photoSet = (photo_paths: string[], source: Source) =>
 
 /** Stores uploaded photos as a set, with a second try after a lost answer. Returns whether it was stored. */
 export async function addToAlbum(paths: string[], source: Source): Promise<boolean> {
-  const once = sendOnce()
-  const add = () => once(photoSet(paths, source))
+  const add = repeatable(photoSet(paths, source))
   const answer = await add()
   if (!isUnanswered(answer)) return !answer.error
   if (!(await isReachable())) await within(RECONNECTING, backOnline())

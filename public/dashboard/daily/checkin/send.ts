@@ -9,7 +9,7 @@ import { chatLink } from '../../../../domain/phone.ts'
 import { mondayOf } from '../../../../domain/week.ts'
 import { sb } from '../../../backend.ts'
 import { isThereAlready, refusal } from '../../../rows/answers.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { isMeant } from '../../../shared/measuring/doubts.ts'
 import { changed, redraw } from '../../../ui/draw.ts'
 import { jumpTo } from '../../../ui/fold.ts'
@@ -75,8 +75,6 @@ function share(checkin: NewCheckin, files: File[]): void {
 
 /** The last uploaded photos, unless one of them failed. Pressing again doesn't upload them again. */
 let uploaded: { photos: readonly File[]; files: ReturnType<typeof uploadPhotos> } | null = null
-
-const once = sendOnce()
 
 async function send(today: Today, checkin: NewCheckin, photos: readonly File[]): Promise<void> {
   if (uploaded?.photos !== photos)

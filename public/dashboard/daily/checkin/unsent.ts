@@ -1,7 +1,7 @@
 /** What the trainee typed into a check-in before another device sent one. It can still go to the coach, in the chat. */
 import { html, nothing } from 'lit-html'
 import { refusal } from '../../../rows/answers.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -25,8 +25,6 @@ export function unsent(today: Today, sent: Checkin): unknown {
       </div>
     </div>`
 }
-
-const once = sendOnce()
 
 async function sendToChat(today: Today, content: string): Promise<void> {
   const answer = await once(writeToCoach(app.clientData!.coach_email!, { content }))

@@ -4,7 +4,7 @@ import { currentDay } from '../../../../domain/calendar.ts'
 import { CLAIM_METHODS } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -84,8 +84,6 @@ export const formerDebt = (): TemplateResult | typeof nothing =>
  * Prevents duplicates: sent again after a lost answer, the same report is the same row, even if the dialog was
  * reopened.
  */
-const send = sendOnce()
-
 async function submitPaidClaim(claim: Claim): Promise<void> {
   const { amount } = claim
   if (!amount || Math.round(amount * 100) <= 0) return toast('יש להזין סכום תקין', 'err')
@@ -108,7 +106,7 @@ async function submitPaidClaim(claim: Claim): Promise<void> {
     txn_date: currentDay(),
     created_by: app.clientData?.name?.trim() || app.currentEmail,
   }
-  const answer = await send(sb.from('client_debt_transactions').insert(row))
+  const answer = await once(sb.from('client_debt_transactions').insert(row))
   show(false)
   if (!succeeded(answer, 'הדיווח לא נשלח')) return
   void sendPush(

@@ -4,7 +4,7 @@ import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { offersFor, periodLabel, type SalePlan } from '../../../../domain/sale-plans.ts'
 import { selfServePlan } from '../../../../domain/self-serve.ts'
 import { sb } from '../../../backend.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { settings } from '../../../settings.ts'
 import { press } from '../../../ui/button.ts'
@@ -29,7 +29,6 @@ const coach = reading((_showing: object) =>
 
 /** The requested offers, identified by period, length and price. Their other details may change. */
 const sent = new Set<string>()
-const once = sendOnce()
 const period = (): string => `${app.clientData?.coaching_end} `
 const keyOf = ({ months, price }: SalePlan): string => `${period()}${months} ${price}`
 const hasAsked = (): boolean => [...sent].some((key) => key.startsWith(period()))

@@ -5,7 +5,7 @@
 import type { Failure } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { isByRules, isThereAlready } from '../../../rows/answers.ts'
-import { storeOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import { keepPosition } from '../../../ui/under-thumb.ts'
@@ -15,7 +15,7 @@ import { type Booking, type Classes, classes, hasWorkoutFor, type Slot } from '.
 
 export async function studioBook(today: Today, slot: Slot, coach: string | null): Promise<void> {
   const booking = { ...ownRow(slot), coach_email: coach }
-  const { error } = await storeOnce(sb.from('studio_bookings').insert(booking))
+  const { error } = await once(sb.from('studio_bookings').insert(booking))
   await show(today)
   if (error) return toast(words(error, 'כבר שובצת לשעה', 'שגיאה בשיבוץ'), 'err', { seconds: 4 })
   toast('שובצת ✓ · האימון יינוקב 24 שעות לפני', 'ok', { seconds: 4 })
@@ -23,7 +23,7 @@ export async function studioBook(today: Today, slot: Slot, coach: string | null)
 }
 
 export async function studioJoinWaitlist(today: Today, slot: Slot): Promise<void> {
-  const { error } = await storeOnce(sb.from('studio_waitlist').insert(ownRow(slot)))
+  const { error } = await once(sb.from('studio_waitlist').insert(ownRow(slot)))
   await show(today)
   if (error) return toast(words(error, 'כבר ברשימת המתנה', 'שגיאה'), 'err', { seconds: 4 })
   const read = classes.of(today)
@@ -71,7 +71,7 @@ export async function studioCancel(today: Today, booking: Booking): Promise<void
   const cost = punched ? PUNCHED : NOT_PUNCHED
   if (!(await ask(cost.question, { yes: 'בטל שיבוץ', no: 'השאר', danger: true }))) return
 
-  const { error } = await storeOnce(
+  const { error } = await once(
     sb
       .from('studio_bookings')
       .update({ status: 'cancelled', cancelled_at: 'now' })

@@ -5,7 +5,7 @@ import { packageSize } from '../../../../domain/studio/packages.ts'
 import { sumText } from '../../../../domain/sums.ts'
 import { sb } from '../../../backend.ts'
 import { isByRules } from '../../../rows/answers.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { parts, reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -72,8 +72,6 @@ const row = (one: Package, isAsked: boolean, ask: () => unknown): TemplateResult
       ? html`<span class="chip warn">⏳ ממתין לאישור</span>`
       : html`<button class="button" @click=${press(ask)}>בקש</button>`,
   })
-
-const once = sendOnce()
 
 async function requestPackage(opening: object, sheet: Dialog, { id, name }: Package): Promise<void> {
   const owner_email = app.clientData?.studio_owner_email ?? ''

@@ -1,7 +1,7 @@
 /** The trainee's new post for the community. The draft stays until the post is stored. */
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { upload } from '../../../shared/chat/upload.ts'
 import { chooseFiles } from '../../../ui/choose-file.ts'
 import { changed, redraw } from '../../../ui/draw.ts'
@@ -34,8 +34,6 @@ export function setPhoto(photo: Photo | null): void {
   changed()
 }
 
-const once = sendOnce()
-
 /**
  * Publishes the post. If the photo can't be uploaded, a text is published without it, and the trainee is told. A photo
  * without text waits for the next try.
@@ -54,8 +52,7 @@ export async function submitPost(): Promise<void> {
   }
   if (!content && !photo?.url) return toast(`התמונה לא הועלתה: ${why}`, 'err', { seconds: 5 })
 
-  const written = [content, photo?.file.name, photo?.file.lastModified]
-  const answer = await once(written, (entry) =>
+  const answer = await once(
     sb
       .from('feed_posts')
       .insert({
@@ -63,7 +60,6 @@ export async function submitPost(): Promise<void> {
         author_email: me,
         content,
         image_url: photo?.url ?? null,
-        entry,
       })
       .returning(),
   )

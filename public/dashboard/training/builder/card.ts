@@ -9,7 +9,7 @@ import { FOCUS_HE } from '../../../../domain/training/plan-request.ts'
 import { sb } from '../../../backend.ts'
 import { inAppShell } from '../../../device/app-shell.ts'
 import { remember } from '../../../device/memory.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { hasRunningBuilds, isBuilding, progressOf } from '../../../shared/ai/builds.ts'
 import { refundOpenCharges, setBalance, setPaymentMessages, wallet } from '../../../shared/credits/wallet.ts'
 import { planPickers } from '../../../shared/plan-builder/box.ts'
@@ -199,8 +199,6 @@ async function buildMenu(state: BuilderState): Promise<void> {
   remember('zv_self_build', search)
   location.assign(`/own-plan/${search}`)
 }
-
-const once = sendOnce()
 
 async function requestCredits(state: BuilderState): Promise<void> {
   const question = `כמה חבילות טוקנים? (חבילה = ${CREDIT_PACK.tokens} טוקנים ב-${CREDIT_PACK.price} ש"ח)`

@@ -2,7 +2,7 @@
 import type { Answer, NewRow, Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { sendOnce } from '../../../rows/once.ts'
+import { once } from '../../../rows/once.ts'
 import { app } from '../../state.ts'
 
 export type Note = Tables['exercise_notes']['row']
@@ -18,8 +18,6 @@ export const notesOf = (key: string): PromiseLike<Answer<Note[]>> =>
     .eq('client_email', app.currentEmail)
     .eq('exercise_key', key)
     .order('created_at', 'desc')
-
-const once = sendOnce()
 
 export const addNote = (note: Omit<NewRow<'exercise_notes'>, 'client_email'>): Promise<boolean> =>
   isStored(once(sb.from('exercise_notes').insert({ ...note, client_email: app.currentEmail })))

@@ -14,8 +14,8 @@ import {
 } from '../../../../domain/training/workout-log.ts'
 import type { WorkoutSession } from '../../../../domain/training/workout-session.ts'
 import { sb } from '../../../backend.ts'
-import { refusal } from '../../../rows/answers.ts'
-import { isTemporary, requestKeyFor } from '../../../rows/once.ts'
+import { isTemporary, refusal } from '../../../rows/answers.ts'
+import { requestKeyFor } from '../../../rows/once.ts'
 import { app } from '../../state.ts'
 
 /** A workout whose log is stored. */

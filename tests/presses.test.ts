@@ -1,0 +1,193 @@
+/** Presses of real pages over a connection that loses answers, and delivers requests late. */
+import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { connect } from '../backend/client/client.ts'
+import { hasValues, storeRow } from '../public/rows/latest.ts'
+import { isShownNow, once, storedBefore } from '../public/rows/once.ts'
+import { smallWorld } from './database.ts'
+import { coach, trainee } from './people.ts'
+import { testServer } from './server.ts'
+
+const db = await smallWorld()
+const server = await testServer(db.url)
+afterAll(() => server.stop())
+
+/** `hangs`: the request reaches the server only when `arrive` is called, and the page has given it up by then. */
+let line: 'works' | 'loses answers' | 'hangs'
+let arrive: () => Promise<Response>
+const token = await server.tokenOf(coach)
+
+const sb = connect({
+  url: server.url,
+  key: '',
+  async fetch(address, init) {
+    const headers = { ...init?.headers, authorization: `Bearer ${token}` }
+    const send = () => fetch(address, { ...init, headers, signal: null })
+    if (line === 'hangs') arrive = send
+    if (line === 'loses answers') await send()
+    if (line !== 'works') throw new Error('no answer')
+    return send()
+  },
+})
+const screen = vi.hoisted(() => ({ lastRead: 0, reloadShown: vi.fn(), answer: false }))
+vi.mock('../public/backend.ts', () => ({
+  get sb() {
+    return sb
+  },
+}))
+vi.mock('../public/rows/reading.ts', () => screen)
+vi.mock('../public/ui/ask.ts', () => ({ ask: vi.fn(async () => screen.answer) }))
+vi.mock('../public/ui/toast.ts', () => ({ toast() {} }))
+
+beforeEach(async () => {
+  line = 'works'
+  screen.lastRead = 0
+  await db.sql`truncate client_notes`
+})
+
+const note = (body: string) => {
+  const row = { client_email: trainee, coach_email: coach, body }
+  return once(sb.from('client_notes').insert(row).returning('body'))
+}
+const notes = async () => (await db.sql`select body from client_notes order by id`).map(({ body }) => body)
+
+async function lost<T>(how: typeof line, press: () => Promise<T>): Promise<T> {
+  line = how
+  const answer = await press()
+  line = 'works'
+  return answer
+}
+
+test('after a lost answer, the same press gets it, and a corrected one learns what is stored', async () => {
+  expect((await lost('loses answers', () => note('450'))).error).toMatchObject({ status: 0 })
+  expect((await note('450')).data).toEqual([{ body: '450' }])
+
+  await lost('loses answers', () => note('ביט'))
+  const corrected = await note('ביט 450')
+  expect(corrected.error).toMatchObject({ code: 'stored_before' })
+  expect(storedBefore(corrected)).toEqual([{ body: 'ביט' }])
+  expect(screen.reloadShown).toHaveBeenCalled()
+  expect(await notes()).toEqual(['450', 'ביט'])
+  await note('ביט 450') // now the person has seen the first one
+  expect(await notes()).toEqual(['450', 'ביט', 'ביט 450'])
+})
+
+test('a request that is still on its way stores nothing once the next press was made', async () => {
+  await lost('hangs', () => note('450'))
+  const late = arrive
+  expect((await note('540')).error).toBeNull()
+  expect((await late()).status).toBe(409)
+  expect(await notes()).toEqual(['540'])
+})
+
+test('once the screen shows what was stored, the same words are a new press', async () => {
+  await lost('loses answers', () => note('כן'))
+  screen.lastRead = Date.now() + 1
+  expect((await note('כן')).data).toEqual([{ body: 'כן' }]) // the person was asked, and wants no second one
+  expect(await notes()).toEqual(['כן'])
+
+  await lost('loses answers', () => note('כן'))
+  screen.lastRead = Date.now() + 1
+  screen.answer = true
+  await note('כן')
+  expect(await notes()).toEqual(['כן', 'כן', 'כן'])
+
+  const message = () =>
+    once(sb.from('client_notes').insert({ client_email: trainee, coach_email: coach, body: 'לא' }), 'draft')
+  await lost('loses answers', message)
+  isShownNow('draft')
+  await message()
+  expect(await notes()).toEqual(['כן', 'כן', 'כן', 'לא', 'לא'])
+})
+
+test('presses for other people are independent, and of two that set a value the last one counts', async () => {
+  await lost('loses answers', () => note('450'))
+  const change = (phone: string) => once(sb.from('clients').update({ phone }).eq('email', trainee))
+  await lost('loses answers', () => change('1'))
+  await lost('loses answers', () => change('2'))
+  expect((await change('1')).error).toBeNull()
+  const [row] = await db.sql`select phone from clients where email = ${trainee}`
+  expect(row).toEqual({ phone: '1' })
+})
+
+test('a corrected number of sessions is stored as typed, whatever became of the first press', async () => {
+  const sessions = async () =>
+    (await db.sql`select sessions_remaining as held from clients where email = ${trainee}`)[0]!.held
+  const correct = (p_to: number) =>
+    once((isKnown) => sb.rpc('correct_sessions', { p_client: trainee, p_to, ...(isKnown && { p_shown: 5 }) }))
+  for (const how of ['loses answers', 'hangs'] as const) {
+    await db.sql`update clients set sessions_remaining = 5 where email = ${trainee}`
+    await lost(how, () => correct(15))
+    await correct(14)
+    if (how === 'hangs') await arrive()
+    expect([how, await sessions()]).toEqual([how, 14])
+  }
+})
+
+const trainees = () => db.sql`select * from clients where email = ${trainee}`
+const read = async () => (await sb.from('clients').select().eq('email', trainee).one()).data!
+const store = (goal: string, options: Parameters<typeof storeRow<'clients'>>[3]) =>
+  storeRow('clients', { email: trainee }, { goal }, options)
+const byAnother = (change: object, secondsAgo = 0) =>
+  db.sql.begin(async (sql) => {
+    await sql`set local session_replication_role = replica`
+    const updated_at = new Date(Date.now() - secondsAgo * 1000)
+    await sql`update clients set ${sql({ ...change, updated_at })} where email = ${trainee}`
+  })
+const ago = (seconds: number) => Date.now() - seconds * 1000
+
+test('of two devices, the last press wins, and a delayed save never replaces a newer one', async () => {
+  const follows = await read()
+  await byAnother({ goal: 'מסה', height: 170 }, 60)
+  expect((await store('כוח', { follows })).data).toMatchObject([{ goal: 'כוח', height: 170 }])
+
+  const newer = vi.fn()
+  await byAnother({ goal: 'מסה' }, 60)
+  expect((await store('חיטוב', { follows, pressed: ago(120), newer })).error).toMatchObject({ status: 409 })
+  expect(newer).toHaveBeenCalledWith(expect.objectContaining({ goal: 'מסה' }))
+  expect(await trainees()).toMatchObject([{ goal: 'מסה' }])
+
+  // It was late, but the other device has changed something else.
+  const known = await read()
+  await byAnother({ height: 171 })
+  await store('חיטוב', { follows: known, pressed: ago(120) })
+  expect(await trainees()).toMatchObject([{ goal: 'חיטוב', height: 171 }])
+})
+
+test('a page knows its own unanswered save, and can take it back', async () => {
+  await byAnother({ goal: 'חיטוב' }, 60)
+  const follows = await read()
+  await lost('loses answers', () => store('מסה', { follows }))
+  await store('כוח', { follows, pressed: ago(30) })
+  expect(await trainees()).toMatchObject([{ goal: 'כוח' }])
+
+  const now = await read()
+  await lost('loses answers', () => store('מסה', { follows: now }))
+  await storeRow('clients', { email: trainee }, {}, { follows: now }) // to the form, nothing has changed
+  expect(await trainees()).toMatchObject([{ goal: 'כוח' }])
+})
+
+test('a row that is gone or refused stays as it is, and two devices create a first row only once', async () => {
+  const follows = await read()
+  const other = { email: 'other-trainee@example.test' }
+  expect(await storeRow('clients', other, { goal: 'כוח' }, { follows })).toEqual({ data: [], error: null })
+  const unless = { goal: follows.goal }
+  expect((await store('מסה', { follows, unless })).data).toEqual([])
+
+  const day = { client_email: trainee, date: '2026-12-25' }
+  const weigh = (weight: number) =>
+    storeRow('progress_entries', day, { weight }, { ifNew: { coach_email: coach, notes: 'בוקר' } })
+  await weigh(70)
+  await db.sql`update progress_entries set notes = 'ערב'`
+  expect((await weigh(71)).data).toMatchObject([{ weight: 71, notes: 'ערב' }])
+})
+
+test('documents are equal in any order of their keys, lists only in the same order', () => {
+  const plan = { days: [{ title: 'א', sets: 3 }, { title: 'ב' }] }
+  const days = [
+    { sets: 3, title: 'א' },
+    { title: 'ב', note: undefined },
+  ]
+  expect(hasValues({ plan }, { plan: { days } })).toBe(true)
+  expect(hasValues({ plan }, { plan: { days: days.toReversed() } })).toBe(false)
+  expect(hasValues({ plan }, { plan: { days: days.slice(1) } })).toBe(false)
+})
