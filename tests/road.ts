@@ -17,6 +17,7 @@ import type { Sql } from 'postgres'
 import { connect } from '../backend/client/client.ts'
 import { openSession } from '../backend/identity/sessions.ts'
 import { currentDay } from '../domain/calendar.ts'
+import { waitOutMidnight } from './moments.ts'
 import { copyOf, install, type Original, openTown, remove, type Town } from './town.ts'
 
 export { expect }
@@ -35,7 +36,8 @@ interface Road {
 
 export const test = base.extend<Road>({
   // biome-ignore lint/correctness/noEmptyPattern: the fixtures that one needs are read from this pattern
-  async town({}, use) {
+  async town({}, use, info) {
+    await waitOutMidnight(info)
     const first: Original = JSON.parse(process.env.FIRST_TOWN!)
     // After midnight the example is a day old: what its people ate "today" was eaten yesterday. Fill a new one.
     const isOfToday = first.day === currentDay()

@@ -39,7 +39,7 @@ async function saveEach(page: Page, sql: Sql, forms: readonly Form[]): Promise<v
 
 const roni = `email = 'roni@example.test'`
 const uri = `email = 'uri@example.test'`
-const urisDay = `client_email = 'uri@example.test' and date = '${currentDay()}'`
+const urisDay = () => `client_email = 'uri@example.test' and date = '${currentDay()}'`
 
 test('a coach’s forms', async ({ panel, sql }) => {
   await sql`update coaches set referral_enabled = false where ${sql.unsafe(roni)}`
@@ -133,7 +133,7 @@ test('a coach’s forms', async ({ panel, sql }) => {
     },
     {
       table: 'body_measurements',
-      rows: urisDay,
+      rows: urisDay(),
       elsewhere: { waist: 80, notes: 'אחרי אימון' },
       async open(page) {
         await unfold(page, 'מדידות היקפים')
@@ -214,7 +214,7 @@ test('a trainee’s forms', async ({ pageOf, sql }) => {
     },
     {
       table: 'daily_habits',
-      rows: urisDay,
+      rows: urisDay(),
       elsewhere: { sleep: true },
       open: () => page.locator('#hl-steps').click(),
       change: () => page.locator('#habits-card').getByRole('button', { name: 'מים' }).click(),
@@ -222,7 +222,7 @@ test('a trainee’s forms', async ({ pageOf, sql }) => {
     },
     {
       table: 'progress_entries',
-      rows: urisDay,
+      rows: urisDay(),
       elsewhere: { measurements: { waist: 80, shoulders: 120 } },
       async open() {
         await page.getByRole('button', { name: 'מדידות' }).click()
@@ -235,7 +235,7 @@ test('a trainee’s forms', async ({ pageOf, sql }) => {
     },
     {
       table: 'daily_cardio',
-      rows: urisDay,
+      rows: urisDay(),
       elsewhere: { seconds: 1200 },
       async open() {
         await page.goto('/dashboard/')
