@@ -284,6 +284,9 @@ test('a health declaration is signed by hand, and the AI checks injuries against
     .getByRole('radiogroup', { name: 'האם עברת ניתוח בשנה האחרונה?' })
     .getByRole('radio', { name: 'כן' })
     .click()
+  // What was declared stays when the window closes.
+  await page.goBack()
+  await page.getByRole('button', { name: '✍️ לחתימה' }).click()
   const canvas = sheet.locator('canvas')
   await canvas.click() // a single press isn't a signature
   await sheet.getByRole('button', { name: '✍️ אשר וחתום' }).click()

@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test'
 import { addDays, currentDay } from '../domain/calendar.ts'
 import { stayOpenOvernight } from './moments.ts'
-import { expect, hang, notice, secondTab, test } from './road.ts'
+import { expect, hang, notice, secondTab, test, unfold } from './road.ts'
 
 const hila = 'hila@example.test'
 const habit = (page: Page, name: string) => page.locator('#habits-card').getByRole('button', { name })
@@ -10,6 +10,7 @@ const habit = (page: Page, name: string) => page.locator('#habits-card').getByRo
 async function openDay(page: Page): Promise<void> {
   await page.goto('/dashboard/')
   await page.locator('#hl-steps').click()
+  await unfold(page, 'הרגלים היום')
   await expect(habit(page, 'מים')).toBeEnabled()
 }
 
@@ -24,6 +25,7 @@ test('a page left open overnight starts steps, habits and cardio afresh, and lea
   await page.goto('/dashboard/')
   await page.locator('#hl-weigh').click()
   await page.locator('#hl-steps').click()
+  await unfold(page, 'הרגלים היום')
   await expect(habit(page, 'מים')).toBeEnabled()
   await expect(page.locator('#cardio-card')).toHaveCount(0)
   // Her coach sets both while the app is open.
@@ -34,6 +36,7 @@ test('a page left open overnight starts steps, habits and cardio afresh, and lea
   await page.getByRole('dialog').getByRole('textbox').fill('12,500')
   await page.getByRole('button', { name: 'אישור' }).click()
   await notice(page, 'צעדים עודכנו ✓ (נספר בליגה)')
+  await unfold(page, 'אירובי היום')
   await page.getByRole('button', { name: 'התחל ספירת אירובי' }).click()
   await page.getByRole('button', { name: 'התחל', exact: true }).click()
   await notice(page, 'הספירה החלה')
@@ -93,10 +96,9 @@ test('four quick ticks on a slow connection are all kept, and a double click cou
     .toEqual([{ water: true, nutrition: true, sleep: true, activity: true, mood: 4 }])
   await expect(pressed).toHaveCount(4)
 
-  // Among the posts they are a closed line.
-  await page.goBack()
-  await page.getByRole('button', { name: 'קהילה' }).click()
+  // The closed line sums them up.
   const line = page.locator('#habits-card')
+  await line.getByRole('button', { name: 'הרגלים היום' }).click()
   await expect(line).toContainText('😃 4/4')
   await line.getByRole('button', { name: 'הרגלים היום' }).click()
   await habit(page, 'מים').click()

@@ -216,7 +216,10 @@ test('a trainee’s forms', async ({ pageOf, sql }) => {
       table: 'daily_habits',
       rows: urisDay(),
       elsewhere: { sleep: true },
-      open: () => page.locator('#hl-steps').click(),
+      async open() {
+        await page.locator('#hl-steps').click()
+        await unfold(page, 'הרגלים היום')
+      },
       change: () => page.locator('#habits-card').getByRole('button', { name: 'מים' }).click(),
       entered: { water: true },
     },

@@ -4,6 +4,7 @@
  */
 import { isUploadedFile } from '../../domain/uploaded-file.ts'
 import { parsed, remember, remembered } from '../device/memory.ts'
+import { standingOut } from './contrast.ts'
 
 const KEY = 'zv_brand_cache'
 
@@ -14,6 +15,7 @@ export interface Brand {
   frame: string | null
   /** The icon has its own background, and is shown from edge to edge. */
   full: boolean
+  /** The accent colour: the coach's, lightened if it would vanish on the dark ground. */
   color: string | null
   name: string | null
 }
@@ -28,18 +30,21 @@ interface CoachBranding {
 }
 
 /** Drops invalid URLs and colours, both on saving and on reading: early pages show the brand without further checks. */
-const checked = (brand: Partial<Brand>): Brand => ({
-  icon: uploadedFile(brand.icon),
-  frame: colour(brand.frame),
-  full: brand.full === true,
-  color: colour(brand.color),
-  name: brand.name || null,
-})
+function checked(brand: Partial<Brand>): Brand {
+  const color = colour(brand.color)
+  return {
+    icon: uploadedFile(brand.icon),
+    frame: colour(brand.frame) ?? (color && standingOut(color)),
+    full: brand.full === true,
+    color: color && standingOut(color),
+    name: brand.name || null,
+  }
+}
 
 export const brandOf = (coach: CoachBranding): Brand =>
   checked({
     icon: coach.app_icon_url || coach.logo_url,
-    frame: coach.icon_frame_color || coach.brand_color,
+    frame: coach.icon_frame_color,
     full: !!coach.app_icon_url,
     color: coach.brand_color,
     name: coach.app_name?.trim() || coach.name?.trim(),

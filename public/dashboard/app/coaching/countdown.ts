@@ -2,10 +2,18 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { date } from '../../../ui/dates.ts'
 import { ring } from '../../../ui/progress.ts'
-import { isSelfServe } from '../../coach.ts'
+import { coachFrozenReason, isSelfServe } from '../../coach.ts'
 import type { AppSection } from '../../parts.ts'
 import { app } from '../../state.ts'
-import { daysInAll, daysLeft, isLastWeek, isRenewing, mayRenew, periodWords } from './period.ts'
+import {
+  coachingIsFrozen,
+  daysInAll,
+  daysLeft,
+  isLastWeek,
+  isRenewing,
+  mayRenew,
+  periodWords,
+} from './period.ts'
 import { renewalNote, renewLink } from './renew-card.ts'
 import './countdown.css'
 import { hasPeriod } from '../../../../domain/coaching-period.ts'
@@ -16,6 +24,10 @@ function view(): TemplateResult | null {
   const trainee = app.clientData
   if (!trainee || !hasPeriod(trainee) || !mayRenew()) return null
   const words = periodWords()
+  if (coachingIsFrozen()) {
+    const until = coachFrozenReason() ? 'להודעה חדשה' : date(trainee.frozen_until!)
+    return html`<section id="timer-card" class="row"><p class="grow tone cold"><b>❄️ ${words.the} מוקפא עד ${until}</b></p></section>`
+  }
   const days = Math.max(0, daysLeft(trainee))
   const tone = days ? (isLastWeek(days) ? 'bad' : 'calm') : 'over'
   return html`

@@ -2,7 +2,7 @@
 import { isFrozen } from '../../../../domain/calendar.ts'
 import { hasAutoRenewal, hasPeriod } from '../../../../domain/coaching-period.ts'
 import { settings } from '../../../settings.ts'
-import { coachRow, hasCoach, isSelfServe } from '../../coach.ts'
+import { coachFrozenReason, coachRow, hasCoach, isSelfServe } from '../../coach.ts'
 import { app, type Coach, type Trainee } from '../../state.ts'
 
 type Period = Pick<Trainee, 'coaching_start' | 'coaching_end'>
@@ -24,6 +24,8 @@ export const daysInAll = ({ coaching_start, coaching_end }: Period): number =>
   )
 
 export const isLastWeek = (days: number): boolean => days <= 7
+
+export const coachingIsFrozen = (): boolean => !!coachFrozenReason() || isFrozen(app.clientData?.frozen_until)
 
 function hasEnded(): boolean {
   const trainee = app.clientData

@@ -13,6 +13,7 @@ import { showRenewal } from '../../money/renewal/renewal.ts'
 import type { AppSection } from '../../parts.ts'
 import { app } from '../../state.ts'
 import {
+  coachingIsFrozen,
   contentIsLocked,
   daysLeft,
   hasAskedToRenew,
@@ -26,8 +27,7 @@ import { clientUnfreeze } from './unfreeze.ts'
 export const renewCard: AppSection = { id: 'hl-renew', view }
 
 /** True when the trainee may train: the coaching is neither frozen nor locked. */
-export const coachingRuns = (): boolean =>
-  !coachFrozenReason() && !isFrozen(app.clientData?.frozen_until) && !contentIsLocked()
+export const coachingRuns = (): boolean => !coachingIsFrozen() && !contentIsLocked()
 
 function view(): TemplateResult | null {
   const reason = coachFrozenReason()

@@ -27,20 +27,25 @@ const ANSWERS = [
 interface Paper {
   answers: Record<string, string>
   name: string
+  idNumber: string
   signature: Signature
   isSaving: boolean
 }
 
-/** Keeps the typed number when the form is closed and opened again. */
-let idNumber = ''
+/** Stays as it is when the form is closed and opened again, until it is signed. Only the signature is drawn anew. */
+let unsigned: Paper | null = null
+
+const newPaper = (): Paper => ({
+  answers: Object.fromEntries(HEALTH_QUESTIONS.map((question) => [question, 'לא'])),
+  name: app.clientData?.name ?? '',
+  idNumber: '',
+  signature: new Signature(),
+  isSaving: false,
+})
 
 export function openHealthDeclaration(): void {
-  const paper: Paper = {
-    answers: Object.fromEntries(HEALTH_QUESTIONS.map((question) => [question, 'לא'])),
-    name: app.clientData?.name ?? '',
-    signature: new Signature(),
-    isSaving: false,
-  }
+  unsigned ??= newPaper()
+  const paper = unsigned
   const dialog = openSheet(
     {
       title: '📝 הצהרת בריאות',
@@ -74,7 +79,11 @@ const view = (paper: Paper, dialog: () => Dialog): TemplateResult => html`
       })}
       <label class="field">
         <span class="label">תעודת זהות</span>
-        <input class="input" inputmode="numeric" dir="ltr" autocomplete="off" .value=${idNumber} @input=${keepIdNumber}>
+        <input class="input" inputmode="numeric" dir="ltr" autocomplete="off" .value=${paper.idNumber} @input=${(
+          event: Event,
+        ) => {
+          paper.idNumber = (event.currentTarget as HTMLInputElement).value
+        }}>
       </label>
     </fieldset>
     <div class="stack tight">
@@ -90,10 +99,6 @@ const view = (paper: Paper, dialog: () => Dialog): TemplateResult => html`
     <footer><button class="button main wide">${paper.isSaving ? 'שומר...' : '✍️ אשר וחתום'}</button></footer>
   </form>`
 
-function keepIdNumber({ currentTarget }: Event): void {
-  idNumber = (currentTarget as HTMLInputElement).value
-}
-
 async function submitHealthDeclaration(paper: Paper, dialog: Dialog): Promise<void> {
   const full_name = paper.name.trim()
   if (!full_name) return toast('נא למלא שם מלא', 'err')
@@ -106,7 +111,7 @@ async function submitHealthDeclaration(paper: Paper, dialog: Dialog): Promise<vo
     coach_email: app.clientData?.coach_email || null,
     doc_type: 'health_declaration',
     full_name,
-    id_number: idNumber.trim() || null,
+    id_number: paper.idNumber.trim() || null,
     answers: paper.answers,
     signature_data: paper.signature.picture(),
     user_agent: navigator.userAgent.slice(0, 200),
@@ -117,6 +122,7 @@ async function submitHealthDeclaration(paper: Paper, dialog: Dialog): Promise<vo
   paper.isSaving = false
   changed()
   if (!succeeded(answer, 'ההצהרה לא נשמרה', 'שגיאה בשמירה')) return
+  unsigned = null
   declaration.change(app, () => answer.data)
   await dialog.close()
   toast('הצהרת הבריאות נחתמה ✓')

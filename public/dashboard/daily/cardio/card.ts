@@ -1,6 +1,7 @@
 /** Shows today's cardio and the coach's target on a heart-shaped clock. A tap starts or stops it. */
 import { html, svg, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
+import { fold } from '../../../ui/fold.ts'
 import { skeleton } from '../../../ui/loading.ts'
 import { ticking } from '../../../ui/ticking.ts'
 import type { AppSection } from '../../parts.ts'
@@ -13,7 +14,22 @@ export const cardioCard: AppSection = { id: 'cardio-card', view }
 
 function view(): TemplateResult | null {
   if (!cardioTarget()) return null
-  return html`<section id="cardio-card" class="card">${withCardio('האירובי של היום לא נטען', today)}</section>`
+  return html`
+    <div class="surface">
+      ${fold({
+        id: 'cardio-card',
+        icon: '❤️',
+        title: 'אירובי היום',
+        summary: cardioReading() === 'read' ? html`${ticking(gist)}` : '',
+        body: () => withCardio('האירובי של היום לא נטען', today),
+      })}
+    </div>`
+}
+
+function gist(): TemplateResult {
+  const { isRunning, isDone, text, minutes, target } = cardioFigures()
+  if (isRunning) return html`<b class="tone accent"><bdi dir="ltr">${text}</bdi></b>`
+  return html`<b class=${isDone ? 'tone good' : ''}><bdi dir="ltr">${minutes}/${target}</bdi></b> דקות`
 }
 
 const today = () =>
@@ -29,7 +45,6 @@ function clock(): TemplateResult {
         aria-label=${`${isRunning ? 'עצור ספירת אירובי' : 'התחל ספירת אירובי'} ${text}`} @click=${press(toggleCardio)}
       >${clockFace(figures)}</button>
       <div class="grow">
-        <h2>אירובי היום</h2>
         <p><b class=${`num huge ${isDone ? 'tone' : ''}`}>${minutes}</b> <span class="quiet">/ ${target} דקות</span></p>
         <p class="tone">
           ${isDone ? '✓ היעד הושלם' : isRunning ? '● סופר עכשיו — לחץ על השעון לעצירה' : 'לחץ על השעון כדי להתחיל'}

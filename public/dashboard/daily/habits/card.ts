@@ -9,7 +9,6 @@ import { fold } from '../../../ui/fold.ts'
 import { toast } from '../../../ui/toast.ts'
 import { dayRow } from '../../day-row.ts'
 import { dayStore } from '../../day-store.ts'
-import { where } from '../../go.ts'
 import type { AppSection } from '../../parts.ts'
 import './habits.css'
 
@@ -73,19 +72,12 @@ const ticksOf = ({ water, nutrition, sleep, activity, mood }: Ticks): Ticks => (
   mood,
 })
 
-/** On the workouts tab it is a card. On the community's screen it is a line that opens, so that the posts come first. */
 function view(): TemplateResult {
   const body = () => habits.view('ההרגלים של היום לא נטענו', ticks)
-  if (where.workoutScope)
-    return html`
-      <div class="surface">
-        ${fold({ id: 'habits-card', icon: '💪', title: 'הרגלים היום', summary: gist(), tools: weekShare(), body })}
-      </div>`
   return html`
-    <section id="habits-card" class="card" aria-busy=${habits.reading() === 'loading'}>
-      <header class="row"><h2 class="grow">💪 הרגלים היום</h2>${weekShare()}</header>
-      ${body()}
-    </section>`
+    <div class="surface">
+      ${fold({ id: 'habits-card', icon: '💪', title: 'הרגלים היום', summary: gist(), tools: weekShare(), body })}
+    </div>`
 }
 
 /** Today's ticked habits and mood. */

@@ -4,6 +4,7 @@ import { currentDay } from '../../../../domain/calendar.ts'
 import { number } from '../../../../domain/numbers.ts'
 import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
+import { fold } from '../../../ui/fold.ts'
 import { ring } from '../../../ui/progress.ts'
 import { toast } from '../../../ui/toast.ts'
 import { isCoached } from '../../coach.ts'
@@ -16,9 +17,21 @@ import { togglePedometer, walkingIsOn } from './walking.ts'
 export const stepsCard: AppSection = {
   id: 'steps-card',
   view: () => html`
-    <section id="steps-card" class="card" aria-busy=${stepsReading() === 'loading'}>
-      ${withSteps('הצעדים של היום לא נטענו', steps)}
-    </section>`,
+    <div class="surface">
+      ${fold({
+        id: 'steps-card',
+        icon: '🚶',
+        title: 'צעדים היום',
+        summary: gist(),
+        body: () => html`<div class="steps">${withSteps('הצעדים של היום לא נטענו', steps)}</div>`,
+      })}
+    </div>`,
+}
+
+function gist(): unknown {
+  if (stepsReading() !== 'read') return stepsReading() === 'failed' ? 'לא נטענו' : ''
+  const count = stepsToday()
+  return html`<b class=${count >= STEPS_GOAL ? 'tone good' : ''}>${number(count)}</b>`
 }
 
 function steps(): TemplateResult {

@@ -1,6 +1,7 @@
 /** The home screen's line for steps, with the progress towards the daily goal. */
 import type { TemplateResult } from 'lit-html'
 import { number } from '../../../../domain/numbers.ts'
+import { jumpTo } from '../../../ui/fold.ts'
 import { goDetail } from '../../go.ts'
 import { homeLine } from '../../home-line.ts'
 import type { AppSection } from '../../parts.ts'
@@ -17,6 +18,9 @@ function view(): TemplateResult {
     value: isKnown ? number(steps) : '—',
     unit: stepsReading() === 'failed' ? 'הצעדים לא נטענו' : 'צעדים',
     progress: { label: 'צעדים', value: steps, max: STEPS_GOAL },
-    go: () => goDetail('workouts', 'steps-card'),
+    go() {
+      goDetail('workouts')
+      jumpTo('steps-card')
+    },
   })
 }

@@ -4,6 +4,7 @@ import { weekStartSunday } from '../../../../domain/week.ts'
 import { sb } from '../../../backend.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { dayMonth } from '../../../ui/dates.ts'
+import { fold, inPieces } from '../../../ui/fold.ts'
 import type { View } from '../../../ui/sections.ts'
 import type { AppSection } from '../../parts.ts'
 import { workoutLogs } from '../../read.ts'
@@ -41,22 +42,29 @@ export const weekSummaryCard: AppSection = {
 
 function view(today: Today): View {
   const rows = logged.of(today)
-  if (!rows)
-    return html`<section id="week-summary-card" class="card">${logged.view(today, 'הסיכום השבועי לא נטען', () => nothing, 4)}</section>`
-  const measures = compareWeeks({ ...rows, workouts: workoutLogs() }, today.date)
-  return measures.length || logged.missing(today).length ? card(measures, today) : nothing
+  const measures = rows ? compareWeeks({ ...rows, workouts: workoutLogs() }, today.date) : []
+  if (rows && !measures.length && !logged.missing(today).length) return nothing
+  return html`
+    <div class="surface">
+      ${fold({
+        id: 'week-summary-card',
+        icon: '📊',
+        title: 'הסיכום השבועי שלי',
+        summary: logged.failure(today) ? 'לא נטען' : inPieces(measures.filter(({ tone }) => tone).map(gist)),
+        body: () => comparison(measures, today),
+      })}
+    </div>`
 }
 
-const card = (measures: readonly Measure[], today: Today): TemplateResult => html`
-  <section id="week-summary-card" class="card">
-    <header>
-      <div class="row">
-        <h2 class="grow">📊 הסיכום השבועי שלי</h2>
-        <small class="quiet">${dayMonth(weekStartSunday(today.date))} – היום</small>
-      </div>
-      <small class="quiet">שיפור באחוזים מול השבוע שעבר (מתאפס ביום ראשון)</small>
-    </header>
-    ${logged.view(today, '', () => nothing)}
+/** The emoji of a measure, and its change. */
+const gist = ({ name, change, tone }: Measure): TemplateResult =>
+  html`${name.split(' ')[0]} <b class=${`tone ${tone}`} dir="ltr">${change}</b>`
+
+const comparison = (measures: readonly Measure[], today: Today): TemplateResult => html`
+    <p class="quiet">
+      <small>${dayMonth(weekStartSunday(today.date))} – היום · שיפור באחוזים מול השבוע שעבר (מתאפס ביום ראשון)</small>
+    </p>
+    ${logged.view(today, 'הסיכום השבועי לא נטען', () => nothing, 4)}
     <ul>
       ${measures.map(
         ({ name, value, change, tone }) => html`
@@ -66,5 +74,4 @@ const card = (measures: readonly Measure[], today: Today): TemplateResult => htm
           ${tone ? html`<b class=${`tone ${tone}`} dir="ltr">${change}</b>` : html`<small class="quiet">${change}</small>`}
         </li>`,
       )}
-    </ul>
-  </section>`
+    </ul>`

@@ -6,6 +6,7 @@ import { packageEndOf } from '../../../../domain/coaching-period.ts'
 import { number } from '../../../../domain/numbers.ts'
 import { meetingsLeft, owed, packageStatusLabel, paidFor } from '../../../../domain/packages.ts'
 import { bar } from '../../../ui/progress.ts'
+import { coachingIsFrozen } from '../../app/coaching/period.ts'
 import { headCell } from '../../head-cell.ts'
 import type { AppSection } from '../../parts.ts'
 import { clientPackages } from '../../read.ts'
@@ -30,7 +31,7 @@ function view(): TemplateResult | typeof nothing | null {
   const end = packageEndOf(bought, app.clientData!)
   return headCell({
     ...cell,
-    value: packageStatusLabel(bought.status, '⚪ לא ידוע'),
+    value: coachingIsFrozen() ? '❄️ מוקפא' : packageStatusLabel(bought.status, '⚪ לא ידוע'),
     details: () => html`
       <p class="row">
         <span class="grow"><small class="quiet">שולם ₪</small> <b class="num">${number(paid)}</b></span>

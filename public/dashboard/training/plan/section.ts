@@ -11,8 +11,8 @@ import { empty } from '../../../ui/loading.ts'
 import { withRanges } from '../../../ui/range.ts'
 import { isCoached, isSelfServe } from '../../coach.ts'
 import type { AppSection } from '../../parts.ts'
-import { plan } from '../../read.ts'
-import { app } from '../../state.ts'
+import { plan, workoutLogs } from '../../read.ts'
+import { app, type Today } from '../../state.ts'
 import { hasOnlyClasses } from '../../studio/member.ts'
 import { buildYourself } from '../builder/section.ts'
 import { exerciseNoteButton } from '../exercise-notes/button.ts'
@@ -24,17 +24,19 @@ import { weekLine } from './week.ts'
 
 export const planSection: AppSection = { id: 'plan-training-section', view }
 
-function view(): TemplateResult {
+function view({ date }: Today): TemplateResult {
+  const done = workoutLogs().filter(({ log_date }) => log_date === date)
   return html`
     <section id="plan-training-section" class="stack">
       <h2>תוכנית אימונים</h2>
-      ${plan.view(app, 'התוכנית לא נטענה', week)}
+      ${plan.view(app, 'התוכנית לא נטענה', (days) => week(days, new Set(done.map(({ day_name }) => day_name))))}
     </section>`
 }
 
-const week = (days: readonly StoredDay[]): TemplateResult =>
+/** `done`: the names of the days that were trained today. */
+const week = (days: readonly StoredDay[], done: ReadonlySet<string | null>): TemplateResult =>
   days.length
-    ? html`<div class="surface">${weekLine(days)}${days.map(dayLine)}</div>`
+    ? html`<div class="surface">${weekLine(days)}${days.map((day, index) => dayLine(day, index, done.has(dayTitle(day))))}</div>`
     : empty({
         icon: '🏋️',
         text:
@@ -42,10 +44,10 @@ const week = (days: readonly StoredDay[]): TemplateResult =>
         action: isSelfServe() ? buildYourself : undefined,
       })
 
-const dayLine = (day: StoredDay, index: number) =>
+const dayLine = (day: StoredDay, index: number, isDone: boolean) =>
   fold({
     id: `plan-day-${index}`,
-    title: html`${dayTitle(day)}<small class="quiet">${day.muscles?.join(' · ')}</small>`,
+    title: html`${dayTitle(day)}${isDone ? html`<small class="tone good">✓ בוצע היום</small>` : html`<small class="quiet">${day.muscles?.join(' · ')}</small>`}`,
     level: 3,
     action: html`<button class="button" @click=${press(() => startWorkout(index))}>▶ החל אימון</button>`,
     body: () => html`<ul class="list">${day.exercises?.map(exerciseView)}</ul>`,

@@ -1,4 +1,7 @@
-/** Offers to resume a workout that the trainee has left, or whose page was closed. Shown on every screen. */
+/**
+ * Offers to resume a workout that the trainee has left, or whose page was closed. Shown on every screen, if a set was
+ * filled.
+ */
 import { html, type TemplateResult } from 'lit-html'
 import { filledSets } from '../../../../domain/training/workout-session.ts'
 import { press } from '../../../ui/button.ts'
@@ -16,7 +19,7 @@ whenOtherTabKeeps(changed)
 
 function view(): TemplateResult | null {
   const kept = live.workout ? null : getSavedWorkout()
-  if (!kept) return null
+  if (!kept || !filledSets(kept)) return null
   return html`
     <aside id="workout-offer" aria-label="אימון פעיל">
       <p class="grow">

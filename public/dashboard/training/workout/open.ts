@@ -68,12 +68,13 @@ function show(session: WorkoutSession): void {
 
 /**
  * Asks before Back, Escape or ✕ leave the workout for later. A finished one closes without a question, because it is
- * sent automatically.
+ * sent automatically, and so does one without a set, because there is nothing to keep.
  */
 async function confirmCloseSession(): Promise<boolean> {
   const { workout, screen } = live
   const words = { yes: 'יציאה', no: 'המשך באימון' }
-  const may = !!workout?.session.endedAt || (await ask(LEAVE, { ...words, until: screen?.closed }))
+  const isUnderWay = !!workout && !workout.session.endedAt && filledSets(workout.session) > 0
+  const may = !isUnderWay || (await ask(LEAVE, { ...words, until: screen?.closed }))
   if (may) persistWorkout()
   if (workout?.waits) toast(waitingText([workout]), 'info', { seconds: workout.videos.size ? 6 : 4 })
   return may
