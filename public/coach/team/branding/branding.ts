@@ -6,6 +6,7 @@ import type { Tables } from '../../../../backend/client/client.ts'
 import { changedFields } from '../../../../domain/draft.ts'
 import { sb } from '../../../backend.ts'
 import { colour, uploadedFile } from '../../../brand/brand.ts'
+import { standingOut } from '../../../brand/contrast.ts'
 import { applyCoachOwnIcon } from '../../../brand/install.ts'
 import { mark } from '../../../brand/mark.ts'
 import { editing } from '../../../rows/editing.ts'
@@ -202,7 +203,7 @@ function view(opening: object, row: Stored): TemplateResult {
 
 /** Previews the top of the trainees' app. */
 const preview = ({ logo, cover, color, tagline }: Brand, name: string): TemplateResult => html`
-  <section class="brand-preview" aria-label="תצוגה מקדימה" style=${styleMap({ '--accent': color })}>
+  <section class="brand-preview" aria-label="תצוגה מקדימה" style=${styleMap({ '--accent': standingOut(color) })}>
     ${cover.address ? html`<img class="behind" src=${cover.address} alt="">` : nothing}
     ${logo.address ? html`<img class="logo" src=${logo.address} alt="">` : html`<span class="logo mark">${mark()}</span>`}
     <p><b><i class="colour-dot"></i> <bdi>${name}</bdi></b><small><bdi>${tagline.trim() || 'ליווי אישי'}</bdi></small></p>
