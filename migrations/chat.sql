@@ -81,7 +81,7 @@ language sql security definer set search_path = public, pg_temp as $$
 $$;
 grant execute on function see_chat(text, timestamptz) to signed_in;
 
-/* Returns the number of unread messages by the trainee's address. Replies prove nothing, because coaches can also write
+/* Returns, by the trainee's address, how many messages are unread, and since when. Replies prove nothing, because coaches can also write
    without opening the chat, for example from an alert. Until a new deputy opens a chat, what others have seen counts. */
 create or replace function unread_messages() returns jsonb
 language sql stable security definer set search_path = public, pg_temp as $$
@@ -91,9 +91,10 @@ language sql stable security definer set search_path = public, pg_temp as $$
       order by reader_email = caller_email() desc, seen_at desc limit 1), '-infinity') as seen_at
     from private.own_threads() own
   )
-  select coalesce(jsonb_object_agg(client_email, number) filter (where number > 0), '{}')
+  select coalesce(jsonb_object_agg(client_email, jsonb_build_object('count', number, 'since', since))
+                  filter (where number > 0), '{}')
   from thread cross join lateral (
-    select count(*) as number from messages m
+    select count(*) as number, min(created_at) as since from messages m
     where m.coach_email = thread.coach_email and m.client_email = thread.client_email
       and sender_email = m.client_email and created_at > seen_at
   ) written

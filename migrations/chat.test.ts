@@ -195,7 +195,7 @@ test('each coach and deputy has their own unread messages, on all devices', asyn
   const unread = () =>
     Promise.all(
       [coach, deputy, otherCoach].map((who) =>
-        db.as(who, async (sql) => (await sql`select unread_messages() as all`)[0]!.all[trainee] ?? 0),
+        db.as(who, async (sql) => (await sql`select unread_messages() as all`)[0]!.all[trainee]?.count ?? 0),
       ),
     )
   await write(1)

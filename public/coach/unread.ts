@@ -1,4 +1,5 @@
 /** Counts trainees' unread chat messages when the list loads, and updates the counts as messages arrive. */
+import { counted } from '../../domain/numbers.ts'
 import { sb } from '../backend.ts'
 import { whenOnline } from '../device/connection.ts'
 import { isTemporary } from '../rows/answers.ts'
@@ -8,22 +9,31 @@ import { panel } from './state.ts'
 /** Ends when the server knows which chats this page has shown. */
 let telling: Promise<unknown> = Promise.resolve()
 
-/** By email: the number of unread messages from each trainee. */
+interface Unread {
+  count: number
+  /** When the first unread message was written. */
+  since: string
+}
+
+/** The unread messages from each trainee, by email. */
 const clientUnread = reading(async (_: typeof panel) => {
   await telling
   return mapAnswer(
     await sb.rpc('unread_messages', {}),
-    (counts): ReadonlyMap<string, number> => new Map(Object.entries(counts as Record<string, number>)),
+    (all): ReadonlyMap<string, Unread> => new Map(Object.entries(all as Record<string, Unread>)),
   )
 })
 
-export const unreadOf = (email: string): number => clientUnread.of(panel)?.get(email) ?? 0
+export const unreadOf = (email: string): number => clientUnread.of(panel)?.get(email)?.count ?? 0
+export const unreadSince = (email: string): string | undefined => clientUnread.of(panel)?.get(email)?.since
+
+export const unreadText = (count: number): string => counted(count, 'הודעה אחת שלא נקראה', 'הודעות שלא נקראו')
 
 /** Unread messages from everyone on the list. Former trainees may write too, but have no row there to show it. */
 export const unreadInList = (): number => panel.clients.reduce((sum, { email }) => sum + unreadOf(email), 0)
 
-const count = (email: string, messages: number): void =>
-  clientUnread.change(panel, (known) => new Map(known).set(email, messages))
+const count = (email: string, count: number, since: string): void =>
+  clientUnread.change(panel, (known) => new Map(known).set(email, { count, since }))
 
 /** Marks messages as seen, on all devices. `until`: the server's time of the last visible one. */
 export function markChatSeen(email: string, until: string): void {
@@ -31,7 +41,7 @@ export function markChatSeen(email: string, until: string): void {
     const { error } = await sb.rpc('see_chat', { p_client: email, p_until: until })
     if (error && isTemporary(error)) whenOnline(() => markChatSeen(email, until))
   })
-  count(email, 0) // even if it is 0: a request that is on its way counts these messages, and this change repeats it
+  count(email, 0, until) // even if it is 0: a request that is on its way counts these messages, and this change repeats it
 }
 
 /** The coach's email for which new messages are received. It differs from the current one after a change of address. */
@@ -57,8 +67,10 @@ function listenForMessages(): void {
     { coach_email: panel.coachEmail },
     (message) => {
       const trainee = message.client_email
-      if (message.sender_email === trainee) count(trainee, unreadOf(trainee) + 1)
-      else if (unreadOf(trainee)) void clientUnread.load(panel) // perhaps answered on another device
+      if (message.sender_email === trainee) {
+        const before = unreadOf(trainee)
+        count(trainee, before + 1, (before && unreadSince(trainee)) || message.created_at)
+      } else if (unreadOf(trainee)) void clientUnread.load(panel) // perhaps answered on another device
     },
     () => clientUnread.load(panel),
   )

@@ -24,6 +24,10 @@ export const beforeIcon = icon('M9 6l6 6-6 6')
 /** Back: an arrow to the right. */
 export const backIcon = icon('M5 12h14M13 6l6 6-6 6')
 export const chatIcon = icon('M20 12a8 8 0 0 1-11.6 7.1L4 20l1-4.1A8 8 0 1 1 20 12z')
+/** A telephone in a speech bubble. */
+export const whatsAppIcon = icon(
+  'M20 12a8 8 0 0 1-11.6 7.1L4 20l1-4.1A8 8 0 1 1 20 12zM9.6 8l1 2-1 1a5 5 0 0 0 3.4 3.4l1-1 2 1c0 1-.8 1.8-1.8 1.7A7.2 7.2 0 0 1 7.9 9.8C7.8 8.8 8.6 8 9.6 8z',
+)
 export const phoneIcon = icon(
   'M6 3.5h3l1.5 4.5-2 1.5a12 12 0 0 0 6 6l1.5-2 4.5 1.5v3a2 2 0 0 1-2 2A15.5 15.5 0 0 1 4 5.5a2 2 0 0 1 2-2z',
 )

@@ -12,6 +12,10 @@ export interface Section<Of extends object> {
   id: string
   /** The label of the quick navigation button that jumps to this section. */
   jump?: string
+  /** The number on that button: of new messages, for example. */
+  news?(of: Of): number
+  /** Called when that button has opened the section, for example to focus a field. */
+  entered?(): void
   /**
    * Renders the section from the data known now, usually as a `fold`. Returns `nothing` while there is nothing to show,
    * or null if the section doesn't belong on this screen; then it loads nothing either.

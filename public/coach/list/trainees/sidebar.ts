@@ -4,7 +4,6 @@ import { guard } from 'lit-html/directives/guard.js'
 import { nameOf } from '../../../../domain/address.ts'
 import { debtStatusColor, OPEN_MONTHS } from '../../../../domain/debts.ts'
 import type { Health } from '../../../../domain/health-score.ts'
-import { counted } from '../../../../domain/numbers.ts'
 import { packageStatusColor, packageStatusLabel } from '../../../../domain/packages.ts'
 import { sumText } from '../../../../domain/sums.ts'
 import { errorLine } from '../../../rows/load-row.ts'
@@ -27,7 +26,7 @@ import { openChurnModal } from '../churn/churn.ts'
 import { healthOf } from './health.ts'
 import './sidebar.css'
 import { loadClients } from '../../trainees.ts'
-import { unreadOf } from '../../unread.ts'
+import { unreadOf, unreadText } from '../../unread.ts'
 
 let find = ''
 
@@ -177,7 +176,7 @@ function badges({ trainee, alert, debt, unread }: Row): unknown[] {
     alert
       ? html`<button class="num tone bad" title="סיכון נטישה — לחץ לפרטים" @click=${() => openChurnModal(email)}>🚨 ${alert.risk_score ?? 0}%</button>`
       : nothing,
-    countMark(unread, counted(unread, 'הודעה אחת שלא נקראה', 'הודעות שלא נקראו')),
+    countMark(unread, unreadText(unread)),
     debt > 0
       ? html`<span class=${`num tone ${debtStatusColor(debt)}`} title="חוב פתוח">₪${sumText(debt)}</span>`
       : nothing,

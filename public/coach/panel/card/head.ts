@@ -11,7 +11,7 @@ import { counted } from '../../../../domain/numbers.ts'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
-import { chatIcon, phoneIcon } from '../../../ui/icons.ts'
+import { phoneIcon, whatsAppIcon } from '../../../ui/icons.ts'
 import { ring } from '../../../ui/progress.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { accounts } from '../../accounts.ts'
@@ -85,7 +85,7 @@ function reach({ phone }: Trainee): unknown {
   return html`
     <a class="button" href=${`tel:+${number}`} aria-label="טלפון">${phoneIcon}<span class="only-desk">טלפון</span></a>
     <a class="button" href=${chatLink(number)} target="_blank" rel="noopener" aria-label="וואטסאפ">
-      ${chatIcon}<span class="only-desk">וואטסאפ</span>
+      ${whatsAppIcon}<span class="only-desk">וואטסאפ</span>
     </a>`
 }
 

@@ -6,7 +6,8 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { redraw } from '../../../ui/draw.ts'
 import { jumpTo } from '../../../ui/fold.ts'
-import type { Shown } from '../../../ui/sections.ts'
+import { countMark } from '../../../ui/nav.ts'
+import type { Section, Shown } from '../../../ui/sections.ts'
 import { whenPageGrows } from '../../../ui/when-page-grows.ts'
 import type { Card } from '../../card.ts'
 import { sectionIsThere } from '../../select-client.ts'
@@ -27,11 +28,19 @@ export function quickNav(
   return html`
     <nav class="quick-nav" aria-label="ניווט בכרטיס" ${ref(watch)}>
       ${own.map(({ label, run }) => html`<button @click=${() => run(card)}>${label}</button>`)}
-      ${jumps.map(
-        ({ section: { id, jump } }) => html`
-        <button data-to=${id} aria-current=${id === here ? 'location' : nothing} @click=${() => go(card, id)}>${jump}</button>`,
-      )}
+      ${jumps.map(({ section }) => jumpButton(card, section))}
     </nav>`
+}
+
+function jumpButton(card: Card, section: Section<Card>): TemplateResult {
+  const { id, jump, news } = section
+  const isHere = id === here
+  const count = news?.(card)
+  return html`
+    <button
+      class=${count && !isHere ? 'waits' : ''} data-to=${id} aria-current=${isHere ? 'location' : nothing}
+      @click=${() => go(card, section)}
+    >${jump} ${countMark(count)}</button>`
 }
 
 let nav: HTMLElement | undefined
@@ -56,10 +65,13 @@ function watch(element?: Element): void {
   } else removeEventListener('scroll', highlightCurrent)
 }
 
-async function go(card: Card, id: string): Promise<void> {
+async function go(card: Card, { id, entered }: Section<Card>): Promise<void> {
   arrives = performance.now() + SCROLL_TIME
   show(id)
-  if (await sectionIsThere(card, id)) jumpTo(id)
+  // Doesn't wait if the section is there: an iPhone opens its keyboard only during the press.
+  if (!document.getElementById(id) && !(await sectionIsThere(card, id))) return
+  jumpTo(id)
+  entered?.()
 }
 
 function highlightCurrent(): void {

@@ -1,35 +1,63 @@
-/** Lists trainees who need attention: ending packages and coaching periods, pending payments, large debts. */
+/**
+ * Lists trainees who need attention: unread messages, ending packages and coaching periods, pending
+ * payments, large debts.
+ */
 import { html, nothing } from 'lit-html'
 import { currentDay, daysBetween, isFrozen } from '../../../../domain/calendar.ts'
 import { daysToEnd, hasAutoRenewal, hasPeriod, packageEndOf } from '../../../../domain/coaching-period.ts'
 import { LARGE_DEBT, OPEN_MONTHS } from '../../../../domain/debts.ts'
 import { date } from '../../../ui/dates.ts'
+import { changed } from '../../../ui/draw.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { accounts } from '../../accounts.ts'
 import { selectClient } from '../../select-client.ts'
-import { type Package, panel, traineeOf } from '../../state.ts'
+import { type Package, panel, type Trainee, traineeOf } from '../../state.ts'
+import { unreadOf, unreadSince, unreadText } from '../../unread.ts'
 
 /** A line of the list. One trainee can have several. */
 interface Attention {
   email: string
   tone: string
   line: string
+  /** The lines of one kind are sorted by it. */
+  day?: string | null
 }
+
+/** How many lines are shown at first. If only one more is left, it is shown too, instead of a button. */
+const SHOWN_FIRST = 10
+let showsAll = false
 
 export const attentionSection: Section<object> = {
   id: 'attention',
   view() {
-    const lines = needAttention()
+    const kinds = needAttention()
+    const lines = kinds.flat()
     if (!lines.length) return nothing
+    const shown = showsAll || lines.length <= SHOWN_FIRST + 1 ? lines : someOfEach(kinds)
     return html`
       <section id="attention" aria-label="דורשים תשומת לב">
         <h2><a href="#attention-list">⚠️ דורשים תשומת לב <span class="num">${lines.length}</span></a></h2>
-        <ul class="list" id="attention-list">${lines.map(row)}</ul>
+        <ul class="list" id="attention-list">
+          ${shown.map(row)}
+          ${shown.length < lines.length ? html`<li><button class="button bare" @click=${showAll}>עוד ${lines.length - shown.length}</button></li>` : nothing}
+        </ul>
       </section>`
   },
   load: () => accounts.answer(panel),
   waitsForData: true,
+}
+
+/** Returns the first lines of each kind, as many of one as of another, and keeps their order. */
+function someOfEach(kinds: readonly Attention[][]): Attention[] {
+  const places = kinds.flatMap((lines) => lines.map((line, place) => ({ line, place })))
+  const chosen = new Set(places.toSorted((a, b) => a.place - b.place).slice(0, SHOWN_FIRST))
+  return places.filter((one) => chosen.has(one)).map(({ line }) => line)
+}
+
+function showAll(): void {
+  showsAll = true
+  changed()
 }
 
 const row = ({ email, tone, line }: Attention) => html`
@@ -39,31 +67,44 @@ const row = ({ email, tone, line }: Attention) => html`
     <span class="quiet">${line}</span>
   </button></li>`
 
-function needAttention(): Attention[] {
+/** Returns the lines by their kind, each with the earliest day first. */
+function needAttention(): Attention[][] {
   const known = accounts.of(panel)
   if (!known) return []
   const packages = [...known.clientPackageMap.values()].filter(
     ({ client_email }) => isStillWithCoach(client_email) && hasPeriod(traineeOf(client_email)!),
   )
-  const withStatus = (status: string, tone: string, line: (found: Package) => string) =>
+  const withStatus = (status: string, tone: string, line: (found: Package, end: string) => string) =>
     packages
       .filter((found) => found.status === status)
-      .map((found) => ({ email: found.client_email, tone, line: line(found) }))
+      .map((found) => {
+        const day = packageEndOf(found, traineeOf(found.client_email)!)
+        return { email: found.client_email, tone, line: line(found, day ? date(day) : '—'), day }
+      })
   const unpaid = ({ client_email }: Package) => {
     const debt = known.clientDebtMap.get(client_email) ?? 0
     const openMonths = known.openMonthsMap.get(client_email) ?? 0
     if (debt > 0) return debt > LARGE_DEBT ? '' : `חייב ${inShekels(debt)}` // large debts have their own lines
     return openMonths ? `${OPEN_MONTHS} — ${inShekels(openMonths)}` : ''
   }
-  return [
-    ...withStatus('expiring', 'warn', (found) => `מסיים ב-${endOf(found)}`),
-    ...withStatus('pending', 'accent', unpaid).filter(({ line }) => line),
-    ...withStatus('expired', 'bad', (found) => `פג תוקף — ${endOf(found)}`),
-    ...[...known.clientDebtMap]
+  const kinds: Attention[][] = [
+    panel.clients
+      .filter(({ email }) => unreadOf(email))
+      .map(({ email }) => ({
+        email,
+        tone: 'accent',
+        line: unreadText(unreadOf(email)),
+        day: unreadSince(email),
+      })),
+    withStatus('expiring', 'warn', (_, end) => `מסיים ב-${end}`),
+    withStatus('pending', 'accent', unpaid).filter(({ line }) => line),
+    withStatus('expired', 'bad', (_, end) => `פג תוקף — ${end}`),
+    [...known.clientDebtMap]
       .filter(([email, balance]) => balance > LARGE_DEBT && isStillWithCoach(email))
       .map(([email, balance]) => ({ email, tone: 'bad', line: `חוב פתוח — ${inShekels(balance)}` })),
     ...coachings(packages),
   ]
+  return kinds.map((lines) => lines.toSorted((a, b) => (a.day ?? '').localeCompare(b.day ?? '')))
 }
 
 /** After two months, somebody who left has left. */
@@ -81,37 +122,37 @@ function isStillWithCoach(email: string): boolean {
 const SOON = 7
 
 /**
- * Returns trainees whose coaching period ends soon or has ended, and doesn't renew by itself. Trainees already listed
- * for an ending package are left out.
+ * Returns trainees whose coaching period ends soon, and those whose has ended, if it doesn't renew by itself. Trainees
+ * already listed for an ending package are left out.
  */
-function coachings(packages: readonly Package[]): Attention[] {
+function coachings(packages: readonly Package[]): Attention[][] {
   const listed = new Set(
     packages
       .filter(({ status }) => status === 'expiring' || status === 'expired')
       .map(({ client_email }) => client_email),
   )
-  return panel.clients.flatMap((trainee) => {
-    const { email, coaching_end, frozen_until, client_type, isSharedBySenior } = trainee
-    const left = daysToEnd(trainee)
+  const due = panel.clients.filter((trainee) => {
+    const { email, coaching_end, frozen_until, client_type, isSharedBySenior, is_asked } = trainee
     // A "freelancer" is a trainee on the self-serve track, without a coach.
     const isDueToRenew = !isSharedBySenior && client_type !== 'freelancer' && !hasAutoRenewal(trainee)
-    if (
-      trainee.is_asked ||
-      left === null ||
-      left > SOON ||
-      !isDueToRenew ||
-      isFrozen(frozen_until) ||
-      listed.has(email) ||
-      !isRecent(coaching_end)
+    return (
+      (daysToEnd(trainee) ?? SOON + 1) <= SOON &&
+      isDueToRenew &&
+      !is_asked &&
+      !isFrozen(frozen_until) &&
+      !listed.has(email) &&
+      isRecent(coaching_end)
     )
-      return []
-    return left < 0
-      ? [{ email, tone: 'bad', line: `הליווי הסתיים — ${date(coaching_end)}` }]
-      : [{ email, tone: 'warn', line: `הליווי מסתיים ב-${date(coaching_end)}` }]
   })
-}
-
-function endOf(found: Package): string {
-  const end = packageEndOf(found, traineeOf(found.client_email)!)
-  return end ? date(end) : '—'
+  const lines = (found: readonly Trainee[], tone: string, words: string) =>
+    found.map(({ email, coaching_end: day }) => ({ email, tone, line: `${words}${date(day)}`, day }))
+  const hasEnded = (trainee: Trainee) => daysToEnd(trainee)! < 0
+  return [
+    lines(
+      due.filter((trainee) => !hasEnded(trainee)),
+      'warn',
+      'הליווי מסתיים ב-',
+    ),
+    lines(due.filter(hasEnded), 'bad', 'הליווי הסתיים — '),
+  ]
 }

@@ -22,6 +22,8 @@ import './chat.css'
 export const chatSection: Section<Card> = {
   id: 'chat',
   jump: "💬 צ'אט",
+  news: ({ email }) => unreadOf(email),
+  entered: () => document.querySelector<HTMLElement>('#chat textarea')?.focus({ preventScroll: true }),
   view(card) {
     const thread = threadWith(card.email)
     const rows = messages.of(thread)
