@@ -48,6 +48,7 @@ test('a page left open overnight starts steps, habits and cardio afresh, and lea
   await expect(page.getByRole('dialog').getByRole('textbox')).toHaveValue('')
   await page.getByRole('button', { name: 'ביטול' }).click()
   await expect(page.locator('#peak-week-client-card')).toContainText('יום 5 מתוך 7')
+  await unfold(page, 'צעדים היום')
   await expect(page.locator('#steps-card .num .num')).toHaveText('0')
   await expect(page.locator('#cardio-card')).toContainText('לחץ על השעון כדי להתחיל')
   await expect(habit(page, 'מים')).toHaveAttribute('aria-pressed', 'false')
