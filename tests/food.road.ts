@@ -51,6 +51,24 @@ test('the menu works without the food list, and a meal eaten offline is stored l
   await expect.poll(lunch).toEqual([{ day, rows: 4 }])
 })
 
+test('the targets are those of the chosen kind of day, also beside the trainee’s own values', async ({
+  pageOf,
+}) => {
+  const page = await pageOf('trainee')
+  await openMenu(page)
+  const kinds = page.locator('.day-kinds')
+  for (const [kind, calories] of [
+    ['יום אימון', '3,200'],
+    ['יום מנוחה', '2,900'],
+  ]) {
+    await kinds.getByRole('button', { name: kind }).click()
+    await expect(kinds.locator('[aria-pressed="true"]')).toContainText(calories!)
+    await expect(page.locator('.eaten')).toContainText(`/ ${calories}`)
+  }
+  await page.getByRole('tab', { name: 'הערכים שלי' }).click()
+  await expect(page.locator('.eaten')).toContainText('/ 2,900')
+})
+
 test('in the week before a competition, the day’s amounts are the only targets beside the menu', async ({
   pageOf,
   sql,

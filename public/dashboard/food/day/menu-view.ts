@@ -26,7 +26,7 @@ export function menuView(today: Today, modes: unknown): TemplateResult {
   return html`
     ${tiles.length ? daySummary(today, tiles) : nothing}
     ${modes}
-    ${offeredKinds(nutritionPlanLocal()).length ? dayKinds(today) : nothing}
+    ${dayKinds(today)}
     ${unreadLine(today)}
     ${
       tiles.length
@@ -66,16 +66,18 @@ function daySummary(today: Today, tiles: readonly Tile[]): TemplateResult {
 }
 
 /**
- * Shows the calorie target for each kind of day, or the sum of its meals without one. If the sum differs from the target,
- * it is shown below.
+ * Lets the trainee choose the kind of day, if the menu knows any. Shows the calorie target for each, or the sum of its
+ * meals without one. If the sum differs from the target, it is shown below.
  */
-function dayKinds(today: Today): TemplateResult {
+export function dayKinds(today: Today): TemplateResult | typeof nothing {
   const menu = nutritionPlanLocal()
+  const kinds = offeredKinds(menu)
+  if (!kinds.length) return nothing
   const chosen = dayKind(today)
   const isPeakDay = !!peakDayOn(today.date) // it has targets of its own
   return html`
     <div class="day-kinds" role="group" aria-label="סוג היום">
-      ${offeredKinds(menu).map((kind) => {
+      ${kinds.map((kind) => {
         const sum = planSum(menu, 'calories', kind)
         const target = (!isPeakDay && Math.round(targetsOn(today, kind).calories)) || sum
         return html`

@@ -14,6 +14,7 @@ import type { Today } from '../../state.ts'
 import { dayCards } from './cards.ts'
 import { eatenFoods, foodDayAnswer, foodReading, targetsOn } from './day.ts'
 import { manualFood } from './manual-food.ts'
+import { dayKinds } from './menu-view.ts'
 import { searchRow } from './search-row.ts'
 import { sumsRow } from './sums.ts'
 import './track.css'
@@ -28,6 +29,7 @@ export function trackView(today: Today, modes: unknown): TemplateResult {
       <h2 class="quiet">📅 ${date(today.date)}</h2>
       ${sums(today, macroSum(rows))}
     </section>
+    ${dayKinds(today)}
     ${unreadLine(today)}
     <button type="button" class="button" @click=${press(() => openChat(today))}>🤖 תמליץ לי על ארוחה לפי הערכים שנשארו</button>
     ${choice({
