@@ -79,6 +79,18 @@ test('a change leaves the other foods and meals as the coach wrote them', () => 
   ])
 })
 
+test('a change removes only the meals that it names without food, even if the answer was cut off', () => {
+  const current = ['בוקר', 'ביניים', 'צהריים', 'ערב'].map((name) => meal(name, item('א')))
+  const answer = [
+    { understood: 'change' },
+    meal('ביניים'),
+    meal('צהריים', item('ב')),
+    meal('שייק', item('ג')),
+  ]
+  const { plan } = readMenuAnswer(answer, { request: '', hasFile: false, current }, [])
+  expect(plan).toEqual([current[0], answer[2], current[3], answer[3]])
+})
+
 test('a correction is accepted if it is complete and closer to the targets', () => {
   const targets = { calories: 1000 }
   const first = [meal('בוקר', item('א', 600)), meal('ערב', item('ב', 900))]

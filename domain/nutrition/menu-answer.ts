@@ -1,5 +1,5 @@
 /** Turns the AI's answer into a usable menu: drops rows that aren't meals, and checks the sums against the targets. */
-import { recordIn } from '../json.ts'
+import { recordIn, recordsIn } from '../json.ts'
 import { amountOf } from './food-amounts.ts'
 import { isVegetable } from './food-category.ts'
 import { findFood } from './food-names.ts'
@@ -40,18 +40,28 @@ export function readMenuAnswer(answer: readonly unknown[], asked: Asked, foods: 
   const { plan, dropped } = dropNonMeals(isSaid ? answer.slice(1) : answer, foods)
   const { days } = understood.targets
   return understood.kind === 'change'
-    ? { understood, plan: keepUnchanged(plan, asked.current ?? []), dayTargets: days, dropped }
+    ? { understood, plan: keepUnchanged(plan, asked.current ?? [], answer), dayTargets: days, dropped }
     : { understood, plan, dayTargets: days ?? null, dropped }
 }
 
-/** Restores what a change has left as it was. The AI doesn't return all of it, such as alternatives. */
-const keepUnchanged = (plan: readonly Meal[], current: readonly Meal[]): Meal[] =>
-  plan.map((meal) => {
+/**
+ * Restores what a change has left as it was: the AI doesn't return all of it, such as alternatives, and an answer that was
+ * cut off lacks whole meals. Only a meal that the answer names without food is removed.
+ */
+function keepUnchanged(plan: readonly Meal[], current: readonly Meal[], answer: unknown): Meal[] {
+  const named = new Set(recordsIn(answer).map(({ meal }) => meal))
+  const whole = plan.map((meal) => {
     const before = current.find((other) => other.meal === meal.meal)
     const same = ({ food, quantity }: MealItem) =>
       before?.items.find((item) => item.food === food && item.quantity === quantity)
     return { ...before, ...meal, items: meal.items.map((item) => same(item) ?? item) }
   })
+  for (const [index, meal] of current.entries()) {
+    const previous = whole.findIndex((other) => other.meal === current[index - 1]?.meal)
+    if (!named.has(meal.meal)) whole.splice(previous + 1, 0, meal)
+  }
+  return whole
+}
 
 /** Returns the answer's meals that contain food, and the number of dropped rows. */
 export function dropNonMeals(answer: unknown, foods: Foods = []): { plan: Meal[]; dropped: number } {

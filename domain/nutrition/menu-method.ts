@@ -81,7 +81,7 @@ export const PRESERVE_BLOCK = `## 🔒 מצב שימור — כש-understood ה�
 
 /** Rules for a request that changes the present menu. */
 export const CHANGE_BLOCK = `## ✏️ מצב שינוי — כש-understood הוא "change"
-החזר את התפריט הנוכחי כולו, ושנה בו רק את מה שנתבקש: כל שאר הארוחות, המזונות, הכמויות וה-variants נשארים מילה במילה.
+החזר את התפריט הנוכחי כולו, ושנה בו רק את מה שנתבקש: כל שאר הארוחות, המזונות, הכמויות וה-variants נשארים מילה במילה. ארוחה שהתבקש להסיר חוזרת בשמה, עם "items":[].
 כשהיעדים משתנים, התאם כמויות של מזונות קיימים במקום להחליף אותם.`
 
 /** Values that the coach has written win over those of the food list. */
