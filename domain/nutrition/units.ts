@@ -193,6 +193,7 @@ const IN_DIGITS: [written: RegExp, digits: string][] = [
   [/½/g, ' 1/2'],
   [/¼/g, ' 1/4'],
   [/¾/g, ' 3/4'],
+  [/^(חצי|רבע)$/, '$1 יחידה'],
   [/^חצי (?=\S)/, '0.5 '],
   [/^רבע (?=\S)/, '0.25 '],
   [/^שלושת רבעי /, '0.75 '],
@@ -223,7 +224,9 @@ const numberOf = (digits: string): number =>
   Number.parseFloat(digits.replace(/\s|,(?=\d{3}(?!\d))/g, '').replace(',', '.'))
 
 /** Units that mean one piece of a food, such as an egg, a slice of bread or a tub of yogurt. */
-const PIECE = /^(יחידה|חתיכה|בינוני|פרוסה|סטייק|פילה|דג|קובייה|גביע|קופסה)/
+const PIECE = /^(יחידה|חתיכה|בינוני|פרוסה|סטייק|פילה|דג|קובייה|גביע|קופסה|אבוקדו|חלבון אחד|מנה)/
+/** Words for one piece, whatever the food's unit is called. */
+const PIECE_SAID = /^(יח|יחידה|יחידות|משולש|קובי|גביע|קופס|פחי|בקבוק|כדור)/
 
 /** Usual weights of measures that no list of foods has, such as a scoop of protein powder and a handful of nuts. */
 const SAID: readonly Unit[] = [
@@ -240,8 +243,8 @@ export function unitOfNumber(count: number, current: Unit, units: readonly Unit[
   return (current.grams === 1 && count <= MOST_PIECES && pieceIn(units)) || current
 }
 
-/** In grams. Nuts and raisins are weighed. */
-const LEAST_PIECE = 5
+/** In grams. Olives are counted, nuts and raisins are weighed. */
+const LEAST_PIECE = 3
 
 const pieceIn = (units: readonly Unit[]): Unit | undefined =>
   units === GENERIC_UNITS
@@ -268,7 +271,8 @@ export function typedAmount(text: string, units: readonly Unit[], food: string):
     ? GRAM
     : (units.find(({ name }) => [name, unitDisplay(name, 2)].includes(word)) ??
       [...units, ...SAID].find(({ name }) => isSaid(name, word)) ??
-      pieceOf(food, word, units))
+      pieceOf(food, word, units) ??
+      (PIECE_SAID.test(word) ? pieceIn(units) : undefined))
   return unit ? { count, unit } : null
 }
 
@@ -281,7 +285,7 @@ const pieceOf = (food: string, word: string, units: readonly Unit[]): Unit | und
 
 const NUMBER = String.raw`(\d[\d,\s]*(?:\.\d+)?|\.\d+)`
 const GRAMS = new RegExp(`${NUMBER}\\s*(?:גרם|גרמים|גר|ג|grams?|gr|g)(?!\\p{L})`, 'iu')
-const BARE = new RegExp(`^\\s*${NUMBER}\\s*$`)
+const BARE = new RegExp(`^\\s*${NUMBER}\\s*(?:מבושל|יבש|(?:לפני|אחרי) ה?בישול)?\\s*$`)
 
 const gramsIn = (text: string): number | null =>
   numberOf((GRAMS.exec(text) ?? BARE.exec(text))?.[1] ?? '') || null
