@@ -55,7 +55,7 @@ declare
 begin
   if tg_op = 'INSERT' then
     call private.find_best_sets(new);
-    call private.follow_plan(new);                     -- the first payment schedule
+    call private.follow_plan(old, new);                -- the first payment schedule
     if new.referred_by_code <> '' then call private.keep_referral(new); end if;
 
   elsif tg_op = 'UPDATE' then
@@ -66,7 +66,7 @@ begin
         is distinct from (new.coach_email, new.client_type, new.is_asked, new.plan_type, new.coaching_start, new.subscription_price)
       -- Not when the coach's address changes: the months get the new one too.
       and (by_person or old.coach_email is not distinct from new.coach_email) then
-      call private.follow_plan(new);
+      call private.follow_plan(old, new);
     end if;
     -- When a studio's address changes, nobody leaves.
     if by_person and old.studio_owner_email is distinct from new.studio_owner_email and old.studio_owner_email is not null then
@@ -99,9 +99,6 @@ begin
     and (tg_op = 'INSERT' or (new.role, new.is_presenter) is distinct from (old.role, old.is_presenter)) then
     call private.check_promoted_coach(old, new);
   end if;
-  if tg_op = 'UPDATE' and new.plan_prices <> old.plan_prices then
-    call private.follow_prices(new);                   -- keeps the old prices of running periods
-  end if;
   new.updated_at := now();
   return new;
 end $$;
@@ -119,7 +116,7 @@ begin
   if tg_op = 'INSERT' and current_setting('role') = 'signed_in' then call private.ask_new_coach(new); end if;
   if old.role = 'studio_owner' and new.role is distinct from old.role then call private.close_studio(old); end if;
   if tg_op = 'UPDATE' and new.plan_prices <> old.plan_prices then
-    call private.follow_prices(new);                   -- sets the new prices for periods to come
+    call private.follow_prices(new);
   end if;
   if new.role is distinct from old.role and new.role in ('senior', 'studio_owner', 'admin') then call private.remember_senior(new); end if;
   if old.autopilot_active and new.autopilot_active is not true then call private.skip_waiting_replies(new); end if;

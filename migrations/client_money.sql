@@ -32,21 +32,48 @@ grant execute on function expected_shares() to signed_in;
 
 /* Returns what each of these trainees owes the caller, and what their open months add up to. The platform's owner may ask
    for any coach. */
-drop function if exists client_debts(text[]);
 create or replace function client_debts(p_clients text[], p_coach text default as_coach())
 returns table (client_email text, balance numeric, open_months numeric)
 language sql stable security definer set search_path = public, pg_temp as $$
   select * from debts_to(p_coach, p_clients) where p_coach = as_coach() or is_admin()
 $$;
 
-/* Returns what the caller's open months with their coach add up to, or null. */
-create or replace function own_open_months() returns numeric
+/* Returns the caller's accounts with their coach and with earlier ones. `has_left`: the coach doesn't work here any more, so
+   nobody could record what the caller pays them. */
+create or replace function own_debts() returns table (coach_email text, balance numeric, open_months numeric, has_left boolean)
 language sql stable security definer set search_path = public, pg_temp as $$
-  select open_months from debts_to(my_working_coach(), array[caller_email()])
+  select coach_email, balance, open_months, not private.is_coach(coach_email) from private.accounts(array[caller_email()])
 $$;
-grant execute on function client_debts(text[], text), own_open_months() to signed_in;
+grant execute on function client_debts(text[], text), own_debts() to signed_in;
 
-drop function if exists client_money(text);
+/* Returns since when the trainee's oldest unpaid charge waits, or null. Payments cover the oldest charges for other things
+   first. */
+create or replace function private.owed_since(p_client text, p_coach text) returns date
+language sql stable as $$
+  with charges as (
+    select id, txn_date, amount, (
+        select min(period_start) from client_payments where charge_id = d.id and not paid) as open_month
+    from client_debt_transactions d where (client_email, coach_email, type, status) = (p_client, p_coach, 'charge', 'approved')
+  ), others as (
+    select txn_date, sum(amount) over (order by txn_date desc, id desc) - amount as newer from charges where open_month is null
+  )
+  select min(since) from (
+    select greatest(txn_date, open_month) as since from charges where open_month is not null
+    union all
+    select txn_date from others, private.accounts(array[p_client]) where coach_email = p_coach and newer < -left_over - 1
+  ) unpaid
+$$;
+
+/* Returns the sums of a trainee's account for their coach: what private.accounts returns, and `owed_since`. */
+create or replace function account_sums(p_client text)
+returns table (balance numeric, open_months numeric, left_over numeric, owed_since date)
+language sql stable security definer set search_path = public, pg_temp as $$
+  select coalesce(a.balance, 0), coalesce(a.open_months, 0), coalesce(a.left_over, 0), private.owed_since(c.email, c.coach_email)
+  from clients c left join private.accounts(array[c.email]) a on a.coach_email = c.coach_email
+  where c.email = p_client and (c.coach_email = as_coach() or is_admin())
+$$;
+grant execute on function account_sums(text) to signed_in;
+
 create or replace function client_money(
   p_client text,
   out payments client_payments[],                      -- the schedule, first updated to match the trainee's plan
@@ -54,7 +81,10 @@ create or replace function client_money(
   out next_split bigint,                               -- the split for the next receipt
   out package client_packages,                         -- the newest
   out ledger client_debt_transactions[],               -- newest first
-  out open_months numeric,                             -- as in client_debts
+  out balance numeric,                                 -- the account's sums, as in private.accounts
+  out open_months numeric,
+  out left_over numeric,
+  out owed_since date,                                 -- when the oldest unpaid charge was written, or its month began
   out receipts receipts[],                             -- newest first
   out prices jsonb                                     -- the coach's price list
 )
@@ -69,11 +99,11 @@ language sql set search_path = public, pg_temp as $$
      where client_email = c.email and coach_email = c.coach_email order by created_at desc, id desc limit 1),
     array(select d from client_debt_transactions d
           where client_email = c.email and coach_email = c.coach_email order by txn_date desc, created_at desc, id desc),
-    (select open_months from client_debts(array[c.email])),
+    balance, open_months, left_over, owed_since,
     array(select r from receipts r
           where client_email = c.email and coach_email = c.coach_email order by receipt_date desc, id desc),
     (select plan_prices from coaches where email = c.coach_email)
-  from clients c where c.email = p_client
+  from clients c left join account_sums(p_client) on true where c.email = p_client
 $$;
 grant execute on function next_split(text), next_splits(), client_money(text) to signed_in;
 

@@ -18,7 +18,11 @@ create table if not exists client_debt_transactions (
   -- For a payment: its receipt. For a charge: the cancelled receipt that it offsets.
   receipt_id   bigint,
   -- Whether the row was written together with its receipt. Other payments existed before their receipt.
-  by_receipt   boolean not null default false
+  by_receipt   boolean not null default false,
+  -- Of a charge: the months that it asks for. Empty: it waits for the next period. Null: it is for something else.
+  -- Of a payment: the months that it has paid. Empty: it is for other things. If it arrives with null, the rules in
+  -- paid_months.sql decide.
+  for_months   bigint[]
 );
 create index if not exists idx_debts_client on client_debt_transactions (client_email);
 create index if not exists idx_debts_coach on client_debt_transactions (coach_email);
@@ -26,12 +30,19 @@ create unique index if not exists idx_client_debt_transactions_once on client_de
 create index if not exists idx_debts_receipt on client_debt_transactions (receipt_id) where receipt_id is not null;
 alter table client_debt_transactions enable row level security;
 call private.people_write('client_debt_transactions', but => 'receipt_id, by_receipt');
+revoke update on client_debt_transactions from signed_in; -- months and receipts depend on these rows
 
 /* A cancelled receipt leaves a payment and a charge that offsets it. Deletes both together, because one without the
    other would change what the trainee owes. */
 create or replace function private.delete_answer() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as
-$$ begin delete from client_debt_transactions where receipt_id = old.receipt_id and by_receipt; return null; end $$;
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  other client_debt_transactions;
+begin
+  delete from client_debt_transactions where receipt_id = old.receipt_id and by_receipt returning * into other;
+  perform private.unpay(other.for_months);
+  return null;
+end $$;
 
 create or replace trigger trg_delete_answer after delete on client_debt_transactions
   for each row when (old.by_receipt) execute function private.delete_answer();
@@ -44,7 +55,7 @@ create policy debt_own_sel on client_debt_transactions for select to signed_in u
 drop policy if exists debt_claim_ins on client_debt_transactions;
 create policy debt_claim_ins on client_debt_transactions for insert to signed_in with check (
   client_email = (select caller_email()) and coach_email = (select my_working_coach())
-  and type = 'payment' and status = 'pending');
+  and type = 'payment' and status = 'pending' and for_months is null);
 
 /* Notifies the coach of a payment that a trainee reports. Done here, because the trainee's page may close before it could
    send the notification. */
@@ -63,24 +74,55 @@ create or replace trigger trg_tell_of_claim after insert on client_debt_transact
   for each row when (current_user = 'signed_in' and new.client_email = caller_email() and new.status = 'pending')
   execute function private.tell_of_claim();
 
-do $$ begin
-  if private.first_time('notices name the payment that waits') then
-    update coach_notifications n set data = data || jsonb_build_object('payment_id', t.id)
-    from client_debt_transactions t
-    where status = 'pending' and data ->> 'kind' = 'payment_claim'
-      and (n.client_email, n.created_at) = (t.client_email, t.created_at); -- stored in one transaction
-  end if;
-end $$;
-
 drop policy if exists debt_coach on client_debt_transactions;
 create policy debt_coach on client_debt_transactions for all to signed_in
   using (coach_email = (select as_coach()) or (select is_admin()))
   with check (
     coach_email = (select caller_email()) and client_email in (select my_trainees()) or (select is_admin()));
 
+/* Returns the caller's name, or their address. */
+create or replace function private.coach_name() returns text
+language sql stable as $$
+  select coalesce((select nullif(btrim(name), '') from coaches where email = caller_email()), caller_email())
+$$;
+
+/* Charges what nobody has charged before it was paid. Returns what its payment is for: other things than months. */
+create or replace function private.charge_new(
+  p_client text, p_coach text, p_amount numeric, p_description text, p_date date, p_category text default 'אחר'
+) returns bigint[]
+language sql as $$
+  insert into client_debt_transactions (client_email, coach_email, type, category, amount, description, txn_date, created_by)
+  values (p_client, p_coach, 'charge', p_category, p_amount, p_description, p_date, private.coach_name());
+  select '{}'::bigint[];
+$$;
+
+/* Records a payment. `p_for_months` names the months that it is for; empty means other debts, and null what is open. `p_is_new`:
+   it is for something that nobody has charged, which is then charged too. Returns the payment with the months that it paid. */
+create or replace function add_payment(
+  p_client text, p_amount numeric, p_method text default null, p_date date default null, p_note text default null,
+  p_for_months bigint[] default null, p_is_new boolean default false
+) returns client_debt_transactions
+language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
+declare
+  coach text;
+  added bigint;
+begin
+  perform private.must_be_coach_of(p_client);
+  if coalesce(round(p_amount, 2), 0) <= 0 then raise exception 'יש להזין סכום תקין'; end if;
+  select coalesce(nullif(coach_email, ''), caller_email()) into coach from clients where email = p_client for no key update;
+  if p_is_new then p_for_months := private.charge_new(p_client, coach, p_amount, p_note, coalesce(p_date, current_date)); end if;
+  insert into client_debt_transactions (client_email, coach_email, type, category, amount, note, txn_date, created_by, for_months)
+  values (p_client, coach, 'payment', p_method, p_amount, p_note, coalesce(p_date, current_date), private.coach_name(), p_for_months)
+  returning id into added;
+  return (select d from client_debt_transactions d where id = added);
+end $$;
+
 /* Approves or rejects a payment that a trainee reported. Only the coach to whom it was reported may do this, even if the
-   trainee has another coach by now. Returns the payment as decided, or null if it isn't the caller's. */
-create or replace function decide_claim(p_id bigint, p_status text) returns client_debt_transactions
+   trainee has another coach by now. The other arguments are those of add_payment. Returns the payment as decided, or null if
+   it isn't the caller's. */
+create or replace function decide_claim(
+  p_id bigint, p_status text, p_for_months bigint[] default null, p_is_new boolean default false
+) returns client_debt_transactions
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   claim client_debt_transactions;
@@ -88,23 +130,15 @@ begin
   perform private.must_be_signed_in();
   if p_status is null or p_status not in ('approved', 'rejected') then raise exception 'החלטה לא מוכרת'; end if;
   select * into claim from client_debt_transactions
-  where id = p_id and type = 'payment' and (coach_email = as_coach() or is_admin()) for update;
+  where id = p_id and type = 'payment' and (coach_email = as_coach() or is_admin());
   if not found then return null; end if;
-  if claim.status = 'pending' then
-    update client_debt_transactions set status = p_status where id = p_id returning * into claim;
+  perform from clients where email = claim.client_email for no key update; -- another device may be deciding
+  if p_status = 'approved' and p_is_new and exists (select from client_debt_transactions where id = p_id and status = 'pending') then
+    p_for_months := private.charge_new(claim.client_email, claim.coach_email, claim.amount, claim.note, claim.txn_date);
   end if;
-  return claim;
+  update client_debt_transactions set status = p_status, for_months = p_for_months where id = p_id and status = 'pending';
+  return (select d from client_debt_transactions d where id = p_id);
 end $$;
-
-/* Returns the coaches in the caller's account who no longer work here. Nobody could record what the caller pays them. */
-create or replace function coaches_who_left() returns setof text
-language plpgsql stable security definer set search_path = public, pg_temp as $$
-begin
-  return query
-    select distinct coach_email from client_debt_transactions
-    where client_email = caller_email() and not private.is_coach(coach_email);
-end $$;
-grant execute on function coaches_who_left() to signed_in;
 
 /* Returns what is open between the caller and their former trainees: what these owe, and payments that
    wait for approval. */
@@ -121,8 +155,6 @@ language sql stable security definer set search_path = public, pg_temp as $$
   order by 2, 1
 $$;
 
-drop function if exists settle_former_debt(text, numeric, text);
-
 /* Records a payment by a former trainee. */
 create or replace function settle_former_debt(p_client text, p_amount numeric) returns void
 language plpgsql security definer set search_path = public, pg_temp as $$
@@ -131,13 +163,15 @@ declare
 begin
   if not exists (select from former_debts() where client_email = p_client) then raise exception 'אין הרשאה למתאמן הזה'; end if;
   if coalesce(round(p_amount, 2), 0) <= 0 then raise exception 'יש להזין סכום תקין'; end if;
-  insert into client_debt_transactions (client_email, coach_email, type, amount, created_by)
-  values (p_client, me, 'payment', round(p_amount, 2), coalesce((select nullif(btrim(name), '') from coaches where email = me), me));
+  insert into client_debt_transactions (client_email, coach_email, type, amount, created_by, for_months)
+  values (p_client, me, 'payment', round(p_amount, 2), private.coach_name(), '{}');
 end $$;
-grant execute on function decide_claim(bigint, text), former_debts(), settle_former_debt(text, numeric) to signed_in;
+grant execute on function add_payment(text, numeric, text, date, text, bigint[], boolean),
+  decide_claim(bigint, text, bigint[], boolean), former_debts(), settle_former_debt(text, numeric) to signed_in;
 
 /*
- * Writes off what a trainee owes, as one payment. `p_shown` is the balance that the coach was shown. Returns
+ * Writes off what a trainee owes, as one payment. Nobody asks for the charged months any more. `p_shown` is the balance that
+ * the coach was shown. Returns
  *   ok
  *   nothing  the trainee owes nothing
  *   changed  the balance has changed since, and nothing was written
@@ -145,24 +179,25 @@ grant execute on function decide_claim(bigint, text), former_debts(), settle_for
 create or replace function reset_debt(p_client text, p_shown numeric) returns text
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  coach text;
-  owed  numeric;
+  coach  text;
+  owed   numeric;
+  months bigint[];
 begin
   perform private.must_be_coach_of(p_client);
-
-  -- Locks the trainee's row and their account, so that nothing is added or decided in the meantime.
-  select coalesce(nullif(coach_email, ''), caller_email()) into coach from clients where email = p_client for update;
-  perform from client_debt_transactions where (client_email, coach_email) = (p_client, coach) for update;
+  select coalesce(nullif(coach_email, ''), caller_email()) into coach from clients where email = p_client for no key update;
   select coalesce(sum(case type when 'charge' then amount else -amount end), 0) into owed
   from client_debt_transactions where (client_email, coach_email, status) = (p_client, coach, 'approved');
   if owed is distinct from round(p_shown, 2) then return 'changed'; end if;
   if owed <= 0 then return 'nothing'; end if;
 
-  insert into client_debt_transactions (client_email, coach_email, type, category, amount, note, created_by)
-  values (p_client, coach, 'payment', 'איפוס יתרה', owed, 'איפוס חוב ע"י המאמן',
-          coalesce((select nullif(name, '') from coaches where email = caller_email()), caller_email()));
-  update client_payments set is_dropped = true
-  where (client_email, coach_email) = (p_client, coach) and not paid and charge_id is not null;
+  months := array(
+    select id from client_payments where (client_email, coach_email) = (p_client, coach) and not paid and charge_id is not null);
+  perform private.uncharge(months, p_falls => false);
+  update client_payments set is_dropped = true where id = any (months);
+  update client_debt_transactions set for_months = null
+  where (client_email, coach_email, type) = (p_client, coach, 'charge') and for_months = '{}'; -- the next period is charged anew
+  insert into client_debt_transactions (client_email, coach_email, type, category, amount, note, created_by, for_months)
+  values (p_client, coach, 'payment', 'איפוס יתרה', owed, 'איפוס חוב ע"י המאמן', private.coach_name(), '{}');
   return 'ok';
 end $$;
 grant execute on function reset_debt(text, numeric) to signed_in;

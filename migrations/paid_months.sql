@@ -1,192 +1,317 @@
--- Marking the months of a payment schedule as paid, with payments and receipts that may be recorded already.
+-- Which charge asks for a month, and which payment has paid it. Whoever writes a charge or a payment says so in
+-- `for_months`, and no sum or date is compared to find out. Everything goes through these:
+--   private.charge_months  a charge takes its months
+--   private.pay_months     money that is left over pays months
+--   private.take_payment   a payment arrives
+--   private.undo           a charge or payment was deleted
 
-drop function if exists discount_months(bigint[], bigint), money_for_month(bigint), mark_payment_paid(bigint, text, bigint[]),
-  private.money_before(client_payments), private.left_of(client_debt_transactions);
+/* Returns a month as receipts and charges name it. */
+create or replace function private.month_name(m client_payments) returns text
+language sql immutable as $$
+  select format('חודש %s %s · תשלום %s מתוך %s', extract(month from m.period_start),
+    ('{ינואר,פברואר,מרץ,אפריל,מאי,יוני,יולי,אוגוסט,ספטמבר,אוקטובר,נובמבר,דצמבר}'::text[])[extract(month from m.period_start)],
+    m.seq, m.total)
+$$;
 
-/* Returns recorded money that may be for a month, and how much of it no month has used up. Its date is at most one month
-   before the month begins (before today, for a month to come), or it has paid other months of the same period. A row without
-   `id` is a receipt whose payment the coach has deleted from the trainee's account. */
-create or replace function private.money_before(m client_payments)
-returns table (id bigint, receipt_id bigint, txn_date date, category text, amount numeric, unused numeric)
-language sql stable as $$
-  with payments as (
+/* Locks a trainee's account, and returns what is left over in it. */
+create or replace function private.left_over(p_client text, p_coach text) returns numeric
+language plpgsql as $$
+begin
+  perform from clients where email = p_client for no key update;
+  return coalesce((select left_over from private.accounts(array[p_client]) where coach_email = p_coach), 0);
+end $$;
+
+/* Takes months away from the charges that ask for them. These fall by the months' price, and disappear at 0. If the coach
+   has written the debt off, its charges stay as they are (`p_falls`). */
+create or replace function private.uncharge(p_months bigint[], p_falls boolean default true) returns void
+language sql as $$
+  update client_debt_transactions d set
+    amount = d.amount - case when p_falls then price else 0 end,
+    for_months = nullif(array(select month from unnest(for_months) month where month <> all (p_months)), '{}')
+  from (select charge_id, sum(amount) as price from client_payments where id = any (p_months) group by charge_id) m
+  where d.id = charge_id;
+  delete from client_debt_transactions
+  where id in (select charge_id from client_payments where id = any (p_months)) and for_months is null and amount = 0;
+  update client_payments set charge_id = null, wrote_charge = false, amount = case when paid then amount else list_price end
+  where id = any (p_months);
+$$;
+
+/* Makes a charge ask for months, instead of earlier charges. The months share its sum. What is left over pays them. */
+create or replace function private.charge_months(p_charge client_debt_transactions, p_months bigint[]) returns void
+language plpgsql as $$
+begin
+  perform from clients where email = p_charge.client_email for no key update;
+  if cardinality(p_months) <> (
+    select count(*) from client_payments
+    where id = any (p_months) and (client_email, coach_email) = (p_charge.client_email, p_charge.coach_email)) then
+    raise exception 'החודש השתנה בינתיים. רענן את הדף ונסה שוב.';
+  end if;
+  perform private.uncharge(p_months);
+  update client_payments set
+    charge_id = p_charge.id, is_dropped = false,
+    amount = round(p_charge.amount * place / cardinality(p_months), 2) - round(p_charge.amount * (place - 1) / cardinality(p_months), 2)
+  from unnest(p_months) with ordinality month (id, place) where client_payments.id = month.id;
+  update client_debt_transactions set for_months = p_months where id = p_charge.id;
+  perform private.settle(p_charge.client_email, p_charge.coach_email, p_months);
+end $$;
+
+/* Gives months to the charges that wait for the next period: as many as the charge's sum comes to, at least one. What goes
+   beyond these months waits on. Returns the months that are left. */
+create or replace function private.end_wait(p_client text, p_coach text, p_months bigint[]) returns bigint[]
+language plpgsql as $$
+declare
+  charge client_debt_transactions;
+  price  numeric;
+  places int;
+begin
+  for charge in
     select * from client_debt_transactions
+    where (client_email, coach_email, type) = (p_client, p_coach, 'charge') and for_months = '{}' order by id
+  loop
+    exit when cardinality(p_months) = 0;
+    select nullif(list_price, 0) into price from client_payments where id = p_months[1];
+    places := greatest(round(charge.amount / price), 1);
+    if places > cardinality(p_months) then
+      insert into client_debt_transactions
+        (client_email, coach_email, type, category, amount, description, note, txn_date, created_by, for_months)
+      values (p_client, p_coach, 'charge', charge.category, charge.amount - price * cardinality(p_months), charge.description,
+              charge.note, charge.txn_date, charge.created_by, '{}');
+      charge.amount := price * cardinality(p_months);
+      update client_debt_transactions set amount = charge.amount where id = charge.id;
+    end if;
+    perform private.charge_months(charge, p_months[:places]);
+    p_months := p_months[places + 1:];
+  end loop;
+  return p_months;
+end $$;
+
+/* Writes the charge of a month that is paid and that nobody has charged. */
+create or replace function private.charge_paid_month(m client_payments) returns void
+language sql set timezone = 'Asia/Jerusalem' as $$
+  insert into client_debt_transactions
+    (client_email, coach_email, type, category, amount, description, txn_date, created_by, for_months)
+  select m.client_email, m.coach_email, 'charge', 'מנוי', m.amount, private.month_name(m), least(m.period_start, current_date),
+         caller_email(), array[m.id]
+  where m.amount > 0;
+  update client_payments set wrote_charge = true where id = m.id;
+$$;
+
+/* Marks a month as paid. `p_payment` is the payment that has paid it; by default the newest, for money that was left over. */
+create or replace function private.pay_month(m client_payments, p_payment bigint default null) returns void
+language plpgsql set timezone = 'Asia/Jerusalem' as $$
+begin
+  update client_payments set paid = true, paid_at = current_date, paid_by = caller_email(), is_dropped = false where id = m.id;
+  if m.charge_id is null then perform private.charge_paid_month(m); end if;
+  update client_debt_transactions set for_months = for_months || m.id
+  where id = coalesce(p_payment, (
+    select id from client_debt_transactions
     where (client_email, coach_email, type, status) = (m.client_email, m.coach_email, 'payment', 'approved')
-  ), recorded as (
-    select id, receipt_id, txn_date, category, amount from payments
-    where category is distinct from 'איפוס יתרה'
-      and not exists (select from receipts r where r.id = receipt_id and cancelled_at is not null)
-    union all
-    select null, r.id, receipt_date, coalesce(payment_method, 'קבלה'), r.amount from receipts r
-    where (client_email, coach_email) = (m.client_email, m.coach_email) and cancelled_at is null and not exists (
-      select from payments p
-      where receipt_id = r.id or receipt_id is null and p.amount = r.amount and abs(txn_date - receipt_date) < 14) -- it was recorded twice
+    order by coalesce(for_months = '{}', false), id desc limit 1));
+end $$;
+
+/* Pays those of these months that the money covers: charged ones first, then the oldest. None is paid in part, but a shekel
+   may be missing. */
+create or replace function private.pay_months(p_months bigint[], p_money numeric, p_payment bigint default null) returns void
+language plpgsql as $$
+declare
+  m client_payments;
+begin
+  for m in
+    select * from client_payments where id = any (p_months) and not paid and amount > 0
+    order by charge_id is null, period_start, id
+  loop
+    exit when p_money <= 0;
+    continue when m.amount > p_money + 1;
+    perform private.pay_month(m, p_payment);
+    p_money := p_money - m.amount;
+  end loop;
+end $$;
+
+/* Pays those of these months that have begun with what is left over. */
+create or replace function private.settle(p_client text, p_coach text, p_months bigint[]) returns void
+language sql set timezone = 'Asia/Jerusalem' as $$
+  select private.pay_months(array(select id from client_payments where id = any (p_months) and period_start <= current_date),
+                            private.left_over(p_client, p_coach))
+$$;
+
+/* Lets an approved payment pay what it is for. Without months in `for_months`, it pays what the trainee owes for other
+   things if that is its exact sum. Otherwise it pays months that have begun, and those to come only if all that are left
+   are covered, and everything else too. */
+create or replace function private.take_payment(p client_debt_transactions) returns void
+language plpgsql set timezone = 'Asia/Jerusalem' as $$
+declare
+  left_over constant numeric := private.left_over(p.client_email, p.coach_email); -- with this payment
+  money     constant numeric := greatest(p.amount, left_over);
+begin
+  if p.for_months = '{}' then return; end if;
+  if p.for_months is null and abs(left_over) < 1 then
+    update client_debt_transactions set for_months = '{}' where id = p.id;
+    return;
+  end if;
+  update client_debt_transactions set for_months = null where id = p.id; -- what it doesn't cover stays open
+  perform private.pay_months(array(
+    select id
+    from (select *, sum(amount) over () as all_left from client_payments
+          where (client_email, coach_email) = (p.client_email, p.coach_email) and not paid and not is_dropped) m
+    where case when p.for_months is null then period_start <= current_date or all_left <= left_over + 1
+          else id = any (p.for_months) end), money, p.id);
+end $$;
+
+/* Lets a new charge take its months, and a payment pay. A payment that a trainee reports does so once it is approved. */
+create or replace function private.enter() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  if new.type = 'payment' then perform private.take_payment(new);
+  else perform private.charge_months(new, new.for_months); end if;
+  return null;
+end $$;
+
+create or replace trigger trg_enter after insert on client_debt_transactions
+  for each row when (new.status = 'approved' and (new.type = 'payment' or new.for_months <> '{}')) execute function private.enter();
+create or replace trigger trg_enter_approved after update of status on client_debt_transactions
+  for each row when (new.status = 'approved' and old.status <> 'approved') execute function private.enter();
+
+/* Makes months unpaid again. The charges that were written for them disappear. */
+create or replace function private.unpay(p_months bigint[]) returns void
+language sql as $$
+  update client_debt_transactions set for_months = nullif(array(select month from unnest(for_months) month where month <> all (p_months)), '{}')
+  where type = 'payment' and for_months && p_months
+    and client_email in (select client_email from client_payments where id = any (p_months));
+  update client_payments set paid = false, paid_at = null, paid_by = null, receipt_id = null where id = any (p_months);
+  select private.uncharge(array(select id from client_payments where id = any (p_months) and wrote_charge));
+$$;
+
+/* Undoes a charge or payment that the coach has deleted. Months with a valid receipt stay paid. */
+create or replace function private.undo() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  months  bigint[] := array(select id from client_payments where charge_id = old.id order by period_start);
+  is_same boolean;
+begin
+  if old.type = 'payment' then
+    if not exists (select from receipts where id = old.receipt_id and cancelled_at is null) then
+      perform private.unpay(old.for_months);
+    end if;
+    return null;
+  end if;
+  select bool_and(paid) and sum(amount) = old.amount into is_same from client_payments where id = any (months);
+  perform private.uncharge(months);
+  months := private.end_wait(old.client_email, old.coach_email, months);
+  if is_same and months <> '{}' then
+    raise exception 'החודש של החיוב הזה סומן כשולם. כדי למחוק את החיוב, בטל קודם את הסימון בלוח התשלומים.';
+  end if;
+  perform private.charge_paid_month(m) from client_payments m where id = any (months) and paid;
+  update client_payments set is_dropped = true where id = any (months) and not paid and old.created_by = 'חידוש אוטומטי';
+  return null;
+end $$;
+
+-- Not when a trainee is deleted with their account.
+create or replace trigger trg_undo after delete on client_debt_transactions
+  for each row when (current_user = 'signed_in' and old.status = 'approved') execute function private.undo();
+
+/* Pays the months that begin today with what is left over. Earlier months don't count: the coach may have taken a mark back. */
+create or replace function private.pay_begun_months() returns void
+language sql set timezone = 'Asia/Jerusalem' as $$
+  select private.settle(client_email, coach_email, months)
+  from (
+    select client_email, coach_email, array_agg(id) as months from client_payments
+    where period_start = current_date and not paid and not is_dropped group by client_email, coach_email
+  ) begun
+$$;
+
+/* Removes months from the schedule. If a period that begins on another day replaces them, what the coach has charged by hand
+   for them waits for it. */
+create or replace function private.remove_months(p_months bigint[], p_start date) returns void
+language sql as $$
+  with waiting as (
+    update client_debt_transactions set for_months = '{}'
+    where id in (select charge_id from client_payments where id = any (p_months) and period <> p_start)
+      and for_months <@ p_months and created_by is distinct from 'חידוש אוטומטי'
+    returning id
   )
-  select r.*, unused
-  from recorded r cross join lateral (
-    select r.amount - coalesce(sum(case when p.receipt_id = r.receipt_id then r.amount
-                                   else coalesce(paid_parts[array_position(paid_with, r.id)], p.amount) end), 0) as unused,
-           bool_or(abs(private.period_of(p) - private.period_of(m)) < 14) as is_of_period
-    from client_payments p
-    where paid and (client_email, coach_email) = (m.client_email, m.coach_email)
-      and (r.id = any (paid_with) or p.receipt_id = r.receipt_id)
-  ) months
-  where unused >= greatest(1, least(r.amount, m.amount) / 20) -- 700 shekels for a month of 666.67 leave nothing to ask about
-    and m.amount > 0 and (txn_date >= least(m.period_start, current_date) - interval '1 month' or is_of_period)
-    and (r.id = any (m.other_payments) or r.receipt_id = any (m.other_receipts)) is not true
-    and (abs(r.amount - m.amount) < 1 or not exists ( -- it was for something else
-      select from client_debt_transactions c
-      where (client_email, coach_email, type, c.amount) = (m.client_email, m.coach_email, 'charge', r.amount)
-        and category is distinct from 'מנוי' and not by_receipt and abs(c.txn_date - r.txn_date) < 31))
-$$;
-
-/* Returns whether the caller may mark this month: its coach, a deputy while the trainee is still with that coach, and the
-   owner. */
-create or replace function private.may_mark(m client_payments) returns boolean
-language sql stable as $$
-  select m.coach_email is not distinct from as_coach() or is_admin()
-    or is_deputy_client(m.client_email) and exists (select from clients where email = m.client_email and coach_email = m.coach_email)
-$$;
-
-/* Returns recorded money that may already be this month's, for the coach to choose from before marking it. The likeliest
-   comes first. */
-create or replace function money_for_month(p_id bigint)
-returns table (id bigint, receipt_id bigint, txn_date date, category text, amount numeric, unused numeric)
-language sql stable security definer set search_path = public, pg_temp as $$
-  select found.* from client_payments m, private.money_before(m) found
-  where m.id = p_id and not paid and private.may_mark(m)
-  order by abs(txn_date - period_start), id
+  update client_payments set charge_id = null from waiting where charge_id = waiting.id;
+  select private.uncharge(p_months);
+  delete from client_payments where id = any (p_months);
 $$;
 
 /*
- * Marks a month as paid. Returns the number of its receipt, not-found, already-paid or forbidden. A deputy may do this too.
- * The receipt is then the senior coach's, who must be the trainee's present coach. `p_paid_with` names recorded payments, and
- * `p_receipts` receipts without one, that already are this month's money: then only the rest is written. Without a rest, the
- * answer is `recorded`.
+ * Marks a month as paid. `p_paid_now` is the money that comes now, by default the month's price: it gets a receipt. The rest
+ * is recorded already. Returns the receipt's number, not-found, already-paid or forbidden, or `recorded` if no money comes
+ * now. A deputy may do this too. The receipt is then the senior coach's, who must be the trainee's present coach.
  */
-create or replace function mark_payment_paid(
-  p_id bigint, p_method text default null, p_paid_with bigint[] default '{}', p_receipts bigint[] default '{}'
-) returns text
+create or replace function mark_payment_paid(p_id bigint, p_method text default null, p_paid_now numeric default null)
+returns text
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
-  payment  client_payments;
-  trainee  clients;
-  r        receipts;
-  recorded numeric;
+  m       client_payments;
+  trainee clients;
+  r       receipts;
 begin
   if caller_email() is null then return 'forbidden'; end if;
-  select * into payment from client_payments where id = p_id for update;
-  select * into trainee from clients where email = payment.client_email;
-  if trainee.email is null then return 'not-found'; end if;
-  if payment.paid then return 'already-paid'; end if;
-  if not private.may_mark(payment) then return 'forbidden'; end if;
-  perform private.hold_receipts(payment.coach_email); -- another month can't use the same money at once
+  select * into trainee from clients where email = (select client_email from client_payments where id = p_id) for no key update;
+  select * into m from client_payments where id = p_id;
+  if m.id is null or trainee.email is null then return 'not-found'; end if;
+  if m.paid then return 'already-paid'; end if;
+  if m.coach_email is distinct from as_coach() and not is_admin()
+    and not (is_deputy_client(m.client_email) and trainee.coach_email = m.coach_email) then return 'forbidden'; end if;
 
-  select coalesce(sum(part), 0), coalesce(array_agg(id), '{}'), coalesce(array_agg(part), '{}')
-  into recorded, payment.paid_with, payment.paid_parts
-  from (
-    select coalesce(m.id, private.write_payment(known)) as id,
-           greatest(least(unused, payment.amount + unused - sum(unused) over (order by txn_date, m.id, receipt_id)), 0) as part
-    from private.money_before(payment) m left join receipts known on known.id = receipt_id
-    where m.id = any (p_paid_with) or m.id is null and receipt_id = any (p_receipts)
-  ) chosen;
-  if cardinality(payment.paid_with) < cardinality(p_paid_with || p_receipts) then
-    raise exception 'התשלום השתנה בינתיים. רענן את הדף ונסה שוב.';
-  end if;
-
-  if recorded = 0 then
-    select payment.other_payments || array_remove(array_agg(id), null),
-           payment.other_receipts || array_remove(array_agg(receipt_id), null)
-    into payment.other_payments, payment.other_receipts from private.money_before(payment);
-  end if;
-  if recorded = 0 or payment.amount - recorded >= 1 then -- 2,000 shekels lack some agorot for three times 666.67
-    r.coach_email := payment.coach_email;
+  if p_paid_now is distinct from 0 then
+    r.coach_email := m.coach_email;
     r.client_email := trainee.email;
     r.client_name := private.shown_name(trainee.name, trainee.email);
-    r.amount := payment.amount - recorded;
-    r.description := format('ליווי עבור %s · %s', r.client_name, private.month_name(payment));
+    r.amount := coalesce(p_paid_now, m.amount);
+    r.description := format('ליווי עבור %s · %s', r.client_name, private.month_name(m));
     r.payment_method := coalesce(nullif(p_method, ''), 'תשלום חודשי');
     r.receipt_date := current_date;
-    r := private.write_receipt(r, caller_email());
+    r := private.write_receipt(r, caller_email(), p_for_months => '{}');
   end if;
-
-  payment.charge_id := private.charge_of(payment);
-  if payment.is_dropped and (select private.is_written_off(d) from client_debt_transactions d where id = payment.charge_id) then
-    -- Only money that came after the debt was written off is charged again. Otherwise, it would cover other debts.
-    select coalesce(sum(part), 0) into recorded
-    from unnest(payment.paid_with, payment.paid_parts) chosen (id, part) join client_debt_transactions d using (id)
-    where not private.is_written_off(d);
-    payment.charge_id := case when recorded + coalesce(r.amount, 0) = 0 then payment.charge_id end;
-  end if;
-  payment.wrote_charge := payment.charge_id is null and payment.amount > 0;
-  if payment.wrote_charge then
-    payment.charge_id := private.charge_month(payment, recorded + coalesce(r.amount, 0));
-  end if;
-  update client_payments set
-    paid = true, paid_at = current_date, paid_by = caller_email(), receipt_id = r.id,
-    paid_with = payment.paid_with, paid_parts = payment.paid_parts,
-    other_payments = payment.other_payments, other_receipts = payment.other_receipts,
-    charge_id = payment.charge_id, wrote_charge = payment.wrote_charge
-  where id = p_id;
+  perform private.pay_month(m, (select id from client_debt_transactions where receipt_id = r.id));
+  update client_payments set receipt_id = r.id where id = p_id;
   return coalesce(r.receipt_number, 'recorded');
 end $$;
 
-/* Marks a month as unpaid again, cancels its receipt, and deletes the charge that was written with the mark. Returns ok,
-   not-found or forbidden. Deputies may not do this. */
+/* Marks a month as unpaid again, and cancels the receipt that was issued with the mark. Returns ok, not-found or forbidden.
+   Deputies may not do this. */
 create or replace function unmark_payment_paid(p_id bigint) returns text
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
-  payment client_payments;
+  m client_payments;
 begin
   if caller_email() is null then return 'forbidden'; end if;
-  select * into payment from client_payments where id = p_id for update;
-  if payment.id is null then return 'not-found'; end if;
-  if payment.coach_email is distinct from as_coach() and not is_admin() then return 'forbidden'; end if;
-  perform private.cancel_receipt(payment.receipt_id, 'בוטל סימון התשלום');
-  if payment.wrote_charge then delete from client_debt_transactions where id = payment.charge_id; end if;
-  update client_payments set
-    paid = false, paid_at = null, paid_by = null, receipt_id = null, paid_with = '{}', paid_parts = '{}',
-    charge_id = case when not wrote_charge then charge_id end, wrote_charge = false
-  where id = p_id;
+  perform from clients where email = (select client_email from client_payments where id = p_id) for no key update;
+  select * into m from client_payments where id = p_id;
+  if m.id is null then return 'not-found'; end if;
+  if m.coach_email is distinct from as_coach() and not is_admin() then return 'forbidden'; end if;
+  perform private.cancel_receipt(m.receipt_id, 'בוטל סימון התשלום');
+  perform private.unpay(array[p_id]);
   return 'ok';
 end $$;
 
-/* Drops open months, for a coach who doesn't collect them here. Returns how many there were. */
+/* Drops open months, for a coach who doesn't ask for them. First, what is left over pays them. If it is only a part of a
+   month's price, the price falls to this part. Returns how many months there were. */
 create or replace function drop_months(p_months bigint[]) returns int
-language sql security definer set search_path = public, pg_temp as $$
-  with dropped as (
-    update client_payments set is_dropped = true
-    where id = any (p_months) and not paid and not is_dropped and (coach_email = as_coach() or is_admin())
-    returning 1
-  )
-  select count(*)::int from dropped
-$$;
-
-/* Makes a charge that the coach has written by hand stand for months at another price: they share its sum. Returns false if
-   it or the months aren't the caller's, or if these are paid or charged by now. */
-create or replace function reprice_months(p_months bigint[], p_charge bigint) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  m      client_payments;
+  months bigint[];
+  money  numeric;
 begin
   perform private.must_be_signed_in();
-  update client_payments m set charge_id = d.id, amount = round(d.amount / cardinality(p_months), 2)
-  from client_debt_transactions d
-  where m.id = any (p_months) and not paid and charge_id is null and (m.coach_email = as_coach() or is_admin())
-    and d.id = p_charge and (d.client_email, d.coach_email, type, category) = (m.client_email, m.coach_email, 'charge', 'מנוי');
-  return found;
+  select * into m from client_payments where id = p_months[1] and (coach_email = as_coach() or is_admin());
+  money := private.left_over(m.client_email, m.coach_email);
+  months := array(
+    select id from client_payments
+    where id = any (p_months) and (client_email, coach_email) = (m.client_email, m.coach_email) and not paid and not is_dropped
+    order by period_start);
+  perform private.pay_months(months, money);
+  money := private.left_over(m.client_email, m.coach_email);
+  perform private.uncharge(array(select id from client_payments where id = any (months) and not paid));
+  select * into m from client_payments where id = any (months) and not paid order by period_start limit 1;
+  if money >= 1 and m.id is not null then
+    update client_payments set amount = least(amount, money) where id = m.id returning * into m;
+    perform private.pay_month(m);
+  end if;
+  update client_payments set is_dropped = true where id = any (months) and not paid;
+  return cardinality(months);
 end $$;
-
-/* Records that a payment or receipt isn't this month's money counted twice, as the coach has said. Returns false if the
-   month isn't the caller's. */
-create or replace function tell_apart(p_month bigint, p_payment bigint default null, p_receipt bigint default null)
-returns boolean
-language plpgsql security definer set search_path = public, pg_temp as $$
-begin
-  perform private.must_be_signed_in();
-  update client_payments set
-    other_payments = array_remove(other_payments, p_payment) || array_remove(array[p_payment], null),
-    other_receipts = array_remove(other_receipts, p_receipt) || array_remove(array[p_receipt], null)
-  where id = p_month and (coach_email = as_coach() or is_admin());
-  return found;
-end $$;
-grant execute on function money_for_month(bigint), mark_payment_paid(bigint, text, bigint[], bigint[]), unmark_payment_paid(bigint),
-  drop_months(bigint[]), reprice_months(bigint[], bigint), tell_apart(bigint, bigint, bigint) to signed_in;
+grant execute on function mark_payment_paid(bigint, text, numeric), unmark_payment_paid(bigint), drop_months(bigint[]) to signed_in;

@@ -32,7 +32,6 @@ create table if not exists receipts (
   cancelled_reason   text,
   unique (coach_email, receipt_number)
 );
-alter table receipts drop column if exists entry;
 create index if not exists idx_receipts_client on receipts (client_email);
 create index if not exists idx_receipts_coach on receipts (coach_email, id);
 create index if not exists idx_receipts_split on receipts (split_deputy_email) where split_deputy_email is not null;
@@ -61,23 +60,12 @@ create index if not exists idx_deleted_receipts on private.deleted_receipts (sen
 create or replace function private.hold_receipts(p_coach text) returns void
 language sql as $$ select pg_advisory_xact_lock(hashtextextended('receipts of ' || p_coach, 0)) $$;
 
-drop function if exists private.find_receipts(bigint[]), private.find_receipts_of(text);
-
-/* Writes a receipt's payment into the trainee's account, and returns its id. */
-create or replace function private.write_payment(r receipts, p_by text default null) returns bigint
-language sql as $$
-  insert into client_debt_transactions
-    (client_email, coach_email, type, category, amount, note, txn_date, created_by, receipt_id, by_receipt)
-  values (r.client_email, r.coach_email, 'payment', coalesce(r.payment_method, 'קבלה'), r.amount,
-          'תשלום ע״פ קבלה ' || r.receipt_number, r.receipt_date, coalesce(p_by, r.coach_name), r.id, true)
-  returning id
-$$;
-
-/* Writes a receipt and subtracts its amount from the trainee's debt, unless it is for an existing payment (`p_payment`).
-   The caller provides the trainee, the amount and the description. The number, the coach's details and the deputy's
-   share are filled in here. */
-create or replace function private.write_receipt(r receipts, p_by text default null, p_payment bigint default null)
-returns receipts
+/* Writes a receipt and its payment, unless it is for an existing one (`p_payment`). `p_for_months` is what the payment is for,
+   as in the trainee's account. The caller provides the trainee, the amount and the description. The number, the coach's
+   details and the deputy's share are filled in here. */
+create or replace function private.write_receipt(
+  r receipts, p_by text default null, p_payment bigint default null, p_for_months bigint[] default null
+) returns receipts
 language plpgsql as $$
 declare
   coach  coaches; -- none if a self-serve trainee pays the platform's owner
@@ -110,7 +98,10 @@ begin
     if not found then raise exception 'התשלום השתנה, או שכבר יש לו קבלה. רענן את הדף ונסה שוב.'; end if;
     return r;
   end if;
-  perform private.write_payment(r, p_by);
+  insert into client_debt_transactions
+    (client_email, coach_email, type, category, amount, note, txn_date, created_by, receipt_id, by_receipt, for_months)
+  values (r.client_email, r.coach_email, 'payment', coalesce(r.payment_method, 'קבלה'), r.amount,
+          'תשלום ע״פ קבלה ' || r.receipt_number, r.receipt_date, coalesce(p_by, r.coach_name), r.id, true, p_for_months);
   return r;
 end $$;
 
@@ -135,10 +126,11 @@ begin
 end $$;
 
 /* Issues a receipt by hand. `p_payment` is the payment that it is for, if that is already in the trainee's account and
-   has no receipt. */
+   has no receipt. Otherwise, `p_for_months` and `p_is_new` say what the money is for (add_payment in debts.sql). */
 create or replace function issue_receipt(
   p_client text, p_amount numeric, p_description text, p_date date,
-  p_method text default null, p_notes text default null, p_payment bigint default null
+  p_method text default null, p_notes text default null, p_payment bigint default null,
+  p_for_months bigint[] default null, p_is_new boolean default false
 ) returns receipts
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -150,7 +142,7 @@ begin
   if coalesce(trim(p_description), '') = '' then raise exception 'יש להזין תיאור שירות'; end if;
   if p_date is null then raise exception 'יש לבחור תאריך'; end if;
 
-  select * into trainee from clients where email = p_client;
+  select * into trainee from clients where email = p_client for no key update; -- first, as everywhere
   r.coach_email := coalesce(trainee.coach_email, caller_email()); -- without a coach, the trainee pays the owner
   r.client_email := trainee.email;
   r.client_name := private.shown_name(trainee.name, trainee.email);
@@ -160,7 +152,10 @@ begin
   r.notes := nullif(trim(p_notes), '');
   r.receipt_date := p_date;
   select logo_url into r.coach_logo_url from coaches where email = r.coach_email;
-  return private.write_receipt(r, p_payment => p_payment);
+  if p_is_new then
+    p_for_months := private.charge_new(r.client_email, r.coach_email, r.amount, r.description, r.receipt_date);
+  end if;
+  return private.write_receipt(r, p_payment => p_payment, p_for_months => p_for_months);
 end $$;
 
 /*
@@ -181,5 +176,5 @@ begin
   if r.cancelled_at is not null then return 'already-cancelled'; end if;
   return case when private.cancel_receipt(p_id, nullif(trim(p_reason), '')) then 'ok' else 'no-debt' end;
 end $$;
-grant execute on function issue_receipt(text, numeric, text, date, text, text, bigint),
+grant execute on function issue_receipt(text, numeric, text, date, text, text, bigint, bigint[], boolean),
   cancel_receipt(bigint, text) to signed_in;

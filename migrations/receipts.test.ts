@@ -291,21 +291,6 @@ describe('a payment knows its receipt', () => {
     await db.as(coach, (sql) => sql`delete from client_debt_transactions where type = 'payment'`)
     expect(await owes()).toBe(900) // the charge that offset it was deleted too
   })
-
-  test('and only the coach can record that one isn’t for a month', async () => {
-    const [first] = await months()
-    const tell = (me: string) => ask(me, 'tell_apart($1, $2)', first!, 7)
-    expect([await tell(coach), await tell(coach), await tell(otherCoach), await tell(deputy)]).toEqual([
-      true,
-      true,
-      false,
-      false,
-    ])
-    expect(await ask(coach, 'tell_apart($1, null, $2)', first!, 8)).toBe(true)
-    expect(
-      await db.sql`select other_payments, other_receipts from client_payments where id = ${first!}`,
-    ).toEqual([{ other_payments: ['7'], other_receipts: ['8'] }])
-  })
 })
 
 test('only the coach and the owner can cancel a receipt', async () => {

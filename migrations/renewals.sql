@@ -16,9 +16,7 @@ create or replace function run_auto_renewals() returns int
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
   trainee clients;
-  months  int;
   ends    date;
-  monthly numeric;
   renewed int := 0;
 begin
   -- The status of these packages may change just because time passes. This lets the table's trigger compute it again.
@@ -38,22 +36,23 @@ begin
       update clients set coaching_end = ends where email = trainee.email;
       continue;
     end if;
-    months := plan_months(trainee.plan_type);
-    ends := current_date + make_interval(months => months);
-    monthly := private.monthly_price(trainee);
-    -- First the charge: the payment schedule looks for it when the new period begins.
-    if monthly > 0 then
-      -- The morning notification to the trainee finds the charge by `created_by`.
-      insert into client_debt_transactions
-        (client_email, coach_email, type, category, amount, description, txn_date, created_by)
-      values (trainee.email, trainee.coach_email, 'charge', 'מנוי', monthly * months,
-              format('חידוש אוטומטי · %s · %s–%s', trainee.plan_type,
-                     to_char(current_date, 'DD/MM/YYYY'), to_char(ends, 'DD/MM/YYYY')),
-              current_date, 'חידוש אוטומטי');
-    end if;
+    ends := current_date + make_interval(months => plan_months(trainee.plan_type));
     update clients set coaching_start = current_date, coaching_end = ends, last_auto_renew_at = current_date
     where email = trainee.email;
+    -- What the coach has charged by hand before isn't charged again. The morning notification to the trainee finds the
+    -- charge by `created_by`.
+    insert into client_debt_transactions
+      (client_email, coach_email, type, category, amount, description, txn_date, created_by, for_months)
+    select trainee.email, trainee.coach_email, 'charge', 'מנוי', sum(amount),
+           format('חידוש אוטומטי · %s · %s–%s', trainee.plan_type,
+                  to_char(current_date, 'DD/MM/YYYY'), to_char(ends, 'DD/MM/YYYY')),
+           current_date, 'חידוש אוטומטי', array_agg(id order by seq)
+    from client_payments
+    where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, current_date)
+      and (charge_id is null or wrote_charge)
+    having sum(amount) > 0;
     renewed := renewed + 1;
   end loop;
+  perform private.pay_begun_months();
   return renewed;
 end $$;

@@ -94,13 +94,16 @@ create policy spo_del on studio_package_orders for delete to signed_in using (
 
 -- Packages are applied to trainees only here, always together with the order that records it.
 
-create or replace function private.apply_package(p_studio text, p_order studio_package_orders)
+/* Gives a trainee what they ordered, and charges its price. `p_is_paid`: they have paid it, and get a receipt. Members of
+   another coach have no account with the studio. */
+create or replace function private.apply_package(p_studio text, p_order studio_package_orders, p_is_paid boolean)
 returns table (sessions_remaining int, coaching_end date)
 language plpgsql set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 #variable_conflict use_column
 declare
   trainee clients;
   starts  date;
+  r       receipts;
 begin
   select * into trainee from clients where email = p_order.client_email for no key update;
   if not found then raise exception 'לקוח לא נמצא'; end if;
@@ -111,6 +114,18 @@ begin
   if trainee.coach_email is distinct from p_studio then
     if p_order.kind = 'period' then raise exception 'חבילת ליווי מוחלת רק על מתאמנים שלך'; end if;
     if trainee.studio_owner_email is null then raise exception 'המתאמן כבר לא רשום בסטודיו'; end if;
+  end if;
+
+  if trainee.coach_email = p_studio and p_order.price > 0 then
+    r.coach_email := p_studio;
+    r.client_email := trainee.email;
+    r.client_name := private.shown_name(trainee.name, trainee.email);
+    r.amount := p_order.price;
+    r.description := p_order.name;
+    r.receipt_date := current_date;
+    perform private.charge_new(r.client_email, p_studio, r.amount, r.description, r.receipt_date,
+                               case p_order.kind when 'period' then 'מנוי' else 'אימון' end);
+    if p_is_paid then perform private.write_receipt(r, p_for_months => '{}'); end if;
   end if;
 
   -- Ending a freeze early subtracts the days that are left of it.
@@ -134,7 +149,8 @@ end $$;
 
 /* Approves a trainee's order, with the package as it was when ordered. Returns what the trainee has now, or nothing if
    the order was already decided. */
-create or replace function approve_package_order(p_order bigint) returns table (sessions_remaining int, coaching_end date)
+create or replace function approve_package_order(p_order bigint, p_is_paid boolean default false)
+returns table (sessions_remaining int, coaching_end date)
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   asked studio_package_orders;
@@ -143,11 +159,11 @@ begin
   update studio_package_orders set status = 'active', applied = true, approved_at = now()
   where id = p_order and status = 'requested' and (owner_email = as_coach() or is_admin())
   returning * into asked;
-  if found then return query select * from private.apply_package(asked.owner_email, asked); end if;
+  if found then return query select * from private.apply_package(asked.owner_email, asked, p_is_paid); end if;
 end $$;
 
 /* Gives a trainee a package from the catalogue of the caller's studio. */
-create or replace function give_package(p_client text, p_package bigint)
+create or replace function give_package(p_client text, p_package bigint, p_is_paid boolean default false)
 returns table (sessions_remaining int, coaching_end date)
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -160,9 +176,9 @@ begin
   from studio_packages where id = p_package and owner_email = as_coach() and active
   returning * into given;
   if not found then raise exception 'החבילה לא נמצאה'; end if;
-  return query select * from private.apply_package(me, given);
+  return query select * from private.apply_package(me, given, p_is_paid);
 end $$;
-grant execute on function approve_package_order(bigint), give_package(text, bigint) to signed_in;
+grant execute on function approve_package_order(bigint, boolean), give_package(text, bigint, boolean) to signed_in;
 
 /* Returns how many requests wait for the caller, a studio's owner: for packages, and to teach a class that hasn't begun. */
 create or replace function studio_waiting() returns table (orders int, teachers int)

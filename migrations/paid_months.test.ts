@@ -1,0 +1,407 @@
+/** Tests which charge asks for a month, which payment has paid it, and what the trainee owes in the end. */
+import { beforeEach, describe, expect, test } from 'vitest'
+import { smallWorld } from '../tests/database.ts'
+import { coach, deputy, otherCoach, trainee } from '../tests/people.ts'
+import { clockOf } from './clock.ts'
+
+const db = await smallWorld()
+const goTo = await clockOf(db.sql)
+
+type Row = Record<string, unknown>
+
+/** Returns the sum of the receipts that count, and what the coach's list shows: the debt, and the months that are open beside it. */
+async function sums() {
+  const [row] = await db.as(coach, (sql) => sql`select balance::float8, open_months::float8 from client_debts(${[trainee]})`)
+  return { debt: row?.balance ?? 0, open: row?.open_months ?? 0 }
+}
+const receipts = async () =>
+  (await db.sql`select coalesce(sum(amount), 0)::float8 as sum from receipts where cancelled_at is null`)[0]!.sum
+
+const ask = (question: string, values: unknown[] = [], me = coach) =>
+  db.as(me, async (sql) => (await sql.unsafe(`select ${question} as answer`, values as string[]))[0]!.answer)
+
+/** Sells coaching from a day on. The trainee has had none before. */
+async function sell(coaching_start: string, more: Row = {}) {
+  await goTo(coaching_start)
+  const plan = { plan_type: 'ליווי חודשי', subscription_price: 850, coaching_end: '2099-12-31', auto_renew: false }
+  await change({ ...plan, client_type: 'coaching', last_auto_renew_at: null, coaching_start, ...more })
+}
+const change = (row: Row) => db.sql`update clients set ${db.sql(row)} where email = ${trainee}`
+const night = () => db.sql`select run_auto_renewals()`
+/** Lives through the nights until a day, which may be the last one of the period. */
+async function liveUntil(...days: string[]) {
+  for (const day of days) {
+    await goTo(day)
+    await night()
+  }
+}
+/** The trainee renews automatically on this day. */
+async function renew(day: string, more: Row = {}) {
+  await goTo(day)
+  await change({ auto_renew: true, coaching_end: '2000-01-01', ...more })
+  await night()
+}
+
+/** Returns the id of the month that begins in this one (`2027-01`). */
+const month = async (name: string): Promise<number> =>
+  (await db.sql`select id::int from client_payments where client_email = ${trainee} and to_char(period_start, 'YYYY-MM') = ${name}`)[0]!.id
+const months = (...names: string[]) => Promise.all(names.map(month))
+const paid = async () =>
+  (await db.sql`select to_char(period_start, 'YYYY-MM') as name from client_payments where paid order by period_start`).map(({ name }) => name)
+
+const charge = async (amount: number, for_months: number[] | null, more: Row = {}): Promise<number> => {
+  const row = { client_email: trainee, coach_email: coach, type: 'charge', category: 'מנוי', amount, for_months, ...more }
+  return db.as(coach, async (sql) => (await sql`insert into client_debt_transactions ${sql(row)} returning id::int`)[0]!.id)
+}
+const pay = (amount: number, forMonths: number[] | null = null, isNew = false) =>
+  ask("(add_payment($1, $2, 'ביט', null, null, $3, $4)).id::int", [trainee, amount, forMonths, isNew])
+const receive = (amount: number, forMonths: number[] | null = null, isNew = false) =>
+  ask("(issue_receipt($1, $2, 'ליווי', '2027-01-01', p_for_months => $3, p_is_new => $4)).id::int", [trainee, amount, forMonths, isNew])
+const mark = async (name: string, now: number | null = null) => ask('mark_payment_paid($1, null, $2)', [await month(name), now])
+const unmark = async (name: string) => ask('unmark_payment_paid($1)', [await month(name)])
+const remove = (id: number) => db.as(coach, (sql) => sql`delete from client_debt_transactions where id = ${id}`)
+async function report(amount: number) {
+  const row = { client_email: trainee, coach_email: coach, type: 'payment', status: 'pending', amount }
+  const [{ id }] = await db.as(trainee, (sql) => sql`insert into client_debt_transactions ${sql(row)} returning id::int`)
+  return ask("(decide_claim($1, 'approved')).status", [id])
+}
+
+beforeEach(async () => {
+  await change({ plan_type: null, coach_email: coach })
+  await db.sql`truncate client_payments, client_debt_transactions, receipts`
+})
+
+describe('what somebody owes is right after', () => {
+  test.each<[string, () => Promise<unknown>, debt: number, open: number, income?: number]>([
+    ['four months that were reported and never marked, equipment and a renewal', async () => {
+      await sell('2026-09-05', { plan_type: 'ליווי 4 חודשים' })
+      for (const day of ['2026-09-07', '2026-10-06', '2026-11-05', '2026-12-20']) {
+        await liveUntil(day)
+        await report(850)
+      }
+      await charge(300, null, { category: 'ציוד' })
+      await renew('2027-01-05', { plan_type: 'ליווי חודשי' })
+    }, 1150, 0],
+    ['a month that was charged a week before its renewal, and marked, while the one before it stays open', async () => {
+      await sell('2026-12-05')
+      await goTo('2026-12-29')
+      await charge(850, [])
+      await renew('2027-01-05')
+      await mark('2027-01')
+    }, 0, 850, 850],
+    ['the same, paid before the renewal', async () => {
+      await sell('2026-12-05')
+      await goTo('2026-12-29')
+      await charge(850, [])
+      await pay(850, [])
+      await renew('2027-01-05')
+      expect(await paid()).toEqual(['2027-01'])
+    }, 0, 850],
+    ['two months that were charged at once, and marked', async () => {
+      await sell('2026-12-05')
+      await sell('2027-01-05')
+      await charge(1700, await months('2026-12', '2027-01'))
+      await mark('2026-12')
+      await mark('2027-01')
+    }, 0, 0, 1700],
+    ['two months to come that were charged at once, and marked', async () => {
+      await sell('2026-12-05')
+      await mark('2026-12')
+      await charge(1700, [])
+      await renew('2027-01-05')
+      await mark('2027-01')
+      await renew('2027-02-05')
+      await mark('2027-02')
+    }, 0, 0, 2550],
+    ['a month that was charged during the next, and marked', async () => {
+      await sell('2026-12-05')
+      await sell('2027-01-05')
+      await charge(850, await months('2026-12'))
+      await mark('2026-12')
+    }, 0, 850, 850],
+    ['half a year that was paid at once, with two months marked', async () => {
+      await sell('2026-12-05', { plan_type: 'ליווי חצי שנה', subscription_price: 650 })
+      await receive(3900)
+      await goTo('2027-03-10')
+      expect([await mark('2027-02'), await mark('2027-03')]).toEqual(['already-paid', 'already-paid'])
+    }, 0, 0, 3900],
+    ['two of three months that were charged at another price, and marked', async () => {
+      await sell('2026-12-05', { plan_type: 'ליווי 3 חודשים', subscription_price: 666.67 })
+      await goTo('2027-01-06')
+      await charge(1300, await months('2026-12', '2027-01'))
+      await mark('2026-12')
+      await mark('2027-01')
+    }, 0, 0, 1300],
+    ['three months that were paid ahead', async () => {
+      await sell('2026-12-05')
+      await receive(2550)
+      await renew('2027-01-05')
+      await renew('2027-02-05')
+      expect(await paid()).toEqual(['2026-12', '2027-01', '2027-02'])
+    }, 0, 0, 2550],
+    ['shoes at the price of a month, of which only the month is paid', async () => {
+      await sell('2026-12-05', { subscription_price: 400 })
+      await charge(400, null)
+      await mark('2026-12')
+    }, 400, 0, 400],
+
+    ['two months that were paid at once on the first day', async () => {
+      await sell('2026-12-05', { plan_type: 'ליווי 3 חודשים' })
+      await receive(1700)
+      expect(await paid()).toEqual(['2026-12'])
+      await liveUntil('2027-01-05')
+      expect(await paid()).toEqual(['2026-12', '2027-01'])
+      await liveUntil('2027-02-05')
+    }, 0, 850, 1700],
+    ['900, 700 and 800 for three months of 800', async () => {
+      await sell('2026-12-05', { plan_type: 'ליווי 3 חודשים', subscription_price: 800 })
+      await receive(900)
+      await liveUntil('2027-01-05')
+      await receive(700)
+      await liveUntil('2027-02-05')
+      await receive(800)
+      expect(await paid()).toHaveLength(3)
+    }, 0, 0, 2400],
+    ['a month and a charged shirt that were paid together', async () => {
+      await sell('2026-12-05')
+      await charge(150, null, { category: 'ציוד' })
+      await receive(1000)
+      expect(await paid()).toHaveLength(1)
+    }, 0, 0, 1000],
+    ['a charge that was written twice, if the one for the month is deleted', async () => {
+      await sell('2026-12-05')
+      const [first] = [await charge(850, await months('2026-12')), await charge(850, [])]
+      await receive(850)
+      await remove(first!)
+    }, 0, 0, 850],
+    ['a charge that was written twice, if the one that waits is deleted', async () => {
+      await sell('2026-12-05')
+      const [, second] = [await charge(850, await months('2026-12')), await charge(850, [])]
+      await receive(850)
+      await remove(second!)
+    }, 0, 0, 850],
+    ['a renewal’s charge that was replaced by a discount', async () => {
+      await sell('2026-12-05', { subscription_price: 800 })
+      await mark('2026-12')
+      await renew('2027-01-05', { plan_type: 'ליווי 3 חודשים' })
+      expect(await sums()).toEqual({ debt: 2400, open: 0 })
+      await charge(700, await months('2027-02'))
+    }, 2300, 0],
+    ['a debt that was written off, and then paid', async () => {
+      await sell('2026-12-05')
+      await charge(850, await months('2026-12'))
+      expect(await ask('reset_debt($1, 850)', [trainee])).toBe('ok')
+      expect(await sums()).toEqual({ debt: 0, open: 0 })
+      await sell('2027-01-05')
+      await receive(850, null, true)
+      expect(await sums()).toEqual({ debt: 0, open: 850 })
+      await receive(850)
+      expect(await paid()).toEqual(['2027-01'])
+    }, 0, 0, 1700],
+  ])('%s', async (_, live, debt, open, income) => {
+    await live()
+    expect(await sums()).toEqual({ debt, open })
+    if (income !== undefined) expect(await receipts()).toBe(income)
+  })
+})
+
+describe('a charge', () => {
+  const amounts = async () =>
+    (await db.sql`select amount::float8 from client_debt_transactions where type = 'charge' order by id`).map(({ amount }) => amount)
+  /** Three months of 700 that a renewal has charged on 5 January. */
+  const renewed = async () => {
+    await sell('2026-12-05', { subscription_price: 700 })
+    await mark('2026-12')
+    await renew('2027-01-05', { plan_type: 'ליווי 3 חודשים' })
+  }
+
+  test('asks for its months instead of earlier ones, which fall by their price and go at 0', async () => {
+    await renewed()
+    await charge(1000, await months('2027-01', '2027-02'))
+    expect(await amounts()).toEqual([700, 700, 1000])
+    await charge(500, await months('2027-03'))
+    expect(await amounts()).toEqual([700, 1000, 500])
+    await mark('2027-01')
+    await charge(400, await months('2027-01')) // it was paid for 500
+    expect(await sums()).toEqual({ debt: 900, open: 0 })
+  })
+
+  test('for the next period gives it as many months as its sum comes to, and the renewal charges the rest', async () => {
+    await sell('2026-12-05', { subscription_price: 700 })
+    await mark('2026-12')
+    await charge(700, [])
+    await renew('2027-01-05', { plan_type: 'ליווי 3 חודשים' })
+    expect(await amounts()).toEqual([700, 700, 1400])
+    await charge(1000, [])
+    await change({ coaching_start: '2027-04-05', plan_type: 'ליווי חודשי' })
+    expect(await amounts()).toEqual([700, 700, 1400, 1000])
+    await change({ subscription_price: 900 })
+    expect(await amounts()).toEqual([700, 700, 1400, 1000]) // a price set by hand stays
+  })
+
+  test('of a renewal changes with the plan and the price by what its months change', async () => {
+    await renewed()
+    await mark('2027-01')
+    await change({ subscription_price: 800 })
+    expect(await amounts()).toEqual([700, 2300])
+    await charge(600, await months('2027-02'))
+    await change({ subscription_price: 900 })
+    expect(await amounts()).toEqual([700, 1600, 600])
+    await change({ plan_type: 'ליווי חודשי' })
+    expect(await amounts()).toEqual([700, 700])
+    expect(await sums()).toEqual({ debt: 0, open: 0 })
+  })
+
+  test('that is deleted leaves its months open at the list price, or drops them if a renewal wrote it', async () => {
+    await renewed()
+    const [renewal] = await db.sql`select id::int from client_debt_transactions where created_by = 'חידוש אוטומטי'`
+    const discount = await charge(500, await months('2027-01'))
+    await remove(discount)
+    expect(await sums()).toEqual({ debt: 1400, open: 700 })
+    await mark('2027-02')
+    await remove(renewal!.id)
+    expect([await sums(), await amounts()]).toEqual([{ debt: 0, open: 700 }, [700, 700]])
+  })
+
+  test('isn’t deleted if all its months are paid', async () => {
+    await sell('2026-12-05')
+    const written = await charge(850, await months('2026-12'))
+    await mark('2026-12')
+    await expect(remove(written)).rejects.toThrow('בטל קודם את הסימון בלוח התשלומים')
+    await unmark('2026-12')
+    await remove(written)
+    expect(await sums()).toEqual({ debt: 0, open: 850 })
+  })
+
+  test('names only months of its own trainee and coach', async () => {
+    await sell('2026-12-05')
+    const [other] = await db.sql`select id::int from client_payments where client_email <> ${trainee} limit 1`
+    await expect(charge(850, [other?.id ?? 0])).rejects.toThrow('החודש השתנה')
+  })
+})
+
+describe('a payment', () => {
+  test.each<[string, sum: number, paid: string[], debt: number, open: number]>([
+    ['pays a month, and leaves other debts', 800, ['2026-12'], 300, 800],
+    ['of exactly what is owed for other things is for these', 300, [], 0, 1600],
+    ['pays several months, the oldest first', 1600, ['2026-12', '2027-01'], 300, 0],
+    ['pays none in part', 500, [], 0, 1400],
+    ['may lack a shekel', 799, ['2026-12'], 301, 800],
+    ['pays months to come only if it covers all that are left', 2000, ['2026-12', '2027-01'], -100, 0],
+    ['pays months to come if it covers them all', 2700, ['2026-12', '2027-01', '2027-02'], 0, 0],
+  ])('%s', async (_, sum, paidMonths, debt, open) => {
+    await sell('2026-12-05', { plan_type: 'ליווי 3 חודשים', subscription_price: 800 })
+    await goTo('2027-01-10')
+    await charge(300, null, { category: 'ציוד' })
+    await pay(sum)
+    expect([await paid(), await sums()]).toEqual([paidMonths, { debt, open }])
+  })
+
+  test('pays the months that it names, if it covers them', async () => {
+    await sell('2026-12-05', { plan_type: 'ליווי 3 חודשים', subscription_price: 800 })
+    await goTo('2027-01-10')
+    await pay(800, await months('2027-01'))
+    await pay(500, await months('2026-12'))
+    expect([await paid(), await sums()]).toEqual([['2027-01'], { debt: 0, open: 300 }])
+    await pay(300)
+    expect([await paid(), await sums()]).toEqual([['2026-12', '2027-01'], { debt: 0, open: 0 }])
+    const named = { client_email: trainee, coach_email: coach, type: 'payment', status: 'pending', amount: 800 }
+    const report = (sql: typeof db.sql) => sql`insert into client_debt_transactions ${sql({ ...named, for_months: [1] })}`
+    await expect(db.as(trainee, report as never)).rejects.toMatchObject({ code: '42501' })
+  })
+
+  test('for something that nobody has charged leaves what is due', async () => {
+    await sell('2026-12-05')
+    await receive(150, null, true)
+    await pay(90, null, true)
+    expect([await paid(), await sums()]).toEqual([[], { debt: 0, open: 850 }])
+  })
+
+  test('that is deleted leaves its months unpaid, and the charges that were written for them disappear', async () => {
+    await sell('2026-12-05')
+    const payment = await pay(850)
+    expect(await paid()).toHaveLength(1)
+    await remove(payment)
+    expect([await paid(), await sums()]).toEqual([[], { debt: 0, open: 850 }])
+    expect(await db.sql`select from client_debt_transactions`).toHaveLength(0)
+  })
+
+  test('is no credit before all months that have begun are paid', async () => {
+    await sell('2026-12-05')
+    await pay(300)
+    expect(await sums()).toEqual({ debt: 0, open: 550 })
+    await pay(600)
+    expect(await sums()).toEqual({ debt: -50, open: 0 })
+  })
+})
+
+describe('a month', () => {
+  test('is marked with a receipt for the money that comes now', async () => {
+    await sell('2026-12-05', { plan_type: 'ליווי 3 חודשים', subscription_price: 800 })
+    await pay(50)
+    expect(await mark('2026-12', 750)).toMatch(/^R-/)
+    expect([await sums(), await receipts()]).toEqual([{ debt: 0, open: 0 }, 750])
+    expect(await mark('2027-01', 0)).toBe('recorded') // a wrong answer leaves a debt that everybody sees
+    expect(await sums()).toEqual({ debt: 800, open: 0 })
+    await unmark('2027-01')
+    await unmark('2026-12')
+    expect([await sums(), await receipts()]).toEqual([{ debt: 0, open: 750 }, 0])
+  })
+
+  test('stays unpaid after its mark was taken back, until somebody pays', async () => {
+    await sell('2026-12-05')
+    await pay(850)
+    await unmark('2026-12')
+    await liveUntil('2026-12-06')
+    expect([await paid(), await sums()]).toEqual([[], { debt: 0, open: 0 }])
+    expect(await mark('2026-12', 0)).toBe('recorded')
+  })
+
+  test('is dropped for what was paid of it', async () => {
+    await sell('2026-12-05', { subscription_price: 800 })
+    await pay(300)
+    await sell('2027-01-05', { subscription_price: 800 })
+    const dropped = await months('2026-12')
+    expect([await ask('drop_months($1)', [dropped], deputy), await ask('drop_months($1)', [dropped], otherCoach)]).toEqual([0, 0])
+    expect(await ask('drop_months($1)', [dropped])).toBe(1)
+    expect([await paid(), await sums()]).toEqual([['2026-12'], { debt: 0, open: 800 }])
+    await ask('drop_months($1)', [await months('2027-01')])
+    expect(await sums()).toEqual({ debt: 0, open: 0 })
+  })
+
+  test('is paid once, and money counts once, if two devices act at the same moment', async () => {
+    await sell('2026-12-05', { plan_type: 'ליווי 3 חודשים' })
+    await goTo('2027-01-05')
+    const answers = await Promise.all([mark('2026-12'), mark('2026-12'), mark('2027-01')])
+    expect(answers.filter((answer) => answer === 'already-paid')).toHaveLength(1)
+    expect([await sums(), await receipts()]).toEqual([{ debt: 0, open: 0 }, 1700])
+    await goTo('2027-02-05')
+    await Promise.all([pay(425), pay(425)])
+    expect([await paid(), await sums()]).toEqual([['2026-12', '2027-01', '2027-02'], { debt: 0, open: 0 }])
+  })
+})
+
+test('a trainee who is deleted takes their charges along, also those whose months are paid', async () => {
+  const email = 'gone@example.test'
+  await db.sql`insert into clients ${db.sql({ email, coach_email: coach, coaching_start: '2026-12-05', coaching_end: '2099-12-31', plan_type: 'ליווי חודשי', subscription_price: 100 })}`
+  const [{ id }] = (await db.sql`select id::int from client_payments where client_email = ${email}`) as never as [{ id: number }]
+  await charge(100, [id], { client_email: email })
+  await ask('mark_payment_paid($1)', [id])
+  await db.as(coach, (sql) => sql`delete from clients where email = ${email}`)
+  expect(await db.sql`select from client_debt_transactions where client_email = ${email}`).toHaveLength(0)
+  expect(await db.sql`select paid from client_payments where client_email = ${email}`).toEqual([{ paid: true }])
+})
+
+test('a studio’s package asks for its price, and leaves the months as they are', async () => {
+  await sell('2026-12-05', { subscription_price: 800 })
+  const [{ id }] = (await db.sql`insert into studio_packages (owner_email, name, kind, sessions, price)
+    values (${coach}, 'כרטיסייה', 'sessions', 10, 500) returning id::int`) as never as [{ id: number }]
+  const give = (isPaid: boolean) => ask('(select sessions_remaining from give_package($1, $2, $3))', [trainee, id, isPaid])
+  await give(true)
+  expect([await sums(), await receipts()]).toEqual([{ debt: 0, open: 800 }, 500])
+  await give(false)
+  expect([await sums(), await receipts()]).toEqual([{ debt: 500, open: 800 }, 500])
+  await db.sql`update studio_packages set price = 0`
+  await give(true)
+  expect(await receipts()).toBe(500)
+})
