@@ -1,6 +1,6 @@
 /**
- * A trainee's running account with the coach: the balance, its label and colour, and whether it is overdue. The trainee's
- * card and app compute balances here. The coach's list gets the same numbers from the database (`client_debts`).
+ * A trainee's account with the coach, as the pages show it. The balance comes from the database (`private.accounts`), the same
+ * for the trainee's card, the lists and the trainee's app.
  */
 import { atNoon } from './calendar.ts'
 import { number } from './numbers.ts'
@@ -10,53 +10,39 @@ export const DEBT_PAYMENT_METHODS = ['מזומן', 'אשראי', 'ביט', 'הע
 /** Payment methods that a trainee can choose when reporting a payment. */
 export const CLAIM_METHODS = ['ביט', 'מזומן', 'העברה בנקאית'] as const
 
-/** A charge or payment in the account, with the fields that the balance needs. */
 interface Movement {
   type: string
-  amount: number | null
-}
-
-interface DatedMovement extends Movement {
   status: string
-  txn_date: string
+  amount: number
   created_at: string
 }
 
-/** Smaller sums aren't owed: 2,000 shekels for three months are 666.67 a month, and a coach who charges 667 leaves agorot. */
-const LEAST = 1
-
-/** Returns the debt. Charges raise it, all other types lower it. Adds in agorot to avoid rounding errors. */
-export function balanceOf(approved: readonly Movement[]): number {
-  const sum = approved.reduce(
-    (total, { type, amount }) => total + (amount ?? 0) * 100 * (type === 'charge' ? 1 : -1),
-    0,
-  )
-  return Math.abs(sum) < LEAST * 100 ? 0 : Math.round(sum) / 100
-}
-
-const OVERDUE = 30 * 86_400_000
-
-/**
- * Summarises an account from its approved movements. A debt is overdue 30 days after the earliest charge, even if later
- * payments have covered that charge.
- */
-export function getDebtInfo(movements: readonly DatedMovement[], now = Date.now()) {
-  const approved = movements.filter(({ status }) => status === 'approved')
-  const charges = approved.filter(({ type }) => type === 'charge')
-  const balance = balanceOf(approved)
-  const earliestChargeDate = charges.map(({ txn_date }) => txn_date).sort()[0] ?? null
-  const since = earliestChargeDate ? now - atNoon(earliestChargeDate).getTime() : 0
+/** Returns what was charged and paid in all, and when the account changed last. Only approved movements count. */
+export function historyOf(ledger: readonly Movement[]) {
+  const approved = ledger.filter(({ status }) => status === 'approved')
+  const sum = (isCharge: boolean) =>
+    Math.round(
+      approved
+        .filter(({ type }) => (type === 'charge') === isCharge)
+        .reduce((total, { amount }) => total + amount * 100, 0),
+    ) / 100
   return {
-    balance,
-    charged: balanceOf(charges),
-    paid: 0 - balanceOf(approved.filter(({ type }) => type !== 'charge')) || 0,
+    charged: sum(true),
+    paid: sum(false),
     lastChangeAt: approved.reduce<string | null>(
       (last, { created_at }) => (last && Date.parse(last) >= Date.parse(created_at) ? last : created_at),
       null,
     ),
-    overdue: balance > 0 && since > OVERDUE,
   }
 }
+
+const OVERDUE = 30 * 86_400_000
+
+/** A debt is overdue 30 days after the oldest charge that isn't paid (`owed_since`). */
+export const isOverdue = (
+  { balance, owed_since }: { balance: number; owed_since: string | null },
+  now = Date.now(),
+): boolean => balance > 0 && !!owed_since && now - atNoon(owed_since).getTime() > OVERDUE
 
 /** Debts above this many shekels are shown as large. */
 export const LARGE_DEBT = 500

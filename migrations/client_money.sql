@@ -64,13 +64,18 @@ language sql stable as $$
   ) unpaid
 $$;
 
-/* Returns the sums of a trainee's account for their coach: what private.accounts returns, and `owed_since`. */
+/* Returns the sums of a trainee's account for their coach: what private.accounts returns, and `owed_since`. Deputies only learn
+   what is left over, because they mark months. */
 create or replace function account_sums(p_client text)
 returns table (balance numeric, open_months numeric, left_over numeric, owed_since date)
 language sql stable security definer set search_path = public, pg_temp as $$
-  select coalesce(a.balance, 0), coalesce(a.open_months, 0), coalesce(a.left_over, 0), private.owed_since(c.email, c.coach_email)
-  from clients c left join private.accounts(array[c.email]) a on a.coach_email = c.coach_email
-  where c.email = p_client and (c.coach_email = as_coach() or is_admin())
+  select case when is_coach then coalesce(a.balance, 0) end, case when is_coach then coalesce(a.open_months, 0) end,
+         case when is_coach then coalesce(a.left_over, 0) else greatest(a.left_over, 0) end,
+         case when is_coach then private.owed_since(c.email, c.coach_email) end
+  from clients c
+  cross join lateral (select c.coach_email = as_coach() or is_admin() as is_coach) caller
+  left join private.accounts(array[c.email]) a on a.coach_email = c.coach_email
+  where c.email = p_client and (is_coach or is_deputy_client(c.email))
 $$;
 grant execute on function account_sums(text) to signed_in;
 

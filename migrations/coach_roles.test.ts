@@ -91,7 +91,8 @@ test('removing a coach cancels their meetings and classes, closes their studio, 
   const report = { ...paid(coach, 'pending'), amount: 100 }
   const late = db.as(trainee, (sql) => sql`insert into client_debt_transactions ${sql(report)}`)
   await expect(late).rejects.toMatchObject({ code: '42501' })
-  const left = (me: string) => db.as(me, (sql) => sql`select coach_email as email from own_debts() where has_left`)
+  const left = (me: string) =>
+    db.as(me, (sql) => sql`select coach_email as email from own_debts() where has_left`)
   expect([await left(trainee), await left(otherTrainee)]).toEqual([[{ email: coach }], []])
   const wasCoach = async (me: string) => (await db.as(me, (sql) => sql`select was_coach() as was`))[0]!.was
   expect([await wasCoach(coach), await wasCoach(otherCoach), await wasCoach(trainee)]).toEqual([

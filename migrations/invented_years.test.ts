@@ -42,7 +42,10 @@ function randomOf(seed: number): () => number {
 const db = await smallWorld()
 const goTo = await clockOf(db.sql)
 const ask = (question: string, ...values: unknown[]) =>
-  db.as(coach, async (sql) => (await sql.unsafe(`select ${question} as answer`, values as string[]))[0]!.answer)
+  db.as(
+    coach,
+    async (sql) => (await sql.unsafe(`select ${question} as answer`, values as string[]))[0]!.answer,
+  )
 
 class Person {
   readonly random: () => number
@@ -101,7 +104,8 @@ class Person {
   /** Who pays for everything that is left of the period has paid for these months, and has no credit for other things. */
   pay(amount: number, day: string): void {
     const ahead = this.sold.filter(({ due }) => due > day)
-    if (this.owes(day) + ahead.reduce((sum, { price }) => sum + price, 0) <= amount + 1) for (const month of ahead) month.due = day
+    if (this.owes(day) + ahead.reduce((sum, { price }) => sum + price, 0) <= amount + 1)
+      for (const month of ahead) month.due = day
     this.paid += amount
   }
 }
@@ -111,14 +115,26 @@ const plans: Record<number, string> = { 1: 'ליווי חודשי', 3: 'ליוו
 async function renewByHand(person: Person, day: string): Promise<void> {
   const { email, length, price, isAutomatic } = person
   const period = { coaching_start: day, coaching_end: monthsAfter(day, length) }
-  const plan = { plan_type: plans[length]!, subscription_price: price, client_type: 'coaching', auto_renew: isAutomatic }
+  const plan = {
+    plan_type: plans[length]!,
+    subscription_price: price,
+    client_type: 'coaching',
+    auto_renew: isAutomatic,
+  }
   if (person.sold.length) await db.sql`update clients set ${db.sql(period)} where email = ${email}`
   else await db.sql`insert into clients ${db.sql({ email, coach_email: coach, ...plan, ...period })}`
 }
 
 const charge = ({ email }: Person, amount: number, for_months: number[] | null) =>
   db.as(coach, (sql) => {
-    const row = { client_email: email, coach_email: coach, type: 'charge', category: 'מנוי', amount, for_months }
+    const row = {
+      client_email: email,
+      coach_email: coach,
+      type: 'charge',
+      category: 'מנוי',
+      amount,
+      for_months,
+    }
     return sql`insert into client_debt_transactions ${sql(row)}`
   })
 
@@ -127,7 +143,10 @@ async function record({ email, habit }: Person, amount: number): Promise<void> {
   if (habit === 'receipt') await ask("(issue_receipt($1, $2, 'ליווי', '2027-01-01')).id", email, amount)
   else if (habit === 'report') {
     const row = { client_email: email, coach_email: coach, type: 'payment', status: 'pending', amount }
-    const [told] = await db.as(email, (sql) => sql`insert into client_debt_transactions ${sql(row)} returning id`)
+    const [told] = await db.as(
+      email,
+      (sql) => sql`insert into client_debt_transactions ${sql(row)} returning id`,
+    )
     await ask("(decide_claim($1, 'approved')).id", told!.id)
   } else await ask('(add_payment($1, $2)).id', email, amount)
 }
@@ -149,7 +168,7 @@ async function payMonth(person: Person, day: string): Promise<void> {
 async function live(person: Person, day: string): Promise<void> {
   const { email, price, story } = person
   const owes = person.owes(day)
-  const [, last] = [, person.sold.findLast(({ begins = '9999' }) => begins <= day)!]
+  const last = person.sold.findLast(({ begins = '9999' }) => begins <= day)!
   if (person.chance(0.15)) {
     const sum = person.one([60, 150, 300, 420])
     const isPaid = person.chance(0.5)
@@ -160,7 +179,8 @@ async function live(person: Person, day: string): Promise<void> {
   } else if (person.chance(0.1) && last.price) {
     last.price = Math.round(last.price * 0.9)
     story.push(`pays only ${last.price} for ${last.begins}`)
-    const [month] = await db.sql`select id::int from client_payments where client_email = ${email} and period_start = ${last.begins!}`
+    const [month] =
+      await db.sql`select id::int from client_payments where client_email = ${email} and period_start = ${last.begins!}`
     await charge(person, last.price, [month!.id])
   } else if (person.chance(0.1) && !person.charged && person.next > day) {
     person.charged = person.one([1, 1, 2, person.length])
@@ -170,7 +190,10 @@ async function live(person: Person, day: string): Promise<void> {
     await charge(person, sum, [])
   } else if (owes >= 1 && person.habit === 'mark' && person.chance(0.8)) await payMonth(person, day)
   else if (owes >= 1 || person.chance(0.15)) {
-    const sum = owes < 1 ? price * person.one([1, 2, 3]) : person.one([owes, owes, owes, owes * 0.4, owes + 50, owes + price])
+    const sum =
+      owes < 1
+        ? price * person.one([1, 2, 3])
+        : person.one([owes, owes, owes, owes * 0.4, owes + 50, owes + price])
     const amount = Math.round(sum * 100) / 100
     story.push(`pays ${amount} by ${person.habit}`)
     person.pay(amount, day)
@@ -196,7 +219,8 @@ test(`nobody is asked for a wrong sum in ${YEARS} invented years`, async () => {
     )
     const rows = await db.as(
       coach,
-      (sql) => sql`select client_email, balance::float8, open_months::float8 from client_debts(${people.map(({ email }) => email)})`,
+      (sql) =>
+        sql`select client_email, balance::float8, open_months::float8 from client_debts(${people.map(({ email }) => email)})`,
     )
     const sums = new Map(rows.map((row) => [row.client_email, row]))
     for (const person of people) {
@@ -204,7 +228,9 @@ test(`nobody is asked for a wrong sum in ${YEARS} invented years`, async () => {
       const asked = Math.max(balance, 0) + open_months
       const right = Math.max(person.owes(day), 0)
       if (Math.abs(asked - right) >= 2)
-        expect.fail(`${person.email} is asked for ${asked} on ${day}, but owes ${right}:\n${person.story.join('\n')}`)
+        expect.fail(
+          `${person.email} is asked for ${asked} on ${day}, but owes ${right}:\n${person.story.join('\n')}`,
+        )
     }
     const misled = await db.sql`
       select client_email from private.accounts(${people.map(({ email }) => email)}) a

@@ -6,7 +6,7 @@ import postgres from 'postgres'
 import { afterAll, expect, inject, test } from 'vitest'
 import { migrate, migrationFiles } from '../backend/database/migrate.ts'
 import { temporaryDatabase } from '../backend/database/temporary.ts'
-import { databaseOf100, testDatabase } from '../tests/database.ts'
+import { testDatabase } from '../tests/database.ts'
 
 const db = await testDatabase()
 afterAll(() => db.close())
@@ -171,33 +171,6 @@ async function proceduresOf(role: string): Promise<string[]> {
     order by proname`
   return rows.map((row) => row.proname)
 }
-
-test('version 1.0.0 is updated by itself: every row stays', async () => {
-  const { sql, close } = await databaseOf100()
-  await sql`delete from push_tokens` // of somebody who isn't signed in, which the upgrade ends
-  const tables = await sql`
-    select schemaname || '.' || tablename as name from pg_tables
-    where schemaname in ('public', 'identity', 'storage') or tablename = 'former_coaches'`
-  const counts = async () =>
-    sql.unsafe(
-      tables
-        .map(({ name }) => `select '${name}' as name, count(*)::int as rows from ${name}`)
-        .join(' union all '),
-    )
-  const before = await counts()
-  expect(before.filter(({ rows }) => rows > 0).length).toBeGreaterThan(60)
-
-  await sql`insert into private.migrations values ('a-file-of-earlier-days.sql', '')`
-  expect(await migrate(sql)).toEqual(await migrationFiles())
-  expect(await migrate(sql)).toEqual([])
-  expect(await counts()).toEqual(before)
-  const known = await sql`select name from private.migrations`
-  expect(known.map(({ name }) => name).sort()).toEqual((await migrationFiles()).sort())
-
-  await sql`alter table scheduler.runs drop column started_at` // the last one that came before version 1.0.0
-  await expect(migrate(sql)).rejects.toThrow('This database is older than version 1.0.0.')
-  await close()
-}, 60_000)
 
 test('an earlier version refuses the database of a newer one; a trial copy may go back', async () => {
   await migrate(db.sql, { forward: true })

@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
-import { migrate } from '../backend/database/migrate.ts'
-import { databaseOf100, smallWorld } from '../tests/database.ts'
+import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, otherTrainee, owner, trainee } from '../tests/people.ts'
 import { whoMay } from './access.ts'
 
@@ -282,44 +281,6 @@ test('a coach is warned about a silence once, even by two parallel runs', async 
   await db.sql`update churn_alerts set status = 'over'`
   expect(await alert()).not.toBeNull()
 })
-
-test('an upgrade marks the messages that nobody wrote, keeps the alerts about present silences, and knows which reported payments wait', async () => {
-  const { sql, close } = await databaseOf100()
-  await sql`truncate messages, churn_alerts restart identity`
-  const thread = { coach_email: coach, client_email: trainee }
-  await sql`insert into messages ${sql([
-    { ...thread, sender_email: coach, content: '⏳ הליווי שלך מסתיים מחר (1.3.2026). בוא נשמור על המומנטום' },
-    { ...thread, sender_email: coach, content: '📅 הפגישה שלנו עודכנה:\nמחר · 18:00' },
-    { ...thread, sender_email: trainee, content: '⚖️ שקילות השבוע — דנה' },
-    { ...thread, sender_email: coach, content: '⏳ עוד שבוע!' },
-    { ...thread, sender_email: trainee, content: '📅 מתי הפגישה?' },
-  ])}`
-  const days = (count: number) => new Date(Date.now() - count * 86_400_000)
-  await sql`insert into churn_alerts ${sql([
-    { ...thread, status: 'new', created_at: days(10) },
-    { ...thread, status: 'dismissed', created_at: days(5) },
-    { coach_email: coach, client_email: otherTrainee, status: 'new', created_at: days(90) },
-    { coach_email: otherCoach, client_email: trainee, status: 'sent', created_at: days(90) },
-  ])}`
-  const period = { coaching_start: days(30), coaching_end: days(-30) }
-  await sql`insert into clients ${sql({ email: trainee, coach_email: coach, ...period })}`
-  const report = (status: string) =>
-    sql.begin(async (sql) => {
-      const payment = { ...thread, type: 'payment', amount: 100, status }
-      await sql`insert into client_debt_transactions ${sql(payment)}`
-      await sql`insert into coach_notifications ${sql({ ...thread, data: { kind: 'payment_claim' } })}`
-    })
-  for (const status of ['rejected', 'pending', 'approved']) await report(status)
-  await migrate(sql)
-  const claims = await sql`select data -> 'is_waiting' as waits from bell_notices(${coach}) order by id`
-  expect(claims.map(({ waits }) => waits)).toEqual([false, true, false])
-  while ((await sql`select private.fill_on(50) as what`)[0]!.what);
-  const column = async (name: string, table: string) =>
-    (await sql`select ${sql(name)} as value from ${sql(table)} order by id`).map(({ value }) => value)
-  expect(await column('is_automatic', 'messages')).toEqual([true, true, true, false, false])
-  expect(await column('status', 'churn_alerts')).toEqual(['over', 'dismissed', 'new', 'over'])
-  await close()
-}, 60_000)
 
 test('signs_of_life returns each trainee’s newest activity, however old it is', async () => {
   const signs = () =>

@@ -51,14 +51,11 @@ end $$;
 create or replace trigger trg_package_status before insert or update on client_packages
   for each row execute function fn_package_status();
 
-/* Computes the status of a trainee's packages again. The trigger names the column with the trainee's address. */
+/* Computes the status of a trainee's packages again after a month was paid or dropped. */
 create or replace function private.refresh_packages() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
-declare
-  changed constant jsonb := to_jsonb(coalesce(new, old));
 begin
-  update client_packages set status = status
-  where (client_email, coach_email) = (changed ->> tg_argv[0], changed ->> 'coach_email');
+  update client_packages set status = status where (client_email, coach_email) = (new.client_email, new.coach_email);
   return null;
 end $$;
 

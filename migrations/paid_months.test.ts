@@ -11,11 +11,15 @@ type Row = Record<string, unknown>
 
 /** Returns the sum of the receipts that count, and what the coach's list shows: the debt, and the months that are open beside it. */
 async function sums() {
-  const [row] = await db.as(coach, (sql) => sql`select balance::float8, open_months::float8 from client_debts(${[trainee]})`)
+  const [row] = await db.as(
+    coach,
+    (sql) => sql`select balance::float8, open_months::float8 from client_debts(${[trainee]})`,
+  )
   return { debt: row?.balance ?? 0, open: row?.open_months ?? 0 }
 }
 const receipts = async () =>
-  (await db.sql`select coalesce(sum(amount), 0)::float8 as sum from receipts where cancelled_at is null`)[0]!.sum
+  (await db.sql`select coalesce(sum(amount), 0)::float8 as sum from receipts where cancelled_at is null`)[0]!
+    .sum
 
 const ask = (question: string, values: unknown[] = [], me = coach) =>
   db.as(me, async (sql) => (await sql.unsafe(`select ${question} as answer`, values as string[]))[0]!.answer)
@@ -23,7 +27,12 @@ const ask = (question: string, values: unknown[] = [], me = coach) =>
 /** Sells coaching from a day on. The trainee has had none before. */
 async function sell(coaching_start: string, more: Row = {}) {
   await goTo(coaching_start)
-  const plan = { plan_type: 'ליווי חודשי', subscription_price: 850, coaching_end: '2099-12-31', auto_renew: false }
+  const plan = {
+    plan_type: 'ליווי חודשי',
+    subscription_price: 850,
+    coaching_end: '2099-12-31',
+    auto_renew: false,
+  }
   await change({ ...plan, client_type: 'coaching', last_auto_renew_at: null, coaching_start, ...more })
 }
 const change = (row: Row) => db.sql`update clients set ${db.sql(row)} where email = ${trainee}`
@@ -44,26 +53,51 @@ async function renew(day: string, more: Row = {}) {
 
 /** Returns the id of the month that begins in this one (`2027-01`). */
 const month = async (name: string): Promise<number> =>
-  (await db.sql`select id::int from client_payments where client_email = ${trainee} and to_char(period_start, 'YYYY-MM') = ${name}`)[0]!.id
+  (
+    await db.sql`select id::int from client_payments where client_email = ${trainee} and to_char(period_start, 'YYYY-MM') = ${name}`
+  )[0]!.id
 const months = (...names: string[]) => Promise.all(names.map(month))
 const paid = async () =>
-  (await db.sql`select to_char(period_start, 'YYYY-MM') as name from client_payments where paid order by period_start`).map(({ name }) => name)
+  (
+    await db.sql`select to_char(period_start, 'YYYY-MM') as name from client_payments where paid order by period_start`
+  ).map(({ name }) => name)
 
 const charge = async (amount: number, for_months: number[] | null, more: Row = {}): Promise<number> => {
-  const row = { client_email: trainee, coach_email: coach, type: 'charge', category: 'מנוי', amount, for_months, ...more }
-  return db.as(coach, async (sql) => (await sql`insert into client_debt_transactions ${sql(row)} returning id::int`)[0]!.id)
+  const row = {
+    client_email: trainee,
+    coach_email: coach,
+    type: 'charge',
+    category: 'מנוי',
+    amount,
+    for_months,
+    ...more,
+  }
+  return db.as(
+    coach,
+    async (sql) => (await sql`insert into client_debt_transactions ${sql(row)} returning id::int`)[0]!.id,
+  )
 }
 const pay = (amount: number, forMonths: number[] | null = null, isNew = false) =>
   ask("(add_payment($1, $2, 'ביט', null, null, $3, $4)).id::int", [trainee, amount, forMonths, isNew])
 const receive = (amount: number, forMonths: number[] | null = null, isNew = false) =>
-  ask("(issue_receipt($1, $2, 'ליווי', '2027-01-01', p_for_months => $3, p_is_new => $4)).id::int", [trainee, amount, forMonths, isNew])
-const mark = async (name: string, now: number | null = null) => ask('mark_payment_paid($1, null, $2)', [await month(name), now])
+  ask("(issue_receipt($1, $2, 'ליווי', '2027-01-01', p_for_months => $3, p_is_new => $4)).id::int", [
+    trainee,
+    amount,
+    forMonths,
+    isNew,
+  ])
+const mark = async (name: string, now: number | null = null) =>
+  ask('mark_payment_paid($1, null, $2)', [await month(name), now])
 const unmark = async (name: string) => ask('unmark_payment_paid($1)', [await month(name)])
-const remove = (id: number) => db.as(coach, (sql) => sql`delete from client_debt_transactions where id = ${id}`)
+const remove = (id: number) =>
+  db.as(coach, (sql) => sql`delete from client_debt_transactions where id = ${id}`)
 async function report(amount: number) {
   const row = { client_email: trainee, coach_email: coach, type: 'payment', status: 'pending', amount }
-  const [{ id }] = await db.as(trainee, (sql) => sql`insert into client_debt_transactions ${sql(row)} returning id::int`)
-  return ask("(decide_claim($1, 'approved')).status", [id])
+  const [told] = await db.as(
+    trainee,
+    (sql) => sql`insert into client_debt_transactions ${sql(row)} returning id::int`,
+  )
+  return ask("(decide_claim($1, 'approved')).status", [told!.id])
 }
 
 beforeEach(async () => {
@@ -73,131 +107,230 @@ beforeEach(async () => {
 
 describe('what somebody owes is right after', () => {
   test.each<[string, () => Promise<unknown>, debt: number, open: number, income?: number]>([
-    ['four months that were reported and never marked, equipment and a renewal', async () => {
-      await sell('2026-09-05', { plan_type: 'ליווי 4 חודשים' })
-      for (const day of ['2026-09-07', '2026-10-06', '2026-11-05', '2026-12-20']) {
-        await liveUntil(day)
-        await report(850)
-      }
-      await charge(300, null, { category: 'ציוד' })
-      await renew('2027-01-05', { plan_type: 'ליווי חודשי' })
-    }, 1150, 0],
-    ['a month that was charged a week before its renewal, and marked, while the one before it stays open', async () => {
-      await sell('2026-12-05')
-      await goTo('2026-12-29')
-      await charge(850, [])
-      await renew('2027-01-05')
-      await mark('2027-01')
-    }, 0, 850, 850],
-    ['the same, paid before the renewal', async () => {
-      await sell('2026-12-05')
-      await goTo('2026-12-29')
-      await charge(850, [])
-      await pay(850, [])
-      await renew('2027-01-05')
-      expect(await paid()).toEqual(['2027-01'])
-    }, 0, 850],
-    ['two months that were charged at once, and marked', async () => {
-      await sell('2026-12-05')
-      await sell('2027-01-05')
-      await charge(1700, await months('2026-12', '2027-01'))
-      await mark('2026-12')
-      await mark('2027-01')
-    }, 0, 0, 1700],
-    ['two months to come that were charged at once, and marked', async () => {
-      await sell('2026-12-05')
-      await mark('2026-12')
-      await charge(1700, [])
-      await renew('2027-01-05')
-      await mark('2027-01')
-      await renew('2027-02-05')
-      await mark('2027-02')
-    }, 0, 0, 2550],
-    ['a month that was charged during the next, and marked', async () => {
-      await sell('2026-12-05')
-      await sell('2027-01-05')
-      await charge(850, await months('2026-12'))
-      await mark('2026-12')
-    }, 0, 850, 850],
-    ['half a year that was paid at once, with two months marked', async () => {
-      await sell('2026-12-05', { plan_type: 'ליווי חצי שנה', subscription_price: 650 })
-      await receive(3900)
-      await goTo('2027-03-10')
-      expect([await mark('2027-02'), await mark('2027-03')]).toEqual(['already-paid', 'already-paid'])
-    }, 0, 0, 3900],
-    ['two of three months that were charged at another price, and marked', async () => {
-      await sell('2026-12-05', { plan_type: 'ליווי 3 חודשים', subscription_price: 666.67 })
-      await goTo('2027-01-06')
-      await charge(1300, await months('2026-12', '2027-01'))
-      await mark('2026-12')
-      await mark('2027-01')
-    }, 0, 0, 1300],
-    ['three months that were paid ahead', async () => {
-      await sell('2026-12-05')
-      await receive(2550)
-      await renew('2027-01-05')
-      await renew('2027-02-05')
-      expect(await paid()).toEqual(['2026-12', '2027-01', '2027-02'])
-    }, 0, 0, 2550],
-    ['shoes at the price of a month, of which only the month is paid', async () => {
-      await sell('2026-12-05', { subscription_price: 400 })
-      await charge(400, null)
-      await mark('2026-12')
-    }, 400, 0, 400],
+    [
+      'four months that were reported and never marked, equipment and a renewal',
+      async () => {
+        await sell('2026-09-05', { plan_type: 'ליווי 4 חודשים' })
+        for (const day of ['2026-09-07', '2026-10-06', '2026-11-05', '2026-12-20']) {
+          await liveUntil(day)
+          await report(850)
+        }
+        await charge(300, null, { category: 'ציוד' })
+        await renew('2027-01-05', { plan_type: 'ליווי חודשי' })
+      },
+      1150,
+      0,
+    ],
+    [
+      'a month that was charged a week before its renewal, and marked, while the one before it stays open',
+      async () => {
+        await sell('2026-12-05')
+        await goTo('2026-12-29')
+        await charge(850, [])
+        await renew('2027-01-05')
+        await mark('2027-01')
+      },
+      0,
+      850,
+      850,
+    ],
+    [
+      'the same, paid before the renewal',
+      async () => {
+        await sell('2026-12-05')
+        await goTo('2026-12-29')
+        await charge(850, [])
+        await pay(850, [])
+        await renew('2027-01-05')
+        expect(await paid()).toEqual(['2027-01'])
+      },
+      0,
+      850,
+    ],
+    [
+      'two months that were charged at once, and marked',
+      async () => {
+        await sell('2026-12-05')
+        await sell('2027-01-05')
+        await charge(1700, await months('2026-12', '2027-01'))
+        await mark('2026-12')
+        await mark('2027-01')
+      },
+      0,
+      0,
+      1700,
+    ],
+    [
+      'two months to come that were charged at once, and marked',
+      async () => {
+        await sell('2026-12-05')
+        await mark('2026-12')
+        await charge(1700, [])
+        await renew('2027-01-05')
+        await mark('2027-01')
+        await renew('2027-02-05')
+        await mark('2027-02')
+      },
+      0,
+      0,
+      2550,
+    ],
+    [
+      'a month that was charged during the next, and marked',
+      async () => {
+        await sell('2026-12-05')
+        await sell('2027-01-05')
+        await charge(850, await months('2026-12'))
+        await mark('2026-12')
+      },
+      0,
+      850,
+      850,
+    ],
+    [
+      'half a year that was paid at once, with two months marked',
+      async () => {
+        await sell('2026-12-05', { plan_type: 'ליווי חצי שנה', subscription_price: 650 })
+        await receive(3900)
+        await goTo('2027-03-10')
+        expect([await mark('2027-02'), await mark('2027-03')]).toEqual(['already-paid', 'already-paid'])
+      },
+      0,
+      0,
+      3900,
+    ],
+    [
+      'two of three months that were charged at another price, and marked',
+      async () => {
+        await sell('2026-12-05', { plan_type: 'ליווי 3 חודשים', subscription_price: 666.67 })
+        await goTo('2027-01-06')
+        await charge(1300, await months('2026-12', '2027-01'))
+        await mark('2026-12')
+        await mark('2027-01')
+      },
+      0,
+      0,
+      1300,
+    ],
+    [
+      'three months that were paid ahead',
+      async () => {
+        await sell('2026-12-05')
+        await receive(2550)
+        await renew('2027-01-05')
+        await renew('2027-02-05')
+        expect(await paid()).toEqual(['2026-12', '2027-01', '2027-02'])
+      },
+      0,
+      0,
+      2550,
+    ],
+    [
+      'shoes at the price of a month, of which only the month is paid',
+      async () => {
+        await sell('2026-12-05', { subscription_price: 400 })
+        await charge(400, null)
+        await mark('2026-12')
+      },
+      400,
+      0,
+      400,
+    ],
 
-    ['two months that were paid at once on the first day', async () => {
-      await sell('2026-12-05', { plan_type: 'ליווי 3 חודשים' })
-      await receive(1700)
-      expect(await paid()).toEqual(['2026-12'])
-      await liveUntil('2027-01-05')
-      expect(await paid()).toEqual(['2026-12', '2027-01'])
-      await liveUntil('2027-02-05')
-    }, 0, 850, 1700],
-    ['900, 700 and 800 for three months of 800', async () => {
-      await sell('2026-12-05', { plan_type: 'ליווי 3 חודשים', subscription_price: 800 })
-      await receive(900)
-      await liveUntil('2027-01-05')
-      await receive(700)
-      await liveUntil('2027-02-05')
-      await receive(800)
-      expect(await paid()).toHaveLength(3)
-    }, 0, 0, 2400],
-    ['a month and a charged shirt that were paid together', async () => {
-      await sell('2026-12-05')
-      await charge(150, null, { category: 'ציוד' })
-      await receive(1000)
-      expect(await paid()).toHaveLength(1)
-    }, 0, 0, 1000],
-    ['a charge that was written twice, if the one for the month is deleted', async () => {
-      await sell('2026-12-05')
-      const [first] = [await charge(850, await months('2026-12')), await charge(850, [])]
-      await receive(850)
-      await remove(first!)
-    }, 0, 0, 850],
-    ['a charge that was written twice, if the one that waits is deleted', async () => {
-      await sell('2026-12-05')
-      const [, second] = [await charge(850, await months('2026-12')), await charge(850, [])]
-      await receive(850)
-      await remove(second!)
-    }, 0, 0, 850],
-    ['a renewal’s charge that was replaced by a discount', async () => {
-      await sell('2026-12-05', { subscription_price: 800 })
-      await mark('2026-12')
-      await renew('2027-01-05', { plan_type: 'ליווי 3 חודשים' })
-      expect(await sums()).toEqual({ debt: 2400, open: 0 })
-      await charge(700, await months('2027-02'))
-    }, 2300, 0],
-    ['a debt that was written off, and then paid', async () => {
-      await sell('2026-12-05')
-      await charge(850, await months('2026-12'))
-      expect(await ask('reset_debt($1, 850)', [trainee])).toBe('ok')
-      expect(await sums()).toEqual({ debt: 0, open: 0 })
-      await sell('2027-01-05')
-      await receive(850, null, true)
-      expect(await sums()).toEqual({ debt: 0, open: 850 })
-      await receive(850)
-      expect(await paid()).toEqual(['2027-01'])
-    }, 0, 0, 1700],
+    [
+      'two months that were paid at once on the first day',
+      async () => {
+        await sell('2026-12-05', { plan_type: 'ליווי 3 חודשים' })
+        await receive(1700)
+        expect(await paid()).toEqual(['2026-12'])
+        await liveUntil('2027-01-05')
+        expect(await paid()).toEqual(['2026-12', '2027-01'])
+        await liveUntil('2027-02-05')
+      },
+      0,
+      850,
+      1700,
+    ],
+    [
+      '900, 700 and 800 for three months of 800',
+      async () => {
+        await sell('2026-12-05', { plan_type: 'ליווי 3 חודשים', subscription_price: 800 })
+        await receive(900)
+        await liveUntil('2027-01-05')
+        await receive(700)
+        await liveUntil('2027-02-05')
+        await receive(800)
+        expect(await paid()).toHaveLength(3)
+      },
+      0,
+      0,
+      2400,
+    ],
+    [
+      'a month and a charged shirt that were paid together',
+      async () => {
+        await sell('2026-12-05')
+        await charge(150, null, { category: 'ציוד' })
+        await receive(1000)
+        expect(await paid()).toHaveLength(1)
+      },
+      0,
+      0,
+      1000,
+    ],
+    [
+      'a charge that was written twice, if the one for the month is deleted',
+      async () => {
+        await sell('2026-12-05')
+        const [first] = [await charge(850, await months('2026-12')), await charge(850, [])]
+        await receive(850)
+        await remove(first!)
+      },
+      0,
+      0,
+      850,
+    ],
+    [
+      'a charge that was written twice, if the one that waits is deleted',
+      async () => {
+        await sell('2026-12-05')
+        const [, second] = [await charge(850, await months('2026-12')), await charge(850, [])]
+        await receive(850)
+        await remove(second!)
+      },
+      0,
+      0,
+      850,
+    ],
+    [
+      'a renewal’s charge that was replaced by a discount',
+      async () => {
+        await sell('2026-12-05', { subscription_price: 800 })
+        await mark('2026-12')
+        await renew('2027-01-05', { plan_type: 'ליווי 3 חודשים' })
+        expect(await sums()).toEqual({ debt: 2400, open: 0 })
+        await charge(700, await months('2027-02'))
+      },
+      2300,
+      0,
+    ],
+    [
+      'a debt that was written off, and then paid',
+      async () => {
+        await sell('2026-12-05')
+        await charge(850, await months('2026-12'))
+        expect(await ask('reset_debt($1, 850)', [trainee])).toBe('ok')
+        expect(await sums()).toEqual({ debt: 0, open: 0 })
+        await sell('2027-01-05')
+        await receive(850, null, true)
+        expect(await sums()).toEqual({ debt: 0, open: 850 })
+        await receive(850)
+        expect(await paid()).toEqual(['2027-01'])
+      },
+      0,
+      0,
+      1700,
+    ],
   ])('%s', async (_, live, debt, open, income) => {
     await live()
     expect(await sums()).toEqual({ debt, open })
@@ -207,7 +340,9 @@ describe('what somebody owes is right after', () => {
 
 describe('a charge', () => {
   const amounts = async () =>
-    (await db.sql`select amount::float8 from client_debt_transactions where type = 'charge' order by id`).map(({ amount }) => amount)
+    (await db.sql`select amount::float8 from client_debt_transactions where type = 'charge' order by id`).map(
+      ({ amount }) => amount,
+    )
   /** Three months of 700 that a renewal has charged on 5 January. */
   const renewed = async () => {
     await sell('2026-12-05', { subscription_price: 700 })
@@ -254,7 +389,8 @@ describe('a charge', () => {
 
   test('that is deleted leaves its months open at the list price, or drops them if a renewal wrote it', async () => {
     await renewed()
-    const [renewal] = await db.sql`select id::int from client_debt_transactions where created_by = 'חידוש אוטומטי'`
+    const [renewal] =
+      await db.sql`select id::int from client_debt_transactions where created_by = 'חידוש אוטומטי'`
     const discount = await charge(500, await months('2027-01'))
     await remove(discount)
     expect(await sums()).toEqual({ debt: 1400, open: 700 })
@@ -305,8 +441,15 @@ describe('a payment', () => {
     expect([await paid(), await sums()]).toEqual([['2027-01'], { debt: 0, open: 300 }])
     await pay(300)
     expect([await paid(), await sums()]).toEqual([['2026-12', '2027-01'], { debt: 0, open: 0 }])
-    const named = { client_email: trainee, coach_email: coach, type: 'payment', status: 'pending', amount: 800 }
-    const report = (sql: typeof db.sql) => sql`insert into client_debt_transactions ${sql({ ...named, for_months: [1] })}`
+    const named = {
+      client_email: trainee,
+      coach_email: coach,
+      type: 'payment',
+      status: 'pending',
+      amount: 800,
+    }
+    const report = (sql: typeof db.sql) =>
+      sql`insert into client_debt_transactions ${sql({ ...named, for_months: [1] })}`
     await expect(db.as(trainee, report as never)).rejects.toMatchObject({ code: '42501' })
   })
 
@@ -362,7 +505,10 @@ describe('a month', () => {
     await pay(300)
     await sell('2027-01-05', { subscription_price: 800 })
     const dropped = await months('2026-12')
-    expect([await ask('drop_months($1)', [dropped], deputy), await ask('drop_months($1)', [dropped], otherCoach)]).toEqual([0, 0])
+    expect([
+      await ask('drop_months($1)', [dropped], deputy),
+      await ask('drop_months($1)', [dropped], otherCoach),
+    ]).toEqual([0, 0])
     expect(await ask('drop_months($1)', [dropped])).toBe(1)
     expect([await paid(), await sums()]).toEqual([['2026-12'], { debt: 0, open: 800 }])
     await ask('drop_months($1)', [await months('2027-01')])
@@ -384,19 +530,25 @@ describe('a month', () => {
 test('a trainee who is deleted takes their charges along, also those whose months are paid', async () => {
   const email = 'gone@example.test'
   await db.sql`insert into clients ${db.sql({ email, coach_email: coach, coaching_start: '2026-12-05', coaching_end: '2099-12-31', plan_type: 'ליווי חודשי', subscription_price: 100 })}`
-  const [{ id }] = (await db.sql`select id::int from client_payments where client_email = ${email}`) as never as [{ id: number }]
+  const [{ id }] =
+    (await db.sql`select id::int from client_payments where client_email = ${email}`) as never as [
+      { id: number },
+    ]
   await charge(100, [id], { client_email: email })
   await ask('mark_payment_paid($1)', [id])
   await db.as(coach, (sql) => sql`delete from clients where email = ${email}`)
   expect(await db.sql`select from client_debt_transactions where client_email = ${email}`).toHaveLength(0)
-  expect(await db.sql`select paid from client_payments where client_email = ${email}`).toEqual([{ paid: true }])
+  expect(await db.sql`select paid from client_payments where client_email = ${email}`).toEqual([
+    { paid: true },
+  ])
 })
 
 test('a studio’s package asks for its price, and leaves the months as they are', async () => {
   await sell('2026-12-05', { subscription_price: 800 })
   const [{ id }] = (await db.sql`insert into studio_packages (owner_email, name, kind, sessions, price)
     values (${coach}, 'כרטיסייה', 'sessions', 10, 500) returning id::int`) as never as [{ id: number }]
-  const give = (isPaid: boolean) => ask('(select sessions_remaining from give_package($1, $2, $3))', [trainee, id, isPaid])
+  const give = (isPaid: boolean) =>
+    ask('(select sessions_remaining from give_package($1, $2, $3))', [trainee, id, isPaid])
   await give(true)
   expect([await sums(), await receipts()]).toEqual([{ debt: 0, open: 800 }, 500])
   await give(false)

@@ -187,7 +187,7 @@ language sql stable as $$
 $$;
 
 create or replace trigger trg_follow_months after update of paid, is_dropped on client_payments
-  for each row when ((old.paid, old.is_dropped) <> (new.paid, new.is_dropped)) execute function private.refresh_packages('client_email');
+  for each row when ((old.paid, old.is_dropped) <> (new.paid, new.is_dropped)) execute function private.refresh_packages();
 
 /* Updates a trainee's schedule. Returns 0 if there is nothing to schedule, or if the caller may not see it. */
 create or replace function build_payment_schedule(p_client text) returns int

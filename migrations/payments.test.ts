@@ -43,23 +43,29 @@ test.each<[string, () => Promise<unknown>, balance: number, open: number]>([
   ['the coach drops both', async () => ask('drop_months($1)', [(await months()).map(({ id }) => id)]), 0, 0],
   ['the trainee has paid for both, but for an agora', () => add('payment', 1333.33), 0, 0],
   ['they still owe something else', () => add('charge', 200), 200, 1333],
-])('coach and trainee read the same sums, and the package waits for them, if %s', async (_, act, balance, open) => {
-  await db.sql`insert into client_packages (client_email, coach_email, end_date, amount_total)
+])(
+  'coach and trainee read the same sums, and the package waits for them, if %s',
+  async (_, act, balance, open) => {
+    await db.sql`insert into client_packages (client_email, coach_email, end_date, amount_total)
     values (${trainee}, ${coach}, '2099-01-01', 2000)`
-  await act()
-  const read = (me: string, from: string) =>
-    db.as(me, async (sql) => (await sql.unsafe(`select balance::float8, open_months::float8 from ${from}`))[0])
-  const expected = { balance, open_months: open }
-  const listed = await read(coach, `client_debts('{${trainee}}')`)
-  const own = await read(trainee, 'own_debts()')
-  for (const row of [listed, own]) expect(row ?? { balance: 0, open_months: 0 }).toEqual(expected)
-  expect(await read(coach, `client_money('${trainee}')`)).toEqual(expected)
-  expect(await read(owner, `client_debts('{${trainee}}', '${coach}')`)).toEqual(listed)
-  expect(await read(otherCoach, `client_debts('{${trainee}}')`)).toBeUndefined()
-  expect(await read(otherCoach, `client_debts('{${trainee}}', '${coach}')`)).toBeUndefined()
-  const [bought] = await db.sql`select status from client_packages`
-  expect(bought!.status).toBe(open ? 'pending' : 'active')
-})
+    await act()
+    const read = (me: string, from: string) =>
+      db.as(
+        me,
+        async (sql) => (await sql.unsafe(`select balance::float8, open_months::float8 from ${from}`))[0],
+      )
+    const expected = { balance, open_months: open }
+    const listed = await read(coach, `client_debts('{${trainee}}')`)
+    const own = await read(trainee, 'own_debts()')
+    for (const row of [listed, own]) expect(row ?? { balance: 0, open_months: 0 }).toEqual(expected)
+    expect(await read(coach, `client_money('${trainee}')`)).toEqual(expected)
+    expect(await read(owner, `client_debts('{${trainee}}', '${coach}')`)).toEqual(listed)
+    expect(await read(otherCoach, `client_debts('{${trainee}}')`)).toBeUndefined()
+    expect(await read(otherCoach, `client_debts('{${trainee}}', '${coach}')`)).toBeUndefined()
+    const [bought] = await db.sql`select status from client_packages`
+    expect(bought!.status).toBe(open ? 'pending' : 'active')
+  },
+)
 
 test('months that have begun outlive a new period, and those to come end with the coach or the plan', async () => {
   await change({ coaching_start: today, plan_type: 'ליווי חודשי' })

@@ -187,7 +187,13 @@ describe('the nightly renewal', () => {
 
     await db.sql`update client_packages set amount_total = 400, start_date = ${day(1)}, end_date = ${day(31)}`
     expect(await status()).toBe('pending')
-    const month = { client_email: trainee, coach_email: coach, period: day(0), period_start: day(0), period_end: day(30) }
+    const month = {
+      client_email: trainee,
+      coach_email: coach,
+      period: day(0),
+      period_start: day(0),
+      period_end: day(30),
+    }
     await db.sql`insert into client_payments ${db.sql({ ...month, seq: 1, total: 1, list_price: 400, amount: 400 })}`
     const paid = async (is_paid: boolean) => {
       await db.sql`update client_payments set paid = ${is_paid}`

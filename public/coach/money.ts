@@ -1,15 +1,12 @@
 /** A trainee's payments, debts, receipts and package. One request loads them for all sections of the trainee's card. */
 import type { Answer, Tables } from '../../backend/client/client.ts'
-import { getDebtInfo } from '../../domain/debts.ts'
 import { readPrices } from '../../domain/prices.ts'
-import { possibleDuplicates } from '../../domain/schedule.ts'
 import { sb } from '../backend.ts'
 import { once } from '../rows/once.ts'
 import { reading } from '../rows/reading.ts'
 import { untilShown } from '../ui/draw.ts'
 import { fold } from '../ui/fold.ts'
 import { keepInView } from '../ui/keep-in-view.ts'
-import { recordOf } from '../ui/sections.ts'
 import { accounts, changeAccount, loadAccount } from './accounts.ts'
 import { type Card, cardIsOpen, openCard } from './card.ts'
 import { type Package, panel } from './state.ts'
@@ -28,8 +25,14 @@ export interface Money {
   package: Package | null
   /** Charges and payments, newest first. Receipts have the same order. */
   ledger: readonly DebtTransaction[]
-  /** What the open months add up to, unless a credit covers them. */
+  /** What the trainee owes. Below 0: their credit. */
+  balance: number
+  /** What the months add up to that have begun and that nobody has charged, less what is left over. */
   open_months: number
+  /** Money that has paid nothing yet. Below 0: what is owed for other things than months. */
+  left_over: number
+  /** The day since which the oldest unpaid charge waits. */
+  owed_since: string | null
   receipts: readonly Receipt[]
   /** The price list of the trainee's coach. */
   prices: Readonly<Record<string, number>>
@@ -47,7 +50,10 @@ export const money = reading(async (card: Card): Promise<Answer<Money>> => {
     next_split: data.next_split,
     package: data.package,
     ledger: data.ledger ?? [],
+    balance: data.balance ?? 0,
     open_months: data.open_months ?? 0,
+    left_over: data.left_over ?? 0,
+    owed_since: data.owed_since,
     receipts: data.receipts ?? [],
     prices: readPrices(data.prices),
   }
@@ -96,15 +102,11 @@ export function changeMoney(card: Card, change: (now: Money) => Partial<Money>):
 }
 
 /** Passes the package and the debt on to the list, the lobby and the health score. */
-function tellList({ email, isDeputy }: Card, { ledger, open_months, package: bought }: Money): void {
+function tellList({ email, isDeputy }: Card, { balance, open_months, package: bought }: Money): void {
   if (isDeputy) return
-  changeAccount(email, bought, getDebtInfo(ledger).balance, open_months)
+  changeAccount(email, bought, balance, open_months)
 }
 
-/** Payments and receipts that may record a paid month's money a second time, by the month's id. */
-export const duplicatesOf = recordOf(({ payments, ledger, receipts }: Money) =>
-  possibleDuplicates(payments, ledger, receipts),
-)
 
 interface Line {
   id: string

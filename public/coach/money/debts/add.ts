@@ -1,17 +1,9 @@
 /** The form that adds a charge or a payment to a trainee's account. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import {
-  DEBT_CHARGE_CATEGORIES,
-  DEBT_PAYMENT_METHODS,
-  debtStatusColor,
-  getDebtInfo,
-} from '../../../../domain/debts.ts'
-import { repricedMonths, scheduleSums } from '../../../../domain/schedule.ts'
+import { DEBT_CHARGE_CATEGORIES, DEBT_PAYMENT_METHODS, debtStatusColor } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { once } from '../../../rows/once.ts'
-import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
-import { monthYear } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed, update } from '../../../ui/draw.ts'
 import { moneyField, textField } from '../../../ui/field.ts'
@@ -62,7 +54,7 @@ function open(card: Card, kind: Kind, title: string): void {
 function form(card: Card, draft: Draft): TemplateResult {
   const isCharge = draft.kind === 'charge'
   const chosen = chosenOn(card)
-  const { balance } = getDebtInfo(money.of(card)?.ledger ?? [])
+  const balance = money.of(card)?.balance ?? 0
   const type = (change: Partial<Draft>) => update(draft, change)
   return html`
     <form class="stack" novalidate @submit=${press(() => save(card, draft))}>
@@ -130,26 +122,5 @@ async function save(card: Card, draft: Draft): Promise<void> {
   if (!accepted(answer)) return void money.load(card) // it may have been stored although the answer got lost
   await money.load(card) // the charge may be that of a month in the payment schedule
   await sheet?.close()
-  const isCoaching = kind === 'charge' && row.category === 'מנוי'
-  if (isCoaching && !(await settlePrice(card, { ...row, ...answer.data[0]! })))
-    return toast('החיוב נוסף, אבל המחיר בלוח התשלומים לא השתנה', 'err')
   toast(kind === 'charge' ? '✓ חיוב נוסף' : '✓ תשלום נוסף')
-}
-
-/**
- * Asks whether a charge is for open months at another price. Otherwise, the trainee would be asked for both. Returns false if
- * the months' price couldn't be changed.
- */
-async function settlePrice(card: Card, charge: Parameters<typeof repricedMonths>[1]): Promise<boolean> {
-  const months = repricedMonths(money.of(card)?.payments ?? [], charge)
-  if (!months.length) return true
-  const which = months.length === 1 ? monthYear(months[0]!.period_start) : `${months.length} חודשי ליווי`
-  const question = `החיוב הוא על ${which}?
-
-בלוח התשלומים המחיר הוא ${inShekels(scheduleSums(months).total)}. אם תענה כן, הוא ישתנה ל-${inShekels(charge.amount)}, והמתאמן לא יחויב פעמיים.`
-  if (!(await ask(question, { yes: 'כן, זה המחיר', no: 'לא, זה חיוב נוסף' }))) return true
-  const p_months = months.map(({ id }) => id)
-  const { data: isDone } = await sb.rpc('reprice_months', { p_months, p_charge: charge.id })
-  await money.load(card)
-  return !!isDone
 }

@@ -1,6 +1,6 @@
 /** The window with all charges and payments behind a trainee's balance, newest first. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { debtStatusColor, getDebtInfo } from '../../../../domain/debts.ts'
+import { debtStatusColor, historyOf } from '../../../../domain/debts.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { movement } from '../../../shared/money/movement.ts'
 import { press } from '../../../ui/button.ts'
@@ -24,9 +24,9 @@ export function openDebtBreakdown(card: Card): void {
 
 const SHOWN_FIRST = 30
 
-function renderDebtBreakdownBody(card: Card, { ledger }: Money, opening: object): TemplateResult {
+function renderDebtBreakdownBody(card: Card, { ledger, balance }: Money, opening: object): TemplateResult {
   if (!ledger.length) return empty({ icon: '📋', text: 'אין תנועות חוב עדיין' })
-  const { balance, charged, paid } = getDebtInfo(ledger)
+  const { charged, paid } = historyOf(ledger)
   const { shown, more } = firstFew(
     opening,
     ledger,

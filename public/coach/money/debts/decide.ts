@@ -1,5 +1,4 @@
 /** Changes to a trainee's account: decides on reported payments, deletes charges and payments, writes off the debt. */
-import { getDebtInfo } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'
@@ -56,7 +55,7 @@ export async function deleteDebtTransaction(card: Card, { id }: DebtTransaction)
 
 /** Writes off the debt. The database does so only if the balance is still the one that the coach saw. */
 export async function resetDebtBalance(card: Card): Promise<void> {
-  const { balance } = getDebtInfo(money.of(card)?.ledger ?? [])
+  const balance = money.of(card)?.balance ?? 0
   if (balance <= 0) return
   const question = `לאפס את יתרת החוב (${inShekels(balance)})? הפעולה תתועד כתשלום מלא בהיסטוריה.`
   if (!(await ask(question, { yes: 'אפס חוב', danger: true }))) return

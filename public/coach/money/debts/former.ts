@@ -1,7 +1,7 @@
 /** Open debts of former trainees, who have another coach now. The former coach can't open their cards any more. */
 
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { debtStatusColor, getDebtInfo, openDebt } from '../../../../domain/debts.ts'
+import { debtStatusColor, openDebt } from '../../../../domain/debts.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
@@ -66,7 +66,7 @@ export function openFormerAccount(former: Former): void {
 const SHOWN_FIRST = 10
 
 function account(former: Former, rows: readonly DebtTransaction[]): TemplateResult {
-  const { balance } = getDebtInfo(rows)
+  const balance = formerDebts.of(panel)?.find(({ email }) => email === former.email)?.balance ?? 0
   const { shown, more } = firstFew(
     former,
     rows,

@@ -1,7 +1,7 @@
 /** The section for a trainee's debt: the balance, reported payments, and buttons to add charges and payments. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { addDays } from '../../../../domain/calendar.ts'
-import { debtStatusColor, debtStatusLabel, getDebtInfo, openDebt } from '../../../../domain/debts.ts'
+import { debtStatusColor, debtStatusLabel, historyOf, isOverdue, openDebt } from '../../../../domain/debts.ts'
 import { press } from '../../../ui/button.ts'
 import { ago } from '../../../ui/dates.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
@@ -9,7 +9,7 @@ import { inShekels } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
-import { type DebtTransaction, duplicatesOf, type Money, moneyLine } from '../../money.ts'
+import { type DebtTransaction, type Money, moneyLine } from '../../money.ts'
 import { openDebtChargeModal, openDebtPaymentModal } from './add.ts'
 import { openDebtBreakdown } from './breakdown.ts'
 import { claimsIn, waitingClaims } from './claim.ts'
@@ -31,15 +31,16 @@ export const debtsSection: Section<Card> = {
         }),
 }
 
-function summary({ ledger }: Money): unknown {
-  const { balance } = getDebtInfo(ledger)
+function summary({ balance }: Money): unknown {
   const label = debtStatusLabel(balance)
   if (balance <= 0) return label
   return html`<b class=${`num tone ${debtStatusColor(balance)}`}>${inShekels(balance)}</b> · ${label.slice(label.indexOf(' ') + 1)}`
 }
 
 function debtCard(card: Card, read: Money): TemplateResult {
-  const { balance, lastChangeAt, overdue } = getDebtInfo(read.ledger)
+  const { balance } = read
+  const { lastChangeAt } = historyOf(read.ledger)
+  const overdue = isOverdue(read)
   const tone = debtStatusColor(balance)
   return html`
     ${waitingClaims(read.ledger, {
@@ -76,19 +77,11 @@ function debtCard(card: Card, read: Money): TemplateResult {
 /** How many days before the trainee's report a receipt may have been issued for the same payment. */
 const SOON = 14
 
-/** Returns a warning if the reported payment may already be recorded, as a paid month or on a receipt. */
-function toldAlready(read: Money, { id, amount, txn_date }: DebtTransaction): string | null {
-  const ofMonths = [...duplicatesOf(read).values()].flatMap(({ payments }) => payments)
-  if (ofMonths.some((row) => row.id === id)) return 'חודש באותו סכום כבר סומן כשולם'
+/** Returns a warning if a receipt may already record the reported payment. */
+function toldAlready({ receipts }: Money, { amount, txn_date }: DebtTransaction): string | null {
   const since = addDays(txn_date, -SOON)
-  // The coach has said that these months were paid with other money, so their receipts aren't for this payment.
-  const otherMonths = read.payments.filter(({ other_payments }) => other_payments.includes(id))
-  const isOnReceipt = read.receipts.some(
-    (receipt) =>
-      !receipt.cancelled_at &&
-      receipt.amount === amount &&
-      receipt.receipt_date >= since &&
-      !otherMonths.some(({ receipt_id }) => receipt_id === receipt.id),
+  const isOnReceipt = receipts.some(
+    (receipt) => !receipt.cancelled_at && receipt.amount === amount && receipt.receipt_date >= since,
   )
   return isOnReceipt ? 'כבר הונפקה קבלה על אותו סכום' : null
 }

@@ -6,7 +6,7 @@ import { counted, number } from '../../../../domain/numbers.ts'
 import { planMonths } from '../../../../domain/prices.ts'
 import { scheduleSums, splitMonths } from '../../../../domain/schedule.ts'
 import { press } from '../../../ui/button.ts'
-import { date, dayMonth, monthName, monthYear, shortDate } from '../../../ui/dates.ts'
+import { dayMonth, monthName, monthYear, shortDate } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { listRow } from '../../../ui/list-row.ts'
 import { inShekels } from '../../../ui/numbers.ts'
@@ -14,11 +14,9 @@ import { dateRange } from '../../../ui/range.ts'
 import { recordOf, type Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
-import { duplicatesOf, type Money, money, moneyLine, type Payment } from '../../money.ts'
-import { deleteDebtTransaction, rejectDebtClaim } from '../debts/decide.ts'
-import { cancelReceipt } from '../receipts/cancel.ts'
+import { type Money, money, moneyLine, type Payment } from '../../money.ts'
 import { missingDetails } from '../receipts/missing-details.ts'
-import { dropMonths, markAsDifferent, type Other, togglePayment } from './mark.ts'
+import { dropMonths, togglePayment } from './mark.ts'
 import './payments.css'
 
 export const paymentsSection: Section<Card> = {
@@ -47,7 +45,7 @@ const monthsOf = ({ trainee }: Card, { payments }: Money) => splitMonths(payment
 
 function summary(card: Card, read: Money): TemplateResult {
   const { paidCount, count, paid, total } = scheduleSums(monthsOf(card, read).current)
-  return html`${duplicatesOf(read).size ? html`<b class="tone warn" title="ייתכן שסכום נספר פעמיים">⚠️</b> ` : nothing}<b><bdi dir="ltr">${paidCount}/${count}</bdi></b><span class="only-desk"> · ${number(paid)} מתוך ${inShekels(total)}</span>`
+  return html`<b><bdi dir="ltr">${paidCount}/${count}</bdi></b><span class="only-desk"> · ${number(paid)} מתוך ${inShekels(total)}</span>`
 }
 
 /** How many paid months are shown before the first unpaid one. A press shows the earlier ones. */
@@ -80,7 +78,7 @@ function schedule(card: Card, read: Money): TemplateResult {
     ${whole.more}
     <ul class="list">
       ${[...whole.shown, ...months.filter(({ period_start }) => period_start >= from.day!)].map((month) =>
-        line(card, read, month, month === next),
+        line(card, month, month === next),
       )}
     </ul>
     <small class="quiet">סימון "שולם" מנפיק קבלה אוטומטית עם תיאור החודש ומספר התשלום, מקזז מהחוב, ומחלק לסגן אם הוגדרה חלוקה.</small>`
@@ -94,7 +92,7 @@ function earlierLine(card: Card, read: Money): unknown {
   return html`
     <details class="earlier-months">
       <summary>${count === 1 ? 'חודש קודם אחד לא סומן' : `${count} חודשים קודמים לא סומנו`} · <b class="num">${inShekels(total)}</b></summary>
-      <ul class="list">${months.map((month) => line(card, read, month, false))}</ul>
+      <ul class="list">${months.map((month) => line(card, month, false))}</ul>
       ${
         mayEdit() && !card.isDeputy
           ? html`<button class="button bare" @click=${press(() => dropMonths(card, months))}>מחק את כולם מהלוח</button>`
@@ -106,19 +104,16 @@ function earlierLine(card: Card, read: Money): unknown {
 /** The list includes other years' months. Only their dates show the year. */
 const isThisYear = (day: string): boolean => day.startsWith(currentDay().slice(0, 4))
 
-function line(card: Card, read: Money, month: Payment, isNext: boolean): unknown {
+function line(card: Card, month: Payment, isNext: boolean): unknown {
   const { seq, total, period_start, period_end, amount, paid, paid_at } = month
   const paidOn =
     paid && paid_at ? ` · שולם ${(isThisYear(paid_at) ? dayMonth : shortDate)(paid_at)}` : nothing
-  return [
-    listRow({
-      title: html`<span class=${paid ? 'quiet' : ''}>תשלום ${seq} מתוך ${total} · ${(isThisYear(period_start) ? monthName : monthYear)(period_start)}</span>`,
-      note: html`${dateRange(dayMonth(period_start), dayMonth(period_end), ' — ')}${paidOn}`,
-      value: html`<span class=${paid ? 'quiet' : ''}>${inShekels(Math.round(amount))}</span>`,
-      actions: mark(card, month, isNext),
-    }),
-    duplicateWarning(card, read, month),
-  ]
+  return listRow({
+    title: html`<span class=${paid ? 'quiet' : ''}>תשלום ${seq} מתוך ${total} · ${(isThisYear(period_start) ? monthName : monthYear)(period_start)}</span>`,
+    note: html`${dateRange(dayMonth(period_start), dayMonth(period_end), ' — ')}${paidOn}`,
+    value: html`<span class=${paid ? 'quiet' : ''}>${inShekels(Math.round(amount))}</span>`,
+    actions: mark(card, month, isNext),
+  })
 }
 
 /** Renders the button that marks a month as paid or unpaid. Deputies can mark a month, but not undo it. */
@@ -128,39 +123,4 @@ function mark(card: Card, month: Payment, isNext: boolean): TemplateResult {
     class=${`button small payment-mark ${month.paid ? 'bare paid' : isNext ? 'main' : ''}`} ?disabled=${isLocked}
     @click=${press(() => togglePayment(card, month, !month.paid))}
   >${month.paid ? '✓ שולם' : 'סמן שולם'}</button>`
-}
-
-/** Asks the coach about payments and receipts that may record the month's money a second time. */
-function duplicateWarning(card: Card, read: Money, month: Payment): unknown {
-  const found = duplicatesOf(read).get(month.id)
-  if (!found) return nothing
-  const doubt = (note: unknown, other: Other, [label, remove]: [string, () => unknown]) =>
-    listRow({
-      title: html`<span class="tone warn">⚠️ ${inShekels(month.amount)} רשומים פעמיים?</span>`,
-      note,
-      actions: mayEdit()
-        ? html`
-          <button class="button small" @click=${press(() => markAsDifferent(card, month, other))}>זה בסדר</button>
-          <button class="button small" @click=${press(remove)}>${label}</button>`
-        : nothing,
-    })
-  return [
-    ...found.payments.map((row) => {
-      const isReported = row.status === 'pending'
-      return doubt(
-        `גם ${isReported ? 'דיווח שממתין לאישור' : 'תשלום'} מ-${date(row.txn_date)}${row.category ? ` · ${row.category}` : ''}`,
-        { p_payment: row.id },
-        isReported
-          ? ['✗ דחה', () => rejectDebtClaim(card, row)]
-          : ['✕ מחק', () => deleteDebtTransaction(card, row)],
-      )
-    }),
-    ...found.receipts.map((receipt) =>
-      doubt(
-        html`גם קבלה <bdi dir="ltr">${receipt.receipt_number}</bdi> מ-${date(receipt.receipt_date)}`,
-        { p_receipt: receipt.id },
-        ['✕ בטל', () => cancelReceipt(card, receipt)],
-      ),
-    ),
-  ]
 }

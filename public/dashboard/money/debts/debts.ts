@@ -1,9 +1,9 @@
 /** The trainee's payments and charges, newest first. They include those with former coaches. */
-import type { Answer, Tables } from '../../../../backend/client/client.ts'
-import { getDebtInfo, openDebt } from '../../../../domain/debts.ts'
+import type { Answer, Procedures, Tables } from '../../../../backend/client/client.ts'
+import { openDebt } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { remember, remembered } from '../../../device/memory.ts'
-import { mapAnswer, reading, together } from '../../../rows/reading.ts'
+import { reading, together } from '../../../rows/reading.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { coachOrOwner } from '../../coach.ts'
@@ -11,33 +11,25 @@ import { type App, app, asTrainee } from '../../state.ts'
 
 interface Account {
   rows: readonly Row[]
-  /** The rows that count towards the balance: all but those with earlier coaches who can't record payments any more. */
-  inBalance: readonly Row[]
-  /** What the months add up to that the coach hasn't marked as paid. */
-  openMonths: number | null
+  /** What the trainee owes their coach and earlier ones, as the coaches' lists say it. */
+  sums: Procedures['own_debts']['result']
 }
 
 /** Kept for the whole app, not per day: on a new day, yesterday's data stays until the new data has loaded. */
-const read = reading(async (_: App): Promise<Answer<Account>> => {
-  const account = await asTrainee((email) =>
-    together({
-      rows: sb
-        .from('client_debt_transactions')
-        .select()
-        .eq('client_email', email)
-        .order('txn_date', 'desc')
-        .order('created_at', 'desc'),
-      openMonths: sb.rpc('own_open_months'),
-    }),
-  )
-  if (!account.data?.rows.some(isOfEarlierCoach))
-    return mapAnswer(account, (read) => ({ ...read, inBalance: read.rows }))
-  const { rows } = account.data
-  return mapAnswer(await sb.rpc('coaches_who_left'), (left) => ({
-    ...account.data,
-    inBalance: rows.filter((row) => !isOfEarlierCoach(row) || !left.includes(row.coach_email)),
-  }))
-})
+const read = reading(
+  (_: App): Promise<Answer<Account>> =>
+    asTrainee((email) =>
+      together({
+        rows: sb
+          .from('client_debt_transactions')
+          .select()
+          .eq('client_email', email)
+          .order('txn_date', 'desc')
+          .order('created_at', 'desc'),
+        sums: sb.rpc('own_debts'),
+      }),
+    ),
+)
 
 /** Loads the account. While a reported payment awaits the coach's approval, it loads again every half minute. */
 export async function loadDebtCard(): Promise<void> {
@@ -55,7 +47,14 @@ let timer: ReturnType<typeof setTimeout> | undefined
 
 type Row = Tables['client_debt_transactions']['row']
 const isWaiting = ({ status }: Row): boolean => status === 'pending'
-const isOfEarlierCoach = ({ coach_email }: Row): boolean => coach_email !== app.clientData?.coach_email
+
+type Sum = Account['sums'][number]
+const isOfEarlierCoach = ({ coach_email }: Sum): boolean => coach_email !== app.clientData?.coach_email
+/** Nobody records payments to an earlier coach who doesn't work here any more. */
+const isUncounted = (sum: Sum): boolean => isOfEarlierCoach(sum) && !!sum.has_left
+
+const balanceOf = (which: (sum: Sum) => boolean): number =>
+  (read.of(app)?.sums ?? []).filter(which).reduce((total, { balance }) => total + balance!, 0)
 
 /** Tells the trainee once when a payment was approved, even if that happened while the app was closed. */
 function tellApproved(rows: readonly Row[]): void {
@@ -81,21 +80,13 @@ export const debts = {
   /** Renders the loading state, or the error with a retry, while there is no data. */
   missing: () => read.view(app, 'המצב הכספי לא נטען', () => null),
   /** What the trainee owes, or null until the account has loaded. */
-  balance(): number | null {
-    const account = read.of(app)
-    return account ? getDebtInfo(account.inBalance).balance : null
-  },
+  balance: (): number | null => (read.of(app) ? balanceOf((sum) => !isUncounted(sum)) : null),
   /** What the trainee owes former coaches. The current coach can't approve payments for it. */
-  former(): number {
-    const rows = read.of(app)?.inBalance ?? []
-    return openDebt(getDebtInfo(rows.filter(isOfEarlierCoach)).balance)
-  },
+  former: (): number => openDebt(balanceOf((sum) => isOfEarlierCoach(sum) && !isUncounted(sum))),
   /** What the account shows as open with earlier coaches who left. It isn't part of the balance. */
-  uncounted(): number {
-    const { rows = [], inBalance = [] } = read.of(app) ?? {}
-    return openDebt(getDebtInfo(rows.filter((row) => !inBalance.includes(row))).balance)
-  },
-  openMonths: (): number => read.of(app)?.openMonths ?? 0,
+  uncounted: (): number => openDebt(balanceOf(isUncounted)),
+  /** What the months with the present coach add up to that have begun and that nobody has charged. */
+  openMonths: (): number => read.of(app)?.sums.find((sum) => !isOfEarlierCoach(sum))?.open_months ?? 0,
   /** True unless the account is known to be empty. */
   isThere: (): boolean => read.of(app)?.rows.length !== 0 || debts.openMonths() > 0,
 }
