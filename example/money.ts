@@ -46,10 +46,19 @@ export async function money(sql: Sql, { adminEmail }: Settings) {
   const sales = periods.flatMap((period, index) => salesOf(period, priceOf.get(period.email) ?? 0, index % 4))
 
   await addRows(sql, 'client_packages', sales.map(packageOf))
-  await addRows(sql, 'client_debt_transactions', [...sales.flatMap(chargesOf), ...extras.map(chargeOfExtra)])
-  await addReceipts(sql, sales, adminEmail)
+  const schedule = await sql`select id::int, client_email, seq from client_payments`
+  const idOf = new Map(schedule.map(({ id, client_email, seq }) => [`${client_email} ${seq}`, id as number]))
+  /** Returns what a charge or payment for a month names. Months of earlier periods aren't in the schedule. */
+  const monthsOf: MonthsOf = ({ email, present }, { seq }) => (present ? [idOf.get(`${email} ${seq}`)!] : null)
+  await addRows(sql, 'client_debt_transactions', [
+    ...sales.flatMap((sale) => chargesOf(sale, monthsOf)),
+    ...extras.map(chargeOfExtra),
+  ])
+  await addReceipts(sql, sales, monthsOf, adminEmail)
   await reportPayment(sql)
 }
+
+type MonthsOf = (sale: Sale, month: Month) => number[] | null
 
 /**
  * Returns all periods since the trainee joined, the present one last. Each month is paid `daysToPay` days after its
@@ -91,8 +100,11 @@ const packageOf = (sale: Sale) => ({
   created_at: `${sale.from} Asia/Jerusalem`,
 })
 
-const chargesOf = ({ email, coach, plan, price, begun }: Sale) =>
-  begun.map(({ from }) => charge(email, coach, from, 'מנוי', price, `${plan} · ${monthOf(from)}`))
+const chargesOf = (sale: Sale, monthsOf: MonthsOf) =>
+  sale.begun.map((month) => ({
+    ...charge(sale.email, sale.coach, month.from, 'מנוי', sale.price, `${sale.plan} · ${monthOf(month.from)}`),
+    for_months: monthsOf(sale, month),
+  }))
 
 const chargeOfExtra = ([trainee, daysAgo, category, amount, text]: (typeof extras)[number]) =>
   charge(address(trainee), roni, calendarDay(-daysAgo), category, amount, text)
@@ -112,11 +124,12 @@ const charge = (
   amount,
   description,
   txn_date: day,
+  for_months: null as number[] | null,
 })
 
 const monthOf = (day: string) => monthNames[Number(day.slice(5, 7)) - 1]!
 
-async function addReceipts(sql: Sql, sales: Sale[], adminEmail: string) {
+async function addReceipts(sql: Sql, sales: Sale[], monthsOf: MonthsOf, adminEmail: string) {
   const payments = sales
     .flatMap((sale, index) => paidMonths(sale).map((month) => ({ sale, month, method: methods[index % 5] })))
     .sort((a, b) => (a.month.paidOn! < b.month.paidOn! ? -1 : 1))
@@ -128,25 +141,18 @@ async function addReceipts(sql: Sql, sales: Sale[], adminEmail: string) {
     description: `ליווי עבור ${nameOf(sale.trainee)} · חודש ${Number(month.from.slice(5, 7))} ${monthOf(month.from)} · תשלום ${month.seq} מתוך ${sale.months}`,
     payment_method: method,
     receipt_date: month.paidOn,
+    for_months: monthsOf(sale, month) ?? [],
   }))
-  const written = await sql`select (private.write_receipt(receipt)).id
-    from json_populate_recordset(null::receipts, ${JSON.stringify(receipts)}::text::json) receipt`
-
-  const marks = payments
-    .map(({ sale, month }, index) => ({ ...month, sale, receipt: written[index]!.id }))
-    .filter(({ sale }) => sale.present)
-    .map(({ sale, seq, paidOn, receipt }) => ({ email: sale.email, seq, paid_at: paidOn, receipt }))
+  await sql`select private.write_receipt(json_populate_record(null::receipts, receipt),
+      p_for_months => array(select json_array_elements_text(receipt -> 'for_months')::bigint))
+    from json_array_elements(${JSON.stringify(receipts)}::text::json) receipt`
   await signIn(sql, adminEmail)
-  await sql`select build_payment_schedule(email) from clients`
   // A receipt written for the wrong trainee this morning: it is cancelled, but stays on record.
   await sql`select cancel_receipt((issue_receipt(${address('karin')}, 800, 'ליווי חודשי', ${calendarDay(0)}, 'ביט')).id,
     'הונפקה למתאמנת הלא נכונה')`
   await signIn(sql, '')
-  await sql`update client_payments p
-    set paid = true, paid_at = mark.paid_at, paid_by = p.coach_email, receipt_id = mark.receipt
-    from json_to_recordset(${JSON.stringify(marks)}::text::json)
-      as mark (email text, seq int, paid_at date, receipt bigint)
-    where p.client_email = mark.email and p.seq = mark.seq`
+  await sql`update client_payments m set paid_at = txn_date, paid_by = m.coach_email, receipt_id = d.receipt_id
+    from client_debt_transactions d where type = 'payment' and m.id = any (for_months)`
   // The receipts were written just now, but should be dated on their own days.
   await sql`update receipts set created_at = receipt_date::timestamp at time zone 'Asia/Jerusalem'`
   await sql`update client_debt_transactions t

@@ -106,7 +106,8 @@ begin
 end $$;
 
 /* Cancels a receipt, unless it was cancelled before. If the payment that was written with it still exists, adds a charge
-   that offsets it. Returns whether it did. */
+   that offsets it, and the months that it paid are open again, but for one that was marked with this receipt: its mark stays
+   until the coach takes it back. Returns whether there was such a payment. */
 create or replace function private.cancel_receipt(p_id bigint, p_reason text) returns boolean
 language plpgsql as $$
 declare
@@ -117,6 +118,9 @@ begin
   if not found then return false; end if;
   -- A payment that existed before the receipt stays, and can get another receipt.
   update client_debt_transactions set receipt_id = null where receipt_id = p_id and not by_receipt;
+  perform private.unpay(array(
+    select m.id from client_debt_transactions d join client_payments m on m.id = any (for_months)
+    where d.receipt_id = p_id and type = 'payment' and m.receipt_id is distinct from p_id));
   insert into client_debt_transactions
     (client_email, coach_email, type, category, amount, note, txn_date, created_by, receipt_id, by_receipt)
   select client_email, coach_email, 'charge', 'ביטול קבלה', amount, 'ביטול קבלה ' || r.receipt_number,
