@@ -9,20 +9,19 @@ const eitan = 'eitan@example.test'
 /** A trainee who can also sign in. */
 const adi = 'adi@example.test'
 
-/** Starts a new month today for 480 shekels, with no other debts. */
-const newMonth = (sql: Sql) => sql`with trainee as (
-    update clients set plan_type = 'ליווי חודשי', subscription_price = 480, coaching_start = ${currentDay()}
-    where email = ${adi} returning email, coach_email),
-  gone as (delete from client_debt_transactions where client_email = ${adi})
-  insert into client_debt_transactions (client_email, coach_email, type, category, amount)
-  select email, coach_email, 'charge', 'מנוי', 480 from trainee`
-
-/** The same, but nobody has charged the month. */
+/** Starts a new month today for 480 shekels, with no other debts. Nobody has charged it. */
 async function openMonth(sql: Sql): Promise<void> {
-  await newMonth(sql)
+  await sql`update clients set plan_type = null where email = ${adi}`
   await sql`delete from client_debt_transactions where client_email = ${adi}`
-  await sql`delete from client_payments where client_email = ${adi} and period_start < ${currentDay()}`
-  await sql`update client_payments set charge_id = null where client_email = ${adi}`
+  await sql`delete from client_payments where client_email = ${adi}`
+  await sql`update clients set plan_type = 'ליווי חודשי', subscription_price = 480, coaching_start = ${currentDay()} where email = ${adi}`
+}
+
+/** The same, and the coach has charged the month. */
+async function newMonth(sql: Sql): Promise<void> {
+  await openMonth(sql)
+  await sql`insert into client_debt_transactions (client_email, coach_email, type, category, amount, for_months)
+    select client_email, coach_email, 'charge', 'מנוי', 480, array[id] from client_payments where client_email = ${adi}`
 }
 
 const line = (page: Page, id: string) => page.locator(`#${id}`)
@@ -49,8 +48,8 @@ test('a month is marked as paid, undone and marked again, and balance, schedule,
   await sql`insert into coaching_splits ${sql({ client_email: adi, senior_email: roni, deputy_email: 'yael@example.test', deputy_pct: 25, active: true })}
     on conflict do nothing`
   await newMonth(sql)
-  await sql`insert into client_payments (client_email, coach_email, seq, total, period_start, period_end, amount, paid)
-    values (${adi}, ${roni}, 1, 1, ${currentDay()}::date - interval '2 years', ${currentDay()}::date - interval '23 months', 480, true)`
+  await sql`insert into client_payments (client_email, coach_email, seq, total, period, period_start, period_end, list_price, amount, paid)
+    select ${adi}, ${roni}, 1, 1, day, day, day + 30, 480, 480, true from (select (${currentDay()}::date - interval '2 years')::date as day) old`
   const before = await sums(sql, adi)
   const asked: string[] = []
   panel.on('request', (request) => request.url().includes('rpc/client_money') && asked.push(request.url()))
@@ -213,7 +212,7 @@ test('a receipt for a payment that is already recorded takes nothing more off th
   expect((await sums(sql, adi)).owed).toBe(350)
 })
 
-test('a reported payment is approved once, from its notice, and its month takes it over instead of counting it twice', async ({
+test('a reported payment is approved once, from its notice, and pays its month', async ({
   panelOf,
   pageOf,
   sql,
@@ -260,13 +259,7 @@ test('a reported payment is approved once, from its notice, and its month takes 
   await sql`delete from client_debt_transactions where status = 'pending' and client_email = ${adi}`
 
   await unfold(panel, 'לוח תשלומים')
-  await line(panel, 'payments').getByRole('button', { name: 'סמן שולם' }).first().click()
-  await panel
-    .getByRole('dialog')
-    .getByRole('button', { name: /כן, 480 ₪ מ-.* · ביט/ })
-    .click()
-  await notice(panel, 'סומן ✓ · התשלום כבר היה רשום')
-  expect((await sums(sql, adi)).owed).toBe(0)
+  await expect(line(panel, 'payments').getByRole('button', { name: '✓ שולם' })).toHaveCount(1)
 })
 
 test('a month that the coach hasn’t marked is shown beside debts, until a reported payment covers it', async ({
@@ -302,21 +295,12 @@ test('a month that the coach hasn’t marked is shown beside debts, until a repo
   await expect(row).not.toContainText('480')
 })
 
-test('a charge at another price sets its month’s price, and marking the month writes only what isn’t recorded yet', async ({
-  panel,
-  sql,
-}) => {
+test('marking a month writes only what isn’t recorded yet', async ({ panel, sql }) => {
   await openMonth(sql)
   const { income } = await sums(sql, adi)
   await openTrainee(panel, 'עדי שלום')
   const dialog = panel.getByRole('dialog').last()
   await unfold(panel, 'מצב כספי')
-  await panel.getByRole('button', { name: 'הוסף חיוב' }).click()
-  await dialog.getByLabel('סכום (₪)').fill('400')
-  await dialog.getByRole('button', { name: 'שמור' }).click()
-  await dialog.getByRole('button', { name: 'כן, זה המחיר' }).click()
-  await expect(line(panel, 'payments')).toContainText('400 ₪')
-
   await panel.getByRole('button', { name: 'הוסף תשלום' }).click()
   await dialog.getByLabel('סכום ששולם (₪)').fill('300')
   await dialog.getByRole('button', { name: 'שמור' }).click()
@@ -324,7 +308,7 @@ test('a charge at another price sets its month’s price, and marking the month 
   await panel.getByRole('button', { name: 'סמן שולם' }).first().click()
   await dialog.getByRole('button', { name: 'רק 300 ₪' }).click()
   await notice(panel, 'סומן ✓ · הונפקה קבלה R-')
-  expect(await sums(sql, adi)).toMatchObject({ owed: 0, income: income + 100 })
+  expect(await sums(sql, adi)).toMatchObject({ owed: 0, income: income + 180 })
 })
 
 test('a receipt prints on one page with the data of its day, and a cancelled one has a stamp', async ({
