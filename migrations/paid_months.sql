@@ -185,8 +185,9 @@ $$;
 create or replace function private.undo() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  months  bigint[] := array(select id from client_payments where charge_id = old.id order by period_start);
-  is_same boolean;
+  months bigint[] := array(select id from client_payments where charge_id = old.id order by period_start);
+  others numeric  := old.amount - (select coalesce(sum(amount), 0) from client_payments where id = any (months)); -- was for other things
+  is_paid constant boolean := not exists (select from client_payments where id = any (months) and not paid);
 begin
   if old.type = 'payment' then
     if not exists (select from receipts where id = old.receipt_id and cancelled_at is null) then
@@ -194,14 +195,18 @@ begin
     end if;
     return null;
   end if;
-  select bool_and(paid) and sum(amount) = old.amount into is_same from client_payments where id = any (months);
   perform private.uncharge(months);
   months := private.end_wait(old.client_email, old.coach_email, months);
-  if is_same and months <> '{}' then
+  if is_paid and others = 0 and months <> '{}' then
     raise exception 'החודש של החיוב הזה סומן כשולם. כדי למחוק את החיוב, בטל קודם את הסימון בלוח התשלומים.';
   end if;
   perform private.charge_paid_month(m) from client_payments m where id = any (months) and paid;
   update client_payments set is_dropped = true where id = any (months) and not paid and old.created_by = 'חידוש אוטומטי';
+  -- If the coach has written the charge off, no credit is left of it.
+  update client_debt_transactions set amount = greatest(amount - others, 0)
+  where id = (
+    select min(id) from client_debt_transactions
+    where (client_email, coach_email, category) = (old.client_email, old.coach_email, 'איפוס יתרה') and id > old.id);
   return null;
 end $$;
 

@@ -409,6 +409,17 @@ describe('a charge', () => {
     expect(await sums()).toEqual({ debt: 0, open: 850 })
   })
 
+  test('that was written off leaves no credit when it is deleted', async () => {
+    await sell('2026-12-05')
+    const [coaching, shirt] = [await charge(850, await months('2026-12')), await charge(150, null)]
+    await pay(100)
+    await ask('reset_debt($1, 900)', [trainee])
+    await remove(coaching!)
+    expect(await sums()).toEqual({ debt: 0, open: 0 })
+    await remove(shirt!)
+    expect(await sums()).toEqual({ debt: -100, open: 0 })
+  })
+
   test('names only months of its own trainee and coach', async () => {
     await sell('2026-12-05')
     const [other] = await db.sql`select id::int from client_payments where client_email <> ${trainee} limit 1`
