@@ -217,27 +217,19 @@ test(`nobody is asked for a wrong sum in ${YEARS} invented years`, async () => {
         if (seen === person.story.length) person.story.pop()
       }),
     )
-    const rows = await db.as(
-      coach,
-      (sql) =>
-        sql`select client_email, balance::float8, open_months::float8 from client_debts(${people.map(({ email }) => email)})`,
-    )
-    const sums = new Map(rows.map((row) => [row.client_email, row]))
+    const rows = await db.sql`
+      select client_email, balance::float8, open_months::float8, exists (
+        select from client_payments m where (m.client_email, m.coach_email) = (a.client_email, a.coach_email)
+          and not paid and not is_dropped and amount > 0 and period_start <= ${day}) as has_open
+      from private.accounts(${people.map(({ email }) => email)}) a`
+    const accounts = new Map(rows.map((row) => [row.client_email, row]))
     for (const person of people) {
-      const { balance = 0, open_months = 0 } = sums.get(person.email) ?? {}
+      const { balance = 0, open_months = 0, has_open } = accounts.get(person.email) ?? {}
       const asked = Math.max(balance, 0) + open_months
       const right = Math.max(person.owes(day), 0)
-      if (Math.abs(asked - right) >= 2)
-        expect.fail(
-          `${person.email} is asked for ${asked} on ${day}, but owes ${right}:\n${person.story.join('\n')}`,
-        )
+      const told = `${person.email}, ${day}:\n${person.story.join('\n')}`
+      if (Math.abs(asked - right) >= 2) expect.fail(`asked for ${asked}, but owes ${right}: ${told}`)
+      if (balance < 0 && has_open) expect.fail(`reads a credit while a month is open: ${told}`)
     }
-    const misled = await db.sql`
-      select client_email from private.accounts(${people.map(({ email }) => email)}) a
-      where balance < 0 and exists (select from client_payments m
-        where m.client_email = a.client_email and not paid and not is_dropped and amount > 0 and period_start <= ${day})`
-    for (const { email, story } of people)
-      if (misled.some(({ client_email }) => client_email === email))
-        expect.fail(`${email} reads a credit on ${day}, but a month is open:\n${story.join('\n')}`)
   }
 }, 120_000)
