@@ -49,7 +49,8 @@ export async function money(sql: Sql, { adminEmail }: Settings) {
   const schedule = await sql`select id::int, client_email, seq from client_payments`
   const idOf = new Map(schedule.map(({ id, client_email, seq }) => [`${client_email} ${seq}`, id as number]))
   /** Returns what a charge or payment for a month names. Months of earlier periods aren't in the schedule. */
-  const monthsOf: MonthsOf = ({ email, present }, { seq }) => (present ? [idOf.get(`${email} ${seq}`)!] : null)
+  const monthsOf: MonthsOf = ({ email, present }, { seq }) =>
+    present ? [idOf.get(`${email} ${seq}`)!] : null
   await addRows(sql, 'client_debt_transactions', [
     ...sales.flatMap((sale) => chargesOf(sale, monthsOf)),
     ...extras.map(chargeOfExtra),
@@ -102,7 +103,14 @@ const packageOf = (sale: Sale) => ({
 
 const chargesOf = (sale: Sale, monthsOf: MonthsOf) =>
   sale.begun.map((month) => ({
-    ...charge(sale.email, sale.coach, month.from, 'מנוי', sale.price, `${sale.plan} · ${monthOf(month.from)}`),
+    ...charge(
+      sale.email,
+      sale.coach,
+      month.from,
+      'מנוי',
+      sale.price,
+      `${sale.plan} · ${monthOf(month.from)}`,
+    ),
     for_months: monthsOf(sale, month),
   }))
 

@@ -163,6 +163,7 @@ export interface Tables {
       entry: string | null
       receipt_id: number | null
       by_receipt: boolean
+      for_months: number[] | null
     }
     needed: 'client_email' | 'coach_email' | 'type' | 'amount'
   }
@@ -216,24 +217,30 @@ export interface Tables {
       coach_email: string
       seq: number
       total: number
+      period: string
       period_start: string
       period_end: string
+      list_price: number
       amount: number
+      charge_id: number | null
+      wrote_charge: boolean
+      is_dropped: boolean
       paid: boolean
       paid_at: string | null
       paid_by: string | null
       receipt_id: number | null
       created_at: string
-      other_payments: number[]
-      other_receipts: number[]
-      terms: string | null
-      paid_with: number[]
-      paid_parts: number[]
-      charge_id: number | null
-      wrote_charge: boolean
-      is_dropped: boolean
     }
-    needed: 'client_email' | 'coach_email' | 'seq' | 'total' | 'period_start' | 'period_end' | 'amount'
+    needed:
+      | 'client_email'
+      | 'coach_email'
+      | 'seq'
+      | 'total'
+      | 'period'
+      | 'period_start'
+      | 'period_end'
+      | 'list_price'
+      | 'amount'
   }
   client_token_spends: {
     row: {
@@ -1344,6 +1351,15 @@ export interface Procedures {
     args: { p_caller: string | null; p_email: string | null }
     result: string | null
   }
+  account_sums: {
+    args: { p_client: string | null }
+    result: {
+      balance: number | null
+      open_months: number | null
+      left_over: number | null
+      owed_since: string | null
+    }[]
+  }
   activate_deputy_coach: {
     args: { p_email: string | null }
     result: string | null
@@ -1379,6 +1395,18 @@ export interface Procedures {
   add_injury: {
     args: { p_client: string | null; p_note: string | null }
     result: unknown[]
+  }
+  add_payment: {
+    args: {
+      p_client: string | null
+      p_amount: number | null
+      p_method?: string | null
+      p_date?: string | null
+      p_note?: string | null
+      p_for_months?: number[] | null
+      p_is_new?: boolean | null
+    }
+    result: Tables['client_debt_transactions']['row'] | null
   }
   add_studio_coach: {
     args: { p_studio: string | null; p_email: string | null; p_name: string | null }
@@ -1421,7 +1449,7 @@ export interface Procedures {
     result: unknown
   }
   approve_package_order: {
-    args: { p_order: number | null }
+    args: { p_order: number | null; p_is_paid?: boolean | null }
     result: { sessions_remaining: number | null; coaching_end: string | null }[]
   }
   as_coach: {
@@ -1502,7 +1530,10 @@ export interface Procedures {
       next_split: number | null
       package: Tables['client_packages']['row'] | null
       ledger: Tables['client_debt_transactions']['row'][] | null
+      balance: number | null
       open_months: number | null
+      left_over: number | null
+      owed_since: string | null
       receipts: Tables['receipts']['row'][] | null
       prices: unknown
     } | null
@@ -1535,10 +1566,6 @@ export interface Procedures {
     args: object
     result: string[]
   }
-  coaches_who_left: {
-    args: object
-    result: string[]
-  }
   correct_sessions: {
     args: { p_client: string | null; p_to: number | null; p_shown?: number | null }
     result: number | null
@@ -1552,7 +1579,12 @@ export interface Procedures {
     result: { client_email: string | null; balance: number | null; open_months: number | null }[]
   }
   decide_claim: {
-    args: { p_id: number | null; p_status: string | null }
+    args: {
+      p_id: number | null
+      p_status: string | null
+      p_for_months?: number[] | null
+      p_is_new?: boolean | null
+    }
     result: Tables['client_debt_transactions']['row'] | null
   }
   decide_proposal: {
@@ -1636,7 +1668,7 @@ export interface Procedures {
     result: { tokens: number | null; label: string | null }[]
   }
   give_package: {
-    args: { p_client: string | null; p_package: number | null }
+    args: { p_client: string | null; p_package: number | null; p_is_paid?: boolean | null }
     result: { sessions_remaining: number | null; coaching_end: string | null }[]
   }
   grant_client_tokens: {
@@ -1692,6 +1724,8 @@ export interface Procedures {
       p_method?: string | null
       p_notes?: string | null
       p_payment?: number | null
+      p_for_months?: number[] | null
+      p_is_new?: boolean | null
     }
     result: Tables['receipts']['row'] | null
   }
@@ -1717,28 +1751,12 @@ export interface Procedures {
     result: boolean | null
   }
   mark_payment_paid: {
-    args: {
-      p_id: number | null
-      p_method?: string | null
-      p_paid_with?: number[] | null
-      p_receipts?: number[] | null
-    }
+    args: { p_id: number | null; p_method?: string | null; p_paid_now?: number | null }
     result: string | null
   }
   merge_workout_logs: {
     args: { p_ids: number[] | null }
     result: unknown
-  }
-  money_for_month: {
-    args: { p_id: number | null }
-    result: {
-      id: number | null
-      receipt_id: number | null
-      txn_date: string | null
-      category: string | null
-      amount: number | null
-      unused: number | null
-    }[]
   }
   my_coach: {
     args: object
@@ -1784,13 +1802,18 @@ export interface Procedures {
     args: object
     result: { client_email: string | null; amount: number | null }[]
   }
+  own_debts: {
+    args: object
+    result: {
+      coach_email: string | null
+      balance: number | null
+      open_months: number | null
+      has_left: boolean | null
+    }[]
+  }
   own_eaten_meals: {
     args: object
     result: { log_date: string | null; meals: string[] | null }[]
-  }
-  own_open_months: {
-    args: object
-    result: number | null
   }
   own_team: {
     args: object
@@ -1889,10 +1912,6 @@ export interface Procedures {
   rename_coach_email: {
     args: { p_old: string | null; p_new: string | null; p_by_himself?: boolean | null }
     result: null
-  }
-  reprice_months: {
-    args: { p_months: number[] | null; p_charge: number | null }
-    result: boolean | null
   }
   request_client_tokens: {
     args: { p_packs?: number | null }
@@ -2116,10 +2135,6 @@ export interface Procedures {
   team_steps: {
     args: { p_day: string | null }
     result: { is_me: boolean | null; name: string | null; steps: number | null }[]
-  }
-  tell_apart: {
-    args: { p_month: number | null; p_payment?: number | null; p_receipt?: number | null }
-    result: boolean | null
   }
   threads_of_deputy: {
     args: { p_deputy: string | null }

@@ -107,7 +107,6 @@ function tellList({ email, isDeputy }: Card, { balance, open_months, package: bo
   changeAccount(email, bought, balance, open_months)
 }
 
-
 interface Line {
   id: string
   icon: string
