@@ -26,10 +26,10 @@ export function understoodIn(record: unknown, request: string, onCard: Targets):
   return { kind, targets: isOther ? { calories, protein: meant.protein } : meant }
 }
 
-const CALORIES = /(?<![\d,.])(\d{1,2},?\d{3})\s*(?:קל(?!\p{L})|קלורי|קק["״]?ל|kcal)/giu
-/** Words for a change, for the present state, or for different days. With them, the number may not be the target. */
+const CALORIES = /(?<![\d,.]|\d ?[–-] ?)(\d{1,2},?\d{3})\s*(?:קל(?!\p{L})|קלורי|קק["״]?ל|kcal)/giu
+/** Words for a change, the present state, a meal or different days. With them, the number may not be the target. */
 const RELATIVE =
-  /%|פחות|יותר|עוד |פלוס|מינוס|גירעון|עודף|תוסי|להוסי|תורי|להורי|תעל|להעל|היום |עכשיו|כרגע|מנוחה/
+  /%|פחות|יותר|עוד |פלוס|מינוס|גירעון|עודף|תוסי|להוסי|תורי|להורי|תעל|להעל|היום |עכשיו|כרגע|ארוחה|מנוחה/
 
 /** Returns the day's calories if the request names them beyond doubt, as in "1,500 קלוריות", or else 0. */
 export function caloriesWritten(request: string): number {
