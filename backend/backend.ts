@@ -10,6 +10,9 @@ export interface Backend {
 /** Who sent a request: a guest, the person whose email address is in the verified token, or the server itself. */
 export type Caller =
   | { role: 'guest'; email: null }
-  /** `session` is the id of the signed-in device, from the token. The database checks that it is still signed in. */
-  | { role: 'signed_in'; email: string; session?: string }
+  /**
+   * `session` is the id of the signed-in device, from the token. The database checks that it is still signed in.
+   * `longest` is the time limit for the transaction if it isn't the usual one.
+   */
+  | { role: 'signed_in'; email: string; session?: string; longest?: string }
   | { role: 'server'; email: null }

@@ -6,12 +6,17 @@ grant execute on function storage.folder_of(text), storage.address_number(text) 
 create index if not exists idx_clients_folder on clients (storage.folder_of(email));
 create index if not exists idx_coaches_folder on coaches (storage.folder_of(email));
 
+-- A row of this table is locked while an address with its folder is added. Advisory locks would fill the memory for locks if
+-- a request adds thousands of people.
+create table if not exists private.folder_locks (folder int primary key);
+
 /* Returns whether the address would share a file folder with somebody else's. Folder names leave out some characters, so two
    addresses can get the same one. */
 create or replace function private.is_folder_taken(p_email text, p_old text default null) returns boolean
 language plpgsql as $$
 begin
-  perform pg_advisory_xact_lock(hashtextextended('folders', 0)); -- or two simultaneous inserts could both pass
+  insert into private.folder_locks values (hashtext(storage.folder_of(p_email))) -- or two simultaneous inserts could both pass
+  on conflict (folder) do update set folder = excluded.folder;
   return exists (
     select from clients where storage.folder_of(email) = storage.folder_of(p_email) and email <> p_email and email is distinct from p_old
     union all

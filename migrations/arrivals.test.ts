@@ -63,6 +63,20 @@ describe('addresses', () => {
     expect(await db.sql`select from clients where email = ${twin}`).toHaveLength(0)
   })
 
+  test('wait only for a simultaneous one with the same folder', async () => {
+    const both = await Promise.allSettled([
+      add(coach, 'yo+ni@example.test'),
+      add(otherCoach, 'yoni@example.test'),
+    ])
+    expect(both.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
+
+    const me = 'new-coach@example.test'
+    await db.as(me, async (sql) => {
+      await sql`insert into coaches (email, role) values (${me}, 'pending')`
+      expect(await add(coach, 'dana@example.test')).toHaveLength(1)
+    })
+  })
+
   test('are free for a coach if only a visitor’s request uses them or their folder', async () => {
     const ask = (email: string) =>
       db.as('guest', (sql) => sql`select request_freelancer('x', ${email}, null, null, 'v1')`)

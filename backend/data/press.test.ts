@@ -122,6 +122,29 @@ test('malformed transactions are refused', async () => {
   }
 })
 
+test('a person’s whole transaction takes at most five seconds, however many statements it has', async () => {
+  await db.sql
+    .unsafe(`
+    create table slow (a int, b int);
+    alter table slow enable row level security;
+    create policy all_may on slow to signed_in using (true) with check (true);
+    grant insert, select on slow to signed_in;
+    create function slow_down() returns trigger language plpgsql as 'begin perform pg_sleep(2); return new; end';
+    create trigger trg_slow before insert on slow for each row execute function slow_down()`)
+    .simple()
+  const rows = [{ a: 1 }, { b: 1 }, { a: 1 }] // rows with different columns need a statement each
+  const changes = rows.map((row) => ({ table: 'slow', action: 'insert', rows: [row] }))
+  const started = Date.now()
+  const answers = await Promise.all([
+    server.post(coach, '/rest/v1/slow/insert', { rows }),
+    server.post(coach, '/rest/v1/transaction', { changes }),
+    server.post(coach, '/rest/v1/transaction', { entry: randomUUID(), changes }),
+  ])
+  expect(answers.map(({ status }) => status)).toEqual([504, 504, 504])
+  expect(Date.now() - started).toBeLessThan(5900)
+  expect(await db.sql`select from slow`).toHaveLength(0)
+})
+
 test('a signed-out device doesn’t get the answer that it got before', async () => {
   const entry = randomUUID()
   const authorization = `Bearer ${await server.tokenOf(trainee)}`

@@ -6,7 +6,7 @@
  */
 import type { Sql, TransactionSql } from 'postgres'
 import type { Caller } from '../backend.ts'
-import { asCaller, setCaller, transact } from '../database/transaction.ts'
+import { asCaller, limitRest, setCaller, transact } from '../database/transaction.ts'
 import { malformed, Refusal } from '../refusal.ts'
 import type { Names } from './catalogue.ts'
 import { call } from './procedure.ts'
@@ -76,6 +76,7 @@ export async function changeAll(
     const lists: Buffer[] = []
     let affected = 0
     for (const statement of statements) {
+      await limitRest(sql)
       const rows = await queryFor(sql, caller, statement)
       if (rows[0]) lists.push(rows[0][0] ?? NO_VALUE)
       else affected += rows.count

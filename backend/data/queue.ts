@@ -9,7 +9,14 @@
 import { availableParallelism } from 'node:os'
 import type { ISql, PendingQuery, ReservedSql, Sql } from 'postgres'
 import type { Caller } from '../backend.ts'
-import { leavingRoom, retryDeadlock, setCaller, TIMED_OUT, transact } from '../database/transaction.ts'
+import {
+  leavingRoom,
+  limitRest,
+  retryDeadlock,
+  setCaller,
+  TIMED_OUT,
+  transact,
+} from '../database/transaction.ts'
 import { isPrepared } from './prepared.ts'
 import type { Statement } from './statement.ts'
 
@@ -101,8 +108,9 @@ function newQueue(sql: Sql): Ask {
 /** Sends one transaction as a single batch. PostgreSQL's JSON is passed on without parsing it. */
 async function sendBatch(sql: ISql, caller: Caller, statements: Statement[], longest?: string) {
   const queries = statements.map((statement) => queryFor(sql, caller, statement))
-  const [, ...results] = await sql.batch([setCaller(sql, caller, longest), ...queries])
-  return (results as Buffer[][][]).map(([row]) => row?.[0] ?? NO_VALUE)
+  const limited = queries.flatMap((query, index) => (index ? [limitRest(sql), query] : [query]))
+  const [, ...results] = await sql.batch([setCaller(sql, caller, longest), ...limited])
+  return (results as Buffer[][][]).filter((_, index) => index % 2 === 0).map(([row]) => row?.[0] ?? NO_VALUE)
 }
 
 /** Returns the query for a statement. The driver doesn't parse its values. */

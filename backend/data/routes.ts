@@ -92,7 +92,8 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     if (!action) return ask(caller, name, 'insert', { rows: body })
     if (name !== 'rpc') return ask(caller, name, action, body)
     limitTrackRequests(request, action)
-    return runMeasured(caller, [await catalogue.use((names) => call(names, action, body))])
+    const statement = await catalogue.use((names) => call(names, action, body))
+    return runMeasured(inTimeFor(caller, [action]), [statement])
   }
 
   async function transact(caller: Caller, { entry, changes }: Record<string, unknown>, request: Request) {
@@ -100,7 +101,11 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     if (all.length > MOST_CHANGES) throw malformed('changes: too many')
     for (const { procedure } of all) limitTrackRequests(request, String(procedure))
     const statements = await catalogue.use((names) => all.map((change) => statementsOf(names, change)))
-    return once(sql, caller, entry, (sql) => changeAll(sql, caller, statements))
+    const patient = inTimeFor(
+      caller,
+      all.map(({ procedure }) => procedure),
+    )
+    return once(sql, patient, entry, (sql) => changeAll(sql, caller, statements))
   }
 
   function limitTrackRequests(request: Request, procedure: string) {
@@ -141,6 +146,12 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     }
   }
 }
+
+/** Gives a person's transaction more time if it changes an address, because that can move years of rows. */
+const inTimeFor = (caller: Caller, procedures: unknown[]): Caller =>
+  caller.role === 'signed_in' && procedures.includes('rename_client_email')
+    ? { ...caller, longest: '20s' }
+    : caller
 
 const sizeOf = (results: readonly Buffer[]) => results.reduce((sum, { length }) => sum + length, 0)
 

@@ -10,16 +10,20 @@ import type { Caller } from '../backend.ts'
  * Sets the caller's role and email address. Must be the first statement of a transaction. Fails if the caller's token
  * is no longer valid. Outside a transaction it has no other effect, so it can be used to check a token.
  */
-export const setCaller = (sql: ISql, caller: Caller, longest = LONGEST[caller.role]): PendingQuery<Row[]> =>
+export const setCaller = (sql: ISql, caller: Caller, longest = longestFor(caller)): PendingQuery<Row[]> =>
   caller.role === 'signed_in' && caller.session
     ? sql.unsafe(SET_CALLER_BY_TOKEN, [caller.role, caller.email, longest, caller.session], { prepare: true })
     : sql.unsafe(SET_CALLER, [caller.role, caller.email ?? '', longest], { prepare: true })
 
-/** The time limit for one statement; 0 means none. */
-const LONGEST = { guest: '5s', signed_in: '15s', server: '0' }
+const longestFor = (caller: Caller) => (caller.role === 'signed_in' && caller.longest) || LONGEST[caller.role]
 
-const SET_CALLER = `select set_config('role', $1, true), set_config('request.email', $2, true),
-  set_config('statement_timeout', $3, true)`
+/** The time limit for a transaction; 0 means none. Whoever needs a row that it has locked waits that long. */
+const LONGEST = { guest: '5s', signed_in: '5s', server: '0' }
+
+const SET_LIMIT = `set_config('statement_timeout', $3, true),
+  set_config('request.ends_at', (clock_timestamp() + $3::interval)::text, true)`
+
+const SET_CALLER = `select set_config('role', $1, true), set_config('request.email', $2, true), ${SET_LIMIT}`
 
 /**
  * Also checks the session, because since the token was issued the device may have been signed out, the account's address
@@ -30,7 +34,17 @@ const SET_CALLER_BY_TOKEN = `select set_config('role', $1, true), set_config('re
   select a.email from identity.sessions s join identity.accounts a on a.id = s.account_id
   where s.id = $4 and a.email = $2 and (s.ends_at is null or s.ends_at > now())
     and (s.lender is null or identity.opens(s.lender, a.email))), identity.refuse_token()), true),
-  set_config('statement_timeout', $3, true), set_config('request.session', $4::uuid::text, true)`
+  ${SET_LIMIT}, set_config('request.session', $4::uuid::text, true)`
+
+/**
+ * PostgreSQL limits the time of each statement, not that of a transaction. So this query goes between two statements: the
+ * next one gets only the time that is left.
+ */
+export const limitRest = (sql: ISql): PendingQuery<Row[]> => sql.unsafe(LIMIT_REST, [], { prepare: true })
+
+const LIMIT_REST = `select set_config('statement_timeout', greatest(1, 1000 * extract(epoch from
+  current_setting('request.ends_at')::timestamptz - clock_timestamp()))::int::text, true)
+  where current_setting('statement_timeout') <> '0'`
 
 /** Runs `work` in one transaction with the caller's rights. */
 export const asCaller = <T>(
