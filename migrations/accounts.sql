@@ -60,16 +60,20 @@ begin
   return case when is_coach and trainee.is_asked then 'asked' when is_coach or by_work is not null then 'closed' else 'none' end;
 end $$;
 
-/* Returns whether an address already belongs to somebody. Whoever moved to it would take that person's place. */
-create or replace function is_known_address(p_email text) returns boolean
-language sql stable security definer set search_path = public, pg_temp as $$
-  select not identity.opens('', p_email) -- it holds something of somebody
+/* Returns whether an address already belongs to somebody. Whoever moved to it would take that person's place. A past with
+   the coach `p_but` doesn't count. */
+create or replace function private.is_taken(p_email text, p_but text) returns boolean
+language sql stable as $$
+  select not identity.opens(p_but, p_email) -- it holds something of somebody else
     or exists (select from clients where email = p_email)
     or exists (select from coaches where email = p_email)
     or exists (select from coach_deputies where p_email in (senior_email, deputy_email))
     or exists (select from studio_coaches where coach_email = p_email)
-    or exists (select from private.former_coaches where client_email = p_email)
+    or exists (select from private.former_coaches where client_email = p_email and coach_email <> p_but)
 $$;
+
+create or replace function is_known_address(p_email text) returns boolean
+language sql stable security definer set search_path = public, pg_temp as $$ select private.is_taken(p_email, '') $$;
 
 /* Returns whether somebody is a coach, a trainee or the owner here. People who have only asked to become one aren't. */
 create or replace function is_member(p_email text) returns boolean

@@ -88,6 +88,7 @@ declare
 begin
   perform private.begin_move(p_old, p_new);
   perform private.check_new_address(p_old, p_new, p_by_himself);
+  delete from private.former_coaches where client_email = p_new; -- only of the coach with whom they still train
   perform private.move_files(p_old, p_new);
   for t in
     select place, string_agg(format('%I = $1', name), ' or ') filter (where not is_link) as names_person,
@@ -116,9 +117,13 @@ drop function if exists private.check_new_address(text, text);
 /* Throws if the new address already belongs to somebody, because the person would take their place. Also throws for two
    addresses that are settings of the installation: the platform's owner would lose the platform, and the public site's coach
    its leads. Only a correction by somebody else may replace an empty account at the new address: that is where people sign in
-   before their coach has corrected a wrong one. */
+   before their coach has corrected a wrong one. The same goes for an address that only the trainee's own coach had in the list
+   before, and where nobody ever signed in. */
 create or replace function private.check_new_address(p_old text, p_new text, p_by_himself boolean) returns void
 language plpgsql as $$
+declare
+  coach     constant text := (select coach_email from clients where email = p_old);
+  was_used  constant boolean := exists (select from identity.accounts where email = p_new and last_sign_in_at is not null);
 begin
   if not private.is_address(p_new) or p_new <> private.plain_address(p_new) then
     raise exception 'כתובת מייל לא תקינה';
@@ -133,7 +138,12 @@ begin
   if private.is_folder_taken(p_new, p_old) then
     raise exception 'הכתובת דומה מדי לכתובת אחרת במערכת. אפשר לרשום כתובת מייל אחרת';
   end if;
-  if is_known_address(p_new) then raise exception 'הכתובת החדשה כבר קיימת במערכת'; end if;
+  if private.is_taken(p_new, case when p_by_himself or was_used then '' else coalesce(coach, '') end) then
+    raise exception 'הכתובת החדשה כבר קיימת במערכת%', case
+      when coach <> '' and not p_by_himself and exists (select from private.former_coaches where client_email = p_new)
+        and not exists (select from clients where email = p_new)
+      then '. אם זו הכתובת של אותו אדם, הוסף אותו שוב עם הכתובת הזו, ואחר כך הסר אותו מהכתובת הישנה' else '' end;
+  end if;
   if p_by_himself and (select count(*) from identity.accounts where email in (p_old, p_new)) = 2 then
     raise exception 'הכתובת החדשה כבר קיימת במערכת. אם היא שלך, מנהל המערכת יכול להעביר אליה את החשבון';
   end if;

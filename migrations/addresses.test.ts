@@ -147,6 +147,29 @@ describe('a trainee', () => {
     expect(await db.as(renamed, (sql) => sql`select from clients`, key)).toHaveLength(1)
   })
 
+  test('can be moved to an address that only their own coach had in the list before, unless somebody signed in there', async () => {
+    const mistyped = 'dana@example.test'
+    const period = { coaching_start: '2026-01-01', coaching_end: '2099-12-31' }
+    const addAndRemove = (email: string, me = coach) =>
+      db.as(me, async (sql) => {
+        await sql`insert into clients ${sql({ email, coach_email: me, ...period })}`
+        await sql`delete from clients where email = ${email}`
+      })
+    await addAndRemove(renamed)
+    await addAndRemove(mistyped, otherCoach)
+    const help = `${taken}. אם זו הכתובת של אותו אדם, הוסף אותו שוב עם הכתובת הזו`
+    await expect(renameClient(owner, trainee, mistyped)).rejects.toThrow(help)
+    await expect(
+      db.as('server', (sql) => sql`select rename_client_email(${trainee}, ${renamed}, true)`),
+    ).rejects.toThrow(taken)
+    await renameClient(coach, trainee, renamed)
+    expect(await db.sql`select from private.former_coaches where client_email = ${renamed}`).toEqual([])
+
+    await addAndRemove(trainee)
+    await deviceOf(db, trainee)
+    await expect(renameClient(coach, renamed, trainee)).rejects.toThrow(help)
+  })
+
   const taken = 'הכתובת החדשה כבר קיימת במערכת'
   const forbidden = 'אין הרשאה לשנות את המייל של מתאמן זה'
   test('can be moved by their coach and the owner, to an address that belongs to nobody', async () => {

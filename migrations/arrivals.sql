@@ -11,14 +11,15 @@ create index if not exists idx_coaches_folder on coaches (storage.folder_of(emai
 create table if not exists private.folder_locks (folder int primary key);
 
 /* Returns whether the address would share a file folder with somebody else's. Folder names leave out some characters, so two
-   addresses can get the same one. */
+   addresses can get the same one. Requests for the self-serve track don't count, because anybody can send one with any address. */
 create or replace function private.is_folder_taken(p_email text, p_old text default null) returns boolean
 language plpgsql as $$
 begin
   insert into private.folder_locks values (hashtext(storage.folder_of(p_email))) -- or two simultaneous inserts could both pass
   on conflict (folder) do update set folder = excluded.folder;
   return exists (
-    select from clients where storage.folder_of(email) = storage.folder_of(p_email) and email <> p_email and email is distinct from p_old
+    select from clients c where storage.folder_of(email) = storage.folder_of(p_email) and email <> p_email and email is distinct from p_old
+      and not private.is_open_request(c)
     union all
     select from coaches where storage.folder_of(email) = storage.folder_of(p_email) and email <> p_email and email is distinct from p_old);
 end $$;
@@ -40,18 +41,24 @@ begin
   end if;
 end $$;
 
-/* Stores addresses in the form that sign-in uses, and refuses one whose file folder is taken. */
-create or replace procedure private.clean_address(inout p_email text, is_new boolean)
+/* Brings an address into the form that sign-in uses. */
+create or replace procedure private.clean_address(inout p_email text)
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   p_email := private.plain_address(p_email);
   if not private.is_address(p_email) then raise exception 'כתובת מייל לא תקינה'; end if;
   perform private.must_be_free(p_email);
-  if is_new and private.is_folder_taken(p_email) then
-    -- Applicants don't block an address, because anybody can apply with any address.
-    delete from clients c where storage.folder_of(email) = storage.folder_of(p_email) and private.is_open_request(c);
-    if private.is_folder_taken(p_email) then raise exception 'הכתובת דומה מדי לכתובת אחרת במערכת. אפשר לרשום כתובת מייל אחרת'; end if;
-  end if;
+end $$;
+
+/* Makes room for a new trainee or coach: refuses an address whose file folder is taken, drops requests that would share the
+   folder, and no longer leads messages from here to somebody who had the address before. */
+create or replace procedure private.take_address(p_email text)
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  if private.is_folder_taken(p_email) then raise exception 'הכתובת דומה מדי לכתובת אחרת במערכת. אפשר לרשום כתובת מייל אחרת'; end if;
+  delete from clients c
+  where storage.folder_of(email) = storage.folder_of(p_email) and email <> p_email and private.is_open_request(c);
+  delete from private.moves where was = p_email;
 end $$;
 
 /* Returns whether somebody has to be asked before they become this coach's trainee. */
@@ -90,6 +97,7 @@ begin
     delete from clients where email = new.email and email = caller_email() and is_asked and agreed_at is null;
     return;
   end if;
+  call private.take_address(new.email);
   delete from clients c where email = new.email and (private.is_open_request(c)
     or new.coach_email = new.email and is_asked and agreed_at is null); -- coaches can always enter themselves
   -- Already a trainee: the insert will fail. If another coach is removing them just now, this waits, because only then is
@@ -149,6 +157,7 @@ language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   perform private.must_be_owner('רק מנהל המערכת');
   perform private.must_be_proved(p_coach);
+  perform private.end_unproved_keys(p_client);
   return private.agree(p_client, p_coach);
 end $$;
 
@@ -290,12 +299,21 @@ begin
   end if;
 end $$;
 
+/* Ends all keys of a trainee who is given to a coach, if nobody has proved their address: an earlier coach may have moved an
+   account of their own to it. The trainee signs in by a mailed link, or gets a new password from the next coach. */
+create or replace function private.end_unproved_keys(p_trainee text) returns void
+language sql as $$ select identity.end_keys(p_trainee) where identity.has_moved(p_trainee) $$;
+
 /* The owner gives a trainee to a coach or a studio. */
 create or replace procedure private.check_receiving_coach(old clients, new clients)
 language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  given constant text[] := array_remove(array[
+    case when new.coach_email is distinct from old.coach_email then nullif(new.coach_email, '') end,
+    case when new.studio_owner_email is distinct from old.studio_owner_email then new.studio_owner_email end], null);
 begin
-  if new.coach_email is distinct from old.coach_email then perform private.must_be_proved(new.coach_email); end if;
-  if new.studio_owner_email is distinct from old.studio_owner_email then perform private.must_be_proved(new.studio_owner_email); end if;
+  perform private.must_be_proved(coach) from unnest(given) coach;
+  if given <> '{}' then perform private.end_unproved_keys(new.email); end if;
 end $$;
 
 /* A senior shows a trainee to a deputy, or switches the deputy on again. */
@@ -322,5 +340,5 @@ begin
     perform identity.end_keys(new.email);
   end if;
 end $$;
-grant execute on procedure private.clean_address, private.receive_trainee, private.remember_coach, private.change_coach,
+grant execute on procedure private.clean_address, private.take_address, private.receive_trainee, private.remember_coach, private.change_coach,
   private.ask_new_coach, private.check_receiving_coach, private.check_promoted_coach to signed_in, server;

@@ -90,6 +90,16 @@ describe('addresses', () => {
     await expect(add(coach, 'approved@example.test')).rejects.toMatchObject({ code: '23505' })
     await expect(add(otherCoach, 'dana@example.test')).rejects.toMatchObject({ code: '23505' })
   })
+
+  test('that share a folder can both send a request; the one that is approved gets the folder', async () => {
+    for (const email of ['no+ga@example.test', 'noga@example.test'])
+      await db.as('guest', (sql) => sql`select request_freelancer('x', ${email}, null, null, 'v1')`)
+    const requests = () =>
+      db.sql`select email, freelancer_status as status from clients where coach_email = ${owner}`
+    expect(await requests()).toHaveLength(2)
+    await db.as(owner, (sql) => sql`select approve_freelancer('noga@example.test')`)
+    expect(await requests()).toEqual([{ email: 'noga@example.test', status: 'active' }])
+  })
 })
 
 describe('a trainee whom their coach removed', () => {

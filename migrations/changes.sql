@@ -9,9 +9,8 @@ language plpgsql set search_path = public, pg_temp as $$
 declare
   by_person constant boolean := current_user = 'signed_in';
 begin
-  if tg_op = 'INSERT' or new.email <> old.email then
-    call private.clean_address(new.email, tg_op = 'INSERT'); -- before all steps that compare addresses
-  end if;
+  -- First, because the other steps compare addresses.
+  if tg_op = 'INSERT' or new.email <> old.email then call private.clean_address(new.email); end if;
 
   if by_person and is_admin() then
     call private.check_receiving_coach(old, new);
@@ -27,6 +26,7 @@ begin
   else
     -- Not when a coach's address changes: then a procedure updates the row.
     if by_person and new.coach_email is distinct from old.coach_email then call private.change_coach(old, new); end if;
+    if old.agreed_at is null and new.agreed_at is not null then call private.take_address(new.email); end if;
     if new.coaching_start <> old.coaching_start
       and (new.coached_since, new.last_auto_renew_at) is not distinct from (old.coached_since, old.last_auto_renew_at) then
       call private.keep_first_day(old, new);
@@ -93,7 +93,8 @@ create or replace trigger trg_after after insert or update or delete on clients
 create or replace function private.before_coach() returns trigger
 language plpgsql set search_path = public, pg_temp as $$
 begin
-  if tg_op = 'INSERT' or new.email <> old.email then call private.clean_address(new.email, tg_op = 'INSERT'); end if;
+  if tg_op = 'INSERT' or new.email <> old.email then call private.clean_address(new.email); end if;
+  if tg_op = 'INSERT' then call private.take_address(new.email); end if;
   if current_user = 'signed_in' and not is_admin() then call private.guard_coach_self_update(old, new); end if;
   if current_setting('role') = 'signed_in' and is_admin() -- also in a procedure
     and (tg_op = 'INSERT' or (new.role, new.is_presenter) is distinct from (old.role, old.is_presenter)) then

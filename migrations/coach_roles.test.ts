@@ -76,8 +76,11 @@ test('removing a coach cancels their meetings and classes, closes their studio, 
     insert into studio_slots (owner_email, slot_start, max_trainees) values (${coach}, now() + interval '1 hour', 1) returning id`
   const place = { slot_id: slot!.id, owner_email: coach, client_email: trainee }
   await db.sql`insert into studio_bookings ${db.sql(place)}`
+  await db.sql`insert into referrals ${db.sql({ coach_email: coach, referrer_email: otherTrainee, referee_email: trainee })}`
   await db.as(owner, (sql) => sql`delete from coaches where email = ${coach}`)
 
+  const reward = await db.as(coach, (sql) => sql`update referrals set status = 'rewarded'`)
+  expect(reward.count).toBe(0)
   expect(await db.sql`select status from coach_meetings order by id`).toEqual([
     { status: 'cancelled' },
     { status: 'scheduled' },

@@ -85,7 +85,7 @@ begin
 end $$;
 
 /* Deletes the coach row and the account of somebody who never signed in, has no share in a payment, and works for nobody any
-   more. A senior coach may have typed the wrong address, and these rows would keep its owner out. */
+   more. A senior coach or a studio may have typed the wrong address, and these rows would keep its owner out. */
 create or replace function private.forget_unused_coach(p_email text) returns void
 language plpgsql as $$
 begin
@@ -123,6 +123,14 @@ end $$;
 
 create or replace trigger trg_forget_deputy after delete on coach_deputies
   for each row execute function private.forget_deputy();
+
+-- The same for the coaches whom a studio adds.
+create or replace function private.forget_studio_coach() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as
+$$ begin perform private.forget_unused_coach(old.coach_email); return null; end $$;
+
+create or replace trigger trg_forget_studio_coach after delete on studio_coaches
+  for each row execute function private.forget_studio_coach();
 
 /* Ends a removed coach's work as a deputy, and the work of their own deputies. */
 create or replace procedure private.end_deputies(old coaches)

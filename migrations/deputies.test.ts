@@ -321,6 +321,12 @@ test('a removed deputy who is asked again starts without trainees, and one who n
   await dismiss(mistyped)
   expect(await isKnown()).toBe(false)
   expect(await db.sql`select from identity.accounts where email = ${mistyped}`).toHaveLength(0)
+
+  // A studio's coach does the same.
+  await db.as('server', (sql) => sql`select add_studio_coach(${coach}, ${mistyped}, 'x')`)
+  expect(await isKnown()).toBe(true)
+  await db.as(coach, (sql) => sql`delete from studio_coaches where coach_email = ${mistyped}`)
+  expect(await isKnown()).toBe(false)
 })
 
 test('the address of the public site’s coach is kept for them until they sign up', async () => {

@@ -39,6 +39,7 @@ const steps: Record<string, (keys: Keys) => Promise<unknown>> = {
   'she says no': async ({ own }) => expect(await answer(her, false, own)).toBe('declined'),
   'the owner gives her to Michal': () =>
     asOwner(`update clients set coach_email = '${otherCoach}' where email = '${her}'`),
+  'the owner says yes for her': () => asOwner(`select agree_for('${her}', '${otherCoach}')`),
   'Ron asks her to be his deputy': () => appoint(coach),
   'Michal asks her to be her deputy': () => appoint(otherCoach),
   'she agrees to work': ({ own }) => db.as(her, (sql) => sql`select agree_as_deputy()`, own),
@@ -157,6 +158,9 @@ describe('which keys open her account, and who reads what she logs', () => {
     ['she changes her address, she comes by a mailed link', '', ''],
     ['Ron adds her, she changes her address', 'own Ron owner', 'Ron'],
     ['she changes her address, the owner makes her a coach', '', ''],
+    ['Ron adds her, she changes her address, the owner gives her to Michal', '', 'Michal'],
+    ['Ron adds her, she changes her address, the owner enters her into Michal’s studio', '', 'Ron'],
+    ['she changes her address, Michal adds her, the owner says yes for her', '', 'Michal'],
     ['Ron adds her, Ron corrects her address', 'own Ron owner', 'Ron'],
     ['Ron adds her, Ron corrects her address, half a day passes', 'Ron owner', 'Ron'],
     ['she asks for the self-serve track', 'own Ron Michal owner', ''],

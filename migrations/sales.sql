@@ -152,6 +152,11 @@ drop policy if exists ref_coach on referrals;
 create policy ref_coach on referrals for all to signed_in
   using (coach_email = (select caller_email()) or (select is_admin()));
 
+-- Coaches whom the owner removed can still read theirs.
+drop policy if exists ref_upd on referrals;
+create policy ref_upd on referrals as restrictive for update to signed_in using (
+  coach_email = (select as_coach()) or (select is_admin()));
+
 -- Either of the two may have left when the coach rewards the other.
 drop policy if exists ref_ins on referrals;
 create policy ref_ins on referrals as restrictive for insert to signed_in with check (

@@ -107,6 +107,9 @@ test('open pages and server functions that know an old address write to the new 
   // Somebody else has the old address now.
   await db.sql`insert into clients ${db.sql({ email: otherTrainee, coach_email: otherCoach, coaching_start: '2026-01-01', coaching_end: '2099-01-01' })}`
   await note(otherCoach)
+  // Nor is what is written to them stored under the first one's new address once they have been removed.
+  await db.as(otherCoach, (sql) => sql`delete from clients where email = ${otherTrainee}`)
+  expect((await note(otherCoach)).error).not.toBeNull()
   expect(await db.sql`select from client_notes where client_email = ${otherTrainee}`).toHaveLength(1)
 })
 

@@ -233,6 +233,22 @@ describe('a senior coach who renames themselves to another coach’s address', (
   })
 })
 
+test('a dismissed coach who moved an account of his own to a trainee’s address doesn’t read what she shares with the next one', async () => {
+  await add(coach, 'mailbox@example.test')
+  const his = await byMail('mailbox@example.test')
+  await his.ask('/auth/v1/password', { password: PASSWORD })
+  expect((await his.rename(her)).status).toBe(200)
+  await db.sql`delete from coaches where email = ${coach}`
+  expect(await his.isSignedIn()).toBe(true)
+
+  await db.as(owner, (sql) => sql`update clients set coach_email = ${otherCoach} where email = ${her}`)
+  expect([await his.isSignedIn(), await byPassword(her)]).toEqual([false, null])
+  expect(await setPassword(otherCoach, her)).toBe(200)
+  for (const she of [(await byPassword(her))!, await byMail(her)])
+    expect((await she.ask('/rest/v1/clients/select', {})).body).toMatchObject([{ coach_email: otherCoach }])
+  expect(await his.isSignedIn()).toBe(false)
+})
+
 describe('people at work', () => {
   test('a coach stays signed in and keeps the password after changing their address', async () => {
     const desk = await byMail(coach)
