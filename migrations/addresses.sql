@@ -263,10 +263,12 @@ begin
     select place, string_agg(quote_ident(name), ', ' order by name) as columns,
       -- Others may invite anybody, also to an address that somebody has left.
       string_agg(format('new.%I', name), ', ' order by name) filter (
-        where name ~ '^(client|coach|senior|deputy|owner|studio_owner|user)_email$' and place <> 'coach_deputies'::regclass) as members,
+        where name ~ '^(client|coach|senior|deputy|owner|studio_owner|user)_email$'
+          and place <> 'coach_deputies'::regclass) as members,
       string_agg(format(
-      'case when pg_try_advisory_lock_shared(hashtextextended(new.%1$I, 17))
-       then not pg_advisory_unlock_shared(hashtextextended(new.%1$I, 17)) else new.%1$I is not null end', name), ' or ' order by name) as names_moving
+        'case when pg_try_advisory_lock_shared(hashtextextended(new.%1$I, 17))
+         then not pg_advisory_unlock_shared(hashtextextended(new.%1$I, 17)) else new.%1$I is not null end', name),
+        ' or ' order by name) as names_moving
     from private.address_columns where not is_link group by place
   loop
     execute format('create or replace trigger trg_refuse_moving after insert or update of %s on %s

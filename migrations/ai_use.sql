@@ -17,7 +17,8 @@ begin
     return 'stranger';
   end if;
   if exists (select from clients c
-             where email = p_email and coaching_end <= (now() at time zone 'UTC')::date and private.has_period(c) and not private.renews(c))
+             where email = p_email and coaching_end <= (now() at time zone 'UTC')::date
+                and private.has_period(c) and not private.renews(c))
      and not private.is_coach(p_email) then
     return 'ended';
   end if;

@@ -11,17 +11,20 @@ create index if not exists idx_coaches_folder on coaches (storage.folder_of(emai
 create table if not exists private.folder_locks (folder int primary key);
 
 /* Returns whether the address would share a file folder with somebody else's. Folder names leave out some characters, so two
-   addresses can get the same one. Requests for the self-serve track don't count, because anybody can send one with any address. */
+   addresses can get the same one. Requests for the self-serve track don't count, because anybody can send one with any
+   address. */
 create or replace function private.is_folder_taken(p_email text, p_old text default null) returns boolean
 language plpgsql as $$
+declare
+  wanted constant text := storage.folder_of(p_email);
 begin
-  insert into private.folder_locks values (hashtext(storage.folder_of(p_email))) -- or two simultaneous inserts could both pass
+  insert into private.folder_locks values (hashtext(wanted)) -- or two simultaneous inserts could both pass
   on conflict (folder) do update set folder = excluded.folder;
   return exists (
-    select from clients c where storage.folder_of(email) = storage.folder_of(p_email) and email <> p_email and email is distinct from p_old
-      and not private.is_open_request(c)
+    select from clients c
+    where storage.folder_of(email) = wanted and email <> p_email and email is distinct from p_old and not private.is_open_request(c)
     union all
-    select from coaches where storage.folder_of(email) = storage.folder_of(p_email) and email <> p_email and email is distinct from p_old);
+    select from coaches where storage.folder_of(email) = wanted and email <> p_email and email is distinct from p_old);
 end $$;
 
 /* Returns whether only its owner and the platform's owner may give this address a role here. That is so for the coach who gets
@@ -30,7 +33,8 @@ end $$;
 create or replace function private.is_reserved(p_email text, p_by text) returns boolean
 language sql stable as $$
   select p_by is distinct from p_email and not private.is_owner(p_by)
-    and exists (select from private.settings where brand_coach = p_email) and not exists (select from coaches where email = p_email)
+    and exists (select from private.settings where brand_coach = p_email)
+    and not exists (select from coaches where email = p_email)
 $$;
 
 create or replace function private.must_be_free(p_email text) returns void
@@ -55,7 +59,9 @@ end $$;
 create or replace procedure private.take_address(p_email text)
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  if private.is_folder_taken(p_email) then raise exception 'הכתובת דומה מדי לכתובת אחרת במערכת. אפשר לרשום כתובת מייל אחרת'; end if;
+  if private.is_folder_taken(p_email) then
+    raise exception 'הכתובת דומה מדי לכתובת אחרת במערכת. אפשר לרשום כתובת מייל אחרת';
+  end if;
   delete from clients c
   where storage.folder_of(email) = storage.folder_of(p_email) and email <> p_email and private.is_open_request(c);
   delete from private.moves where was = p_email;
@@ -187,7 +193,8 @@ begin
         and exists (select from private.former_coaches where client_email = email)
       union all
       select me, greatest((select agreed_at from clients where email = me),
-        (select max(left_at) from private.former_coaches where client_email = me and coach_email <> lender and agreed_at is not null))
+        (select max(left_at) from private.former_coaches
+         where client_email = me and coach_email <> lender and agreed_at is not null))
       where lender is not null) closed);
 end $$;
 grant execute on function hidden_before() to signed_in;
@@ -225,7 +232,8 @@ declare
 begin
   for t in
     select attrelid::regclass as place, string_agg(format('coalesce(%I not in (select closed_coaches()) %s, true)', attname,
-      case attname when 'owner_email' then 'or owner_email is not distinct from (select my_studio())' end), ' and ' order by attname) as closed
+      case attname when 'owner_email' then 'or owner_email is not distinct from (select my_studio())' end),
+      ' and ' order by attname) as closed
     from pg_attribute join pg_class on pg_class.oid = attrelid and relkind = 'r'
     where relnamespace = 'public'::regnamespace and attname in ('coach_email', 'senior_email', 'owner_email')
       and exists (select from pg_attribute trainee where trainee.attrelid = pg_class.oid and attname = 'client_email')
@@ -273,7 +281,8 @@ begin
     new.freelancer_status := null;
     new.pending_since := null;
     -- A new coach gives a period, also to somebody who only held the punch card of their studio.
-    if new.client_type = 'freelancer' or new.client_type = 'studio' and new.coach_email is distinct from new.studio_owner_email then
+    if new.client_type = 'freelancer'
+      or new.client_type = 'studio' and new.coach_email is distinct from new.studio_owner_email then
       new.client_type := case when new.studio_owner_email is null then 'coaching' else 'both' end;
     end if;
   end if;
@@ -340,5 +349,5 @@ begin
     perform identity.end_keys(new.email);
   end if;
 end $$;
-grant execute on procedure private.clean_address, private.take_address, private.receive_trainee, private.remember_coach, private.change_coach,
-  private.ask_new_coach, private.check_receiving_coach, private.check_promoted_coach to signed_in, server;
+grant execute on procedure private.clean_address, private.take_address, private.receive_trainee, private.remember_coach,
+  private.change_coach, private.ask_new_coach, private.check_receiving_coach, private.check_promoted_coach to signed_in, server;

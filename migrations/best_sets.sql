@@ -102,7 +102,8 @@ language sql stable security definer set search_path = public, pg_temp as $$
   from (select coalesce(
     (select coach_email from clients c where email = p_person and coach_email <> p_person and private.is_coached(c)),
     (select email from coaches where email = p_person and role is distinct from 'pending')) as by) led
-  left join clients mate on coach_email = led.by and (coaching_end >= p_from or not private.has_period(mate)) and private.is_coached(mate)
+  left join clients mate on coach_email = led.by and private.is_coached(mate)
+    and (coaching_end >= p_from or not private.has_period(mate))
   where led.by is not null
   order by mate.name, mate.email
 $$;

@@ -62,10 +62,11 @@ begin
     if (old.coaching_end, old.client_type) is distinct from (new.coaching_end, new.client_type) then
       call private.follow_period(new);
     end if;
-    if (old.coach_email, old.client_type, old.is_asked, old.plan_type, old.coaching_start, old.subscription_price)
-        is distinct from (new.coach_email, new.client_type, new.is_asked, new.plan_type, new.coaching_start, new.subscription_price)
-      -- Not when the coach's address changes: the months get the new one too.
-      and (by_person or old.coach_email is not distinct from new.coach_email) then
+    -- Not when the coach's address changes: the months get the new one too.
+    if (by_person or old.coach_email is not distinct from new.coach_email)
+      and ((old.client_type, old.is_asked, old.plan_type, old.coaching_start, old.subscription_price)
+        is distinct from (new.client_type, new.is_asked, new.plan_type, new.coaching_start, new.subscription_price)
+        or old.coach_email is distinct from new.coach_email) then
       call private.follow_plan(old, new);
     end if;
     -- When a studio's address changes, nobody leaves.
@@ -119,7 +120,9 @@ begin
   if tg_op = 'UPDATE' and new.plan_prices <> old.plan_prices then
     call private.follow_prices(new);
   end if;
-  if new.role is distinct from old.role and new.role in ('senior', 'studio_owner', 'admin') then call private.remember_senior(new); end if;
+  if new.role is distinct from old.role and new.role in ('senior', 'studio_owner', 'admin') then
+    call private.remember_senior(new);
+  end if;
   if old.autopilot_active and new.autopilot_active is not true then call private.skip_waiting_replies(new); end if;
   return null;
 end $$;

@@ -59,8 +59,9 @@ language sql stable set search_path = public, pg_temp as $$
 $$;
 grant execute on function latest_activity(timestamptz, text, int) to signed_in;
 
-/* Adds an alert to a coach's audit trail and to the owner's notifications. A long `p_meta` is left out. Returns the coach's name if the owner should
-   also get a push. Returns null if the same alert about this coach was sent within the last ten minutes. */
+/* Adds an alert to a coach's audit trail and to the owner's notifications. A long `p_meta` is left out. Returns the coach's
+   name if the owner should also get a push, and null if the same alert about this coach was sent within the last ten
+   minutes. */
 create or replace function raise_activity_alert(
   p_coach text, p_event text, p_label text, p_meta jsonb, p_session text, p_ua text
 ) returns text
@@ -73,7 +74,8 @@ begin
   -- The coach's daily limit doesn't hold here, because the server writes these rows. The panel sends at most 720 a day.
   if (select count(*) from (
         select from coach_activity
-        where coach_email = p_coach and severity = 'alert' and created_at > now() - interval '1 day' limit 2000) today) = 2000 then
+        where coach_email = p_coach and severity = 'alert' and created_at > now() - interval '1 day'
+        limit 2000) today) = 2000 then
     return null;
   end if;
   if octet_length(p_meta::text) > 2000 then p_meta := '{}'; end if;

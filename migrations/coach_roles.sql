@@ -47,7 +47,8 @@ end $$;
    still be charged for them. */
 create or replace procedure private.close_studio(old coaches)
 language sql security definer set search_path = public, pg_temp as $$
-  delete from studio_waitlist w using studio_slots s where s.id = w.slot_id and s.owner_email = old.email; -- or the places would be filled again
+  delete from studio_waitlist w using studio_slots s -- or the places would be filled again
+  where s.id = w.slot_id and s.owner_email = old.email;
   update studio_bookings b set status = 'cancelled', cancelled_at = now()
   from studio_slots s where s.id = b.slot_id and s.owner_email = old.email and s.slot_start > now() and b.status <> 'cancelled';
   update studio_slots set status = 'cancelled' where owner_email = old.email and slot_start > now() and status = 'scheduled';

@@ -12,7 +12,9 @@ do $$
 begin
   if not exists (select from pg_roles where rolname = 'guest') then create role guest nologin role current_user; end if;
   if not exists (select from pg_roles where rolname = 'signed_in') then create role signed_in nologin role current_user; end if;
-  if not exists (select from pg_roles where rolname = 'server') then create role server nologin bypassrls role current_user; end if;
+  if not exists (select from pg_roles where rolname = 'server') then
+    create role server nologin bypassrls role current_user;
+  end if;
 exception when duplicate_object or unique_violation then null; -- another database of this cluster created them just now
 end $$;
 

@@ -23,7 +23,8 @@ begin
       'injuries', 'period_active', 'period_updated_at', 'last_seen', 'updated_at'])
     and not (key = 'referral_code' and coalesce(old.referral_code, '') = '')
     -- Trainees who end their own freeze give back the days they didn't use.
-    and not (unfreeze and new.coaching_end <= old.coaching_end - unused and key in ('frozen_until', 'freeze_blocked_until', 'coaching_end'))
+    and not (unfreeze and new.coaching_end <= old.coaching_end - unused
+      and key in ('frozen_until', 'freeze_blocked_until', 'coaching_end'))
   limit 1;
   if found then
     raise exception using errcode = '42501', message = 'אין הרשאה לשנות את השדה ' || field;

@@ -67,7 +67,8 @@ end $$;
 
 /* Returns who counts as the lender of a password that `p_by` sets for an account. */
 create or replace function identity.lender_of(p_by text, p_email text) returns text
-language sql stable as $$ select case when p_by <> p_email then case when private.is_owner(p_by) then 'platform' else p_by end end $$;
+language sql stable as
+$$ select case when p_by = p_email then null when private.is_owner(p_by) then 'platform' else p_by end $$;
 
 /* Returns who lent the key with which the caller signed in on this device, or null if it is their own. */
 create or replace function identity.lender() returns text

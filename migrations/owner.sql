@@ -24,7 +24,8 @@ begin
 
   -- The former owner may have set the next one's password. The next owner can sign in by a mailed link.
   update identity.accounts set password_hash = null, lender = null where email = p_email and lender is not null;
-  delete from identity.sessions s using identity.accounts a where a.id = account_id and a.email = p_email and s.lender is not null;
+  delete from identity.sessions s using identity.accounts a
+  where a.id = account_id and a.email = p_email and s.lender is not null;
 
   moved := array(select email from clients where coach_email = former and email <> former);
   update clients set coach_email = p_email where email = any (moved);

@@ -13,8 +13,10 @@ $$;
 
 /* Returns whether a text looks like an address: one at sign, a dot after it, and no spaces. */
 create or replace function private.is_address(address text) returns boolean
-language sql immutable as
-$$ select coalesce(address ~ '^[^@\s<>",;]+@[^@\s<>",;]+\.[^@\s<>",;]+$' and address !~ '[\u00a0\u2000-\u200a\u202f\u3000]', false) $$;
+language sql immutable as $$
+  select coalesce(
+    address ~ '^[^@\s<>",;]+@[^@\s<>",;]+\.[^@\s<>",;]+$' and address !~ '[\u00a0\u2000-\u200a\u202f\u3000]', false)
+$$;
 
 create table if not exists coaches (
   id                       bigint generated always as identity primary key,
@@ -225,7 +227,8 @@ alter table private.former_coaches alter column agreed_at drop default;
 create or replace function private.leave_coach(was clients, p_coach text) returns void
 language sql as $$
   insert into private.former_coaches (client_email, coach_email, agreed_at)
-  select was.email, p_coach, case p_coach when coalesce(nullif(was.coach_email, ''), was.studio_owner_email) then was.agreed_at end
+  select was.email, p_coach,
+    case p_coach when coalesce(nullif(was.coach_email, ''), was.studio_owner_email) then was.agreed_at end
   where p_coach <> '' and was.agreed_at is not null
   on conflict (client_email, coach_email) do update set left_at = now(), agreed_at = excluded.agreed_at
   where excluded.agreed_at is not null
@@ -343,8 +346,8 @@ create or replace function is_staff() returns boolean
 language sql stable parallel safe security definer set search_path = public, pg_temp as
 $$ select is_admin() or exists (select from coaches where email = caller_email() and role = 'admin') $$;
 
-grant execute on function
-  my_trainees(), former_coaches(), my_coach(), is_trainee(), my_studio_members(), studio_trainees(), is_senior(), is_staff() to signed_in;
+grant execute on function my_trainees(), former_coaches(), my_coach(), is_trainee(), my_studio_members(), studio_trainees(),
+  is_senior(), is_staff() to signed_in;
 
 -- Procedures with their owner's rights bypass all row rules, so they first check who is calling.
 
@@ -434,6 +437,8 @@ create policy sc_del on studio_coaches for delete to signed_in using (
 
 /* Records the trainee's visit. Their app calls this at every start. Returns false while a coach only asks to train them. */
 create or replace function update_own_last_seen() returns boolean
-language sql security definer set search_path = public, pg_temp as
-$$ update clients set last_seen = case when is_asked then last_seen else now() end where email = caller_email() returning not is_asked $$;
+language sql security definer set search_path = public, pg_temp as $$
+  update clients set last_seen = case when is_asked then last_seen else now() end
+  where email = caller_email() returning not is_asked
+$$;
 grant execute on function update_own_last_seen() to signed_in, server;

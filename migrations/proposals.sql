@@ -80,7 +80,8 @@ begin
   if proposal.status <> 'pending' then return 'decided'; end if;
   if p_approve then
     perform private.must_be_coach_of(proposal.client_email);
-    select * into trainee from clients where email = proposal.client_email for update; -- so that no first plan is stored in parallel
+    -- So that no first plan is stored in parallel.
+    select * into trainee from clients where email = proposal.client_email for update;
     block := jsonb_build_object(
       'label', format('לפני הצעת %s · %s', split_part(proposal.deputy_email, '@', 1), to_char(current_date, 'FMDD.FMMM.YYYY')),
       'archived_at', to_char(now() at time zone 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"'));

@@ -49,7 +49,8 @@ begin
     (email, name, phone, coach_email, coaching_start, coaching_end, freelancer_status, freelancer_plan,
      pending_since, enhancement_status, waiver_signed_at, waiver_version)
   select address, trim(p_name), nullif(trim(p_phone), ''), nullif(lower(admin_email), ''),
-         current_date, current_date - 1, 'pending', plan, current_date, nullif(trim(p_enhancement), ''), now(), trim(p_waiver_version)
+         current_date, current_date - 1, 'pending', plan,
+         current_date, nullif(trim(p_enhancement), ''), now(), trim(p_waiver_version)
   from private.settings
   where lower(admin_email) <> address and address not in (select email from coaches)
     and not private.is_folder_taken(address)
@@ -81,7 +82,8 @@ begin
   perform private.must_be_owner('רק בעל הפלטפורמה מאשר פרילנסר');
   select * into trainee from clients where email = p_client for no key update;
   if not found then raise exception 'המתאמן לא נמצא'; end if;
-  if trainee.client_type is distinct from 'freelancer' and trainee.coach_email <> '' and not private.is_owner(trainee.coach_email) then
+  if trainee.client_type is distinct from 'freelancer' and trainee.coach_email <> ''
+    and not private.is_owner(trainee.coach_email) then
     raise exception 'המתאמן בליווי של מאמן';
   end if;
   if p_renew and trainee.client_type is distinct from 'freelancer'

@@ -185,7 +185,10 @@ begin
                and a.password_hash is null and a.last_sign_in_at is null) then
     return true;
   end if;
-  if is_known_address(address) or private.is_reserved(address, p_studio) or exists (select from identity.accounts where email = address) then return false; end if;
+  if is_known_address(address) or private.is_reserved(address, p_studio)
+    or exists (select from identity.accounts where email = address) then
+    return false;
+  end if;
   insert into coaches (email, name, role) values (address, private.shown_name(p_name, address), 'regular');
   insert into studio_coaches (studio_owner_email, coach_email) values (p_studio, address);
   insert into identity.accounts (email) values (address);

@@ -280,7 +280,8 @@ end $$;
 grant execute on function delete_class(bigint) to signed_in;
 
 /* Returns the trainees who were moved up from a waiting list and haven't been notified yet. Returns each only once. */
-create or replace function claim_moved_up() returns table (booking_id bigint, client_email text, slot_start timestamptz, class text)
+create or replace function claim_moved_up()
+returns table (booking_id bigint, client_email text, slot_start timestamptz, class text)
 language sql security definer set search_path = public, pg_temp as $$
   with told as (update studio_bookings set moved_up = false where moved_up returning id, slot_id, client_email, status)
   select told.id, told.client_email, s.slot_start, coalesce(t.name, nullif(s.title, ''), 'שיעור')

@@ -4,7 +4,8 @@
    and removes them from waiting lists. Sessions that they paid for stay on their card. */
 create or replace procedure private.leave_studio(old clients)
 language sql security definer set search_path = public, pg_temp as $$
-  delete from studio_waitlist where owner_email = old.studio_owner_email and client_email = old.email; -- or they would be booked again
+  delete from studio_waitlist -- or they would be booked again
+  where owner_email = old.studio_owner_email and client_email = old.email;
   update studio_bookings b set status = 'cancelled', cancelled_at = now()
   from studio_slots s
   where s.id = b.slot_id and s.slot_start > now()
@@ -35,7 +36,8 @@ create or replace function studio_people() returns table (
   frozen_until date
 )
 language sql stable security definer set search_path = public, pg_temp as $$
-  select c.email, c.name, c.phone, case when private.has_period(c) then c.plan_type end, case when private.has_period(c) then c.coaching_end end,
+  select c.email, c.name, c.phone,
+    case when private.has_period(c) then c.plan_type end, case when private.has_period(c) then c.coaching_end end,
     c.coach_email, coalesce(c.sessions_remaining, 0), c.frozen_until
   from clients c where c.studio_owner_email = caller_email() and private.has_studio(caller_email())
 $$;
@@ -45,7 +47,8 @@ create or replace function people_in_classes(p_emails text[]) returns table (
   email text, name text, phone text, plan_type text, coaching_end date, coach_email text
 )
 language sql stable security definer set search_path = public, pg_temp as $$
-  select c.email, c.name, c.phone, case when private.has_period(c) then c.plan_type end, case when private.has_period(c) then c.coaching_end end,
+  select c.email, c.name, c.phone,
+    case when private.has_period(c) then c.plan_type end, case when private.has_period(c) then c.coaching_end end,
     c.coach_email
   from clients c where c.email = any (p_emails) and c.studio_owner_email in (select coached_studios())
 $$;

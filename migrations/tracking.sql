@@ -104,7 +104,8 @@ begin
   if (before.date, before.weight) is not distinct from (after.date, after.weight) then return null; end if;
   select * into newest from progress_entries
   where client_email = person and weight > 0 and date <= private.latest_day() order by date desc limit 1;
-  if greatest(case when before.weight > 0 then before.date end, case when after.weight > 0 then after.date end) >= newest.date then
+  if newest.date <= greatest(
+    case when before.weight > 0 then before.date end, case when after.weight > 0 then after.date end) then
     update clients set current_weight = newest.weight
     where email = person and current_weight is distinct from newest.weight and not is_asked; -- the coach who asks sees this row
   end if;

@@ -317,7 +317,8 @@ declare
 begin
   perform private.must_be_owner('רק בעל הפלטפורמה טוען טוקנים');
   select * into asked from token_requests where id = p_id for update;
-  done := coalesce((asked.status, p_status) in (('pending', 'approved'), ('pending', 'rejected'), ('rejected', 'pending')), false);
+  done := coalesce(
+    (asked.status, p_status) in (('pending', 'approved'), ('pending', 'rejected'), ('rejected', 'pending')), false);
   status := case when done then p_status else asked.status end;
   if not done then return; end if;
   if p_status = 'approved' then
