@@ -23,7 +23,13 @@ beforeAll(() =>
       if p_answer->>'refusal' = 'raised' then raise exception 'refused'; end if;
       return jsonb_build_object('sum', (select count(*) from counted));
     end $$;
-    grant execute on function press_button(jsonb) to signed_in;`)
+    grant execute on function press_button(jsonb) to signed_in;
+    create table slow (a int, b int);
+    alter table slow enable row level security;
+    create policy all_may on slow to signed_in using (true) with check (true);
+    grant insert, select on slow to signed_in;
+    create function slow_down() returns trigger language plpgsql as 'begin perform pg_sleep(2); return new; end';
+    create trigger trg_slow before insert on slow for each row execute function slow_down();`)
     .simple(),
 )
 beforeEach(() => db.sql`truncate counted`)
@@ -123,15 +129,6 @@ test('malformed transactions are refused', async () => {
 })
 
 test('a person’s whole transaction takes at most five seconds, however many statements it has', async () => {
-  await db.sql
-    .unsafe(`
-    create table slow (a int, b int);
-    alter table slow enable row level security;
-    create policy all_may on slow to signed_in using (true) with check (true);
-    grant insert, select on slow to signed_in;
-    create function slow_down() returns trigger language plpgsql as 'begin perform pg_sleep(2); return new; end';
-    create trigger trg_slow before insert on slow for each row execute function slow_down()`)
-    .simple()
   const rows = [{ a: 1 }, { b: 1 }, { a: 1 }] // rows with different columns need a statement each
   const changes = rows.map((row) => ({ table: 'slow', action: 'insert', rows: [row] }))
   const started = Date.now()
