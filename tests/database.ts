@@ -21,7 +21,7 @@ export interface TestDatabase {
 
 export async function testDatabase(): Promise<TestDatabase> {
   const { url, drop } = await temporaryDatabase('test', inject('migrated'))
-  const sql = postgres(url, { max: 10, onnotice: () => {} })
+  const sql = postgres(url, { max: 10, connection: { jit: 'off' }, onnotice: () => {} }) // as the server does
   return {
     sql,
     url,
