@@ -12,6 +12,7 @@ begin
   -- First, because the other steps compare addresses.
   if tg_op = 'INSERT' or new.email <> old.email then call private.clean_address(new.email); end if;
 
+  -- Refuse what this person may not write.
   if by_person and is_admin() then
     call private.check_receiving_coach(old, new);
   elsif by_person then
@@ -21,12 +22,13 @@ begin
   end if;
 
   if tg_op = 'INSERT' then
-    call private.receive_trainee(new);                 -- a trainee at once, or only asked?
+    -- They become a trainee at once. But if the address has a past here, such as another coach, they are only asked.
+    call private.receive_trainee(new);
     new.coached_since := coalesce(new.coached_since, new.coaching_start);
   else
     -- Not when a coach's address changes: then a procedure updates the row.
     if by_person and new.coach_email is distinct from old.coach_email then call private.change_coach(old, new); end if;
-    if old.agreed_at is null and new.agreed_at is not null then call private.take_address(new.email); end if;
+    if old.agreed_at is null and new.agreed_at is not null then call private.take_address(new.email); end if; -- they agreed
     if new.coaching_start <> old.coaching_start
       and (new.coached_since, new.last_auto_renew_at) is not distinct from (old.coached_since, old.last_auto_renew_at) then
       call private.keep_first_day(old, new);
@@ -54,9 +56,9 @@ declare
   by_person constant boolean := current_user = 'signed_in';
 begin
   if tg_op = 'INSERT' then
-    call private.find_best_sets(new);
-    call private.follow_plan(old, new);                -- the first payment schedule
-    if new.referred_by_code <> '' then call private.keep_referral(new); end if;
+    call private.find_best_sets(new);                  -- in the workouts from before, which people keep
+    call private.follow_plan(old, new);                -- sets up the payment schedule
+    if new.referred_by_code <> '' then call private.keep_referral(new); end if; -- who brought them gets a gift
 
   elsif tg_op = 'UPDATE' then
     if (old.coaching_end, old.client_type) is distinct from (new.coaching_end, new.client_type) then
