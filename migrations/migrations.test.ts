@@ -48,6 +48,16 @@ test('every table limits its values and rows, and watches the files that it link
   expect(open).toEqual([])
 })
 
+test('what happens to a row of a table in changes.sql is written only there', async () => {
+  // Other triggers would run in the order of their names. Those that tables outside of changes.sql have too guard single columns.
+  const others = await db.sql`
+    with named as (select tgrelid::regclass::text as place, tgname as name from pg_trigger where not tgisinternal),
+      central as (select place from named where name = 'trg_before')
+    select place, name from named where place in (select place from central) and name not in ('trg_before', 'trg_after')
+      and name not in (select name from named where place not in (select place from central))`
+  expect(others).toEqual([])
+})
+
 test('every table that people can write to names the columns: `call private.people_write(…)`', async () => {
   const silent = await db.sql`
     select distinct relname from pg_policy join pg_class on pg_class.oid = polrelid
