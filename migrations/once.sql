@@ -28,7 +28,7 @@ end $$;
 create or replace function settle_press(p_entry uuid) returns jsonb
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  press private.presses := private.known_press(caller_email(), p_entry);
+  press private.presses := private.known_press(private.must_be_signed_in(), p_entry);
 begin
   if press.answer is not null then
     return jsonb_build_object('answer', press.answer, 'ago', extract(epoch from clock_timestamp() - press.at));
