@@ -14,7 +14,8 @@ import { closeExample } from './close.ts'
 import { roni } from './coaches.ts'
 import { type ExampleAccount, fillExample, isEmpty } from './example.ts'
 
-vi.mock('../public/backend.ts', () => ({ sb: null })) // there is no page to connect from
+// There is no page to read them from.
+vi.mock('../public/settings.ts', () => ({ settings: { backendUrl: 'http://127.0.0.1' } }))
 
 const dataDir = mkdtempSync(join(tmpdir(), 'example-'))
 let db: TestDatabase
