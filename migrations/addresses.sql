@@ -112,8 +112,6 @@ end $$;
 create or replace function private.wait_for_other_moves() returns void
 language sql as $$ select pg_advisory_xact_lock(hashtextextended('moves', 0)) $$;
 
-drop function if exists private.check_new_address(text, text);
-
 /* Throws if the new address already belongs to somebody, because the person would take their place. Also throws for two
    addresses that are settings of the installation: the platform's owner would lose the platform, and the public site's coach
    its leads. Only a correction by somebody else may replace an empty account at the new address: that is where people sign in

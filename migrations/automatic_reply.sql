@@ -72,7 +72,6 @@ begin
   return json_build_object('ok', true, 'balance', charge -> 'balance', 'until', ends);
 end $$;
 grant execute on function buy_autopilot_hours(int) to signed_in;
-drop function if exists private.charge_coach(text, int, text, text), private.insufficient(int);
 
 /* Locks a thread's queue. Everything that changes the waiting questions of a thread takes this lock first. */
 create or replace function private.hold_thread_queue(p_coach text, p_client text) returns void

@@ -12,21 +12,14 @@ create table if not exists messages (
   is_ai_reply  boolean not null default false,
   tokens_used  int,                                    -- credits charged for an automatic reply
   created_at   timestamptz not null default now(),
-  entry        uuid
+  entry        uuid,
+  -- Nobody wrote this message: it is a reminder, a notice or an automatic reply. It says nothing about what its sender has
+  -- written, answered or read.
+  is_automatic boolean not null default false
 );
 create index if not exists idx_messages_thread on messages (coach_email, client_email, created_at desc);
 create index if not exists idx_messages_client on messages (client_email, created_at desc);
 create unique index if not exists idx_messages_once on messages (sender_email, entry);
--- Nobody wrote this message: it is a reminder, a notice or an automatic reply. It says nothing about what its sender has
--- written, answered or read.
-alter table messages add column if not exists is_automatic boolean not null default false;
-call private.fill_later('messages that the system wrote are marked', each => 'messages', portion => $$
-  update messages set is_automatic = true
-  where id = any ($1::bigint[]) and not is_automatic and (is_ai_reply or content like '⚖️ שקילות השבוע — %'
-    or sender_email <> client_email and content ~ (
-      '^(⚖️ הגיע הזמן לעדכון השבועי|⏳ הליווי שלך מסתיים|⏳ תקופת הליווי הסתיימה|📅 חודש חדש בליווי התחיל'
-      '|🎫 נגמרה הכרטיסייה|🎫 נשאר|🎉 התפנה מקום! שובצת|📩 רשמנו שלא הגעת|❄️ המנוי שלך הוקפא|☀️ המנוי הופשר'
-      '|📝 תזכורת: נשאר לך לחתום|👋 היי! רק בודק מה שלומך|📅 [^\n]*פגישה|❌ הפגישה שלנו)')) $$);
 alter table messages enable row level security;
 call private.people_write('messages', but => 'is_ai_reply, tokens_used');
 

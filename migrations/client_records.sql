@@ -73,13 +73,6 @@ language sql set search_path = public, pg_temp as $$
 $$;
 grant execute on procedure private.move_peak_week to signed_in, server;
 
-do $$ begin
-  if private.first_time('peak weeks follow the dates of the profile') then
-    update peak_week_plans p set peak_week_start = c.peak_week_start, stage_date = c.stage_date from clients c
-    where c.email = p.client_email and c.goal = 'peak_week' and c.peak_week_start is not null;
-  end if;
-end $$;
-
 create or replace trigger trg_sign_as_coach before insert on cycles
   for each row when (current_user = 'signed_in') execute function private.sign_as_coach();
 create or replace trigger trg_sign_as_coach before insert on cycle_history

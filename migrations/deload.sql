@@ -15,7 +15,6 @@ begin
           order by log_date desc, created_at desc limit 30) newest,
       jsonb_path_query(exercises, '$[*] ? (exists (@.sets[*].weight ? (@ like_regex "[1-9]" || @ > 0)))') as exercise));
 end $$;
-drop function if exists private.lifts_now(text);
 
 create or replace function cancel_deload(p_client text) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$

@@ -49,11 +49,12 @@ end $$;
 create schema if not exists private;
 grant usage on schema private to signed_in, server; -- for the steps in changes.sql
 create table if not exists private.settings (
-  only_row    boolean primary key default true check (only_row),
-  admin_email text not null default ''
+  only_row     boolean primary key default true check (only_row),
+  admin_email  text not null default '',
+  brand_coach  text not null default '',               -- the coach who gets the public site's leads
+  -- Who holds the self-serve track. Stays when the server runs without an owner, so that the next one gets the track.
+  track_holder text not null default ''
 );
--- The address of the coach who gets the public site's leads.
-alter table private.settings add column if not exists brand_coach text not null default '';
 insert into private.settings default values on conflict do nothing;
 
 -- Migration files are applied repeatedly. What may happen only once, such as filling a table or moving rows, checks for

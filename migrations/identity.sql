@@ -15,13 +15,13 @@ create table if not exists identity.accounts (
   created_at      timestamptz not null default now(),
   last_sign_in_at timestamptz,
   ai_day          date,
-  ai_requests     int not null default 0               -- on ai_day
+  ai_requests     int not null default 0,              -- on ai_day
+  -- Who set the password for the account's owner: an address, or 'platform' for the platform's owner. Null: the owner of the
+  -- account set it, on a device that signed in by a mailed link or by such a password.
+  lender          text,
+  -- Whether the account was moved to its address, and nobody has signed in by a link mailed there since.
+  has_moved       boolean not null default false
 );
--- Who set the password for the account's owner: an address, or 'platform' for the platform's owner. Null: the owner of the
--- account set it, on a device that signed in by a mailed link or by such a password.
-alter table identity.accounts add column if not exists lender text;
--- Whether the account was moved to its address, and nobody has signed in by a link mailed there since.
-alter table identity.accounts add column if not exists has_moved boolean not null default false;
 
 -- One row per signed-in device. Its secret doesn't change while the device is signed in. So tabs that renew at the same
 -- moment, or a phone that never got the answer, can't lock anybody out.
@@ -32,10 +32,10 @@ create table if not exists identity.sessions (
   account_id  uuid not null references identity.accounts on delete cascade,
   ends_at     timestamptz,                             -- set when somebody else corrects the account's address
   created_at  timestamptz not null default now(),
-  renewed_at  timestamptz not null default now()
+  renewed_at  timestamptz not null default now(),
+  lender      text                                     -- as in accounts; null also after a mailed link
 );
 create index if not exists idx_sessions_account on identity.sessions (account_id);
-alter table identity.sessions add column if not exists lender text; -- as in accounts; null also after a mailed link
 
 /*
  * Returns whether a key opens an account now. A borrowed key opens it until it holds something of anybody but the lender:
@@ -92,8 +92,6 @@ $$;
 /* Returns whether an account was moved to this address, and nobody has signed in by a link mailed there since. */
 create or replace function identity.has_moved(p_email text) returns boolean
 language sql stable as $$ select exists (select from identity.accounts where email = p_email and has_moved) $$;
-
-drop function if exists identity.end_keys(text, text);
 
 -- When keys end, the password ends first. That waits for anybody who is just signing in with it, so their session ends too.
 

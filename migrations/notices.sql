@@ -45,10 +45,8 @@ create policy notif_admin_del on coach_notifications for delete to signed_in usi
 
 /* Returns the newest notifications in a coach's bell. Finished workouts have a limit of their own: hundreds of trainees
    finish so many a day that these would hide a reported payment, whose `is_waiting` tells whether it is still undecided. */
-drop index if exists idx_coach_notifications_unread;
 create index if not exists idx_coach_notifications_kinds on coach_notifications (coach_email, created_at desc)
   where data ->> 'kind' is not null;
-drop function if exists bell_notices(), bell_notices(bigint[]);
 create or replace function bell_notices(p_coach text default caller_email()) returns setof coach_notifications
 language plpgsql stable set search_path = public, pg_temp as $$
 begin
@@ -197,12 +195,6 @@ create table if not exists churn_alerts (
 create index if not exists idx_churn_alerts_coach on churn_alerts (coach_email, status);
 create index if not exists idx_churn_alerts_time on churn_alerts (created_at);
 alter table churn_alerts enable row level security;
--- The check used to add a warning every five days. An older one is about an earlier silence.
-call private.fill_later('one churn alert for each silence', each => 'churn_alerts', portion => $$
-  update churn_alerts a set status = 'over'
-  where id = any ($1::bigint[]) and (status <> 'new' and created_at < now() - interval '6 days' or exists (
-    select from churn_alerts newer
-    where (newer.client_email, newer.coach_email) = (a.client_email, a.coach_email) and newer.id > a.id)) $$);
 call private.people_write('churn_alerts', changes => 'status');
 
 drop policy if exists churn_coach_sel on churn_alerts;
@@ -219,8 +211,7 @@ create policy churn_admin on churn_alerts for all to signed_in using ((select is
    only while the coach still sees a warning about them, which must stay up to date.
      active_since  when the trainee joined or came back from a freeze: silence counts from then
      alert         the coach's warning about the present silence */
-drop function if exists signs_of_life();
-create function signs_of_life() returns table (
+create or replace function signs_of_life() returns table (
   email text, name text, gender text, coach_email text, coach_name text, goal text, active_since timestamptz,
   last_seen timestamptz, workout date, food date, weigh_in date, message_at timestamptz, message_by text, alert bigint
 )

@@ -1,9 +1,6 @@
 -- The platform's owner. Their address is a setting of the installation, so another person can become the owner at any start
 -- of the server.
 
--- Who holds the self-serve track. Stays when the server runs without an owner, so that the next one gets the track.
-alter table private.settings add column if not exists track_holder text not null default '';
-
 /* Stores the owner's address. Another owner takes over the former one's trainees, applicants, messages and notifications.
    Money and private notes stay with whoever wrote them, as when a trainee changes coach. Returns what moved, and from whom;
    `former` is null if nothing did. `is_senior`: their role `admin` ended, and they are a senior coach now. */

@@ -143,19 +143,18 @@ create table if not exists clients (
   freelancer_since     date,
   tokens_balance       int,                                -- empty for coached trainees
   waiver_signed_at     timestamptz,
-  waiver_version       text
+  waiver_version       text,
+
+  unfrozen_at          timestamptz,                        -- when a freeze was last ended early
+  -- Since when declarations and photos are open to the coach. Null: the person has never trained with this coach.
+  agreed_at            timestamptz
 );
 create index if not exists idx_clients_coach on clients (coach_email);
 create index if not exists idx_clients_studio on clients (studio_owner_email) where studio_owner_email is not null;
 create index if not exists idx_clients_acq_source on clients (acq_source);
 create index if not exists idx_clients_type on clients (client_type) where client_type is not null;
 create unique index if not exists uq_clients_referral_code on clients (referral_code) where referral_code is not null;
-alter table clients add column if not exists unfrozen_at timestamptz; -- when a freeze was last ended early
 alter table clients enable row level security;
-
--- Since when declarations and photos are open to the coach. Null: the person has never trained with this coach.
-alter table clients add column if not exists agreed_at timestamptz default '2000-01-01';
-alter table clients alter column agreed_at drop default;
 
 call private.people_write('clients', but => '
   unfrozen_at, is_asked, agreed_at, waiver_signed_at, waiver_version, last_auto_renew_at,
@@ -216,11 +215,10 @@ create table if not exists private.former_coaches (
   client_email text not null,
   coach_email  text not null,
   left_at      timestamptz not null default now(),
+  -- Since when declarations and photos were open to this coach. Null: never, for example because it was only their studio.
+  agreed_at    timestamptz,
   primary key (client_email, coach_email)
 );
--- Since when declarations and photos were open to this coach. Null: never, for example because it was only their studio.
-alter table private.former_coaches add column if not exists agreed_at timestamptz default '2000-01-01';
-alter table private.former_coaches alter column agreed_at drop default;
 
 /* Remembers that somebody no longer trains with this coach or studio. `was` is their row until now. Nothing is remembered of
    a coach who only asked. */

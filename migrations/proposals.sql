@@ -59,7 +59,6 @@ $$;
  *   changed  another plan was stored since `p_seen`. Not checked if `p_seen` is null
  * `p_targets` has the values of a new menu, by column of `clients`. They become the trainee's daily targets.
  */
-drop function if exists decide_proposal(bigint, boolean, timestamptz);
 create or replace function decide_proposal(
   p_id bigint, p_approve boolean, p_seen timestamptz default null, p_targets jsonb default null
 ) returns text

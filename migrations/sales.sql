@@ -16,7 +16,6 @@ create table if not exists coach_sales (
   entry        uuid,
   closed_at    timestamptz                             -- when it became income; null for a lead
 );
-alter table coach_sales add column if not exists closed_at timestamptz;
 create index if not exists idx_sales_coach on coach_sales (coach_email, created_at desc);
 create index if not exists idx_sales_client on coach_sales (client_email);
 create unique index if not exists idx_coach_sales_once on coach_sales (coach_email, entry);
@@ -35,12 +34,6 @@ end $$;
 create or replace trigger trg_close_sale before insert on coach_sales for each row execute function private.close_sale();
 create or replace trigger trg_close_lead before update on coach_sales
   for each row when (old.status is distinct from new.status) execute function private.close_sale();
-
-do $$ begin
-  if private.first_time('sales know when they were closed') then
-    update coach_sales set closed_at = created_at where status <> 'lead';
-  end if;
-end $$;
 
 create or replace trigger trg_sign_as_trainee before insert on coach_sales
   for each row when (current_user = 'signed_in' and new.client_email = caller_email())

@@ -200,7 +200,6 @@ grant execute on function add_business_days(date, int), expire_freelancer_reques
  * is false. Without `p_seen` the plan is always saved. `p_charges` are the charges for the AI work in it, which become
  * final. A menu can bring its `p_day_targets`.
  */
-drop function if exists save_own_plan(text, jsonb, timestamptz, bigint[]);
 create or replace function save_own_plan(
   p_kind text, p_plan jsonb, p_seen timestamptz default null, p_charges bigint[] default null, p_day_targets jsonb default null
 ) returns boolean

@@ -140,9 +140,9 @@ create table if not exists workout_logs (
   -- was stored, the app saves the workout again and updates the same row. Merged logs have no start.
   started_at   timestamptz,
   -- Counts the saved states of a workout. The trainee can go on after "finish", and an older state may arrive last.
-  version      int
+  version      int,
+  notice       jsonb                                   -- what the coach's notification tells (notices.sql)
 );
-alter table workout_logs add column if not exists notice jsonb; -- what the coach's notification tells (notices.sql)
 create unique index if not exists idx_workout_logs_once on workout_logs (client_email, started_at);
 create index if not exists idx_workout_logs on workout_logs (client_email, log_date desc, created_at desc);
 alter table workout_logs enable row level security;
