@@ -22,7 +22,8 @@ begin
   on conflict (folder) do update set folder = excluded.folder;
   return exists (
     select from clients c
-    where storage.folder_of(email) = wanted and email <> p_email and email is distinct from p_old and not private.is_open_request(c)
+    where storage.folder_of(email) = wanted and email <> p_email and email is distinct from p_old
+      and not private.is_open_request(c)
     union all
     select from coaches where storage.folder_of(email) = wanted and email <> p_email and email is distinct from p_old);
 end $$;

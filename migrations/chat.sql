@@ -74,8 +74,9 @@ language sql security definer set search_path = public, pg_temp as $$
 $$;
 grant execute on function see_chat(text, timestamptz) to signed_in;
 
-/* Returns, by the trainee's address, how many messages are unread, and since when. Replies prove nothing, because coaches can also write
-   without opening the chat, for example from an alert. Until a new deputy opens a chat, what others have seen counts. */
+/* Returns, by the trainee's address, how many messages are unread, and since when. Replies prove nothing, because coaches
+   can also write without opening the chat, for example from an alert. Until a new deputy opens a chat, what others have seen
+   counts. */
 create or replace function unread_messages() returns jsonb
 language sql stable security definer set search_path = public, pg_temp as $$
   with thread as materialized ( -- without this, the index couldn't skip the messages that were seen
