@@ -62,7 +62,9 @@ test('a press can be settled: it waits for one at work, and one that comes later
     (await server.post(who, '/rest/v1/rpc/settle_press', { p_entry })).body
   const entry = randomUUID()
   const pressed = press(entry)
-  await expect.poll(() => db.sql`select from pg_locks where locktype = 'advisory'`).toHaveLength(1)
+  const locks = () => db.sql`select from pg_locks join pg_database d on d.oid = database
+    where locktype = 'advisory' and datname = current_database()`
+  await expect.poll(locks).toHaveLength(1)
   expect(await settle(entry)).toEqual({ answer: [{ sum: 1 }], ago: expect.any(Number) })
   await pressed
 
