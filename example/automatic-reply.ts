@@ -80,6 +80,12 @@ export async function automaticReply(sql: Sql) {
     })),
   )
 
+  await sql`
+    insert into coach_notifications (coach_email, client_email, client_name, created_at, data)
+    select log.coach_email, email, name, log.created_at,
+           jsonb_build_object('kind', 'urgent_question', 'text', client_message)
+    from autopilot_logs log join clients on email = client_email where escalated`
+
   // Buy the hours only now, so that the messages above don't enter the queue for the AI.
   await signIn(sql, roni)
   await sql`select buy_autopilot_hours(${HOURS})`

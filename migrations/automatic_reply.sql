@@ -156,6 +156,15 @@ language sql security definer set search_path = public, pg_temp as $$
   returning item.*
 $$;
 
+/* Tells the coach in the bell that a trainee's question needs the coach's own answer. */
+create or replace function private.tell_of_question(item autopilot_queue) returns void
+language sql as $$
+  insert into coach_notifications (coach_email, client_email, client_name, data)
+  select item.coach_email, email, private.shown_name(name, email),
+         jsonb_build_object('kind', 'urgent_question', 'text', left(item.message_text, 200))
+  from clients where email = item.client_email
+$$;
+
 /* Stores a reply in the coach's name, with its rows in the credit ledger and the log. Returns the id of the log row.
    Returns null and stores nothing if the question was answered, skipped or switched off in the meantime. */
 create or replace function store_reply(
@@ -186,6 +195,7 @@ begin
   values (item.coach_email, item.client_email, item.message_text, p_reply, p_model, p_input_tokens, p_output_tokens,
           p_input_tokens + p_output_tokens, p_billed, p_escalated)
   returning id into log_id;
+  if p_escalated then perform private.tell_of_question(item); end if;
   update autopilot_queue set processed_at = now(), processing = false where id = p_item;
   return log_id;
 end $$;
@@ -207,6 +217,7 @@ begin
   end if;
   if item.failing_since < now() - interval '1 hour' then
     update autopilot_queue set processed_at = now(), skipped = true, processing = false where id = p_item;
+    perform private.tell_of_question(item);
     return true;
   end if;
 

@@ -112,6 +112,7 @@ test('a plan whose answer got lost is stored, and not refunded', async ({ pageOf
   // If the stored plan can't be read at first, the trainee isn't asked about their own plan.
   await page.route('**/rest/v1/training_plans/select', (route) => route.abort(), { times: 1 })
   await page.getByRole('button', { name: '🏋️ בנה תוכנית אימונים' }).click()
+  await page.getByRole('button', { name: 'החלף' }).click()
   await expect.poll(alon).toEqual({ credits: credits - 200, plans: 1 })
   await expect(page.getByText('ימי אימון נבנו ✓')).toBeVisible()
 })

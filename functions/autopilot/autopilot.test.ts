@@ -77,7 +77,7 @@ test('three short lines get one answer, from the trainee’s menu and what is le
   expect(headings()).toEqual(['✈️ טייס אוטומטי — דנה מזרחי'])
 })
 
-test('questions about pain, files and who is writing go to the coach: a fixed reply, no AI, an urgent notice', async () => {
+test('questions about pain, files and who is writing go to the coach: a fixed reply, no AI, an urgent notice on the phone and in the bell', async () => {
   const clip = { file_url: 'https://files.example/set.mp4', file_name: 'set.mp4' }
   const cases: [string, object?][] = [['כואב חזק בכתף'], ['רגע, אתה בוט?'], ['🎥 תיעוד סט לבדיקה', clip]]
   for (const [text, more] of cases) {
@@ -88,6 +88,13 @@ test('questions about pain, files and who is writing go to the coach: a fixed re
   expect(await replies()).toEqual(cases.map(() => toCoach))
   expect(ai.sent).toEqual([])
   expect(headings()).toEqual(cases.map(() => '🚨 דחוף — דנה מזרחי'))
+  const bell = await db.sql`
+    select data ->> 'text' as text from coach_notifications where data ->> 'kind' = 'urgent_question' order by id`
+  expect(bell.map(({ text }) => text)).toEqual([
+    'כואב חזק בכתף',
+    'רגע, אתה בוט?',
+    '🎥 תיעוד סט לבדיקה [קובץ]',
+  ])
   expect((await logged())[2]).toEqual({
     client_message: '🎥 תיעוד סט לבדיקה [קובץ]',
     ai_response: toCoach,

@@ -9,7 +9,7 @@ import { lastRoute, redirect } from './route.ts'
 import { type Mode, type SignIn, signIn } from './view.ts'
 
 const page: SignIn = {
-  mode: location.hash === '#link' ? 'magic' : 'password', // people who have just signed up have no password
+  mode: 'password',
   stage: 'open',
   error: null,
   isRefused: false,
@@ -34,6 +34,13 @@ const show = (change: Partial<SignIn>) => {
 function setMode(mode: Mode): void {
   show(page.stage === 'open' ? { mode, error: null, done: null, isRefused: false } : {})
 }
+
+/** People who have just signed up have no password, so pages lead them to `#link`. */
+function followHash(): void {
+  if (location.hash === '#link') setMode('magic')
+}
+addEventListener('hashchange', followHash)
+followHash()
 
 /** Enter, the button and a phone's "go" key may all fire at once, also during a request. Only the first counts. */
 async function handleSubmit(): Promise<void> {

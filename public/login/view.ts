@@ -33,22 +33,14 @@ export const signIn = (page: SignIn): TemplateResult =>
     ? loading('נכנסים...')
     : html`
   <p class="said err" role="alert">${page.error ?? nothing}</p>
+  ${page.isRefused ? html`<button class="button wide instead" @click=${page.sendInstead}>אין סיסמה? שלח לי קישור כניסה למייל</button>` : nothing}
   <p class="said ok" role="status">${page.done ?? nothing}</p>
   ${form(page)}
   ${page.stage === 'sent' ? html`<button class="button bare again" @click=${() => location.reload()}>שליחה לכתובת אחרת</button>` : nothing}
   <nav class="links">חדש כאן? <a href="/coaches/">למאמנים</a><a href="/join/">למתאמנים בלי מאמן</a></nav>
   <nav class="links"><a href="/privacy/">מדיניות פרטיות</a><a href="/terms/">תנאי שימוש</a></nav>`
 
-const form = ({
-  mode,
-  stage,
-  remember,
-  isRefused,
-  setMode,
-  setRemember,
-  submit,
-  sendInstead,
-}: SignIn) => html`
+const form = ({ mode, stage, remember, setMode, setRemember, submit }: SignIn) => html`
   <form
     novalidate class=${stage} ?inert=${stage === 'sent'}
     @submit=${(event: Event) => {
@@ -73,10 +65,5 @@ const form = ({
     <button class="button main tall" ?disabled=${stage === 'busy'} aria-busy=${stage === 'busy'}>
       ${stage === 'busy' ? words[mode].busy : words[mode].button}
     </button>
-    ${
-      isRefused
-        ? html`<button type="button" class="button wide" @click=${sendInstead}>אין סיסמה? שלח לי קישור כניסה למייל</button>`
-        : nothing
-    }
     <p class="hint">${words[mode].hint}</p>
   </form>`

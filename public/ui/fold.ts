@@ -24,6 +24,8 @@ export interface Fold {
   trend?: unknown
   /** Use it if something in the line needs an answer. Has no effect after the first render. */
   startsOpen?: boolean
+  /** The device doesn't remember that the line was left open. */
+  forgets?: true
   /** The body is an editor: while open, the line takes the full width and its title is larger. */
   editor?: boolean
   /** One or two buttons for the whole content, shown beside the title while it is open. */
@@ -42,7 +44,7 @@ class FoldedLine extends AsyncDirective {
   #isOpen?: boolean
 
   render(fold: Fold): TemplateResult {
-    this.#isOpen ??= fold.startsOpen || isAwaited(fold.id) || wasLeftOpen(fold.id)
+    this.#isOpen ??= fold.startsOpen || isAwaited(fold.id) || (!fold.forgets && wasLeftOpen(fold.id))
     if (fold.held) this.#isOpen = fold.held.isOpen
     this.#fold = fold
     return this.#view()

@@ -18,7 +18,7 @@ const nameOf = ({ client_name, client_email }: Notice): string =>
   client_name || localPart(client_email ?? '') || 'ללא שם'
 
 /** What a press on a notification opens. */
-export type Place = 'activity' | 'churn' | 'debts' | 'leads' | 'package' | 'profile' | 'workouts'
+export type Place = 'activity' | 'chat' | 'churn' | 'debts' | 'leads' | 'package' | 'profile' | 'workouts'
 
 interface Words {
   title: unknown
@@ -46,6 +46,13 @@ const kinds: Record<string, (name: string, data: Data, notice: Notice) => Words>
     title: `🎯 ${name} — פנייה חדשה`,
     lines: [text(note), phoneLink(text(phone))],
     place: 'leads',
+  }),
+
+  /** The automatic reply left this question to the coach. */
+  urgent_question: (name, { text: question }) => ({
+    title: `🚨 דחוף — ${name}`,
+    lines: [text(question)],
+    place: 'chat',
   }),
 
   renewal_due: (name, data) => ({

@@ -24,6 +24,7 @@ export const identityFields = (form: ProfileForm, email = 'מייל'): TemplateR
     label: 'טלפון (סיסמה)',
     name: 'e-phone',
     placeholder: '050-0000000 או סיסמה חופשית',
+    hint: 'המספר הופך לסיסמה רק ב-🔑 הגדר סיסמה',
     ...field(form, 'phone'),
   })}
   ${textField({

@@ -45,10 +45,15 @@ function view(card: Card): TemplateResult {
   }
   return html`
     <span class="chip bad">📝 הצהרת בריאות ✗ לא נחתמה</span>
-    <button class="button small" @click=${press(() => sendDeclarationReminder(card.email))}>שלח תזכורת</button>`
+    <button class="button small" @click=${press(() => sendDeclarationReminder(card))}>שלח תזכורת</button>`
 }
 
-async function sendDeclarationReminder(email: string): Promise<void> {
+/** Looks again whether the trainee has signed, while the card stays open. */
+export const followSignature = (card: Card): unknown => papers.of(card)?.length === 0 && papers.load(card)
+
+async function sendDeclarationReminder(card: Card): Promise<void> {
   if (!requireEdit()) return
-  if (accepted(await notifyInChat(email, REMINDER))) toast('תזכורת נשלחה בצ׳אט ✓')
+  // The trainee may have signed since the card was opened, which then shows that.
+  if ((await papers.load(card))?.length !== 0) return
+  if (accepted(await notifyInChat(card.email, REMINDER))) toast('תזכורת נשלחה בצ׳אט ✓')
 }

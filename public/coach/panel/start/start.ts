@@ -132,7 +132,7 @@ const onReturn: readonly Return[] = [
   (isBack) => isBack && churn.load(panel),
   (isBack) => (isBack || !panel.canEdit) && followCoach(),
   (isBack) => (panel.clients.length ? isBack && team.load(panel) : loadFirstTrainees()),
-  (isBack) => cardIsOpen() && (isBack ? comeBackTo : followClaimsOn)(openCard()),
+  (isBack) => cardIsOpen() && (isBack ? comeBackTo : followCard)(openCard()),
   (isBack) => isBack && !cardIsOpen() && listIsOld() && reloadLobby(),
 ]
 
@@ -153,7 +153,10 @@ async function loadFirstTrainees(): Promise<void> {
   if (panel.clients.length) void loadClients()
 }
 
-const followClaimsOn = async (card: Card) => (await import('../../money.ts')).followClaims(card)
+async function followCard(card: Card): Promise<void> {
+  void (await import('../../money.ts')).followClaims(card)
+  void (await import('../../body/declaration/section.ts')).followSignature(card)
+}
 
 /** Shows credits as soon as the platform's owner grants them. */
 const followCredits = (): unknown =>

@@ -1,6 +1,7 @@
 /** Lets the AI build a self-serve trainee's plan, and stores it at once. */
 
 import type { Answer } from '../../../../backend/client/client.ts'
+import { PLAN_COST } from '../../../../domain/credits.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { baseLibrary } from '../../../../domain/training/exercise-library.ts'
 import type { Day } from '../../../../domain/training/plan.ts'
@@ -10,11 +11,14 @@ import { type Charge, closeCharge, idsOf } from '../../../shared/credits/wallet.
 import { readExerciseFile } from '../../../shared/libraries/files.ts'
 import { orderPlan, planBuild } from '../../../shared/plan-builder/build.ts'
 import { type Saved, type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
-import { plan } from '../../read.ts'
+import { ask } from '../../../ui/ask.ts'
+import { plan, trainingPlanLocal } from '../../read.ts'
 import { app } from '../../state.ts'
 import { type BuilderState, tell } from './state.ts'
 
 export async function buildPlan(state: BuilderState): Promise<void> {
+  const question = `יש לך כבר תוכנית אימונים. להחליף אותה בחדשה?\nהבנייה עולה ${PLAN_COST} טוקנים.`
+  if (trainingPlanLocal().length && !(await ask(question, { yes: 'החלף', danger: true }))) return
   const { email, goal } = app.clientData!
   const document = storedPlan('training_plans', {
     get email() {
@@ -24,7 +28,6 @@ export async function buildPlan(state: BuilderState): Promise<void> {
   })
   const before = document.read()
   state.request.message = null
-  state.hasPlan = false
   const built = await orderPlan({
     request: state.request,
     build: planBuild(email),
@@ -46,7 +49,6 @@ export async function buildPlan(state: BuilderState): Promise<void> {
   if (!isStored) return tell(state, 'נשארה התוכנית השמורה', 'warn')
   plan.change(app, () => answered.days)
   tell(state, `${counted(answered.days.length, 'יום אימון אחד נבנה', 'ימי אימון נבנו')} ✓`, 'ok')
-  state.hasPlan = true
 }
 
 /**

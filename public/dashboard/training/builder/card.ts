@@ -82,13 +82,15 @@ function builderCard(state: BuilderState): TemplateResult {
     summary: credits,
     tools: credits,
     startsOpen: !trainingPlanLocal().length,
+    forgets: true,
     body: () => builder(state),
   })
 }
 
 function builder(state: BuilderState): TemplateResult {
   const { waiver_version, email } = app.clientData!
-  const { request, hasPlan } = state
+  const { request } = state
+  const hasPlan = trainingPlanLocal().length > 0
   const goal = menuGoal(state)
   const build = planBuild(email)
   const builds = isBuilding(build)
@@ -119,12 +121,12 @@ function builder(state: BuilderState): TemplateResult {
         },
       })}
       <div class="buttons">
-        <button class="button" @click=${press(() => buildMenu(state))}>🥗 בנה תפריט</button>
-        <button class=${`button ${missing.length ? '' : 'main'}`} ?disabled=${builds} @click=${press(() => buildPlan(state))}>${builds ? '⏳ בונה...' : '🏋️ בנה תוכנית אימונים'}</button>
+        <button class="button" ?disabled=${missing.length} @click=${press(() => buildMenu(state))}>🥗 בנה תפריט</button>
+        <button class=${`button ${hasPlan ? '' : 'main'}`} ?disabled=${builds || missing.length} @click=${press(() => buildPlan(state))}>${builds ? '⏳ בונה...' : '🏋️ בנה תוכנית אימונים'}</button>
       </div>
       <small class="quiet">${PLAN_COST} טוקנים לתוכנית · ${MENU_COST} לתפריט</small>
       ${request.message ? status(request.message.text, request.message.kind) : status(progressOf(build), builds ? 'busy' : 'info')}
-      ${hasPlan ? html`<button class="button" @click=${goTrainingPlan}>לתוכנית ←</button>` : nothing}
+      ${hasPlan ? html`<button class=${`button ${missing.length ? '' : 'main'}`} @click=${goTrainingPlan}>לתוכנית ←</button>` : nothing}
       <a class="button tall" href="/own-plan/" @click=${(event: Event) => mustWaitForBuild() && event.preventDefault()}><span>✏️ פתח את העורך — בנה ותקן בעצמך<br><small class="quiet">ידני · בלי טוקנים · גם עריכה של מה שהסוכן בנה</small></span></a>
       <div class="buttons">
         <button class="button bare" @click=${openRecommended}>⭐ מאמנים מומלצים</button>

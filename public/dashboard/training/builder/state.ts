@@ -21,17 +21,13 @@ export interface BuilderState {
   request: PlanRequest
   /** The goal chosen for the next menu. It doesn't change the profile. */
   goal: Goal | null
-  /** The last message is about a new plan, so a button leads to that plan. */
-  hasPlan: boolean
 }
 
 export const newBuilderState = (): BuilderState => ({
   request: newPlanRequest(),
   goal: null,
-  hasPlan: false,
 })
 
 export function tell(state: BuilderState, text: string, kind: StatusMessage['kind']): void {
-  state.hasPlan = false
   showMessageIn(state.request, text, kind)
 }
