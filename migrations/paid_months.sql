@@ -24,7 +24,8 @@ end $$;
 /* Takes months away from the charges that ask for them. These fall by the months' price, and disappear at 0. If the coach
    has written the debt off, its charges stay as they are (`p_falls`). */
 create or replace function private.uncharge(p_months bigint[], p_falls boolean default true) returns void
-language sql as $$
+language plpgsql as $$
+begin
   update client_debt_transactions d set
     amount = d.amount - case when p_falls then price else 0 end,
     for_months = nullif(array(select month from unnest(for_months) month where month <> all (p_months)), '{}')
@@ -34,7 +35,7 @@ language sql as $$
   where id in (select charge_id from client_payments where id = any (p_months)) and for_months is null and amount = 0;
   update client_payments set charge_id = null, wrote_charge = false, amount = case when paid then amount else list_price end
   where id = any (p_months);
-$$;
+end $$;
 
 /* Makes a charge ask for months, instead of earlier charges. The months share its sum. What is left over pays them. */
 create or replace function private.charge_months(p_charge client_debt_transactions, p_months bigint[]) returns void
@@ -227,7 +228,8 @@ $$;
 /* Removes months from the schedule. If a period that begins on another day replaces them, what the coach has charged by hand
    for them waits for it. */
 create or replace function private.remove_months(p_months bigint[], p_start date) returns void
-language sql as $$
+language plpgsql as $$
+begin
   with waiting as (
     update client_debt_transactions set for_months = '{}'
     where id in (select charge_id from client_payments where id = any (p_months) and period <> p_start)
@@ -235,9 +237,9 @@ language sql as $$
     returning id
   )
   update client_payments set charge_id = null from waiting where charge_id = waiting.id;
-  select private.uncharge(p_months);
+  perform private.uncharge(p_months);
   delete from client_payments where id = any (p_months);
-$$;
+end $$;
 
 /*
  * Marks a month as paid. `p_paid_now` is the money that comes now, by default the month's price: it gets a receipt. The rest

@@ -114,7 +114,8 @@ end $$;
 /* Sets the price of the present period's unpaid months. The charge of an automatic renewal changes with them; a price that
    the coach has charged by hand stays. */
 create or replace function private.reprice(trainee clients, p_monthly numeric) returns void
-language sql as $$
+language plpgsql as $$
+begin
   with months as (
     select m.id, charge_id, m.amount, d.id is null as is_free
     from client_payments m
@@ -127,8 +128,8 @@ language sql as $$
     where d.id = charge_id
   )
   update client_payments m set list_price = p_monthly, amount = case when is_free then p_monthly else m.amount end
-  from months where m.id = months.id
-$$;
+  from months where m.id = months.id;
+end $$;
 
 /* Returns the accounts of these trainees, one for each coach:
      balance      what the trainee owes. Below 0, it is their credit, after all open months

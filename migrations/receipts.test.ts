@@ -127,7 +127,11 @@ describe('receipt numbers', () => {
 
   test('differ even if months are marked and receipts issued at the same moment', async () => {
     const ids = await months()
-    await Promise.all([...ids.map((id) => mark(coach, id)), issue(coach), issue(coach), issue(owner)])
+    const small = { amount: 18 } // together they don't pay a month
+    await Promise.all([
+      ...ids.map((id) => mark(coach, id)),
+      ...[coach, coach, owner].map((me) => issue(me, small)),
+    ])
     const numbers = await db.sql`select receipt_number from receipts`
     expect(new Set(numbers.map((row) => row.receipt_number.slice(7))).size).toBe(6)
   })
