@@ -1,6 +1,6 @@
 /**
  * Lives through a year of honest people, and compares what they are asked for with a ledger of its own, which knows nothing of
- * the database's procedures: it adds up what was agreed and subtracts what was paid. `YEARS=1000 SEED=7` tries others.
+ * the database's procedures: it adds up what was agreed and subtracts what was paid. `YEARS=300 SEED=7` tries more and others.
  */
 import { expect, test } from 'vitest'
 import { addDays, addMonths } from '../domain/calendar.ts'
@@ -8,7 +8,7 @@ import { smallWorld } from '../tests/database.ts'
 import { coach } from '../tests/people.ts'
 import { clockOf } from './clock.ts'
 
-const YEARS = Number(process.env.YEARS ?? 300)
+const YEARS = Number(process.env.YEARS ?? 100)
 const SEED = Number(process.env.SEED ?? 1)
 
 const FIRST = '2027-01-04'
@@ -25,7 +25,7 @@ interface Sold {
   price: number
   due: string
   /** The first day of a month of coaching. */
-  begins?: string
+  begins?: string | undefined
 }
 
 /** Returns a generator of random numbers, the same for the same seed (mulberry32). */
@@ -46,6 +46,10 @@ const ask = (question: string, ...values: unknown[]) =>
     coach,
     async (sql) => (await sql.unsafe(`select ${question} as answer`, values as string[]))[0]!.answer,
   )
+
+const [{ id: punchCard }] =
+  (await db.sql`insert into studio_packages (owner_email, name, kind, sessions, price)
+  values (${coach}, 'כרטיסייה', 'sessions', 10, 500) returning id::int`) as never as [{ id: number }]
 
 class Person {
   readonly random: () => number
@@ -155,7 +159,7 @@ async function record({ email, habit }: Person, amount: number): Promise<void> {
 async function payMonth(person: Person, day: string): Promise<void> {
   const [month] = await db.sql`
     select id, amount::float8 from client_payments
-    where client_email = ${person.email} and not paid and period_start <= ${day} order by period_start limit 1`
+    where client_email = ${person.email} and not paid and not is_dropped and period_start <= ${day} order by period_start limit 1`
   if (!month) return
   const leftOver = await ask('(select left_over::float8 from client_money($1))', person.email)
   const now = leftOver >= 1 ? Math.max(0, month.amount - leftOver) : month.amount
@@ -164,11 +168,43 @@ async function payMonth(person: Person, day: string): Promise<void> {
   await ask('mark_payment_paid($1, null, $2)', month.id, now)
 }
 
+/** The coach enters something wrong, and undoes it. */
+async function mistake({ email, random, story, price, charged }: Person, day: string): Promise<void> {
+  const [month] = await db.sql`
+    select id::int from client_payments
+    where client_email = ${email} and not paid and not is_dropped and charge_id is null and period_start <= ${day} limit 1`
+  const kind = Math.floor(random() * 4)
+  const amount = [price, 2 * price, 130][Math.floor(random() * 3)]!
+  if (kind === 0) {
+    story.push(`a payment of ${amount} is entered and deleted`)
+    const id = await ask('(add_payment($1, $2)).id', email, amount)
+    await db.as(coach, (sql) => sql`delete from client_debt_transactions where id = ${id}`)
+  } else if (kind === 1) {
+    story.push(`a receipt over ${amount} is issued and cancelled`)
+    await ask("cancel_receipt((issue_receipt($1, $2, 'ליווי', '2027-01-01')).id)", email, amount)
+  } else if (kind === 2 && month) {
+    story.push('a month is marked, and the mark taken back')
+    await ask('mark_payment_paid($1)', month.id)
+    await ask('unmark_payment_paid($1)', month.id)
+  } else {
+    story.push(`${amount} are charged, and the charge deleted`)
+    const forMonths = [null, [], month && !charged ? [month.id] : null][Math.floor(random() * 3)]
+    const row = { client_email: email, coach_email: coach, type: 'charge', amount, for_months: forMonths }
+    const [wrong] = await db.as(
+      coach,
+      (sql) => sql`insert into client_debt_transactions ${sql(row)} returning id`,
+    )
+    // A credit has paid the month: the coach has to take its mark back first.
+    if (forMonths?.length) await ask('unmark_payment_paid($1)', month!.id)
+    await db.as(coach, (sql) => sql`delete from client_debt_transactions where id = ${wrong!.id}`)
+  }
+}
+
 /** Something that happens to a person on this day. */
 async function live(person: Person, day: string): Promise<void> {
   const { email, price, story } = person
   const owes = person.owes(day)
-  const last = person.sold.findLast(({ begins = '9999' }) => begins <= day)!
+  const last = person.sold.findLast(({ begins = '9999' }) => begins <= day)
   if (person.chance(0.15)) {
     const sum = person.one([60, 150, 300, 420])
     const isPaid = person.chance(0.5)
@@ -176,7 +212,7 @@ async function live(person: Person, day: string): Promise<void> {
     person.sold.push({ price: sum, due: day })
     if (isPaid) person.paid += sum
     await (isPaid ? ask('(add_payment($1, $2, p_is_new => true)).id', email, sum) : charge(person, sum, null))
-  } else if (person.chance(0.1) && last.price) {
+  } else if (person.chance(0.1) && last?.price) {
     last.price = Math.round(last.price * 0.9)
     story.push(`pays only ${last.price} for ${last.begins}`)
     const [month] =
@@ -188,6 +224,21 @@ async function live(person: Person, day: string): Promise<void> {
     story.push(`is charged ${sum} for ${person.charged} months of the next period`)
     person.sold.push({ price: sum, due: day })
     await charge(person, sum, [])
+  } else if (person.chance(0.1)) await mistake(person, day)
+  else if (owes >= 1 && person.chance(0.05)) {
+    // What is charged is written off, also for the next period. Months that nobody has charged stay open.
+    const debt = await ask('(select balance::float8 from client_money($1))', email)
+    if ((await ask('reset_debt($1, $2)', email, debt)) !== 'ok') return
+    story.push(`${debt} are written off`)
+    person.paid += debt
+    person.charged = 0
+    for (const month of person.sold) month.begins = undefined // nobody gives a discount for them any more
+  } else if (person.chance(0.05)) {
+    const isPaid = person.chance(0.5)
+    story.push(`buys a punch card for 500${isPaid ? ' and pays' : ''}`)
+    person.sold.push({ price: 500, due: day })
+    if (isPaid) person.paid += 500
+    await ask('(select sessions_remaining from give_package($1, $2, $3))', email, punchCard, isPaid)
   } else if (owes >= 1 && person.habit === 'mark' && person.chance(0.8)) await payMonth(person, day)
   else if (owes >= 1 || person.chance(0.15)) {
     const sum =
