@@ -568,3 +568,18 @@ test('a studio’s package asks for its price, and leaves the months as they are
   await give(true)
   expect(await receipts()).toBe(500)
 })
+
+test('a card that is opened during the nightly renewal doesn’t take back the new period', async () => {
+  await sell('2026-12-01')
+  await goTo('2027-01-01')
+  await change({ auto_renew: true, coaching_end: '2000-01-01' })
+  let opened: Promise<unknown> = Promise.resolve()
+  await db.sql.begin(async (sql) => {
+    await sql`lock table client_payments` // the other transaction gets this far before this one ends
+    await sql`select run_auto_renewals()`
+    opened = ask('build_payment_schedule($1)', [trainee])
+    await new Promise((later) => setTimeout(later, 300))
+  })
+  await opened
+  expect(await sums()).toEqual({ debt: 850, open: 850 })
+})

@@ -194,8 +194,10 @@ create or replace trigger trg_follow_months after update of paid, is_dropped on 
 create or replace function build_payment_schedule(p_client text) returns int
 language sql security definer set search_path = public, pg_temp as $$
   select coalesce((
-    select private.update_schedule(c) from clients c
-    where email = p_client and (coach_email = as_coach() or is_deputy_client(email) or is_admin())), 0)
+    select private.update_schedule(c) from ( -- locked first: the nightly renewal may be changing the period
+      select c from clients c
+      where email = p_client and (coach_email = as_coach() or is_deputy_client(email) or is_admin()) for no key update
+    ) locked (c)), 0)
 $$;
 grant execute on function build_payment_schedule(text) to signed_in;
 
