@@ -169,7 +169,7 @@ function result({ period }: Sheet, { income, expenses, stretches }: Accounts): u
   const tone = net === null ? undefined : net < 0 ? 'bad' : 'good'
   return [
     keyFigures({ value: shown(net ?? undefined), label: 'רווח נקי', tone, giant: true }, [
-      { value: shown(income?.sum), label: 'הכנסות' },
+      { value: shown(income?.sum), label: html`הכנסות<br>קבלות מאז ${date(accountingPeriodStart(period))}` },
       { value: shown(expenses?.sum), label: 'הוצאות' },
     ]),
     stretches &&

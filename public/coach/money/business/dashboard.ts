@@ -2,13 +2,13 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sumOf } from '../../../../domain/accounting.ts'
 import { currentDay } from '../../../../domain/calendar.ts'
-import { isActive } from '../../../../domain/coaching-period.ts'
+import { daysToEnd } from '../../../../domain/coaching-period.ts'
 import { OPEN_MONTHS } from '../../../../domain/debts.ts'
 import { number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { parts, reading } from '../../../rows/reading.ts'
 import { wallet } from '../../../shared/credits/wallet.ts'
-import { monthName } from '../../../ui/dates.ts'
+import { date, monthName } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { onIcon } from '../../../ui/icons.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
@@ -50,9 +50,8 @@ type Sources = NonNullable<ReturnType<typeof sources.of>>
 
 /** `sheet`: the dashboard's window. `reload`: reloads its figures. */
 function figures({ income, packages }: Sources, sheet: Dialog, reload: () => unknown): TemplateResult {
-  const today = currentDay()
   const first = firstOfMonth()
-  const month = monthName(today)
+  const month = monthName(first)
   const account = accounts.of(panel)
   const debts = totalOf(largestFirst(account?.clientDebtMap))
   const openMonths = totalOf(largestFirst(account?.openMonthsMap))
@@ -61,13 +60,13 @@ function figures({ income, packages }: Sources, sheet: Dialog, reload: () => unk
   return html`
     ${keyFigures({
       value: income ? reportSum(income.since!) : '—',
-      label: `💰 הכנסות ${month}`,
+      label: html`💰 הכנסות ${month}<br>קבלות מאז ${date(first)}`,
       giant: true,
     })}
     <button class="button small" @click=${() => openReceipts(`הכנסות ${month}`, reload, first)}>📋 הקבלות של ${month}</button>
     <div class="figures">
       ${rowsTile('🏦 סה"כ הכנסות', income ? reportSum(income.total!) : '—', () => openReceipts('סה"כ הכנסות', reload))}
-      ${tile('👥 מתאמנים פעילים', known(panel.clients.filter((trainee) => isActive(trainee, today)).length))}
+      ${tile('👥 מתאמנים פעילים', known(panel.clients.filter((trainee) => (daysToEnd(trainee) ?? -1) >= 0).length))}
     </div>
     <div class="figures">
       ${
@@ -97,7 +96,6 @@ function figures({ income, packages }: Sources, sheet: Dialog, reload: () => unk
       ${tile(`✨ חדשים ב${month}`, known(panel.clients.filter(({ created_at }) => created_at.slice(0, 10) >= first).length))}
       ${tile('🪙 טוקנים', wallet.balance === null ? '—' : number(wallet.balance))}
     </div>
-    <p class="quiet">ההכנסות כאן הן הקבלות שהנפקת. "הכנסה החודש" בלובי מונה מכירות והכנסות מזדמנות.</p>
     <p class="quiet">"מתאמנים פעילים" הם מתאמנים שהליווי שלהם עוד לא הסתיים.</p>`
 }
 

@@ -1,10 +1,12 @@
 /** The lobby's summary of the business: packages, this month's income, and open debts. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { hasPeriod } from '../../../../domain/coaching-period.ts'
 import { OPEN_MONTHS } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
+import { dayMonth } from '../../../ui/dates.ts'
 import { onIcon } from '../../../ui/icons.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
@@ -68,7 +70,7 @@ function view(): TemplateResult {
         }
       </div>
       <button class=${`counts income ${revenue === 0 ? 'zero' : ''}`} @click=${press(openIncome)}>
-        <b class="num">${revenue === undefined ? '—' : inShekels(revenue)}</b><small>הכנסה החודש ממכירות</small>${onIcon}
+        <b class="num">${revenue === undefined ? '—' : inShekels(revenue)}</b><small>הכנסה החודש ממכירות<br>מכירות והכנסות מאז ${dayMonth(`${currentDay().slice(0, 7)}-01`)}</small>${onIcon}
       </button>
       <button class="counts owed" ?disabled=${!account} @click=${press(openDebts)}>
         <span class="name">💰 מצב כספי כללי</span>
