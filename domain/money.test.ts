@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { debtStatusLabel, historyOf, isOverdue } from './debts.ts'
 import { meetingsLeft, owed, packageEnd, packageStatusLabel } from './packages.ts'
 import { vatOf } from './receipts.ts'
-import { scheduleSums, splitMonths } from './schedule.ts'
+import { chargeableMonths, purposeOf, scheduleSums, splitMonths } from './schedule.ts'
 
 test.each([
   [0, '🟢 אין חוב'],
@@ -34,40 +34,86 @@ test('an account’s history counts only approved movements', () => {
   expect(historyOf(ledger)).toEqual({ charged: 0.3, paid: 0, lastChangeAt: '2026-03-12T09:00:00+00:00' })
 })
 
-const month = (id: number, amount = 480, more: object = {}) => ({
+/** A month of the period that began on 5 January 2026. `id` is also the number of the month. */
+const month = (id: number, more: object = {}) => ({
   id,
   seq: id,
   total: 12,
   period: '2026-01-05',
   period_start: `2026-0${id}-05`,
-  amount,
-  paid: true,
+  amount: 800,
+  paid: false,
   charge_id: null as number | null,
+  wrote_charge: false,
   is_dropped: false,
   ...more,
 })
+const idsOf = (months: readonly { id: number }[]) => months.map(({ id }) => id)
+
 test('a schedule lists earlier periods first, and is rounded only after adding up', () => {
-  const period = '2026-05-05'
+  const before = { period: '2025-12-05', amount: 333.33 }
   const months = [
-    month(5, 333.33, { seq: 1, period }),
-    month(2, 333.33),
-    month(6, 333.33, { seq: 2, paid: false, period }),
+    month(5, { amount: 333.33, paid: true }),
+    month(6, { amount: 333.33 }),
+    month(2, { ...before, paid: true }),
+    month(3, before),
+    month(4, { ...before, charge_id: 8 }),
+    month(1, { ...before, is_dropped: true }),
   ]
-  expect(scheduleSums(months)).toEqual({ count: 3, paidCount: 2, total: 1000, paid: 667 })
-  const open = month(3, 333.33, { seq: 2, paid: false })
-  const hidden = [
-    { ...open, charge_id: 8 },
-    { ...open, is_dropped: true },
-  ]
-  const split = (hasPeriod: boolean) => {
-    const { current, earlier } = splitMonths([...months, open, ...hidden], hasPeriod)
-    return [current, earlier].map((some) => some.map(({ id }) => id))
+  const split = (start: string | null) => {
+    const { current, earlier } = splitMonths(months, start)
+    return [idsOf(current), idsOf(earlier)]
   }
-  expect(split(true)).toEqual([[2, 5, 6], [3]])
-  expect(split(false)).toEqual([
-    [2, 5],
-    [3, 6],
+  expect(split('2026-01-05')).toEqual([
+    [2, 5, 6],
+    [3, 4],
   ])
+  expect(split(null)).toEqual([
+    [2, 5],
+    [3, 4, 6],
+  ])
+  const { current } = splitMonths(months, '2026-01-05')
+  expect(scheduleSums(current)).toEqual({ count: 3, paidCount: 2, total: 1000, paid: 667 })
+})
+
+test('a charge can ask for open months and for this period’s, but for none that was charged by hand', () => {
+  const before = { period: '2025-12-05' }
+  const months = [
+    month(1, before),
+    month(2, { ...before, paid: true }),
+    month(3, { paid: true, charge_id: 7, wrote_charge: true }),
+    month(4, { charge_id: 8 }),
+    month(5, { charge_id: 9 }),
+    month(6, { is_dropped: true }),
+    month(7, { period_start: '2099-01-05' }),
+  ]
+  const ledger = [
+    { id: 7, created_by: 'רוני' },
+    { id: 8, created_by: 'רוני' },
+    { id: 9, created_by: 'חידוש אוטומטי' },
+  ]
+  expect(idsOf(chargeableMonths(months, ledger, '2026-01-05'))).toEqual([1, 5, 6, 7, 3])
+})
+
+const future = { period_start: '2099-01-05' }
+test.each([
+  ['a month', 800, [month(1), month(2)], 0, 'open'],
+  ['a month without its agorot', 667, [month(1, { amount: 666.67 })], 0, 'open'],
+  ['two months', 1600, [month(1), month(2), month(3)], 0, 'open'],
+  ['all months that are left', 2400, [month(1), month(8, future), month(9, future)], 0, 'open'],
+  ['the dearer of two months', 900, [month(1), month(2, { amount: 900 })], 0, 'open'],
+  ['the rest of a month', 500, [month(1)], 300, 'open'],
+  ['shoes', 300, [month(1)], -300, 'open'],
+  ['a month and shoes', 1100, [month(1)], -300, 'open'],
+  ['a month, or shoes for as much', 800, [month(1)], -800, 1],
+  ['a part of a month', 300, [month(1)], 0, null],
+  ['a month to come', 800, [month(1, future)], 0, 'all paid'],
+  ['a month to come that is charged', 800, [month(1, { ...future, charge_id: 5 })], 0, 'open'],
+  ['nothing that is open', 800, [month(1, { paid: true }), month(2, { is_dropped: true })], 0, 'all paid'],
+])('a payment for %s: %d', (_what, amount, months, leftOver, expected) => {
+  const { purpose, isAllPaid } = purposeOf(amount, months, leftOver)
+  const found = typeof purpose === 'object' ? (purpose?.id ?? null) : purpose
+  expect(isAllPaid ? 'all paid' : found).toBe(expected)
 })
 
 test.each([

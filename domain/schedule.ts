@@ -1,22 +1,29 @@
-/** A trainee's payment schedule by month: order and totals. */
+/** A trainee's payment schedule by month: order and totals, and what a new charge or payment can be for. */
+
+import { sumOf } from './accounting.ts'
 import { currentDay } from './calendar.ts'
 
 interface Month {
   id: number
   seq: number
-  /** The first day of the period that the month belongs to. */
+  total: number
+  /** The first day of the coaching period that the month belongs to. */
   period: string
   period_start: string
   amount: number
   paid: boolean
   /** The id of the charge in the trainee's account that asks for the month. */
   charge_id: number | null
+  /** True if that charge exists only because the month was paid. */
+  wrote_charge: boolean
   is_dropped: boolean
 }
 
-/** True for a month that has begun and that nobody has paid, charged or dropped. */
-const isOpenMonth = ({ paid, is_dropped, charge_id, period_start }: Month): boolean =>
-  !paid && !is_dropped && charge_id === null && period_start <= currentDay()
+const hasBegun = ({ period_start }: Month): boolean => period_start <= currentDay()
+
+/** True if the trainee still has to pay the month: it has begun, or was charged in advance. */
+const isOpen = (month: Month): boolean =>
+  !month.paid && !month.is_dropped && (hasBegun(month) || month.charge_id !== null)
 
 const sortedMonths = <M extends Month>(months: readonly M[]): M[] =>
   months.toSorted(
@@ -25,21 +32,14 @@ const sortedMonths = <M extends Month>(months: readonly M[]): M[] =>
   )
 
 /**
- * Splits the schedule into the current period with all paid months, and the open months from before it. Leaves out earlier
- * months that the coach has dropped, or that a charge asks for.
+ * Splits the schedule into the period that began on `start`, with all paid months, and the open months from before it.
  */
-export function splitMonths<M extends Month>(months: readonly M[], hasPeriod: boolean) {
-  const latest = hasPeriod
-    ? months
-        .map(({ period }) => period)
-        .sort()
-        .at(-1)
-    : null
-  const isCurrent = ({ paid, period }: M) => paid || period === latest
+export function splitMonths<M extends Month>(months: readonly M[], start: string | null) {
+  const isCurrent = ({ paid, period }: M) => paid || (start !== null && period >= start)
   const sorted = sortedMonths(months)
   return {
     current: sorted.filter(isCurrent),
-    earlier: sorted.filter((month) => !isCurrent(month) && isOpenMonth(month)),
+    earlier: sorted.filter((month) => !isCurrent(month) && isOpen(month)),
   }
 }
 
@@ -49,4 +49,55 @@ export function scheduleSums(months: readonly Month[]) {
     Math.round(some.reduce((total, { amount }) => total + amount * 100, 0) / 100)
   const paid = months.filter((month) => month.paid)
   return { count: months.length, paidCount: paid.length, total: sum(months), paid: sum(paid) }
+}
+
+/** The automatic renewal writes this as the author of its charges. */
+const RENEWAL = 'חידוש אוטומטי'
+
+/**
+ * Returns the months that a new charge can ask for: open ones, and all of the period that began on `start`, but none that the
+ * coach has charged by hand. Unpaid ones come first.
+ */
+export function chargeableMonths<M extends Month>(
+  months: readonly M[],
+  ledger: readonly { id: number; created_by: string | null }[],
+  start: string | null,
+): M[] {
+  const byHand = new Set(ledger.filter(({ created_by }) => created_by !== RENEWAL).map(({ id }) => id))
+  const found = sortedMonths(months).filter(
+    (month) =>
+      (isOpen(month) || month.period === start) && (month.wrote_charge || !byHand.has(month.charge_id ?? 0)),
+  )
+  return [...found.filter(({ paid }) => !paid), ...found.filter(({ paid }) => paid)]
+}
+
+/** A shekel may be missing: three months for 2,000 shekels cost 666.67 each, and people pay 667. */
+const isSame = (one: number, other: number): boolean => Math.abs(one - other) < 1
+
+/**
+ * Tells what money of this amount is for. `leftOver` is money that has paid nothing yet; below 0, it is what the trainee owes for
+ * other things than months.
+ * - `open`: what is open. It is the sum of open months, of the other debts, or of both.
+ * - a month: either this month or the other debts, which cost the same. Only the coach knows.
+ * - null: no sum of what is open. `isAllPaid` tells whether nothing is.
+ */
+export function purposeOf<M extends Month>(amount: number | null, months: readonly M[], leftOver: number) {
+  // In the order in which the database pays them.
+  const open = sortedMonths(months.filter((month) => isOpen(month) && month.amount > 0)).toSorted(
+    (one, other) => Number(one.charge_id === null) - Number(other.charge_id === null),
+  )
+  const others = leftOver <= -1 ? -leftOver : 0
+  const isAllPaid = !open.length && !others
+  if (!amount) return { purpose: null, isAllPaid }
+  const month = open.find((one) => isSame(one.amount, amount))
+  if (month && isSame(others, amount)) return { purpose: month, isAllPaid }
+  const allLeft = sumOf(months.filter(({ paid, is_dropped }) => !paid && !is_dropped))
+  const sums = open.flatMap((one, index) => {
+    const sum = sumOf(open.slice(0, index + 1))
+    return [one.amount, sum, sum + others]
+  })
+  const isSum = [others, allLeft, ...sums].some(
+    (one) => isSame(one, amount) || (leftOver >= 1 && isSame(one - leftOver, amount)),
+  )
+  return { purpose: isSum ? ('open' as const) : null, isAllPaid }
 }

@@ -128,6 +128,7 @@ test('a payment and a package typed into forms that were left open overnight get
   await window.getByLabel('סכום ששולם (₪)').fill('1')
   await panel.clock.setFixedTime(Date.now() + 86_400_000)
   await window.getByLabel('סכום ששולם (₪)').fill('123')
+  await window.getByRole('radio', { name: 'משהו חדש, שלא חויב' }).click()
   await window.getByRole('button', { name: 'שמור' }).click()
   await notice(panel, '✓ תשלום נוסף')
   const [paid] = await sql`select txn_date::text from client_debt_transactions where amount = 123`

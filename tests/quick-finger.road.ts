@@ -50,6 +50,7 @@ test('an invalid amount or date is refused, and the value before it is not sent 
   await window.getByLabel('תאריך').fill('31.2.2026')
   await window.getByRole('button', { name: 'הנפק והדפס' }).click()
   await notice(panel, 'אי אפשר לבחור את התאריך הזה: 31.2.2026')
+  await window.getByRole('radio', { name: 'משהו חדש, שלא חויב' }).click()
   await amount.fill('3000000000000')
   await panel.keyboard.press('Enter')
   await expect(window.getByText('המספר גדול מדי')).toBeVisible()
@@ -69,6 +70,7 @@ test('an amount with a comma, a short date, and a time without a colon are store
   await unfold(panel, 'מצב כספי')
   await panel.getByRole('button', { name: 'הוסף חיוב' }).click()
   await write(panel.getByRole('dialog').getByLabel('סכום'), '1,500')
+  await panel.getByRole('dialog').getByRole('button', { name: 'משהו אחר' }).click()
   await panel.getByRole('dialog').getByRole('button', { name: 'שמור' }).click()
   await notice(panel, '✓ חיוב נוסף')
   const [charge] = await sql`select amount::int from client_debt_transactions order by id desc limit 1`

@@ -2,8 +2,8 @@
 import type { Answer, Tables } from '../../backend/client/client.ts'
 import { readPrices } from '../../domain/prices.ts'
 import { sb } from '../backend.ts'
-import { once } from '../rows/once.ts'
 import { reading } from '../rows/reading.ts'
+import { monthYear } from '../ui/dates.ts'
 import { untilShown } from '../ui/draw.ts'
 import { fold } from '../ui/fold.ts'
 import { keepInView } from '../ui/keep-in-view.ts'
@@ -25,13 +25,13 @@ export interface Money {
   package: Package | null
   /** Charges and payments, newest first. Receipts have the same order. */
   ledger: readonly DebtTransaction[]
-  /** What the trainee owes. Below 0: their credit. */
+  /** What the trainee owes. Below 0: a credit, which is left after all open months. */
   balance: number
-  /** What the months add up to that have begun and that nobody has charged, less what is left over. */
+  /** What the months add up to that have begun and that nobody has charged, less the money that is left over. */
   open_months: number
   /** Money that has paid nothing yet. Below 0: what is owed for other things than months. */
   left_over: number
-  /** The day since which the oldest unpaid charge waits. */
+  /** The day from which the oldest unpaid charge counts. */
   owed_since: string | null
   receipts: readonly Receipt[]
   /** The price list of the trainee's coach. */
@@ -103,8 +103,15 @@ export function changeMoney(card: Card, change: (now: Money) => Partial<Money>):
 
 /** Passes the package and the debt on to the list, the lobby and the health score. */
 function tellList({ email, isDeputy }: Card, { balance, open_months, package: bought }: Money): void {
-  if (isDeputy) return
-  changeAccount(email, bought, balance, open_months)
+  if (!isDeputy) changeAccount(email, bought, balance, open_months)
+}
+
+/** Tells which months a payment has paid: " · שולם: ינואר 2027". Empty if none. */
+export function paidMonths(card: Card, payment?: DebtTransaction | null): string {
+  const months = money.of(card)?.payments.filter(({ id }) => payment?.for_months?.includes(id)) ?? []
+  return months.length
+    ? ` · שולם: ${months.map(({ period_start }) => monthYear(period_start)).join(', ')}`
+    : ''
 }
 
 interface Line {
@@ -125,12 +132,8 @@ export function moneyLine(card: Card, line: Line) {
     icon: line.icon,
     title: line.title,
     summary: money.gist(card, line.summary),
-    startsOpen: !!read && !!line.startsOpen?.(read),
+    startsOpen: read ? !!line.startsOpen?.(read) : null,
     tools: read && line.tools?.(read),
     body: () => money.view(card, 'הנתונים הכספיים לא נטענו', line.body),
   })
 }
-
-/** Earlier names of `once` and `money.load`, for code that is being rewritten. */
-export const onceFor = (_card: Card, _what: string) => once
-export const reloadAfterSave = money.load

@@ -22,8 +22,8 @@ export interface Fold {
   summary?: unknown
   /** A small chart beside the summary: `trend(…)`. */
   trend?: unknown
-  /** Use it if something in the line needs an answer. Has no effect after the first render. */
-  startsOpen?: boolean
+  /** Use it if something in the line needs an answer. Null while that isn't known; afterwards, changes have no effect. */
+  startsOpen?: boolean | null
   /** The device doesn't remember that the line was left open. */
   forgets?: true
   /** The body is an editor: while open, the line takes the full width and its title is larger. */
@@ -44,7 +44,11 @@ class FoldedLine extends AsyncDirective {
   #isOpen?: boolean
 
   render(fold: Fold): TemplateResult {
-    this.#isOpen ??= fold.startsOpen || isAwaited(fold.id) || (!fold.forgets && wasLeftOpen(fold.id))
+    this.#isOpen ??=
+      fold.startsOpen ||
+      isAwaited(fold.id) ||
+      (!fold.forgets && wasLeftOpen(fold.id)) ||
+      (fold.startsOpen === null ? undefined : false)
     if (fold.held) this.#isOpen = fold.held.isOpen
     this.#fold = fold
     return this.#view()
@@ -71,7 +75,7 @@ class FoldedLine extends AsyncDirective {
 
   #view(): TemplateResult {
     const { id, icon, title, summary, trend, editor, tools, action, level, body } = this.#fold
-    const isOpen = this.#isOpen!
+    const isOpen = !!this.#isOpen
     const shownTools = (isOpen && tools) || nothing
     return html`
       <section id=${id} class=${`fold ${isOpen ? 'open' : ''} ${editor ? 'editor' : ''} ${'summary' in this.#fold ? '' : 'leads'}`} @reveal=${this.#reveal}>

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { DEBT_CHARGE_CATEGORIES, DEBT_PAYMENT_METHODS, debtStatusColor } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
+import { isUnanswered } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -14,9 +15,11 @@ import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { accepted, requireEdit } from '../../edit-rights.ts'
-import { money } from '../../money.ts'
+import { type Money, money, paidMonths } from '../../money.ts'
 import { panel } from '../../state.ts'
 import { type Dated, dayField, dayToSave } from '../day-field.ts'
+import { mayRecord, type Purpose, purposeField, purposeOn, purposeParameters } from '../purpose.ts'
+import { asksForMonths, type Charge, chargedMonths } from './charged-months.ts'
 
 type Kind = 'charge' | 'payment'
 
@@ -28,11 +31,13 @@ const chosenOn = recordOf(
   }),
 )
 
-interface Draft extends Dated {
+interface Draft extends Dated, Charge {
   kind: Kind
   amount: number | null
   description: string
   note: string
+  /** What the payment is for. */
+  purpose?: Purpose
   sheet?: Dialog
 }
 
@@ -48,16 +53,18 @@ function open(card: Card, kind: Kind, title: string): void {
     note: '',
     day: null,
   }
-  draft.sheet = openSheet({ title }, () => form(card, draft))
+  draft.sheet = openSheet({ title }, () =>
+    money.view(card, 'הנתונים הכספיים לא נטענו', (read) => form(card, read, draft)),
+  )
 }
 
-function form(card: Card, draft: Draft): TemplateResult {
+function form(card: Card, read: Money, draft: Draft): TemplateResult {
   const isCharge = draft.kind === 'charge'
   const chosen = chosenOn(card)
-  const balance = money.of(card)?.balance ?? 0
+  const { balance } = read
   const type = (change: Partial<Draft>) => update(draft, change)
   return html`
-    <form class="stack" novalidate @submit=${press(() => save(card, draft))}>
+    <form class="stack" novalidate @submit=${press(() => save(card, read, draft))}>
       ${isCharge ? nothing : html`<p>יתרת חוב נוכחית: <b class=${`num tone ${debtStatusColor(balance)}`}>${inShekels(balance)}</b></p>`}
       ${moneyField({
         label: isCharge ? 'סכום (₪)' : 'סכום ששולם (₪)',
@@ -77,6 +84,7 @@ function form(card: Card, draft: Draft): TemplateResult {
           changed()
         },
       })}
+      ${isCharge ? (asksForMonths(card, read, chosen.charge) ? chargedMonths(card, read, draft, type) : nothing) : purposeField(read, draft, type)}
       ${
         isCharge
           ? textField({
@@ -102,25 +110,53 @@ function form(card: Card, draft: Draft): TemplateResult {
 }
 
 /** Stores the charge or payment. Safe to resend: it is stored only once. */
-async function save(card: Card, draft: Draft): Promise<void> {
-  const { kind, amount, description, note, sheet } = draft
+async function save(card: Card, read: Money, draft: Draft): Promise<void> {
+  const { kind, amount, sheet } = draft
   if (!requireEdit()) return
   if (!amount || Math.round(amount * 100) <= 0) return toast('הכנס סכום תקין', 'err')
-  const row = {
+  const entry = kind === 'charge' ? chargeOf(card, read, draft) : paymentOf(card, read, draft)
+  if (!entry) return toast('בחר על מה', 'err')
+  if (kind === 'payment' && !(await mayRecord(read, draft))) return
+  const answer = await once(entry)
+  if (!accepted(answer)) return void (isUnanswered(answer) || money.load(card)) // the months may have changed
+  toast(kind === 'charge' ? '✓ חיוב נוסף' : `✓ תשלום נוסף${paidMonths(card, answer.data)}`)
+  await sheet?.close()
+  await money.load(card) // months of the payment schedule may have changed too
+}
+
+/** Returns undefined until the coach has said what the payment is for. */
+function paymentOf(card: Card, read: Money, draft: Draft) {
+  const purpose = purposeOn(read, draft)
+  return (
+    purpose &&
+    sb.rpc('add_payment', {
+      p_client: card.email,
+      p_amount: draft.amount,
+      p_method: chosenOn(card).payment,
+      p_date: dayToSave(draft),
+      p_note: draft.note.trim() || null,
+      ...purposeParameters(purpose),
+    })
+  )
+}
+
+/** Returns undefined until the coach has said what the charge is for. */
+function chargeOf(card: Card, read: Money, draft: Draft) {
+  const { amount, description, note } = draft
+  const category = chosenOn(card).charge
+  const for_months = asksForMonths(card, read, category) ? draft.forMonths : null
+  if (for_months === undefined) return undefined
+  return sb.from('client_debt_transactions').insert({
     client_email: card.email,
     coach_email: panel.coachEmail,
-    type: kind,
+    type: 'charge',
     status: 'approved',
-    category: chosenOn(card)[kind],
-    amount,
-    description: (kind === 'charge' && description.trim()) || null,
+    category,
+    amount: amount!,
+    description: description.trim() || null,
     note: note.trim() || null,
     txn_date: dayToSave(draft),
     created_by: panel.coachName || panel.coachEmail,
-  }
-  const answer = await once(sb.from('client_debt_transactions').insert(row).returning('id'))
-  if (!accepted(answer)) return void money.load(card) // it may have been stored although the answer got lost
-  await money.load(card) // the charge may be that of a month in the payment schedule
-  await sheet?.close()
-  toast(kind === 'charge' ? '✓ חיוב נוסף' : '✓ תשלום נוסף')
+    for_months,
+  })
 }

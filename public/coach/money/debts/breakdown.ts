@@ -1,6 +1,6 @@
 /** The window with all charges and payments behind a trainee's balance, newest first. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { debtStatusColor, historyOf } from '../../../../domain/debts.ts'
+import { debtStatusColor, historyOf, OPEN_MONTHS } from '../../../../domain/debts.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { movement } from '../../../shared/money/movement.ts'
 import { press } from '../../../ui/button.ts'
@@ -24,7 +24,11 @@ export function openDebtBreakdown(card: Card): void {
 
 const SHOWN_FIRST = 30
 
-function renderDebtBreakdownBody(card: Card, { ledger, balance }: Money, opening: object): TemplateResult {
+function renderDebtBreakdownBody(
+  card: Card,
+  { ledger, balance, open_months }: Money,
+  opening: object,
+): TemplateResult {
   if (!ledger.length) return empty({ icon: '📋', text: 'אין תנועות חוב עדיין' })
   const { charged, paid } = historyOf(ledger)
   const { shown, more } = firstFew(
@@ -38,6 +42,7 @@ function renderDebtBreakdownBody(card: Card, { ledger, balance }: Money, opening
       { value: inShekels(charged), label: 'סה"כ חיובים' },
       { value: inShekels(paid), label: 'סה"כ שולם' },
     ])}
+    ${open_months ? html`<p class="quiet">${OPEN_MONTHS} · <span class="num">${inShekels(open_months)}</span></p>` : nothing}
     <ul class="list">${shown.map((row) => movement(row, actions(card, row)))}</ul>
     ${more}`
 }

@@ -2,17 +2,23 @@
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'
-import { ask } from '../../../ui/ask.ts'
+import { ask, choose } from '../../../ui/ask.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
-import { changeMoney, type DebtTransaction, money } from '../../money.ts'
+import { type DebtTransaction, money, paidMonths } from '../../money.ts'
+import { eitherOr, type Purpose, purposeParameters } from '../purpose.ts'
 
 type Decision = 'approved' | 'rejected'
 
-export const approveDebtClaim = (card: Card, claim: DebtTransaction): Promise<void> =>
-  decide(card, claim, 'approved')
+/** Asks what the payment is for if it could be for a month or for other debts. */
+export async function approveDebtClaim(card: Card, claim: DebtTransaction): Promise<void> {
+  const read = money.of(card)
+  const purposes = read && eitherOr(read, claim)
+  const purpose = purposes ? await choose(`על מה ${inShekels(claim.amount)}?`, purposes) : undefined
+  if (purpose !== null) await decide(card, claim, 'approved', purpose)
+}
 
 export const askToReject = (): Promise<boolean> =>
   ask('לדחות את התשלום הזה? הוא לא ינוכה מהחוב.', { yes: 'דחה', danger: true })
@@ -21,11 +27,11 @@ export async function rejectDebtClaim(card: Card, claim: DebtTransaction): Promi
   if (await askToReject()) await decide(card, claim, 'rejected')
 }
 
-async function decide(card: Card, { id }: DebtTransaction, decision: Decision): Promise<void> {
-  const decided = await decideClaim(id, decision)
+async function decide(card: Card, { id }: DebtTransaction, decision: Decision, purpose?: Purpose) {
+  const decided = await decideClaim(id, decision, purpose, (row) => paidMonths(card, row))
   if (!decided) return void money.load(card)
-  changeMoney(card, ({ ledger }) => ({ ledger: ledger.map((row) => (row.id === id ? decided : row)) }))
-  await money.load(card) // the payment may cover months of the schedule, and the package
+  money.change(card, (now) => ({ ...now, ledger: now.ledger.map((row) => (row.id === id ? decided : row)) }))
+  await money.load(card) // the payment may have paid months of the schedule, and the package
 }
 
 const DONE = { approved: '✓ התשלום אושר וירד מהחוב', rejected: 'התשלום נדחה' }
@@ -34,13 +40,19 @@ const BEFORE: Readonly<Record<string, string>> = { approved: 'התשלום כב�
 /**
  * Approves or rejects a reported payment, unless another device has already done so, and tells the coach the result.
  * The payment belongs to the coach to whom it was reported, even if the trainee has changed coaches since. Returns the
- * stored row, or null after a failure.
+ * stored row, or null after a failure. `more`: what else to tell the coach.
  */
-export async function decideClaim(p_id: number, decision: Decision): Promise<DebtTransaction | null> {
-  const { data: row, error } = await sb.rpc('decide_claim', { p_id, p_status: decision })
+export async function decideClaim(
+  p_id: number,
+  decision: Decision,
+  purpose?: Purpose,
+  more = (_row: DebtTransaction) => '',
+): Promise<DebtTransaction | null> {
+  const wanted = { p_id, p_status: decision, ...purposeParameters(purpose) }
+  const { data: row, error } = await sb.rpc('decide_claim', wanted)
   if (error) toast(`שגיאה: ${error.message}`, 'err')
   else if (!row) toast('הדיווח כבר נמחק', 'err')
-  else if (row.status === decision) toast(DONE[decision])
+  else if (row.status === decision) toast(DONE[decision] + more(row))
   else toast(BEFORE[row.status] ?? 'הדיווח כבר טופל', 'err')
   return row
 }

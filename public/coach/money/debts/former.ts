@@ -6,7 +6,7 @@ import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'
-import { mapAnswer, reading } from '../../../rows/reading.ts'
+import { mapAnswer, reading, together } from '../../../rows/reading.ts'
 import { movement } from '../../../shared/money/movement.ts'
 import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -46,27 +46,35 @@ export const formerDebts = reading(async (_: typeof panel) =>
   ),
 )
 
-const ledger = reading(({ email }: Former) =>
-  sb
-    .from('client_debt_transactions')
-    .select()
-    .eq('client_email', email)
-    .eq('coach_email', panel.coachEmail)
-    .order('txn_date', 'desc')
-    .order('created_at', 'desc'),
+const accounts = reading(({ email }: Former) =>
+  together({
+    rows: sb
+      .from('client_debt_transactions')
+      .select()
+      .eq('client_email', email)
+      .eq('coach_email', panel.coachEmail)
+      .order('txn_date', 'desc')
+      .order('created_at', 'desc'),
+    debts: sb.rpc('former_debts'),
+  }),
 )
 
 export function openFormerAccount(former: Former): void {
-  void ledger.load(former)
+  void accounts.load(former)
   openSheet({ title: `💳 ${former.name}`, note: 'כבר לא מתאמן אצלך', layout: 'side' }, () =>
-    ledger.view(former, 'הנתונים הכספיים לא נטענו', (rows) => account(former, rows), 4),
+    accounts.view(
+      former,
+      'הנתונים הכספיים לא נטענו',
+      ({ rows, debts }) =>
+        account(former, rows, debts.find(({ client_email }) => client_email === former.email)?.balance ?? 0),
+      4,
+    ),
   )
 }
 
 const SHOWN_FIRST = 10
 
-function account(former: Former, rows: readonly DebtTransaction[]): TemplateResult {
-  const balance = formerDebts.of(panel)?.find(({ email }) => email === former.email)?.balance ?? 0
+function account(former: Former, rows: readonly DebtTransaction[], balance: number): TemplateResult {
   const { shown, more } = firstFew(
     former,
     rows,
@@ -109,4 +117,4 @@ async function addPayment(former: Former, balance: number): Promise<void> {
   await readAgain(former)
 }
 
-const readAgain = (former: Former) => Promise.all([ledger.load(former), formerDebts.load(panel)])
+const readAgain = (former: Former) => Promise.all([accounts.load(former), formerDebts.load(panel)])

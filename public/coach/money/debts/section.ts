@@ -77,7 +77,7 @@ function debtCard(card: Card, read: Money): TemplateResult {
 /** How many days before the trainee's report a receipt may have been issued for the same payment. */
 const SOON = 14
 
-/** Returns a warning if a receipt may already record the reported payment. */
+/** Returns a warning if there is a receipt that may be for the reported payment. */
 function toldAlready({ receipts }: Money, { amount, txn_date }: DebtTransaction): string | null {
   const since = addDays(txn_date, -SOON)
   const isOnReceipt = receipts.some(

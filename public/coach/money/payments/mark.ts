@@ -1,7 +1,9 @@
+/** Marks months of the payment schedule as paid or unpaid, and drops those that nobody asks for. */
 import { currentDay } from '../../../../domain/calendar.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { scheduleSums } from '../../../../domain/schedule.ts'
 import { sb } from '../../../backend.ts'
+import { succeeded } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'
 import { ask, choose } from '../../../ui/ask.ts'
 import { monthYear } from '../../../ui/dates.ts'
@@ -28,46 +30,45 @@ export async function togglePayment(card: Card, month: Payment, mark: boolean): 
   const { id } = month
   if (!requireEdit()) return
   if (!mark && !(await ask(unmarkQuestion(month), { yes: 'בטל סימון', no: 'השאר', danger: true }))) return
-  const paidNow = mark ? await askPaidNow(card, month) : null
-  if (paidNow === undefined) return
-  const { data: answer, error } = mark
-    ? await once(sb.rpc('mark_payment_paid', { p_id: id, p_paid_now: paidNow }))
+  const paid = mark ? await paidNow(card, month) : {}
+  if (!paid) return
+  const answer = mark
+    ? await once(sb.rpc('mark_payment_paid', { p_id: id, ...paid }))
     : await sb.rpc('unmark_payment_paid', { p_id: id })
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
+  if (!succeeded(answer)) return
 
-  const refused = refusals[answer ?? 'not-found']
+  const refused = refusals[answer.data ?? 'not-found']
   if (refused) toast(refused, 'err')
   else {
     const change = { paid: mark, paid_at: mark ? currentDay() : null, receipt_id: null }
     changeMoney(card, ({ payments }) => ({
       payments: payments.map((known) => (known.id === id ? { ...known, ...change } : known)),
     }))
-    toast(
-      !mark
-        ? 'הסימון בוטל'
-        : answer === 'recorded'
-          ? 'סומן ✓ · התשלום כבר היה רשום'
-          : `סומן ✓ · הונפקה קבלה ${answer}`,
-    )
+    const marked = answer.data === 'recorded' ? 'התשלום כבר היה רשום' : `הונפקה קבלה ${answer.data}`
+    toast(mark ? `סומן ✓ · ${marked}` : 'הסימון בוטל')
   }
   // Loads the new receipt and payment, or what somebody else has changed.
   await money.load(card)
 }
 
 /**
- * Asks how much of the month's price is in the account already: a receipt for it would count the same money twice. Returns
- * what is paid now: null for the whole price, or undefined if the coach hasn't decided.
+ * Returns how much money comes with the mark, by default the month's price. If money is left over, asks whether it has paid the
+ * month: another payment would count it twice. Null if the coach hasn't decided.
  */
-async function askPaidNow(card: Card, { amount, period_start }: Payment): Promise<number | null | undefined> {
-  const leftOver = money.of(card)?.left_over ?? 0
-  if (leftOver < 1) return null
-  const missing = Math.round((amount - leftOver) * 100) / 100
-  const answers: [number | string, string][] = [['whole', 'לא, זה תשלום נוסף']]
-  if (missing >= 1)
-    answers.push([missing, `רק ${inShekels(leftOver)}. עוד ${inShekels(missing)} שולמו עכשיו`])
-  answers.push([0, 'כן, הכול כבר רשום'])
-  const answer = await choose(`התשלום של ${monthYear(period_start)} כבר רשום?`, answers)
-  return answer === null ? undefined : answer === 'whole' ? null : Number(answer)
+async function paidNow(
+  card: Card,
+  { amount, period_start }: Payment,
+): Promise<{ p_paid_now?: number } | null> {
+  const left = money.of(card)?.left_over ?? 0
+  if (left < 1) return {}
+  const missing = Math.round((amount - left) * 100) / 100
+  return choose<{ p_paid_now?: number }>(`התשלום של ${monthYear(period_start)} כבר רשום?`, [
+    [{}, 'לא, זה תשלום נוסף'],
+    ...(missing >= 1
+      ? [[{ p_paid_now: missing }, `רק ${inShekels(left)}. עוד ${inShekels(missing)} שולמו עכשיו`] as const]
+      : []),
+    [{ p_paid_now: 0 }, 'כן, הכול כבר רשום'],
+  ])
 }
 
 /** Drops open months of earlier periods. */
@@ -76,7 +77,6 @@ export async function dropMonths(card: Card, months: readonly Payment[]): Promis
   const { total } = scheduleSums(months)
   const question = `למחוק ${counted(months.length, 'חודש אחד', 'חודשים')} שלא סומנו?\n\n${inShekels(total)} יירדו מלוח התשלומים. התשלומים והחובות שכבר רשומים לא ישתנו.`
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
-  const { error } = await sb.rpc('drop_months', { p_months: months.map(({ id }) => id) })
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  await money.load(card)
+  const dropped = await sb.rpc('drop_months', { p_months: months.map(({ id }) => id) })
+  if (succeeded(dropped)) await money.load(card)
 }

@@ -15,6 +15,7 @@ import { recordOf, type Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
 import { type Money, money, moneyLine, type Payment } from '../../money.ts'
+import { openReceiptModal } from '../receipts/issue.ts'
 import { missingDetails } from '../receipts/missing-details.ts'
 import { dropMonths, togglePayment } from './mark.ts'
 import './payments.css'
@@ -41,7 +42,8 @@ export const paymentsSection: Section<Card> = {
   },
 }
 
-const monthsOf = ({ trainee }: Card, { payments }: Money) => splitMonths(payments, hasPeriod(trainee))
+const monthsOf = ({ trainee }: Card, { payments }: Money) =>
+  splitMonths(payments, hasPeriod(trainee) ? trainee.coaching_start : null)
 
 function summary(card: Card, read: Money): TemplateResult {
   const { paidCount, count, paid, total } = scheduleSums(monthsOf(card, read).current)
@@ -78,7 +80,7 @@ function schedule(card: Card, read: Money): TemplateResult {
     ${whole.more}
     <ul class="list">
       ${[...whole.shown, ...months.filter(({ period_start }) => period_start >= from.day!)].map((month) =>
-        line(card, month, month === next),
+        line(card, read, month, month === next),
       )}
     </ul>
     <small class="quiet">סימון "שולם" מנפיק קבלה אוטומטית עם תיאור החודש ומספר התשלום, מקזז מהחוב, ומחלק לסגן אם הוגדרה חלוקה.</small>`
@@ -89,13 +91,14 @@ function earlierLine(card: Card, read: Money): unknown {
   const months = monthsOf(card, read).earlier
   if (!months.length) return nothing
   const { count, total } = scheduleSums(months)
+  const uncharged = months.filter(({ charge_id }) => charge_id === null)
   return html`
     <details class="earlier-months">
       <summary>${count === 1 ? 'חודש קודם אחד לא סומן' : `${count} חודשים קודמים לא סומנו`} · <b class="num">${inShekels(total)}</b></summary>
-      <ul class="list">${months.map((month) => line(card, month, false))}</ul>
+      <ul class="list">${months.map((month) => line(card, read, month, false))}</ul>
       ${
-        mayEdit() && !card.isDeputy
-          ? html`<button class="button bare" @click=${press(() => dropMonths(card, months))}>מחק את כולם מהלוח</button>`
+        mayEdit() && !card.isDeputy && uncharged.length
+          ? html`<button class="button bare" @click=${press(() => dropMonths(card, uncharged))}>${uncharged.length < months.length ? 'מחק מהלוח את מה שלא חויב' : 'מחק את כולם מהלוח'}</button>`
           : nothing
       }
     </details>`
@@ -104,16 +107,25 @@ function earlierLine(card: Card, read: Money): unknown {
 /** The list includes other years' months. Only their dates show the year. */
 const isThisYear = (day: string): boolean => day.startsWith(currentDay().slice(0, 4))
 
-function line(card: Card, month: Payment, isNext: boolean): unknown {
+function line(card: Card, read: Money, month: Payment, isNext: boolean): unknown {
   const { seq, total, period_start, period_end, amount, paid, paid_at } = month
   const paidOn =
     paid && paid_at ? ` · שולם ${(isThisYear(paid_at) ? dayMonth : shortDate)(paid_at)}` : nothing
   return listRow({
     title: html`<span class=${paid ? 'quiet' : ''}>תשלום ${seq} מתוך ${total} · ${(isThisYear(period_start) ? monthName : monthYear)(period_start)}</span>`,
     note: html`${dateRange(dayMonth(period_start), dayMonth(period_end), ' — ')}${paidOn}`,
+    more: withoutReceipt(card, read, month),
     value: html`<span class=${paid ? 'quiet' : ''}>${inShekels(Math.round(amount))}</span>`,
     actions: mark(card, month, isNext),
   })
+}
+
+/** Offers the receipt for the payment that has paid the month, if it has none. */
+function withoutReceipt(card: Card, { ledger }: Money, { id, paid }: Payment): unknown {
+  const payment =
+    paid && ledger.find(({ type, for_months }) => type === 'payment' && for_months?.includes(id))
+  if (!payment || payment.receipt_id) return undefined
+  return html`<button class="button small" ?disabled=${!mayEdit()} @click=${() => openReceiptModal(card, payment)}>🧾 בלי קבלה</button>`
 }
 
 /** Renders the button that marks a month as paid or unpaid. Deputies can mark a month, but not undo it. */

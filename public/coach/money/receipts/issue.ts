@@ -5,7 +5,7 @@ import { RECEIPT_METHODS } from '../../../../domain/receipts.ts'
 import { sb } from '../../../backend.ts'
 import { once } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
-import { date } from '../../../ui/dates.ts'
+import { date, monthYear } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed, update } from '../../../ui/draw.ts'
 import { moneyField, textArea, textField } from '../../../ui/field.ts'
@@ -16,8 +16,16 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { changeMoney, type DebtTransaction, type Money, money, type Receipt } from '../../money.ts'
+import {
+  changeMoney,
+  type DebtTransaction,
+  type Money,
+  money,
+  paidMonths,
+  type Receipt,
+} from '../../money.ts'
 import { type Dated, dayField, dayToSave } from '../day-field.ts'
+import { mayRecord, type Purpose, purposeField, purposeOn, purposeParameters } from '../purpose.ts'
 import { missingDetails } from './missing-details.ts'
 import { printReceipt } from './print.ts'
 import './receipts.css'
@@ -29,16 +37,23 @@ interface Draft extends Dated {
   notes: string
   /** The id of the recorded payment that the receipt is for. Null for none, undefined until the coach has chosen. */
   payment?: number | null
+  /** What the money is for, unless it is recorded already. */
+  purpose?: Purpose
   message: { text: string; kind: 'busy' | 'ok' | 'err' } | null
   issued: Receipt | null
   sheet?: Dialog
 }
 
-export function openReceiptModal(card: Card): void {
+/** `payment`: a recorded payment that the receipt is for. */
+export function openReceiptModal(card: Card, payment?: DebtTransaction): void {
+  const months = money.of(card)?.payments.filter(({ id }) => payment?.for_months?.includes(id)) ?? []
   const draft: Draft = {
-    amount: null,
-    description: '',
-    method: '',
+    amount: payment?.amount ?? null,
+    description: months.length
+      ? `ליווי אישי · ${months.map(({ period_start }) => monthYear(period_start)).join(', ')}`
+      : '',
+    method: RECEIPT_METHODS.find((name) => name === payment?.category) ?? '',
+    payment: payment?.id,
     notes: '',
     day: null,
     message: null,
@@ -70,6 +85,7 @@ function form(card: Card, draft: Draft, read: Money): TemplateResult {
         input: (amount) => type({ amount, payment: undefined }),
       })}
       ${recordedAlready(read, draft, type)}
+      ${isNewMoney(read, draft) ? purposeField(read, draft, type) : nothing}
       ${textField({
         label: 'תיאור השירות *',
         placeholder: 'לדוגמה: ליווי אישי חודש מאי 2025',
@@ -146,9 +162,14 @@ function problemOf(read: Money, draft: Draft): string | null {
   if (!amount || Math.round(amount * 100) <= 0) return 'יש להזין סכום תקין'
   if (!description.trim()) return 'יש להזין תיאור שירות'
   if (draft.day === '') return 'יש לבחור תאריך'
-  const isOpen = draft.payment === undefined && withoutReceipt(read, draft, 'approved').length > 0
-  return isOpen ? 'יש לבחור אם התשלום כבר רשום' : null
+  if (draft.payment) return null
+  if (!isNewMoney(read, draft)) return 'יש לבחור אם התשלום כבר רשום'
+  return purposeOn(read, draft) === undefined ? 'יש לבחור על מה התשלום' : null
 }
+
+/** Whether the receipt is known to be for a payment that isn't recorded yet. */
+const isNewMoney = (read: Money, draft: Draft): boolean =>
+  draft.payment === null || (draft.payment === undefined && !withoutReceipt(read, draft, 'approved').length)
 
 /** How long the window shows the receipt's number before it closes, in ms. */
 const MOMENT = 1800
@@ -161,6 +182,7 @@ async function generateReceipt(card: Card, draft: Draft, read: Money): Promise<v
   }
   const problem = problemOf(read, draft)
   if (problem) return tell(problem, 'err')
+  if (!draft.payment && !(await mayRecord(read, draft))) return
   tell('שומר קבלה...', 'busy')
   const { amount, description, method, notes } = draft
   const wanted = {
@@ -171,16 +193,21 @@ async function generateReceipt(card: Card, draft: Draft, read: Money): Promise<v
     p_method: method || null,
     p_notes: notes.trim() || null,
     p_payment: draft.payment ?? null,
+    ...purposeParameters(draft.payment ? undefined : purposeOn(read, draft)),
   }
   const { data: receipt, error } = await once(sb.rpc('issue_receipt', wanted))
   if (error || !receipt) return tell(`שגיאה: ${error?.message ?? 'הקבלה לא נשמרה'}`, 'err')
 
   draft.issued = receipt
-  tell(`✓ קבלה ${receipt.receipt_number} נשמרה${wanted.p_payment ? '' : ' · קוזז מהחוב'}`, 'ok')
+  const saved = `✓ קבלה ${receipt.receipt_number} נשמרה${wanted.p_payment ? '' : ' · קוזז מהחוב'}`
+  tell(saved, 'ok')
   changeMoney(card, ({ receipts }) => ({
     receipts: [receipt, ...receipts.filter(({ id }) => id !== receipt.id)],
   }))
-  void money.load(card)
+  void money.load(card).then((now) => {
+    const payment = now?.ledger.find(({ receipt_id }) => receipt_id === receipt.id)
+    if (!wanted.p_payment) tell(saved + paidMonths(card, payment), 'ok')
+  })
   try {
     printReceipt(receipt)
   } catch {

@@ -19,7 +19,7 @@ import { storedElsewhere } from '../../profile-form.ts'
 import { panel } from '../../state.ts'
 import { loadClients } from '../../trainees.ts'
 import { isMine, loadStudioPeople, personOf, studioPersonName, updatePeople } from '../people.ts'
-import type { Package } from './packages.ts'
+import { askIfPaid, isCharged, type Package } from './packages.ts'
 
 export async function openAssignPackage(email: string): Promise<void> {
   if (!requireEdit()) return
@@ -49,10 +49,17 @@ function row(email: string, one: Package, give: () => unknown): TemplateResult {
   })
 }
 
-async function assignPackage(sheet: Dialog, email: string, { id, name }: Package): Promise<void> {
-  if (!(await ask(`להחיל "${name}" ל-${email}?`, { yes: 'החל' }))) return
-  const given = { p_client: email, p_package: id }
-  const { data, error } = await once(sb.rpc('give_package', given))
+async function assignPackage(sheet: Dialog, email: string, given: Package): Promise<void> {
+  const { id, name } = given
+  const isPaid = isCharged(given, email)
+    ? await askIfPaid(name, email)
+    : (await ask(`להחיל "${name}" ל-${email}?`, { yes: 'החל' }))
+      ? false
+      : null
+  if (isPaid === null) return
+  const { data, error } = await once(
+    sb.rpc('give_package', { p_client: email, p_package: id, p_is_paid: isPaid }),
+  )
   const now = data?.[0]
   if (!now) return toast(`שגיאה: ${error?.message ?? 'החבילה לא הוחלה'}`, 'err', { seconds: 4 })
   await sheet.close()

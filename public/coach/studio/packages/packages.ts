@@ -9,13 +9,13 @@ import { sb } from '../../../backend.ts'
 import { isUnanswered, succeeded } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
-import { ask } from '../../../ui/ask.ts'
+import { ask, choose } from '../../../ui/ask.ts'
 import { update } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { loadClients } from '../../trainees.ts'
-import { loadStudioPeople } from '../people.ts'
+import { isMine, loadStudioPeople } from '../people.ts'
 import { studio } from '../studio.ts'
 import { loadStudioWaiting } from '../waiting.ts'
 
@@ -99,9 +99,25 @@ export async function deleteStudioPackage({ id }: Package): Promise<void> {
 }
 
 const DECIDED = 'הבקשה כבר טופלה'
-export async function approvePackageOrder({ id }: Order): Promise<void> {
+
+/** Money is recorded only for the owner's own trainees: others pay their own coach. */
+export const isCharged = ({ price }: Pick<Package, 'price'>, email: string): boolean =>
+  !!price && isMine(email)
+
+/** Asks whether the trainee has paid for a package. Null if the coach hasn't decided. */
+export const askIfPaid = (name: string | null, email: string): Promise<boolean | null> =>
+  choose(`להחיל "${name}" ל-${email}?`, [
+    [true, 'החל, שולם'],
+    [false, 'החל, לגבייה'],
+  ])
+
+export async function approvePackageOrder(order: Order): Promise<void> {
   if (!requireEdit()) return
-  const answer = await once(sb.rpc('approve_package_order', { p_order: id }))
+  const { id, name, client_email } = order
+  const isPaid = isCharged(order, client_email) && (await askIfPaid(name, client_email))
+  if (isPaid === null) return
+  const approval = sb.rpc('approve_package_order', { p_order: id, p_is_paid: isPaid })
+  const answer = await once(approval)
   const isApplied = succeeded(answer, DECIDED)
   if (isUnanswered(answer)) return
   await Promise.all([loadStudioPackages(), loadClients()])
