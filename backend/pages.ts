@@ -45,11 +45,11 @@ export async function pageRoutes(settings: Settings, folder: string): Promise<Ho
   app.get('/coach/self-mode/', (c) => c.redirect('/own-plan/', 308))
   app.get('*', async (c) => {
     const { pathname, search } = new URL(c.req.url)
-    const page = pages.get(pathname) ?? (await pageOfAnotherBuild(pathname))
-    if (!page) {
-      if (pages.has(`${pathname}/`)) return c.redirect(`${pathname}/${search}`, 308)
-      return c.text('הדף לא נמצא', 404)
-    }
+    const known = pages.get(pathname) ?? (await pageOfAnotherBuild(pathname))
+    if (!known && pages.has(`${pathname}/`)) return c.redirect(`${pathname}/${search}`, 308)
+    const page = known ?? pages.get('/not-found/')
+    if (!page) return c.text('הדף לא נמצא', 404) // tests build only some pages
+    if (!known) return c.body(page.body, 404, page.headers)
     if (c.req.header('if-none-match') === page.headers.etag) return c.body(null, 304, page.headers)
     const accepts = c.req.header('accept-encoding') ?? ''
     if (page.brotli && /\bbr\b/.test(accepts)) {

@@ -40,15 +40,16 @@ const servePages =
   (vite: ViteDevServer): Connect.NextHandleFunction =>
   (request, answer, next) => {
     const { pathname, search } = new URL(request.url!, 'http://localhost')
-    if (!existsSync(join(project, 'public', pathname, 'index.html'))) {
-      answer.writeHead(404, { 'content-type': 'text/plain; charset=utf-8' }).end('הדף לא נמצא')
-    } else if (!pathname.endsWith('/')) {
+    const isThere = existsSync(join(project, 'public', pathname, 'index.html'))
+    if (isThere && !pathname.endsWith('/')) {
       answer.writeHead(308, { location: `${pathname}/${search}` }).end()
-    } else {
-      livePage(vite, `${pathname}index.html`).then(({ text, headers }) => {
-        answer.writeHead(200, { 'content-type': 'text/html; charset=utf-8', ...headers }).end(text)
-      }, next)
+      return
     }
+    livePage(vite, `${isThere ? pathname : '/not-found/'}index.html`).then(({ text, headers }) => {
+      answer
+        .writeHead(isThere ? 200 : 404, { 'content-type': 'text/html; charset=utf-8', ...headers })
+        .end(text)
+    }, next)
   }
 
 async function livePage(vite: ViteDevServer, path: string) {

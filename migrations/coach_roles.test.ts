@@ -103,6 +103,9 @@ test('removing a coach cancels their meetings and classes, closes their studio, 
     false,
     false,
   ])
+  await db.sql`insert into coaches (email, role) values ('refused@example.test', 'pending')`
+  await db.sql`delete from coaches where email = 'refused@example.test'`
+  expect(await wasCoach('refused@example.test')).toBe(true)
   expect(await db.sql`select * from due_punches()`).toHaveLength(0)
   await db.sql`update studio_slots set status = 'scheduled'`
   await expect(db.as(trainee, (sql) => sql`insert into studio_bookings ${sql(place)}`)).rejects.toThrow(

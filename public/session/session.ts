@@ -43,8 +43,8 @@ type StudioCoachWork =
 export const studioCoachCall = (work: StudioCoachWork): Promise<AccountAnswer> =>
   workOnAccount('studio-coach', work)
 
-/** Mails people that the platform's owner has let them in. */
-export const mailWelcome = (as: 'coach' | 'self-serve', email: string): Promise<AccountAnswer> =>
+/** Mails people what the platform's owner has decided: they are let in as this, or were refused as a coach. */
+export const mailWelcome = (as: 'coach' | 'self-serve' | 'refused', email: string): Promise<AccountAnswer> =>
   workOnAccount('welcome', { as, email })
 
 /** Never rejects: a refusal, or a request that could not be sent, comes back as `error`. */

@@ -6,6 +6,7 @@ import { sb } from '../../backend.ts'
 import { isUnanswered, succeeded } from '../../rows/answers.ts'
 import { once } from '../../rows/once.ts'
 import { together } from '../../rows/reading.ts'
+import { mailWelcome } from '../../session/session.ts'
 import { TELL_THEM } from '../../shared/profile/sign-in-help.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
@@ -106,7 +107,10 @@ export async function rejectCoach(coach: Coach): Promise<void> {
   const question = `למחוק את ${nameOf(coach)} לגמרי מהמערכת?${left}`
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
   const gone = sb.from('coaches').delete().eq('id', coach.id).eq('role', 'pending')
-  if (succeeded(await gone.returning('email'), 'המאמן כבר לא ממתין לאישור. רענן את הרשימה.')) toast('נמחק')
+  if (succeeded(await gone.returning('email'), 'המאמן כבר לא ממתין לאישור. רענן את הרשימה.')) {
+    const { error } = await mailWelcome('refused', coach.email)
+    toast(error ? `נמחק. המייל אל ${nameOf(coach)} לא נשלח.` : 'נמחק', error ? 'err' : 'ok')
+  }
   await coaches.load(wholePage)
 }
 

@@ -10,4 +10,5 @@ export const awaitsApproval = (done: string): TemplateResult => html`
     <li class="done"><span class="mark">${checkIcon}</span>${done}</li>
     <li><span class="mark">2</span>אישור מנהל והפעלת גישה</li>
   </ol>
+  <p class="quiet">אחרי האישור תקבל מייל עם כפתור לדף הכניסה. שם מבקשים קישור כניסה.</p>
   ${supportLink('שלח הודעה לאישור מהיר', 'button tall approval-chat')}`

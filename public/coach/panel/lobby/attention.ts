@@ -63,7 +63,7 @@ function showAll(): void {
 const row = ({ email, tone, line }: Attention) => html`
   <li><button class="item" @click=${() => selectClient(email)}>
     <span class=${`dot ${tone}`}></span>
-    <b class="grow clip">${traineeOf(email)?.name || email}</b>
+    <b class="grow row"><bdi class="clip">${traineeOf(email)?.name || email}</bdi></b>
     <span class="quiet">${line}</span>
   </button></li>`
 

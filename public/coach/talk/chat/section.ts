@@ -68,7 +68,7 @@ function conversation({ email, trainee }: Card): TemplateResult {
         mayEdit()
           ? composer(thread, {
               hint: 'כתוב הודעה למתאמן...',
-              send: html`<span class="only-desk">שלח</span> ←`,
+              send: '↑',
             })
           : nothing
       }

@@ -73,8 +73,7 @@ export const selfServeRequest = (request: Trainee, showNew: (request: Trainee) =
         'ממתין לאישור',
         html`
         <p class="quiet">הבקשה שלך למסלול העצמאי התקבלה.</p>
-        ${awaitsApproval('שליחת בקשה')}
-        <p class="quiet">אחרי האישור תקבל מייל עם קישור כניסה.</p>`,
+        ${awaitsApproval('שליחת בקשה')}`,
       )
     : stopped(
         '⌛',

@@ -5,6 +5,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { packageEndOf } from '../../../../domain/coaching-period.ts'
 import { number } from '../../../../domain/numbers.ts'
 import { meetingsLeft, owed, packageStatusLabel, paidFor } from '../../../../domain/packages.ts'
+import { date } from '../../../ui/dates.ts'
 import { bar } from '../../../ui/progress.ts'
 import { coachingIsFrozen } from '../../app/coaching/period.ts'
 import { headCell } from '../../head-cell.ts'
@@ -40,10 +41,7 @@ function view(): TemplateResult | typeof nothing | null {
       ${bar({ label: 'שולם', value: paid, max: Math.max(bought.amount_total ?? 0, 1), tone: 'good' })}
       <dl class="facts">
         ${bought.sessions_total ? html`<dt>פגישות נותרות</dt><dd>${number(meetingsLeft(bought))}</dd>` : nothing}
-        <dt>תאריך סיום</dt><dd>${end ? endDay(end) : '—'}</dd>
+        <dt>תאריך סיום</dt><dd>${end ? date(end) : '—'}</dd>
       </dl>`,
   })
 }
-
-/** For example 05.03.2026. */
-const endDay = (day: string): string => day.slice(0, 10).split('-').reverse().join('.')
