@@ -67,7 +67,7 @@ language sql stable as $$
   select not identity.opens(p_but, p_email) -- it holds something of somebody else
     or exists (select from clients where email = p_email)
     or exists (select from coaches where email = p_email)
-    or exists (select from coach_deputies where p_email in (senior_email, deputy_email))
+    or exists (select from coach_deputies where senior_email = p_email or deputy_email = p_email and agreed_at is not null)
     or exists (select from studio_coaches where coach_email = p_email)
     or exists (select from private.former_coaches where client_email = p_email and coach_email <> p_but)
 $$;

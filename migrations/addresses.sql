@@ -89,6 +89,7 @@ begin
   perform private.begin_move(p_old, p_new);
   perform private.check_new_address(p_old, p_new, p_by_himself);
   delete from private.former_coaches where client_email = p_new; -- only of the coach with whom they still train
+  delete from coach_deputies where senior_email = p_old and deputy_email = p_new; -- or they would be their own deputy
   perform private.move_files(p_old, p_new);
   for t in
     select place, string_agg(format('%I = $1', name), ' or ') filter (where not is_link) as names_person,
@@ -120,8 +121,8 @@ language sql as $$ select pg_advisory_xact_lock(hashtextextended('moves', 0)) $$
 create or replace function private.check_new_address(p_old text, p_new text, p_by_himself boolean) returns void
 language plpgsql as $$
 declare
-  coach     constant text := (select coach_email from clients where email = p_old);
-  was_used  constant boolean := exists (select from identity.accounts where email = p_new and last_sign_in_at is not null);
+  coach    constant text := (select coach_email from clients where email = p_old);
+  was_used constant boolean := exists (select from identity.accounts where email = p_new and last_sign_in_at is not null);
 begin
   if not private.is_address(p_new) or p_new <> private.plain_address(p_new) then
     raise exception 'כתובת מייל לא תקינה';

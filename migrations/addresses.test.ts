@@ -170,6 +170,18 @@ describe('a trainee', () => {
     await expect(renameClient(coach, renamed, trainee)).rejects.toThrow(help)
   })
 
+  test('can be moved to an address whose owner was only asked to be a deputy, and is still asked there', async () => {
+    await deviceOf(db, renamed)
+    await db.as(
+      otherCoach,
+      (sql) => sql`insert into coach_deputies ${sql({ senior_email: otherCoach, deputy_email: renamed })}`,
+    )
+    await renameClient(coach, trainee, renamed)
+    expect(await db.as(renamed, (sql) => sql`select email from seniors_who_ask()`)).toEqual([
+      { email: otherCoach },
+    ])
+  })
+
   const taken = 'הכתובת החדשה כבר קיימת במערכת'
   const forbidden = 'אין הרשאה לשנות את המייל של מתאמן זה'
   test('can be moved by their coach and the owner, to an address that belongs to nobody', async () => {
