@@ -157,6 +157,7 @@ test('after a lost answer, another press makes no second charge, receipt, paymen
   await panel.getByRole('button', { name: 'עדכן תשלום' }).click()
   await dialog.getByLabel('סכום חדש ששולם (₪)').fill('12')
   await dialog.getByRole('button', { name: 'שמור' }).click()
+  await dialog.getByRole('button', { name: 'לא, זה הכול' }).click() // the window shows the first 12 by now
   await notice(panel, '✓ תשלום עודכן')
   await expect(dialog).toBeHidden()
 
