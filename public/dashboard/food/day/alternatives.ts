@@ -11,9 +11,12 @@ import type { Tile } from './tiles.ts'
 const offersFor = (item: MealItem) =>
   (item.alternatives ?? []).flatMap(({ name }) => offerOf(item, name, foodLibrary(writer).foods) ?? [])
 
-/** Whether there is an alternative to choose. Some have names that no list knows. */
-export const hasAlternatives = (item: MealItem): boolean =>
-  !!item.alternatives?.length && (!foodLibrary(writer).isLoaded || offersFor(item).length > 0)
+/** Whether there is an alternative to choose. Some have names that no list knows. True until the foods have loaded. */
+export function hasAlternatives(item: MealItem): boolean {
+  if (!item.alternatives?.length) return false
+  withFoods(writer, () => nothing) // begins to load them
+  return !foodLibrary(writer).isLoaded || offersFor(item).length > 0
+}
 
 export const alternativesPanel = (today: Today, tile: Tile, index: number): unknown =>
   withFoods(writer, () => choices(today, tile, index))
