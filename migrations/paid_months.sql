@@ -1,9 +1,13 @@
--- Which charge asks for a month, and which payment has paid it. Whoever writes a charge or a payment says so in
--- `for_months`, and no sum or date is compared to find out. Everything goes through these:
+-- Which charge asks for a month, and which payment has paid it.
+--
+-- A month is charged by the coach, by the automatic renewal, or, if neither has done so, by its own payment. Each charge names
+-- its months (`for_months`), and the newest one counts. A charge for the next period names none until that period begins.
+-- Everything goes through these procedures:
 --   private.charge_months  a charge takes its months
 --   private.pay_months     money that is left over pays months
 --   private.take_payment   a payment arrives
 --   private.undo           a charge or payment was deleted
+-- "Left over" is what was paid, less what was charged, plus the price of charged months that aren't paid (private.accounts).
 
 /* Returns a month as receipts and charges name it. */
 create or replace function private.month_name(m client_payments) returns text

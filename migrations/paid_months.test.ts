@@ -538,6 +538,22 @@ describe('a month', () => {
   })
 })
 
+test('a debt counts from the oldest charge that isn’t paid', async () => {
+  const since = () => ask('(select owed_since::text from client_money($1))', [trainee])
+  await sell('2026-12-05')
+  await mark('2026-12')
+  await charge(300, null, { txn_date: '2026-12-20' })
+  await renew('2027-01-05', { plan_type: 'ליווי 3 חודשים' })
+  expect(await since()).toBe('2026-12-20')
+  await pay(300)
+  expect(await since()).toBe('2027-01-05')
+  await mark('2027-01')
+  expect(await since()).toBe('2027-02-05') // charged with the renewal, but only due then
+  await mark('2027-02')
+  await mark('2027-03')
+  expect(await since()).toBeNull()
+})
+
 test('a trainee who is deleted takes their charges along, also those whose months are paid', async () => {
   const email = 'gone@example.test'
   await db.sql`insert into clients ${db.sql({ email, coach_email: coach, coaching_start: '2026-12-05', coaching_end: '2099-12-31', plan_type: 'ליווי חודשי', subscription_price: 100 })}`

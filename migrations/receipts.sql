@@ -156,7 +156,7 @@ begin
   r.notes := nullif(trim(p_notes), '');
   r.receipt_date := p_date;
   select logo_url into r.coach_logo_url from coaches where email = r.coach_email;
-  if p_is_new then
+  if p_is_new and p_payment is null then
     p_for_months := private.charge_new(r.client_email, r.coach_email, r.amount, r.description, r.receipt_date);
   end if;
   return private.write_receipt(r, p_payment => p_payment, p_for_months => p_for_months);
