@@ -56,7 +56,7 @@ class Person {
   readonly email: string
   /** The months of the plan, and the price of one. */
   readonly length: number
-  readonly price: number
+  price: number
   /** Renews by itself. Otherwise, the coach enters each new period. */
   readonly isAutomatic: boolean
   /** How the coach records what this person pays. */
@@ -101,16 +101,21 @@ class Person {
       this.charged--
     }
     this.charged = Math.max(this.charged, 0)
+    this.settle(day)
     // The nightly job renews on the day after the last one.
     this.next = addDays(monthsAfter(day, this.length), this.isAutomatic ? 1 : 0)
   }
 
-  /** Who pays for everything that is left of the period has paid for these months, and has no credit for other things. */
   pay(amount: number, day: string): void {
-    const ahead = this.sold.filter(({ due }) => due > day)
-    if (this.owes(day) + ahead.reduce((sum, { price }) => sum + price, 0) <= amount + 1)
-      for (const month of ahead) month.due = day
     this.paid += amount
+    this.settle(day)
+  }
+
+  /** Who has paid for everything that is left of the period has paid for these months, and has no credit for other things. */
+  settle(day: string): void {
+    const ahead = this.sold.filter(({ due }) => due > day)
+    if (this.owes(day) + ahead.reduce((sum, { price }) => sum + price, 0) <= 1)
+      for (const month of ahead) month.due = day
   }
 }
 
@@ -225,7 +230,13 @@ async function live(person: Person, day: string): Promise<void> {
     person.sold.push({ price: sum, due: day })
     await charge(person, sum, [])
   } else if (person.chance(0.1)) await mistake(person, day)
-  else if (owes >= 1 && person.chance(0.05)) {
+  else if (owes === 0 && !person.charged && person.chance(0.08)) {
+    // Everything so far is paid, so a new price counts for what is left of the period.
+    person.price = person.one([450, 600, 900])
+    story.push(`pays ${person.price} a month from now on`)
+    for (const month of person.sold) if (month.due > day && month.price) month.price = person.price
+    await db.sql`update clients set subscription_price = ${person.price} where email = ${email}`
+  } else if (owes >= 1 && person.chance(0.05)) {
     // What is charged is written off, also for the next period. Months that nobody has charged stay open.
     const debt = await ask('(select balance::float8 from client_money($1))', email)
     if ((await ask('reset_debt($1, $2)', email, debt)) !== 'ok') return

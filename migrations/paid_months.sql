@@ -46,11 +46,6 @@ create or replace function private.charge_months(p_charge client_debt_transactio
 language plpgsql as $$
 begin
   perform from clients where email = p_charge.client_email for no key update;
-  if cardinality(p_months) <> (
-    select count(*) from client_payments
-    where id = any (p_months) and (client_email, coach_email) = (p_charge.client_email, p_charge.coach_email)) then
-    raise exception 'החודש השתנה בינתיים. רענן את הדף ונסה שוב.';
-  end if;
   perform private.uncharge(p_months);
   update client_payments set
     charge_id = p_charge.id, is_dropped = false,
@@ -60,13 +55,14 @@ begin
   perform private.settle(p_charge.client_email, p_charge.coach_email, p_months);
 end $$;
 
-/* Gives months to the charges that wait for the next period: as many as the charge's sum comes to, at least one. What goes
-   beyond these months waits on. Returns the months that are left. */
+/* Gives months to the charges that wait for the next period: as many as the charge's sum comes to, at least one. If it comes to
+   more than there are, the rest waits on. Returns the months that are left. */
 create or replace function private.end_wait(p_client text, p_coach text, p_months bigint[]) returns bigint[]
 language plpgsql as $$
 declare
   charge client_debt_transactions;
   price  numeric;
+  beyond numeric;
   places int;
 begin
   for charge in
@@ -76,12 +72,12 @@ begin
     exit when cardinality(p_months) = 0;
     select nullif(list_price, 0) into price from client_payments where id = p_months[1];
     places := greatest(round(charge.amount / price), 1);
-    if places > cardinality(p_months) then
+    beyond := charge.amount - price * cardinality(p_months);
+    if beyond > price - 1 then
       insert into client_debt_transactions
         (client_email, coach_email, type, category, amount, description, note, txn_date, created_by, for_months)
-      values (p_client, p_coach, 'charge', charge.category, charge.amount - price * cardinality(p_months), charge.description,
-              charge.note, charge.txn_date, charge.created_by, '{}');
-      charge.amount := price * cardinality(p_months);
+      values (p_client, p_coach, 'charge', charge.category, beyond, charge.description, charge.note, charge.txn_date, charge.created_by, '{}');
+      charge.amount := charge.amount - beyond;
       update client_debt_transactions set amount = charge.amount where id = charge.id;
     end if;
     perform private.charge_months(charge, p_months[:places]);
@@ -132,40 +128,54 @@ begin
   end loop;
 end $$;
 
-/* Pays those of these months that have begun with what is left over. */
-create or replace function private.settle(p_client text, p_coach text, p_months bigint[]) returns void
-language sql set timezone = 'Asia/Jerusalem' as $$
-  select private.pay_months(array(select id from client_payments where id = any (p_months) and period_start <= current_date),
-                            private.left_over(p_client, p_coach))
+/* Returns the unpaid months that have begun, or all that are left if what is left over covers them. */
+create or replace function private.due_months(p_client text, p_coach text, p_left_over numeric) returns setof bigint
+language sql stable set timezone = 'Asia/Jerusalem' as $$
+  select id
+  from (select id, period_start, sum(amount) over () as all_left from client_payments
+        where (client_email, coach_email) = (p_client, p_coach) and not paid and not is_dropped) m
+  where period_start <= current_date or all_left <= p_left_over + 1
 $$;
 
+/* Pays those of these months that are due with what is left over. */
+create or replace function private.settle(p_client text, p_coach text, p_months bigint[]) returns void
+language plpgsql as $$
+declare
+  money constant numeric := private.left_over(p_client, p_coach);
+begin
+  perform private.pay_months(array(
+    select id from private.due_months(p_client, p_coach, money) id where id = any (p_months)), money);
+end $$;
+
 /* Lets an approved payment pay what it is for. Without months in `for_months`, it pays what the trainee owes for other
-   things if that is its exact sum. Otherwise it pays months that have begun, and those to come only if all that are left
-   are covered, and everything else too. */
+   things if that is its exact sum. Otherwise it pays the months that are due. */
 create or replace function private.take_payment(p client_debt_transactions) returns void
-language plpgsql set timezone = 'Asia/Jerusalem' as $$
+language plpgsql as $$
 declare
   left_over constant numeric := private.left_over(p.client_email, p.coach_email); -- with this payment
-  money     constant numeric := greatest(p.amount, left_over);
+  months    bigint[] := p.for_months;
 begin
   if p.for_months = '{}' then return; end if;
   if p.for_months is null and abs(left_over) < 1 then
     update client_debt_transactions set for_months = '{}' where id = p.id;
     return;
   end if;
-  update client_debt_transactions set for_months = null where id = p.id; -- what it doesn't cover stays open
-  perform private.pay_months(array(
-    select id
-    from (select *, sum(amount) over () as all_left from client_payments
-          where (client_email, coach_email) = (p.client_email, p.coach_email) and not paid and not is_dropped) m
-    where case when p.for_months is null then period_start <= current_date or all_left <= left_over + 1
-          else id = any (p.for_months) end), money, p.id);
+  if months is null then
+    months := array(select private.due_months(p.client_email, p.coach_email, left_over));
+  end if;
+  update client_debt_transactions set for_months = null where id = p.id; -- pay_months names those that it covers
+  perform private.pay_months(months, greatest(p.amount, left_over), p.id);
 end $$;
 
 /* Lets a new charge take its months, and a payment pay. A payment that a trainee reports does so once it is approved. */
 create or replace function private.enter() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
+  if cardinality(new.for_months) <> (
+    select count(*) from client_payments
+    where id = any (new.for_months) and (client_email, coach_email) = (new.client_email, new.coach_email)) then
+    raise exception 'החודש השתנה בינתיים. רענן את הדף ונסה שוב.';
+  end if;
   if new.type = 'payment' then perform private.take_payment(new);
   else perform private.charge_months(new, new.for_months); end if;
   return null;

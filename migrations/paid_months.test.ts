@@ -1,7 +1,7 @@
 /** Tests which charge asks for a month, which payment has paid it, and what the trainee owes in the end. */
 import { beforeEach, describe, expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
-import { coach, deputy, otherCoach, trainee } from '../tests/people.ts'
+import { coach, deputy, otherCoach, otherTrainee, trainee } from '../tests/people.ts'
 import { clockOf } from './clock.ts'
 
 const db = await smallWorld()
@@ -422,8 +422,10 @@ describe('a charge', () => {
 
   test('names only months of its own trainee and coach', async () => {
     await sell('2026-12-05')
-    const [other] = await db.sql`select id::int from client_payments where client_email <> ${trainee} limit 1`
-    await expect(charge(850, [other?.id ?? 0])).rejects.toThrow('החודש השתנה')
+    await db.sql`update clients set subscription_price = coalesce(subscription_price, 0) + 1 where email = ${otherTrainee}`
+    const [other] = await db.sql`select id::int from client_payments where client_email = ${otherTrainee}`
+    await expect(charge(850, [other!.id])).rejects.toThrow('החודש השתנה')
+    await expect(pay(850, [other!.id])).rejects.toThrow('החודש השתנה')
   })
 })
 
