@@ -31,9 +31,8 @@ create policy spl_ins on studio_punch_log for insert to signed_in with check (
   owner_email = (select as_coach()) and client_email in (select my_studio_members())
   or (select is_admin()));
 
-/* Corrects by hand how many sessions a member's card holds: to `p_to`, where the coach saw `p_shown`. Sessions that were used
-   or bought since still count, unless it is null. Returns how many the card holds now. */
-create or replace function correct_sessions(p_client text, p_to int, p_shown int default null) returns int
+/* Adds sessions to a member's card by hand, or removes some. Returns how many the card holds now. */
+create or replace function change_sessions(p_client text, p_by int) returns int
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   me     constant text := private.must_be_signed_in();
@@ -45,13 +44,13 @@ begin
   where email = p_client and (as_coach() = coalesce(studio_owner_email, coach_email) or is_admin())
   for no key update;
   if not found then raise exception 'המתאמן לא רשום בסטודיו שלך'; end if;
-  holds := greatest(0, p_to + coalesce(held - p_shown, 0));
+  holds := greatest(0, held + coalesce(p_by, 0));
   update clients set sessions_remaining = holds where email = p_client;
   insert into studio_punch_log (owner_email, client_email, delta, reason, by_email)
   select studio, p_client, holds - held, 'manual', me where holds <> held;
   return holds;
 end $$;
-grant execute on function correct_sessions to signed_in;
+grant execute on function change_sessions(text, int) to signed_in;
 
 -- Every hour, the server charges the cards for the bookings of the next 24 hours.
 

@@ -356,16 +356,11 @@ describe('a package', () => {
     )
   })
 
-  test('can be corrected by hand, and sessions used or bought since the coach saw the number still count', async () => {
-    const correct = (by: number, me = coach, who = member) => change(10 + by, 10, me, who)
-    const change = (to: number, shown: number | null, me = coach, who = member) =>
-      db.as(
-        me,
-        async (sql) => (await sql`select correct_sessions(${who}, ${to}, ${shown}) as holds`)[0]!.holds,
-      )
+  test('can be corrected by hand: the typed number is added to the current one', async () => {
+    const correct = (by: number, me = coach, who = member) =>
+      db.as(me, async (sql) => (await sql`select change_sessions(${who}, ${by}) as holds`)[0]!.holds)
     await Promise.all([correct(2), correct(-1), correct(5)])
     expect((await now(member))!.sessions).toBe(9)
-    expect([await change(12, null), await change(9, null)]).toEqual([12, 9])
     expect(await correct(-20)).toBe(0)
     expect(await db.sql`select sum(delta)::int as sum from studio_punch_log where reason = 'manual'`).toEqual(
       [{ sum: -3 }],

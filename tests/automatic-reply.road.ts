@@ -1,7 +1,7 @@
 /** A coach buys hours of autopilot, in which the AI answers trainees, reads its answers, and switches it off. */
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
-import { expect, loseAnswer, notice, test } from './road.ts'
+import { expect, loseAnswer, notice, openTrainee, settled, test } from './road.ts'
 import type { Town } from './town.ts'
 
 const roni = 'roni@example.test'
@@ -89,4 +89,26 @@ test('a coach without enough credits is sent to the credit shop, and nothing is 
   await question.getByRole('button', { name: 'אישור' }).click()
   await expect(page.getByRole('dialog', { name: 'רכישת טוקנים' })).toBeVisible()
   expect(await sql`select balance from coach_tokens where coach_email = ${roni}`).toEqual([{ balance: 39 }])
+})
+
+test('after a lost answer, the same number of hours can be bought again', async ({ panelOf, sql }) => {
+  await neverBought(sql)
+  await sql`update coach_tokens set balance = 500 where coach_email = ${roni}`
+  const page = await panelOf('senior')
+  const buy = async () => {
+    await button(page).click()
+    await page.getByRole('button', { name: 'שלם והפעל' }).click()
+  }
+  const mend = await loseAnswer(page, 'rest/v1/transaction')
+  await buy()
+  await notice(page, 'שגיאה בחיוב')
+  mend()
+  await page.keyboard.press('Escape')
+  await openTrainee(page, 'דנה לוי') // what is shown from now on may follow from the purchase
+  await settled(page)
+  await buy()
+  const question = page.getByRole('dialog', { name: 'זה כבר נשמר' })
+  await question.getByRole('button', { name: 'שמור שוב' }).click()
+  await notice(page, 'מאמן אוטומטי הופעל')
+  expect(await sql`select balance from coach_tokens where coach_email = ${roni}`).toEqual([{ balance: 420 }])
 })

@@ -289,7 +289,10 @@ test('a new address moves everything along, and a deletion leaves nothing behind
   await notice(panel, 'שגיאה בשינוי מייל')
   mend()
   await panel.getByLabel('חלבון (g)').fill('125')
+  const found = await hang(panel, 'clients/select')
   await save(panel)
+  await expect(panel.locator('#card')).toHaveAttribute('inert') // what is typed now would be lost
+  found()
   await notice(panel, 'פרטים נשמרו ✓')
   const moved = 'dana.levi@example.test'
   expect(await row(sql, moved)).toMatchObject({ target_protein: '125' })

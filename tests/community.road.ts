@@ -38,7 +38,7 @@ test('a post is stored once, with or without its photo, a like keeps what is typ
   const choice = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'תמונה' }).click()
   await (await choice).setFiles(photo)
-  const mend = await loseAnswer(page, 'feed_posts/insert')
+  const mend = await loseAnswer(page, 'rest/v1/transaction')
   await page.getByRole('button', { name: 'פרסם' }).click()
   await notice(page, 'שגיאה בפרסום')
   mend()

@@ -2,7 +2,7 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { connect } from '../backend/client/client.ts'
 import { hasValues, storeRow } from '../public/rows/latest.ts'
-import { isShownNow, once, storedBefore } from '../public/rows/once.ts'
+import { isShownNow, isUpToDate, once, storedBefore } from '../public/rows/once.ts'
 import { smallWorld } from './database.ts'
 import { coach, trainee } from './people.ts'
 import { testServer } from './server.ts'
@@ -29,6 +29,11 @@ const sb = connect({
   },
 })
 const screen = vi.hoisted(() => ({ lastRead: 0, reloadShown: vi.fn(), answer: false }))
+/** Opens a sheet that shows what is stored. */
+function openSheet() {
+  vi.stubGlobal('document', { querySelectorAll: () => [{}] })
+  screen.lastRead = Date.now() + 1
+}
 vi.mock('../public/backend.ts', () => ({
   get sb() {
     return sb
@@ -81,12 +86,12 @@ test('a request that is still on its way stores nothing once the next press was 
 
 test('once the screen shows what was stored, the same words are a new press', async () => {
   await lost('loses answers', () => note('כן'))
-  screen.lastRead = Date.now() + 1
+  openSheet()
   expect((await note('כן')).data).toEqual([{ body: 'כן' }]) // the person was asked, and wants no second one
   expect(await notes()).toEqual(['כן'])
 
   await lost('loses answers', () => note('כן'))
-  screen.lastRead = Date.now() + 1
+  openSheet()
   screen.answer = true
   await note('כן')
   expect(await notes()).toEqual(['כן', 'כן', 'כן'])
@@ -109,16 +114,22 @@ test('presses for other people are independent, and of two that set a value the 
   expect(row).toEqual({ phone: '1' })
 })
 
-test('a corrected number of sessions is stored as typed, whatever became of the first press', async () => {
+test('a difference is computed from what the last press has stored', async () => {
   const sessions = async () =>
     (await db.sql`select sessions_remaining as held from clients where email = ${trainee}`)[0]!.held
-  const correct = (p_to: number) =>
-    once((isKnown) => sb.rpc('correct_sessions', { p_client: trainee, p_to, ...(isKnown && { p_shown: 5 }) }))
   for (const how of ['loses answers', 'hangs'] as const) {
+    let held = 5
+    const load = async () => {
+      held = await sessions()
+    }
+    const correct = async (to: number) => {
+      if (!(await isUpToDate('sessions', load))) return null
+      return once(sb.rpc('change_sessions', { p_client: trainee, p_by: to - held }), 'sessions')
+    }
     await db.sql`update clients set sessions_remaining = 5 where email = ${trainee}`
     await lost(how, () => correct(15))
+    expect(await lost('hangs', () => correct(14))).toBeNull()
     await correct(14)
-    if (how === 'hangs') await arrive()
     expect([how, await sessions()]).toEqual([how, 14])
   }
 })
@@ -164,6 +175,15 @@ test('a page knows its own unanswered save, and can take it back', async () => {
   await lost('loses answers', () => store('מסה', { follows: now }))
   await storeRow('clients', { email: trainee }, {}, { follows: now }) // to the form, nothing has changed
   expect(await trainees()).toMatchObject([{ goal: 'כוח' }])
+})
+
+test('further changes are made even if the row itself stays as it is', async () => {
+  await db.sql`update clients set sessions_remaining = 5 where email = ${trainee}`
+  const also = [sb.rpc('change_sessions', { p_client: trainee, p_by: 2 })]
+  expect(
+    (await storeRow('clients', { email: trainee }, {}, { follows: await read(), also })).error,
+  ).toBeNull()
+  expect(await trainees()).toMatchObject([{ sessions_remaining: 7 }])
 })
 
 test('a row that is gone or refused stays as it is, and two devices create a first row only once', async () => {

@@ -1,5 +1,5 @@
 /** A studio's owner at the door and at the desk. */
-import type { Page, Route } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { addDays } from '../domain/calendar.ts'
 import { studioMoment, weekStartOf } from '../domain/studio/week.ts'
@@ -259,16 +259,25 @@ test('a punch card’s new number is saved as a change, and leaving the studio a
   // In the meantime, a class is taken off the card.
   await sql`update clients set sessions_remaining = sessions_remaining - 1 where email = ${meital}`
   await page.getByLabel('טלפון (סיסמה)').fill('050-7654321')
-  // The first request finds a newer row. The second one is stored, but its answer gets lost.
-  const loseSecond = async (route: Route) => {
-    const response = await route.fetch()
-    return response.ok() ? route.abort() : route.fulfill({ response })
-  }
-  await page.route('**/rest/v1/transaction', loseSecond, { times: 2 })
+  let hear = await loseAnswer(page, 'rest/v1/transaction')
   await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
   await notice(page, 'שגיאה בשמירה: אין חיבור')
+  hear()
   await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
   await notice(page, 'פרטים נשמרו ✓')
+  await expect(card).toHaveValue(String(shown + 9))
+
+  // A number that is corrected after a lost answer replaces the first one.
+  hear = await loseAnswer(page, 'rest/v1/transaction')
+  await card.fill(String(shown + 30))
+  await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
+  await notice(page, 'שגיאה בשמירה: אין חיבור')
+  hear()
+  await card.fill(String(shown + 9))
+  await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
+  const held = async () =>
+    (await sql`select sessions_remaining as n from clients where email = ${meital}`)[0]!.n
+  await expect.poll(held).toBe(shown + 9)
   await expect(card).toHaveValue(String(shown + 9))
 
   // Another number that is typed while the first one is being saved isn't stored yet.

@@ -39,27 +39,36 @@ test('messages appear on the other side, and stay marked until somebody has seen
   await expect(bubble(uri, 'מצוין, ממשיכים')).toBeVisible()
 })
 
-test('a message whose answer got lost is stored once, and its text waits in the field while another card is open', async ({
+test('a message whose answer got lost is sent once it arrives in the chat, and the same words can follow', async ({
   panel,
   sql,
 }) => {
   await openTrainee(panel, URI)
   await panel.getByRole('navigation', { name: 'ניווט בכרטיס' }).getByRole('button', { name: "צ'אט" }).click()
   await expect(panel.getByRole('log').getByRole('article').first()).toBeVisible()
-  const mend = await loseAnswer(panel, 'messages/insert')
+  const field = panel.locator('.chat-composer textarea')
+  const mend = await loseAnswer(panel, 'rest/v1/transaction')
   await write(panel, 'לשתות יותר מים')
-  await expect(panel.getByRole('alert')).toContainText('אין חיבור לשרת')
-  await mend()
+  await expect(bubble(panel, 'לשתות יותר מים')).toHaveCount(1)
+  await expect(field).toHaveValue('')
+  await expect(panel.getByRole('alert')).toBeHidden()
+  mend()
+  await write(panel, 'לשתות יותר מים')
+  await expect(bubble(panel, 'לשתות יותר מים')).toHaveCount(2)
 
+  // A message that never reached the server waits in its field.
+  await panel.route('**/rest/v1/transaction', (route) => route.abort())
+  await write(panel, 'ולישון מוקדם')
+  await expect(panel.getByRole('alert')).toContainText('אין חיבור לשרת')
+  await panel.unrouteAll()
   await openTrainee(panel, 'דנה לוי')
   await openTrainee(panel, URI)
-  await expect(panel.locator('.chat-composer textarea')).toHaveValue('לשתות יותר מים')
-  await panel.locator('.chat-composer textarea').press('Enter')
-  await expect(panel.locator('.chat-composer textarea')).toHaveValue('')
-  await expect(bubble(panel, 'לשתות יותר מים')).toHaveCount(1)
-  expect(await sql`select count(*)::int from messages where content = 'לשתות יותר מים'`).toEqual([
-    { count: 1 },
-  ])
+  await expect(field).toHaveValue('ולישון מוקדם')
+  await field.press('Enter')
+  await expect(field).toHaveValue('')
+  const sent =
+    await sql`select content from messages where content in ('לשתות יותר מים', 'ולישון מוקדם') order by id`
+  expect(sent.map(({ content }) => content)).toEqual(['לשתות יותר מים', 'לשתות יותר מים', 'ולישון מוקדם'])
 })
 
 test('a message written before the realtime connection opens appears as soon as it does', async ({

@@ -287,6 +287,27 @@ test('the end of a workout loads no code of the coach’s panel', async ({ pageO
   expect(files.filter((name) => /\/assets\/panel-(?!lent-)/.test(name))).toEqual([])
 })
 
+test('a workout finished after a sign-out from elsewhere is sent once the trainee has signed in again', async ({
+  pageOf,
+  sql,
+  town,
+}) => {
+  const page = await pageOf('trainee')
+  await openPlan(page)
+  await start(page)
+  await fill(page, 3, '150', '5')
+  const logs = () =>
+    sql`select from workout_logs where client_email = ${uri} and created_at > now() - interval '5 minutes'`
+  const before = (await logs()).length
+  await sql`delete from identity.sessions`
+  await finish(page)
+  const cover = page.getByRole('dialog', { name: 'צריך להיכנס שוב' })
+  await cover.getByLabel('סיסמה').fill(town.account('trainee').password)
+  await page.keyboard.press('Enter')
+  await expect(report(page)).toBeVisible()
+  expect(await logs()).toHaveLength(before + 1)
+})
+
 test('a workout finished offline is sent after the app restarts, and does not disturb the next one', async ({
   pageOf,
   sql,

@@ -171,11 +171,29 @@ const isEnded = async (answer: Response): Promise<boolean> =>
 
 function browserStore(): Store | undefined {
   try {
-    return globalThis.window?.localStorage
+    return globalThis.window && withRoom(window.localStorage, sessionStorage)
   } catch {
     return undefined // the browser forbids storage, so the session ends with this page
   }
 }
+
+/** Stores values on the device. If that is full, they are kept until the tab closes. */
+const withRoom = (device: Store, tab: Store): Store => ({
+  getItem: (name) => device.getItem(name) ?? tab.getItem(name),
+  setItem(name, value) {
+    tab.removeItem(name)
+    try {
+      device.setItem(name, value)
+    } catch {
+      device.removeItem(name)
+      tab.setItem(name, value)
+    }
+  },
+  removeItem(name) {
+    device.removeItem(name)
+    tab.removeItem(name)
+  },
+})
 
 /** A store that lasts as long as the page or process. */
 function memory(): Store {

@@ -1501,6 +1501,10 @@ export interface Procedures {
     args: { p_id: number | null; p_reason?: string | null }
     result: string | null
   }
+  change_sessions: {
+    args: { p_client: string | null; p_by: number | null }
+    result: number | null
+  }
   choose_presenter: {
     args: { p_order: number | null; p_presenter?: number | null }
     result: Tables['shop_orders']['row'] | null
@@ -1565,10 +1569,6 @@ export interface Procedures {
   coached_studios: {
     args: object
     result: string[]
-  }
-  correct_sessions: {
-    args: { p_client: string | null; p_to: number | null; p_shown?: number | null }
-    result: number | null
   }
   count_ai_request: {
     args: { p_email: string | null }

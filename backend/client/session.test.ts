@@ -222,6 +222,18 @@ test('in a browser that forbids storage, a session lasts for one page', async ()
   expect((await sb.auth.session())?.email).toBe(dana)
 })
 
+test('in a browser whose storage is full, a session lasts until the tab closes', async () => {
+  await openTab().auth.signIn(dana, password)
+  window.localStorage.setItem = () => {
+    throw new DOMException('The quota has been exceeded', 'QuotaExceededError')
+  }
+  expect((await openTab().auth.signIn(dana, password)).error).toBeNull()
+  const next = openTab()
+  expect((await next.auth.session())?.email).toBe(dana)
+  await next.auth.signOut()
+  expect(await openTab().auth.session()).toBeNull()
+})
+
 test('a page opened by a sign-in link waits for the session before it reports who is signed in', async () => {
   await openTab().auth.sendLink('new@example.test', location.href)
   const { html } = standIns(server.settings).mail.sent.at(-1)!.body as { html: string }

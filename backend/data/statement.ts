@@ -128,12 +128,13 @@ function unlessNewer(table: Table, follows: unknown, values: Statement['values']
   const { version, known, pressed } = record(follows) as Record<string, unknown>
   const all = list(known, 'known').map((row) => Object(row) as object)
   const names = Object.keys(all[0] ?? {}).map((name) => column(table, name).name)
+  if (!names.length) return { names, condition: 'true' }
   const rows = `json_populate_recordset(null::${named(table)}, $${values.push(asJsonText(all))}::text::json)`
   const row = (alias: string) => `row(${names.map((name) => `${alias}.${name}`).join()})`
   const time = (value: unknown) => `$${values.push(asText(value))}::text::timestamptz`
   const condition = `(t.updated_at is null or t.updated_at = ${time(version)}
     or t.updated_at < ${time(pressed)} + interval '1 second'
-    or ${names.length ? `exists (select from ${rows} k where ${row('t')} is not distinct from ${row('k')})` : true})`
+    or exists (select from ${rows} k where ${row('t')} is not distinct from ${row('k')}))`
   return { names, condition }
 }
 

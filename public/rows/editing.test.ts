@@ -37,6 +37,16 @@ test('a save sends only the edits, beside the newest values of all fields, and k
   await form.save(opening, isStored)
   expect([row.city, form.isTyped(opening)]).toEqual(['עכו', false])
 
+  // Without an answer, the value may be stored. So the old one, typed again, is a change too.
+  form.type(opening, { city: 'יפו' })
+  const lost = { data: null, error: { code: '', message: '', status: 0 } }
+  await form.save(opening, async () => lost)
+  form.type(opening, { city: 'עכו' })
+  expect(form.changes(opening)).toEqual({ city: 'עכו' })
+  row = { ...row, city: 'יפו' }
+  await form.save(opening, isStored)
+  expect([row.city, form.isTyped(opening)]).toEqual(['עכו', false])
+
   form.type(opening, { city: '' })
   form.reset(opening)
   expect(form.draft(opening)!.typed).toEqual(row)

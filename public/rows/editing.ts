@@ -11,7 +11,7 @@ import type { Answer, Failure } from '../../backend/client/client.ts'
 import { changedFields, type Draft, draftOf, follow } from '../../domain/draft.ts'
 import { changed, redraw } from '../ui/draw.ts'
 import { recordOf } from '../ui/sections.ts'
-import { refusal } from './answers.ts'
+import { isUnanswered, refusal } from './answers.ts'
 
 interface Source<Of extends object, Data> {
   /** The stored data. Undefined until it has loaded. */
@@ -34,6 +34,8 @@ interface Form<Fields, Data> {
   draft: Draft<Fields> | null
   /** The stored data that the draft is based on. */
   followed?: Data
+  /** Fields whose last save got no answer. They count as changed until it is known what is stored. */
+  unknown: string[]
 }
 
 export function editing<Of extends object, Data, Fields extends object>(
@@ -41,7 +43,7 @@ export function editing<Of extends object, Data, Fields extends object>(
   fieldsOf: (data: Data, of: Of) => Fields,
   { asStored = (typed) => typed, merge = follow }: Options<Fields> = {},
 ) {
-  const formOf = recordOf((_of: Of): Form<Fields, Data> => ({ draft: null }))
+  const formOf = recordOf((_of: Of): Form<Fields, Data> => ({ draft: null, unknown: [] }))
 
   /** The draft, up to date with the stored data. Null until that is loaded. */
   function draft(of: Of): Draft<Fields> | null {
@@ -49,23 +51,32 @@ export function editing<Of extends object, Data, Fields extends object>(
     const data = stored.of(of)
     if (data === undefined || data === form.followed) return form.draft
     form.followed = data
-    if (form.draft) merge(form.draft, fieldsOf(data, of))
-    else form.draft = draftOf(fieldsOf(data, of))
+    if (form.draft) {
+      const kept = only(form.draft.typed, form.unknown)
+      merge(form.draft, fieldsOf(data, of))
+      Object.assign(form.draft.typed, kept)
+      form.unknown = []
+    } else form.draft = draftOf(fieldsOf(data, of))
     return form.draft
   }
-
-  const changesIn = ({ opened, typed }: Draft<Fields>): Partial<Fields> =>
-    changedFields(asStored(opened, opened), asStored(typed, opened))
 
   /** The fields that the user has changed, with the values to store. */
   function changes(of: Of): Partial<Fields> {
     const now = draft(of)
-    return now ? changesIn(now) : {}
+    if (!now) return {}
+    const typed = asStored(now.typed, now.opened)
+    return { ...only(typed, formOf(of).unknown), ...changedFields(asStored(now.opened, now.opened), typed) }
+  }
+
+  /** Call after a save of these fields that got no answer. */
+  function isUnknown(of: Of, sent: Partial<Fields>): void {
+    formOf(of).unknown = Object.keys(sent)
   }
 
   return {
     draft,
     changes,
+    isUnknown,
 
     /** Whether the form has unsaved changes. */
     isTyped: (of: Of): boolean => Object.keys(changes(of)).length > 0,
@@ -79,7 +90,7 @@ export function editing<Of extends object, Data, Fields extends object>(
 
     /** Drops the user's changes: the form shows what is stored. */
     reset(of: Of): void {
-      Object.assign(formOf(of), { draft: null, followed: undefined })
+      Object.assign(formOf(of), { draft: null, followed: undefined, unknown: [] })
       changed()
     },
 
@@ -99,8 +110,11 @@ export function editing<Of extends object, Data, Fields extends object>(
       redraw() // the inputs must write to the updated draft from now on
       const now = draft(of)!
       const sent = structuredClone(now.typed)
-      const answer = await send(changesIn(now), stored.of(of)!, sent)
+      const change = changes(of)
+      const answer = await send(change, stored.of(of)!, sent)
+      if (isUnanswered(answer)) isUnknown(of, change)
       if (refusal(answer, '') === null) {
+        formOf(of).unknown = []
         now.opened = sent
         stored.change?.(of, (data) => ({ ...data, ...answer.data![0] }) as Data)
       }
@@ -108,3 +122,6 @@ export function editing<Of extends object, Data, Fields extends object>(
     },
   }
 }
+
+const only = <Fields extends object>(fields: Fields, names: readonly string[]): Partial<Fields> =>
+  Object.fromEntries(names.map((name) => [name, fields[name as keyof Fields]])) as Partial<Fields>

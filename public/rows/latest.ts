@@ -27,8 +27,8 @@ interface SaveOptions<T extends Stamped> {
   follows?: Written | null
   /** Further columns for a row that doesn't exist yet. Without them none is created, so a deleted row stays deleted. */
   ifNew?: Partial<Row<T>>
-  /** Further changes, made after this one in the same transaction. `isKnown`: see `once`. */
-  also?: ((isKnown: boolean) => readonly Change[]) | null
+  /** Further changes, made after this one in the same transaction. */
+  also?: readonly Change[]
   /** A row with these values stays as it is, as if it was gone. */
   unless?: Partial<Row<T>>
   /** When the user pressed the button, in ms since 1970. Needed only if that was before this call. */
@@ -61,7 +61,7 @@ export async function storeRow<T extends Stamped>(
   {
     follows,
     ifNew,
-    also,
+    also = [],
     unless = {},
     pressed = Date.now(),
     newer,
@@ -74,7 +74,7 @@ export async function storeRow<T extends Stamped>(
   // A value that was changed back after a lost answer is no longer a change to the form, but it may be one to the row.
   const sent: object = { ...(follows && valuesIn(follows, Object.assign({}, ...lost))), ...change }
   // A form has nothing left to change when another device has just stored the same values.
-  if (follows && !Object.keys(sent).length && !also) return { data: [follows as Row<T>], error: null }
+  if (follows && !Object.keys(sent).length && !also.length) return { data: [follows as Row<T>], error: null }
 
   // Typed as `clients` for simplicity: the only column named here is `updated_at`, which all these tables have.
   const rows = sb.from(table as 'clients')
@@ -100,7 +100,7 @@ export async function storeRow<T extends Stamped>(
     })
     .returning()
 
-  const answer = (also ? await together(save, also, id) : await save) as Answer<Row<T>[]>
+  const answer = (also.length ? await together([save, ...also], id) : await save) as Answer<Row<T>[]>
   if (answer.error && isTemporary(answer.error)) unanswered.set(id, [...lost, sent])
   else unanswered.delete(id)
   if (refusal(answer, '') !== '') return answer
@@ -114,8 +114,8 @@ export async function storeRow<T extends Stamped>(
 const isAfter = ({ updated_at }: Written, time: string) => Date.parse(updated_at!) >= Date.parse(time) + 1000
 
 /** Makes the save and the further changes in one transaction. Returns the answer to the save. */
-async function together(save: Change, also: (isKnown: boolean) => readonly Change[], id: string) {
-  const { data, error } = await once((isKnown): readonly Change[] => [save, ...also(isKnown)], id)
+async function together(changes: readonly Change[], id: string) {
+  const { data, error } = await once(changes, id)
   return error ? { data: null, error } : { data: data[0], error: null }
 }
 

@@ -7,64 +7,86 @@
 import type { Answer, Change, DataOfAll, Failure } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
 import { ask } from '../ui/ask.ts'
-import { isUnanswered } from './answers.ts'
+import { isByRules, isUnanswered, succeeded } from './answers.ts'
 import { lastRead, reloadShown } from './reading.ts'
 
 /** In ms. A request that fails later has timed out, and nobody should wait that long again. */
 const SOON = 5000
 
 /** The last press of each kind for each person, if it got no answer. */
-const unanswered = new Map<string, { entry: string; content: string }>()
+const unanswered = new Map<string, Press>()
 
-/** Changes, or a function that returns them. `isKnown` is false if the screen doesn't show what the last press stored. */
-type Given<Changes> = Changes | ((isKnown: boolean) => Changes)
+interface Press {
+  entry: string
+  content: string
+  /** The sheet in which the button was pressed. */
+  sheet: Element | undefined
+}
+
+const topSheet = (): Element | undefined =>
+  [...(globalThis.document?.querySelectorAll('dialog.sheet[open]') ?? [])].at(-1)
+
 type Changes = Change | readonly Change[]
 
 /**
- * Makes one change, or a list of changes in one transaction. A change that affects no row is refused.
- *
- * An unchanged press after a lost answer gets that answer. One with other content fails if the first was stored, because it
- * would add a second row; `storedBefore` returns what is stored. For changes that only correct something, pass a function:
- * they are always made. `about` names what is changed, if the changes themselves don't. The caller then also says when the
- * screen shows what was stored (`isShownNow`).
+ * Makes one change. If it affects no row, it is refused. `about` names what is changed, if the change itself doesn't. The
+ * caller then also says when the screen shows what was stored (`isShownNow`).
  */
-export function once<Data>(
-  change: Given<Change & PromiseLike<Answer<Data>>>,
-  about?: string,
-): Promise<Answer<Data>>
+export function once<Data>(change: Change & PromiseLike<Answer<Data>>, about?: string): Promise<Answer<Data>>
+/** Makes several changes in one transaction. */
 export function once<const All extends readonly Change[]>(
-  changes: Given<All>,
+  changes: All,
   about?: string,
 ): Promise<Answer<DataOfAll<All>>>
-export async function once(given: Given<Changes>, about?: string): Promise<Answer<unknown>> {
-  let changes = typeof given === 'function' ? given(true) : given
+export async function once(changes: Changes, about?: string): Promise<Answer<unknown>> {
   const kind = about ?? kindOf(changes)
-  const last = unanswered.get(kind)
-  if (last) {
-    const { data, error } = await sb.rpc('settle_press', { p_entry: last.entry })
-    if (error) return { data: null, error }
-    unanswered.delete(kind)
-    const before = data as { answer: unknown[]; ago: number } | null
-    if (before) {
-      const stored = Array.isArray(changes) ? before.answer : before.answer[0]
-      const isSame = last.content === JSON.stringify(changes)
-      const isShown = lastRead > Date.now() - before.ago * 1000
-      if (typeof given === 'function') changes = given(false)
-      else if (isSame && (about || !isShown)) return { data: stored, error: null }
-      else if (addsSomething(changes)) {
-        if (!isSame) return failedBy(stored)
-        if (!(await ask(AGAIN, { yes: 'שמור שוב', no: 'לא, זה הכול', danger: true })))
-          return { data: stored, error: null }
-      }
+  const { data: last, error } = await settle(kind)
+  if (error) return { data: null, error }
+  const press = { entry: newRequestKey(), content: contentOf(changes), sheet: topSheet() }
+  const stored = last && { data: Array.isArray(changes) ? last.answer : last.answer[0], error: null }
+  const isSame = last?.content === press.content
+  if (stored) {
+    // A sheet that was opened since then may show what was stored.
+    const isShown = last.sheet !== press.sheet && lastRead > Date.now() - last.ago * 1000
+    if (isSame && !isShown) return stored
+    if (addsSomething(changes)) {
+      if (!isSame) return failedBy(stored.data)
+      if (about || !(await ask(AGAIN, { yes: 'שמור שוב', no: 'לא, זה הכול', danger: true }))) return stored
     }
   }
-  const press = { entry: newRequestKey(), content: JSON.stringify(changes) }
   const started = Date.now()
-  const send = () => sendWith(press.entry, changes)
-  let answer = await send()
-  if (isUnanswered(answer) && Date.now() - started < SOON) answer = await send()
+  let answer = await sendWith(press.entry, changes)
+  if (isUnanswered(answer) && Date.now() - started < SOON) answer = await sendWith(press.entry, changes)
   if (isUnanswered(answer)) unanswered.set(kind, press)
-  return answer
+  // The last press has already deleted the row, or moved it on.
+  return stored && isSame && answer.error && isByRules(answer.error) ? stored : answer
+}
+
+/** What a press has stored, although its answer got lost. */
+interface Stored extends Press {
+  answer: unknown[]
+  /** How many seconds ago. */
+  ago: number
+}
+
+/** Asks what became of the last press, if it got no answer. If it was not stored, the server closes its key. */
+async function settle(about: string): Promise<Answer<Stored | null>> {
+  const last = unanswered.get(about)
+  if (!last) return { data: null, error: null }
+  const { data, error } = await sb.rpc('settle_press', { p_entry: last.entry })
+  if (error) return { data: null, error }
+  unanswered.delete(about)
+  return { data: data ? { ...(data as Stored), ...last } : null, error: null }
+}
+
+/**
+ * Call before a change that depends on what the screen shows, such as a difference. Loads that again if the last press
+ * `about` the same was stored without an answer. Returns false if the server can't be asked, and tells the user.
+ */
+export async function isUpToDate(about: string, load: () => unknown): Promise<boolean> {
+  const answer = await settle(about)
+  if (answer.data) await load()
+  return succeeded(answer)
 }
 
 const AGAIN = 'זה כבר נשמר.\nהתשובה ללחיצה הקודמת לא הגיעה, אבל היא נשמרה. לשמור את אותו הדבר פעם נוספת?'
@@ -106,6 +128,10 @@ interface Sent {
   args?: object
   where?: unknown
 }
+
+/** What is to be stored, without the version that it follows. */
+const contentOf = (changes: Changes): string =>
+  JSON.stringify(changes, (name, value) => (name === 'follows' ? undefined : value))
 
 const sentIn = (changes: Changes): Sent[] => [changes].flat().map((one) => one.toJSON() as Sent)
 

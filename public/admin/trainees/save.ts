@@ -3,8 +3,9 @@ import { nameOf } from '../../../domain/address.ts'
 import { creditsText } from '../../../domain/credits.ts'
 import { OPEN_MONTHS } from '../../../domain/debts.ts'
 import { sb } from '../../backend.ts'
-import { succeeded } from '../../rows/answers.ts'
+import { isUnanswered, succeeded } from '../../rows/answers.ts'
 import { storeRow } from '../../rows/latest.ts'
+import { storedBefore } from '../../rows/once.ts'
 import { settings } from '../../settings.ts'
 import { debtTo } from '../../shared/money/erased.ts'
 import { checkedChanges, type ProfileForm, rowAt } from '../../shared/profile/form.ts'
@@ -65,19 +66,23 @@ async function mayMove(row: Row, to: string | null): Promise<boolean> {
 /** Saves everything in one transaction. */
 async function saveChange(
   card: Card,
-  { stored }: ProfileForm,
-  { email: address, ...columns }: Partial<Profile>,
+  { stored }: Pick<ProfileForm, 'stored'>,
+  change: Partial<Profile>,
   row = traineeRow.of(card)!,
 ): Promise<boolean> {
   const { email } = card
+  const { email: address, ...columns } = change
   const isMoved = 'coach_email' in columns
   // Move the trainee only from the coach who was shown: they may have got another one since.
   const key = { email: row.email, ...(isMoved && { coach_email: stored.coach_email }) }
   const answer = await storeRow('clients', key, columns, {
     follows: row,
-    also: address ? () => [sb.rpc('rename_client_email', { p_old: email, p_new: address })] : null,
+    also: address ? [sb.rpc('rename_client_email', { p_old: email, p_new: address })] : [],
     id: `profile ${email}`,
   })
+  if (storedBefore(answer))
+    return saveChange(card, { stored }, change, address ? row : await traineeRow.load(card))
+  if (isUnanswered(answer)) formOf(card).isUnknown(change)
   const failed = address ? 'שגיאה בשינוי מייל' : 'שגיאה בשמירה'
   if (!succeeded(answer, isMoved ? 'המאמן שלו השתנה בינתיים' : 'המתאמן לא נמצא', failed)) {
     if (!answer.error) void traineeRow.load(card)

@@ -149,6 +149,7 @@ export async function send(thread: Thread, text = draftOf(thread).text): Promise
       thread.refused?.(failure, say)
       return
     }
+    isShownNow(draft.id) // also without an answer: the message has arrived in the meantime
     if (draft.next.startsWith(text)) more = draft.next.slice(text.length)
   } finally {
     draft.isSending = false

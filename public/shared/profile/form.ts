@@ -22,6 +22,8 @@ export interface ProfileForm<Card = object> {
   /** The columns that the user has changed, with the values to store. */
   changes(): Partial<Profile>
   isChanged(): boolean
+  /** Call after a save of these columns that got no answer. */
+  isUnknown(sent: Partial<Profile>): void
   /** Drops the user's changes. */
   reset(): void
 }
@@ -47,6 +49,7 @@ export function profileForms<Card extends object>(
       },
       changes: () => form.changes(card),
       isChanged: () => form.isTyped(card),
+      isUnknown: (sent) => form.isUnknown(card, sent),
       reset: () => form.reset(card),
     }),
   )

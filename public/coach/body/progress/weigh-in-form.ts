@@ -138,9 +138,7 @@ async function saveWeighIn(card: Card): Promise<void> {
   const answer = await storeRow('progress_entries', day, weighIn, {
     follows: progress.of(card)?.find((known) => known.date === date),
     ifNew: {},
-    also: taken.length
-      ? () => [sb.from('body_measurements').upsert(measurement, ['client_email', 'date'])]
-      : null,
+    also: taken.length ? [sb.from('body_measurements').upsert(measurement, ['client_email', 'date'])] : [],
     newer: (now) => putWeighIn(card, now),
   })
   if (!accepted(answer)) return

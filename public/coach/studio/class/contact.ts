@@ -8,7 +8,7 @@ import { chatLink } from '../../../../domain/phone.ts'
 import { type AttendanceState, attendanceState } from '../../../../domain/studio/attendance.ts'
 import { studioDay } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
-import { once } from '../../../rows/once.ts'
+import { isUpToDate, once } from '../../../rows/once.ts'
 import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -126,7 +126,7 @@ function balance(email: string): TemplateResult {
         🎫 ${holds === 1 ? html`נשאר <b>אימון אחד</b>` : html`נשארו <b class="num">${holds ?? 0}</b> אימונים`}
         ${isFrozen(frozen_until, studioDay()) ? html`<small class="tone cold">· ❄️ מוקפא עד ${date(frozen_until!)}</small>` : nothing}
       </span>
-      <button class="button" @click=${press(() => correct(email, holds ?? 0))}>תיקון יתרה</button>
+      <button class="button" @click=${press(() => correct(email))}>תיקון יתרה</button>
     </p>`
 }
 
@@ -161,12 +161,17 @@ async function removeMember(email: string): Promise<boolean> {
   return true
 }
 
-async function correct(email: string, holds: number): Promise<void> {
+async function correct(email: string): Promise<void> {
+  const about = `sessions ${email}`
+  if (!(await isUpToDate(about, loadStudioPeople))) return
+  const holds = personOf(email).sessions_remaining ?? 0
   const question = `כמה אימונים נשארו בכרטיסייה של ${studioPersonName(email)}?`
   const wanted = await askNumber(question, { value: holds, whole: true, min: 0, step: 1, yes: 'עדכן' })
-  if (wanted === null) return
-  const { data, error } = await once((isKnown) =>
-    sb.rpc('correct_sessions', { p_client: email, p_to: wanted, ...(isKnown && { p_shown: holds }) }),
+  if (wanted === null || wanted === holds) return
+  // Send only the difference, so that workouts used or bought in the meantime still count.
+  const { data, error } = await once(
+    sb.rpc('change_sessions', { p_client: email, p_by: wanted - holds }),
+    about,
   )
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   updatePeople([{ ...personOf(email), email, sessions_remaining: data }])

@@ -3,6 +3,7 @@ import { sb } from '../../../backend.ts'
 import { whenOnline } from '../../../device/connection.ts'
 import { isUnanswered } from '../../../rows/answers.ts'
 import { storeRow } from '../../../rows/latest.ts'
+import { storedBefore } from '../../../rows/once.ts'
 import { checkedChanges, rowAt } from '../../../shared/profile/form.ts'
 import type { Profile } from '../../../shared/profile/values.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -13,7 +14,7 @@ import { withCardLocked } from '../../card-lock.ts'
 import { loadDeputyState } from '../../deputies.ts'
 import { accepted, requireChange } from '../../edit-rights.ts'
 import { money } from '../../money.ts'
-import { type Form, profileEditor } from '../../profile-form.ts'
+import { type Form, formOf, profileEditor } from '../../profile-form.ts'
 import { restIsSaved, showTrainee } from '../../select-client.ts'
 import { changeTrainee } from '../../state.ts'
 import { loadClients, refreshTrainee } from '../../trainees.ts'
@@ -34,7 +35,13 @@ export async function saveProfile(form: Form, element: HTMLFormElement): Promise
   const sessionsShown = form.stored.sessions_remaining // first: the row may load again
   const typed = await checkedChanges(form, element, () => refreshTrainee(card.email))
   if (!typed) return
+  const save = () => saveChecked(form, typed, sessionsShown)
+  // The card reopens under a new address, without what is typed from now on.
+  await (typed.email ? withCardLocked(save) : save())
+}
 
+async function saveChecked(form: Form, typed: Partial<Profile>, sessionsShown: number | null): Promise<void> {
+  const { card } = form
   const change = withLeftStudio(typed, form)
   if (!(await mayChangeType(card.trainee, change))) return
   const save = (row = { ...card.trainee, sessions_remaining: sessionsShown }) => saveChange(card, change, row)
@@ -53,28 +60,29 @@ export async function saveProfile(form: Form, element: HTMLFormElement): Promise
 /**
  * Saves everything in one transaction and reloads the list, which then shows what is stored, even after a failure.
  * Without a connection the list reloads later, so that the coach doesn't wait for a second timeout. `row`: the row as
- * the form showed it. Workouts that were used or bought in the meantime still count.
+ * the form showed it. Only the difference from its number of workouts is sent, so that workouts used or bought in the
+ * meantime still count.
  */
-async function saveChange({ email }: Card, change: Partial<Profile>, row: Profile): Promise<boolean> {
+async function saveChange(card: Card, change: Partial<Profile>, row: Profile): Promise<boolean> {
+  const { email } = card
   const { email: address, sessions_remaining: sessions, ...columns } = change
-  const also = (isKnown: boolean) => [
-    ...(sessions == null
-      ? []
-      : [
-          sb.rpc('correct_sessions', {
-            p_client: row.email,
-            p_to: sessions,
-            ...(isKnown && { p_shown: row.sessions_remaining ?? 0 }),
-          }),
-        ]),
-    ...(address ? [sb.rpc('rename_client_email', { p_old: email, p_new: address })] : []),
-  ]
+  const by = (sessions ?? 0) - (row.sessions_remaining ?? 0)
+  const also = [
+    sessions != null && sb.rpc('change_sessions', { p_client: row.email, p_by: by }),
+    address && sb.rpc('rename_client_email', { p_old: email, p_new: address }),
+  ].filter((one) => !!one)
   const answer = await storeRow('clients', { email: row.email }, withStudio(columns), {
     follows: row,
-    also: sessions != null || address ? also : null,
+    also,
     id: `profile ${email}`,
   })
+  if (storedBefore(answer)) {
+    // The difference now follows from the number that the last press has stored.
+    if (!address) await refreshTrainee(email)
+    return saveChange(card, change, address ? row : card.trainee)
+  }
   if (answer.data?.[0]) changeTrainee(email, { ...answer.data[0], ...change })
+  if (isUnanswered(answer)) formOf(card).isUnknown(change)
   if (!isUnanswered(answer)) await loadClients()
   else if (!address) whenOnline(loadClients) // the next press still needs the row under the old address
   // Report errors last, or a message from the reloading list would replace them.
@@ -92,12 +100,8 @@ async function saveWithAddress(
   const moved = await rowAt(email, card.email)
   if (moved === 'taken') return toast('כבר קיים לקוח עם המייל הזה', 'err')
   if (!(await restIsSaved())) return
-  const isSaved = await withCardLocked(async () => {
-    const isSaved = await save(moved)
-    if (isSaved) await loadDeputyState()
-    return isSaved
-  })
-  if (!isSaved) return
+  if (!(await save(moved))) return
+  await loadDeputyState()
   toast('פרטים נשמרו ✓')
   if (card.isOpen()) showTrainee(email)
 }

@@ -9,7 +9,7 @@ import { chatLink } from '../../../../domain/phone.ts'
 import { mondayOf } from '../../../../domain/week.ts'
 import { sb } from '../../../backend.ts'
 import { isThereAlready, refusal } from '../../../rows/answers.ts'
-import { once } from '../../../rows/once.ts'
+import { once, storedBefore } from '../../../rows/once.ts'
 import { isMeant } from '../../../shared/measuring/doubts.ts'
 import { changed, redraw } from '../../../ui/draw.ts'
 import { jumpTo } from '../../../ui/fold.ts'
@@ -89,7 +89,7 @@ async function send(today: Today, checkin: NewCheckin, photos: readonly File[]):
     ...(paths.length ? [photoSet(paths, 'checkin')] : []),
     ...(weight ? [sb.from('progress_entries').upsert(weighIn, ['client_email', 'date'])] : []),
   ])
-  if (isThereAlready(answer.error)) return showStored(today, checkin, photos)
+  if (isThereAlready(answer.error) || storedBefore(answer)) return showStored(today, checkin, photos)
   // The row rules refuse it if the trainee has got another coach since the page was loaded.
   if (answer.error)
     return toast(`שגיאה בשליחה — ${refusal(answer, 'רענן את הדף ונסה שוב')}`, 'err', { seconds: 5 })

@@ -21,8 +21,10 @@ const store = (key: string, value: unknown): void => {
 export function keep(workout: WorkoutSession): void {
   const finished = finishedWorkouts().filter(({ startTime }) => startTime !== workout.startTime)
   if (workout.endedAt) {
+    const wasActive = getSavedWorkout()?.startTime === workout.startTime
+    if (wasActive) clearActiveWorkout() // first, because the storage may have no room for both
     store(finishedKey(), [...finished, workout])
-    if (getSavedWorkout()?.startTime === workout.startTime) clearActiveWorkout()
+    if (wasActive && !keptOf(workout)) store(activeKey(), workout)
   } else {
     store(activeKey(), workout)
     store(finishedKey(), finished.length && finished)

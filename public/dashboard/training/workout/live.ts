@@ -64,6 +64,8 @@ export const waitingWorkouts = (): readonly Workout[] => [...known.values()].fil
 
 /** Shown wherever finished workouts wait for a connection. The device doesn't keep their videos. */
 export function waitingText(workouts: readonly Workout[]): string {
+  if (!workouts.every(({ session }) => keptOf(session)))
+    return 'אין מקום לשמור את האימון במכשיר. השאר את האפליקציה פתוחה, והוא יישלח כשיהיה חיבור'
   const text = 'האימון שמור במכשיר ויישלח כשיהיה חיבור'
   const videos = workouts.reduce((sum, { videos }) => sum + videos.size, 0)
   if (!videos) return text

@@ -41,6 +41,8 @@ export async function saveWorkout(session: WorkoutSession): Promise<LoggedWorkou
   for (;;) {
     // The coach may have corrected the trainee's email since the app opened. A renewed session has the new one.
     const renewed = await sb.auth.renew()
+    // After a sign-out from elsewhere, this waits until the trainee has signed in again on this page.
+    if (renewed.error?.status === 401 && (await sb.auth.session())) continue
     if (renewed.error) return notSaved(renewed.error)
     const { email } = renewed.data
     if (email !== app.currentEmail) return notSaved(null) // somebody else has signed in, and this page is about to close
