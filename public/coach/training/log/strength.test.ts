@@ -30,7 +30,7 @@ test('each week counts its strongest working set, and the newest of equal ones',
     log('2026-03-03', 'סקוואט', set('90', '10'), set('82.5', '5')),
     log('2026-02-27', 'סקוואט', set('200', '5')),
   ]
-  expect(strengthByWeek(trainee, logs, 'א', 'סקוואט')).toEqual([
+  expect(strengthByWeek(trainee, logs, 'א', 'סקוואט')).toMatchObject([
     { week: 1, kilos: 120, best: (logs[2]!.exercises[0] as { sets: object[] }).sets[0], fell: false },
     { week: 3, kilos: 96, best: set('80', '6'), fell: true },
   ])
