@@ -92,7 +92,7 @@ test('a charge can ask for open months and for this period’s, but for none tha
     { id: 8, created_by: 'רוני' },
     { id: 9, created_by: 'חידוש אוטומטי' },
   ]
-  expect(idsOf(chargeableMonths(months, ledger, '2026-01-05'))).toEqual([1, 5, 6, 7, 3])
+  expect(idsOf(chargeableMonths(months, ledger, '2026-01-05'))).toEqual([6, 5, 1, 7, 3])
 })
 
 const future = { period_start: '2099-01-05' }

@@ -1,7 +1,7 @@
 /** A trainee's payment schedule by month: order and totals, and what a new charge or payment can be for. */
 
 import { sumOf } from './accounting.ts'
-import { currentDay } from './calendar.ts'
+import { currentDay, daysBetween } from './calendar.ts'
 
 interface Month {
   id: number
@@ -56,7 +56,7 @@ const RENEWAL = 'חידוש אוטומטי'
 
 /**
  * Returns the months that a new charge can ask for: open ones, and all of the period that began on `start`, but none that the
- * coach has charged by hand. Unpaid ones come first.
+ * coach has charged by hand. Unpaid ones come first, and those that begin near today.
  */
 export function chargeableMonths<M extends Month>(
   months: readonly M[],
@@ -64,11 +64,14 @@ export function chargeableMonths<M extends Month>(
   start: string | null,
 ): M[] {
   const byHand = new Set(ledger.filter(({ created_by }) => created_by !== RENEWAL).map(({ id }) => id))
-  const found = sortedMonths(months).filter(
-    (month) =>
-      (isOpen(month) || month.period === start) && (month.wrote_charge || !byHand.has(month.charge_id ?? 0)),
-  )
-  return [...found.filter(({ paid }) => !paid), ...found.filter(({ paid }) => paid)]
+  const distance = ({ period_start }: M) => Math.abs(daysBetween(currentDay(), period_start))
+  return months
+    .filter(
+      (month) =>
+        (isOpen(month) || month.period === start) &&
+        (month.wrote_charge || !byHand.has(month.charge_id ?? 0)),
+    )
+    .sort((one, other) => Number(one.paid) - Number(other.paid) || distance(one) - distance(other))
 }
 
 /** A shekel may be missing: three months for 2,000 shekels cost 666.67 each, and people pay 667. */
