@@ -42,11 +42,11 @@ export const loadStreak = earlierDays.load
 function streakOf(today: Today): number {
   const earlier = earlierDays.of(today)
   if (!earlier) return 0
-  const planned = nutritionPlanLocal().map(({ meal }) => meal)
+  const menu = nutritionPlanLocal()
   const eaten = new Set(foodRows(today.date).map(({ meal_type }) => meal_type))
-  const meals = planned.filter((name) => eaten.has(PLAN_PREFIX + name))
+  const meals = menu.map(({ meal }) => meal).filter((name) => eaten.has(PLAN_PREFIX + name))
   const days = earlier.filter(({ log_date }) => log_date !== today.date)
-  return nutritionStreak(planned, [...days, { log_date: today.date, meals }], today.date)
+  return nutritionStreak(menu, [...days, { log_date: today.date, meals }], today.date)
 }
 
 async function openDayShare(today: Today, tiles: readonly Tile[]): Promise<void> {

@@ -1,5 +1,6 @@
 /** Counts the days in a row on which the trainee ate the whole menu. */
 import { addDays } from '../../../../domain/calendar.ts'
+import { dayKindsOf, isOfDay, type Meal } from '../../../../domain/nutrition/menu.ts'
 
 interface EatenDay {
   log_date: string | null
@@ -9,17 +10,18 @@ interface EatenDay {
 
 const LONGEST = 400
 
-/** `planned`: the meals of all kinds of days. An incomplete today doesn't end the streak, because it isn't over yet. */
-export function nutritionStreak(
-  planned: readonly string[],
-  days: readonly EatenDay[],
-  today: string,
-): number {
-  const names = planned.filter(Boolean)
-  if (!names.length) return 0
-  const complete = new Set(
-    days.filter(({ meals }) => names.every((name) => meals?.includes(name))).map(({ log_date }) => log_date),
-  )
+/**
+ * A day is complete with all meals of one kind of day, such as a rest day. An incomplete today doesn't end the streak,
+ * because it isn't over yet.
+ */
+export function nutritionStreak(menu: readonly Meal[], days: readonly EatenDay[], today: string): number {
+  const kinds = dayKindsOf(menu, null)
+  const wholeDays = (kinds.length ? kinds : ['any'])
+    .map((kind) => menu.filter((meal) => meal.meal && isOfDay(meal, kind)))
+    .filter(({ length }) => length)
+  const isComplete = ({ meals }: EatenDay) =>
+    wholeDays.some((planned) => planned.every(({ meal }) => meals?.includes(meal)))
+  const complete = new Set(days.filter(isComplete).map(({ log_date }) => log_date))
   let day = complete.has(today) ? today : addDays(today, -1)
   let streak = 0
   for (; streak < LONGEST && complete.has(day); streak++) day = addDays(day, -1)
