@@ -6,7 +6,7 @@ export interface LoggedSet {
   reps: string
   completed: boolean
   set_type: string
-  /** Index among the planned sets of its type. Missing in older logs. */
+  /** Index among the planned sets of its kind. Missing in older logs. */
   number?: number
   /** In a deload: the share of the usual weight, in percent. */
   deload_pct?: number

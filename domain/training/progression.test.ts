@@ -55,14 +55,22 @@ const suggested = ({ sets }: SessionExercise) =>
 test.each([
   ['f', 'f100×8', 0, '100×8 ↑101–102'],
   ['f', 'f60×8', 0, '60×8 ↑60.5–61'],
-  ['f', 'f17.5×8', 0, '17.5×8 ↑17.5–18'],
+  // A step up is always more than the last weight.
+  ['f', 'f17.5×8', 0, '17.5×8 ↑18–0'],
+  ['ff', 'f8×8 f8×12', 0, '8×8 →8, 8×12 ↑9–0'],
   ['f', 'f75×8@75', 75, '75×8 ↑76–76.5'],
   // Other sets get more weight once they have reached the upper end of the range.
   ['uwww', 'u20×15 w100×12 w100×11 w30×14', 0, '20×15 →20, 100×12 ↑102.5–0, 100×11 →100, 30×14 ↑32.5–0'],
   // One missing repetition is forgiven. With fewer, the same effort is less weight: 100×6 is about 94.7×8.
   ['wwf', 'w100×7 w100×6 f100×7', 0, '100×7 →100, 100×6 →94.5, 100×7 →100'],
-  // Each set builds on the one with its number among the sets of its type. A new one has the coach’s weight.
-  ['uwwff', 'w80×8@50 w90×8@50 f100×8@50', 50, '0×0 →50, 80×8 →80, 90×8 →90, 100×8 ↑101–102, 100×8 →50'],
+  // Each set builds on the one with its number among the sets of its type, and a new one on its neighbour.
+  ['uwwf', 'w80×8@50 w90×8@50 f100×8@50', 50, '0×0 →50, 80×8 →80, 90×8 →90, 100×8 ↑101–102'],
+  ['www', 'w80×8@50 w80×8@50', 50, '80×8 →80, 80×8 →80, 80×8 →80'],
+  // The coach has turned the last set into one to failure, or back.
+  ['wwf', 'w60×8@50 w70×8@50 w80×8@50', 50, '60×8 →60, 70×8 →70, 80×8 ↑81–81.5'],
+  ['www', 'w60×8 w70×8 f80×8', 0, '60×8 →60, 70×8 →70, 70×8 →70'],
+  // No repetition at all means that the weight was too heavy.
+  ['ww', 'w120×0 w100×8', 0, '100×8 →100, 100×8 →100'],
   ['uw', 'u20×12 u30×12 w80×8', 0, '20×12 →20, 80×8 →80'],
   ['ww', 'w0×8@50 w×@50', 50, '0×8 →50, 0×8 →50'],
   // Another weight of the coach counts at once. One that hasn’t changed doesn’t: trainees outgrow their plan.
@@ -138,10 +146,10 @@ test('a set that was left out keeps its own weight when the sets of its type get
   // Without one of its own it follows its neighbour, and so does one whose own is heavier than what is lifted now.
   expect(next(done('', '60×8', '80×8'))).toBe('60×8 →60, 60×8 →60, 80×8 →80')
   expect(next(done('30×8', '30×8'), done('60×8', '60×8', '60×8'))).toBe('30×8 →30, 30×8 →30, 30×8 →30')
-  // A weight of the coach comes before a neighbour's.
+  // An unchanged weight of the coach doesn't come before a neighbour's.
   const coached = day(['סקוואט', 'www', 40])
   const before = { logs: [doneWith(coached, '', '60×8', '80×8')] }
-  expect(suggested(startSession(coached, before).exercises[0]!)).toBe('60×8 →40, 60×8 →60, 80×8 →80')
+  expect(suggested(startSession(coached, before).exercises[0]!)).toBe('60×8 →60, 60×8 →60, 80×8 →80')
 })
 
 test('once a deload is over or cancelled, the weights from before it count again', () => {

@@ -7,7 +7,7 @@ import { counted } from '../numbers.ts'
 import { type Deload, percentAfterRest } from './cycle-weeks.ts'
 import { kilosOf, type LoggedSet, readExercises, repsOf } from './logged-set.ts'
 import { sameEffort } from './one-rep-max.ts'
-import { numberInType, setTypeOf } from './sets.ts'
+import { numberInKind, setKindOf, setTypeOf } from './sets.ts'
 
 /** A stored workout. Lists of past workouts are sorted newest first. */
 export interface PastWorkout {
@@ -83,8 +83,11 @@ export function suggestionsFor(dayName: string, { logs, goal, deload }: TrainedB
       since = log_date
       // If the trainee left one of them out, the log doesn't say which.
       const logged = same.length < count ? [] : same[nth]!.sets
-      const lifted = logged.map((set, index) => liftedIn(set, numberInType(logged, index), rest, deload))
-      return { isOfDay: day_name === dayName, lifted: lifted.filter(({ kilos, reps }) => kilos || reps) }
+      const lifted = logged.map((set, index) => liftedIn(set, numberInKind(logged, index), rest, deload))
+      // "0" means that the weight was too heavy.
+      const isDone = ({ kilos, reps }: Lifted, index: number) =>
+        (kilos || reps) && logged[index]!.reps !== '0'
+      return { isOfDay: day_name === dayName, lifted: lifted.filter(isDone) }
     })
     const ofDay = done.filter(({ isOfDay, lifted }) => isOfDay && lifted.length)
     // In a deload those of other days count too, because without any the trainee would get the full weights.
@@ -93,7 +96,7 @@ export function suggestionsFor(dayName: string, { logs, goal, deload }: TrainedB
     const usual = known.map((lifted) => lifted.filter(({ isLight, isRested }) => !isLight || isRested))
     const counted = usual.some(({ length }) => length) ? usual : known
     return sets.map((set, index) => {
-      const earlier = earlierSets(set, numberInType(sets, index), counted)
+      const earlier = earlierSets(set, numberInKind(sets, index), counted)
       return { ...set, ...suggestion(set, earlier, goal === 'mass', deload) }
     })
   }
@@ -101,7 +104,7 @@ export function suggestionsFor(dayName: string, { logs, goal, deload }: TrainedB
 
 /** What a trainee did in a set, and what was planned for it then. 0 stands for a number that wasn't typed. */
 interface Lifted extends PlannedSet {
-  /** Its index among the sets of its type. */
+  /** Its index among the sets of its kind. */
   number: number
   kilos: number
   reps: number
@@ -150,8 +153,6 @@ const isEnough = (planned: PlannedSet, { reps }: Lifted): boolean => !reps || re
 /** An earlier set, as it counts for a planned one. */
 interface Earlier extends Lifted {
   able: number
-  /** It has the planned set's number, and isn't a neighbour of one that was left out. */
-  isOwn: boolean
   /** A set that isn't sure never raises the weight: a neighbour, or a test of strength with few repetitions. */
   isSure: boolean
 }
@@ -177,17 +178,18 @@ function earlierSets(
       .flat()
       .map((done) => ableIn(planned, done)),
   )
-  const earlier = telling.flatMap((sets) => {
-    const same = sets.filter(({ set_type }) => set_type === planned.set_type)
+  const [ofType, ofKind] = [setTypeOf, setKindOf].map((of) =>
+    telling.map((sets) => sets.filter((done) => of(done) === of(planned))),
+  )
+  const earlier = (ofType!.some(({ length }) => length) ? ofType! : ofKind!).flatMap((same) => {
     const [nearest] = same.sort((a, b) => away(a) - away(b))
     if (!nearest) return []
     // After a test of strength, with few repetitions, the set beside it counts.
     const enough = same.find((done) => isEnough(planned, done)) ?? nearest
     const done = ableIn(planned, enough) < ableIn(planned, nearest) ? enough : nearest
     const able = Math.min(ableIn(planned, done), strongest)
-    const isOwn = !away(nearest)
-    const isSure = isOwn && isEnough(planned, nearest)
-    return { ...done, recommended_kg: nearest.recommended_kg, able, isOwn, isSure }
+    const isSure = !away(nearest) && isEnough(planned, nearest)
+    return { ...done, recommended_kg: nearest.recommended_kg, able, isSure }
   })
   return earlier.slice(0, RECENT)
 }
@@ -202,9 +204,9 @@ function suggestion(
   const [last] = earlier
   const coach = set.done_as ? 0 : set.recommended_kg
   // A weight of the coach counts from its change until the trainee has trained with it.
-  const change = coach ? earlier.findIndex((done) => done.isOwn && done.recommended_kg !== coach) : -1
+  const change = coach ? earlier.findIndex(({ recommended_kg }) => recommended_kg !== coach) : -1
   const since = change < 0 ? earlier : earlier.slice(0, change)
-  const isTrained = !coach || since.some(({ isOwn }) => isOwn)
+  const isTrained = !coach || since.length > 0
   // In a deload or after a rest, only a lighter one does.
   const isEased = !!deload || !!last?.isRested
   const isTooMuch = !!last && isEased && coach > last.kilos
@@ -233,8 +235,12 @@ function guideIn(earlier: readonly Earlier[], isMass: boolean): Earlier | undefi
 function stepUp(set: PlannedSet, { kilos, reps, able }: Earlier): [low: number, high: number] {
   const [least, most] = repsGoal(set)
   if (!kilos || able < kilos) return [0, 0]
-  if (set.set_type === 'failure')
-    return reps && reps < least ? [0, 0] : [shareOf(kilos, 101), shareOf(kilos, 102)]
+  if (set.set_type === 'failure') {
+    if (reps && reps < least) return [0, 0]
+    // Light weights have no such small steps.
+    const [low, high = 0] = [shareOf(kilos, 101), shareOf(kilos, 102)].filter((next) => next > kilos)
+    if (low) return [low, high]
+  }
   const isReached = most && reps >= most && set.set_type !== 'warm_up'
   return isReached ? [inHalves(kilos + stepFrom(kilos)), 0] : [0, 0]
 }

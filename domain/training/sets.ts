@@ -54,9 +54,15 @@ export function setTypeOf(set: { set_type?: string | null }): string {
   return Object.hasOwn(SET_TYPE_ALIAS, type) ? SET_TYPE_ALIAS[type]! : type
 }
 
-/** Returns the set's index among those of its type: 0 for the first warm-up and for the first working set. */
-export const numberInType = (sets: readonly { set_type?: string | null }[], index: number): number =>
-  sets.slice(0, index).filter((set) => setTypeOf(set) === setTypeOf(sets[index]!)).length
+/** Working sets and those to failure are of one kind, because coaches turn one into the other. */
+export function setKindOf(set: { set_type?: string | null }): string {
+  const type = setTypeOf(set)
+  return type === 'failure' ? 'working' : type
+}
+
+/** Returns the set's index among those of its kind: 0 for the first warm-up and for the first working set. */
+export const numberInKind = (sets: readonly { set_type?: string | null }[], index: number): number =>
+  sets.slice(0, index).filter((set) => setKindOf(set) === setKindOf(sets[index]!)).length
 
 export const repsSet = (min: number, max: number, type: SetType = 'working'): SetRecord => ({
   set_type: type,

@@ -5,7 +5,7 @@ import { counted } from '../numbers.ts'
 import { kilosOf, type LoggedExercise, type LoggedSet, readExercises, repsOf } from './logged-set.ts'
 import { oneRepMax } from './one-rep-max.ts'
 import type { PastWorkout } from './progression.ts'
-import { numberInType, setTypeOf } from './sets.ts'
+import { numberInKind, setTypeOf } from './sets.ts'
 import { setsInShort } from './sets-notation.ts'
 import { isSameWork, type Pace, totalVolume, volumeOf, workoutPace } from './volume.ts'
 import { isFilled, type SessionSet, trainedFor, type WorkoutSession } from './workout-session.ts'
@@ -56,7 +56,7 @@ export function finishedWorkout(session: WorkoutSession, now = Date.now()): Fini
 export const loggedExercises = ({ exercises, deload }: WorkoutSession): LoggedExercise[] =>
   exercises.flatMap((exercise) => {
     const filled = exercise.sets
-      .map((set, index) => ({ ...set, number: numberInType(exercise.sets, index) }))
+      .map((set, index) => ({ ...set, number: numberInKind(exercise.sets, index) }))
       .filter(isFilled)
     const nameOf = ({ done_as }: SessionSet) => done_as ?? exercise.name
     return [...new Set(filled.map(nameOf))].map((name) => ({
