@@ -43,11 +43,12 @@ const plans: Screen['reads'] = {
   'last workouts': (sql) => sql`select * from workout_logs where client_email = ${trainee}
     order by log_date desc, created_at desc limit 30`,
 }
-const money: Screen['reads'] = {
+const account: Screen['reads'] = {
   'newest package': (sql) => sql`select * from client_packages where client_email = ${trainee}
     order by created_at desc limit 1`,
   debts: (sql) => sql`select * from client_debt_transactions where client_email = ${trainee}
     order by txn_date desc, created_at desc`,
+  'what is owed': (sql) => sql`select * from own_debts()`,
 }
 
 const screens: Screen[] = [
@@ -57,15 +58,19 @@ const screens: Screen[] = [
     email: coach,
     reads: {
       packages: (sql) => sql`select * from client_packages where coach_email = ${coach}`,
-      debts: (sql) => sql`select client_email, type, amount from client_debt_transactions
-        where coach_email = ${coach} and status = 'approved'`,
+      debts: (sql) => sql`select * from client_debts(${traineesOfCoach}::text[])`,
       messages: (sql) => sql`select client_email, sender_email, created_at from messages
         where coach_email = ${coach} order by created_at desc limit 1000`,
       pains: (sql) => sql`select * from recent_pains(now() - interval '21 days')`,
     },
     limit: LIMIT,
   },
-  { title: 'Coach: a card', email: coach, reads: { ...plans, ...money }, limit: LIMIT },
+  {
+    title: 'Coach: a card',
+    email: coach,
+    reads: { ...plans, money: (sql) => sql`select * from client_money(${trainee})` },
+    limit: LIMIT,
+  },
   { title: 'Deputy: list of trainees', email: deputy, reads: everybody, limit: LIMIT },
   { title: 'Deputy: a card', email: deputy, reads: plans, limit: LIMIT },
   {
@@ -75,7 +80,7 @@ const screens: Screen[] = [
       'coach row': (sql) => sql`select email from coaches where email = ${trainee}`,
       'own row': (sql) => sql`select * from clients where email = ${trainee}`,
       ...plans,
-      ...money,
+      ...account,
       messages: (sql) => sql`select * from messages where client_email = ${trainee}
         order by created_at desc limit 50`,
     },
@@ -111,7 +116,12 @@ const screens: Screen[] = [
     },
     limit: LIMIT,
   },
-  { title: 'Owner: a card', email: owner, reads: { ...plans, ...money }, limit: LIMIT },
+  {
+    title: 'Owner: a card',
+    email: owner,
+    reads: { ...plans, money: (sql) => sql`select * from client_money(${trainee})` },
+    limit: LIMIT,
+  },
   { title: 'Owner: all trainees', email: owner, reads: everybody },
 ]
 
@@ -170,6 +180,9 @@ async function fill(sql: Sql) {
     sql`insert into client_packages (client_email, coach_email, plan_months, end_date, amount_total, status, created_at)
       select email, coach, 3, current_date + 90 - 90 * k, 1200, 'active', now() - k * interval '90 days'
       from generate_series(0, 2) k, ${people}`,
+    sql`insert into client_payments (client_email, coach_email, seq, total, period, period_start, period_end, list_price, amount, paid)
+      select email, coach, k, 3, day, day + 30 * (k - 1), day + 30 * k, 400, 400, k = 1
+      from generate_series(1, 3) k, (select *, current_date - n % 80 as day from ${people}) started`,
     sql`insert into client_debt_transactions (client_email, coach_email, type, amount, txn_date)
       select email, coach, (array['charge', 'payment'])[1 + k % 2], 400, current_date - 15 * k
       from generate_series(1, 8) k, ${people}`,
