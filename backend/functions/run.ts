@@ -3,11 +3,15 @@ import { type Call, dataOf, type ServerFunction } from '../../functions/function
 import type { Backend } from '../backend.ts'
 import { MB, MOST_VALUES_OF_VISITORS, refuseManyValues, SLOWEST_UPLOAD } from '../body.ts'
 import { photosLimit, visitorsLimit } from '../large-bodies.ts'
+import { PersonalLimiters } from '../limiter.ts'
 import { logOf } from '../log.ts'
 import { outsideOf } from '../outside/outside.ts'
 import { type Admitted, admit } from './admission.ts'
 import { answerOf, failureOf } from './answers.ts'
 import { directClient } from './direct-client.ts'
+
+/** How many calls of one account run at once. The AI takes a minute for some, so this is more than any page needs. */
+const AT_ONCE = 10
 
 export type Runner = (serverFunction: ServerFunction, request: Request) => Promise<Response>
 
@@ -15,6 +19,7 @@ export function runnerOf(backend: Backend): Runner {
   const sb = directClient(backend)
   const outside = outsideOf(backend.settings)
   const log = logOf(backend)
+  const accounts = new PersonalLimiters(AT_ONCE)
 
   return async (serverFunction, request) => {
     try {
@@ -32,7 +37,10 @@ export function runnerOf(backend: Backend): Runner {
         patience: isMember ? SLOWEST_UPLOAD : undefined,
       }
       const limit = caller ? photosLimit : visitorsLimit
-      return await limit.run(request, sender, (body) => answer(serverFunction, request, admission, body))
+      const work = (body: string) => answer(serverFunction, request, admission, body)
+      return await limit.run(request, sender, (body) =>
+        caller ? accounts.run(caller, () => work(body)) : work(body),
+      )
     } catch (error) {
       const answer = failureOf(error, serverFunction.admits === 'scheduler')
       if (answer.status === 500) log(request, error)

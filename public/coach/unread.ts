@@ -35,12 +35,16 @@ export const unreadInList = (): number => panel.clients.reduce((sum, { email }) 
 const count = (email: string, count: number, since: string): void =>
   clientUnread.change(panel, (known) => new Map(known).set(email, { count, since }))
 
-/** Marks messages as seen, on all devices. `until`: the server's time of the last visible one. */
-export function markChatSeen(email: string, until: string): void {
+function tellSeen(email: string, until: string): void {
   telling = telling.then(async () => {
     const { error } = await sb.rpc('see_chat', { p_client: email, p_until: until })
-    if (error && isTemporary(error)) whenOnline(() => markChatSeen(email, until))
+    if (error && isTemporary(error)) whenOnline(() => tellSeen(email, until))
   })
+}
+
+/** Marks messages as seen, on all devices. `until`: the server's time of the last visible one. */
+export function markChatSeen(email: string, until: string): void {
+  tellSeen(email, until)
   count(email, 0, until) // even if it is 0: a request that is on its way counts these messages, and this change repeats it
 }
 
