@@ -28,32 +28,40 @@ interface Amount {
   grams: number | null
 }
 
-/** Whether the food is weighed before or after cooking, as people write it in the amount, and how foods are called then. */
-const STATES: [said: RegExp, names: string[]][] = [
-  [/לפני ה?בישול|לא מבושל|יבש/, ['לפני בישול', 'יבש']],
-  [/אחרי ה?בישול|מבושל/, ['מבושל', 'צלוי']],
+/** How names of foods end that are weighed before or after cooking. */
+const UNCOOKED = / (?:לפני בישול|יבש\p{L}*)$/u
+const COOKED = / (?:מבושל|צלוי|אפוי|בתנור|בגריל|במחבת)\p{L}*$/u
+
+/** What people write in the amount about the food, the names of that food, and how other foods' names end. */
+const STATES: [said: RegExp, names: string[], others: RegExp | null][] = [
+  [/לפני ה?בישול|לא מבושל|יבש/, ['* לפני בישול', '* יבש'], COOKED],
+  [/אחרי ה?בישול|מבושל/, ['* מבושל', '* צלוי', '* בתנור'], UNCOOKED],
+  [/סקופ/, ['אבקת *'], null],
 ]
 
-/** How names end that say so themselves. */
-const STATED = / (?:לפני בישול|יבש|מבושל|צלוי|אפוי|בתנור|בגריל|במחבת)\p{L}*$/u
+const stateIn = (quantity: string) => STATES.find(([said]) => said.test(quantity)) ?? []
 
-/** Returns the name of the meant food: rice of "100 גרם (לפני בישול)" is uncooked rice. */
-function meantName({ food, quantity }: MealItem, foods: Foods): string {
-  const names = STATES.find(([said]) => said.test(quantity))?.[1] ?? []
-  return (
-    names.map((state) => findFood(`${food.replace(STATED, '')} ${state}`, foods)?.name).find(Boolean) ?? food
-  )
+/** Finds the food in the state that its amount names: rice of "100 גרם (לפני בישול)" is uncooked rice. */
+function statedFood({ food, quantity }: MealItem, foods: Foods): Food | null {
+  const [, names = []] = stateIn(quantity)
+  const bare = food.replace(UNCOOKED, '').replace(COOKED, '')
+  return names.map((name) => findFood(name.replace('*', bare), foods)).find(Boolean) ?? null
+}
+
+/** Finds the item's food. Null if the list has it only in another state, with other values. */
+function foodOf(item: MealItem, foods: Foods): Food | null {
+  const [, , others] = stateIn(item.quantity)
+  const found = findFood(item.food, foods)
+  return statedFood(item, foods) ?? (found && others?.test(found.name) ? null : found)
 }
 
 /** Reads the item's written amount. */
 export function amountOf(item: MealItem, foods: Foods): Amount {
-  const food = findFood(meantName(item, foods), foods)
+  const food = foodOf(item, foods)
   const units = withWrittenUnit(getUnitsForFood(food?.name ?? item.food, foods), item.quantity)
   const said = typedAmount(item.quantity, units, item.food)
-  if (said) {
-    const unit = said.unit ?? unitOfNumber(said.count, GRAM, units)
-    return { food, units, unit, count: said.count, grams: said.count * unit.grams }
-  }
+  const unit = said && (said.unit ?? unitOfNumber(said.count, GRAM, units))
+  if (unit) return { food, units, unit, count: said.count, grams: said.count * unit.grams }
   const grams = gramsNamed(item.quantity)
   const count = grams ?? (Math.round(food ? gramsByCalories(item, food) : 0) || 100)
   return { food, units, unit: GRAM, count, grams }
@@ -84,7 +92,8 @@ export function measured(item: MealItem, food: Food | null, unit: Unit, count: n
  * grams.
  */
 export function onQuantityInput(item: MealItem, text: string, foods: Foods): MealItem {
-  const written = { ...item, quantity: text, food: meantName({ ...item, quantity: text }, foods) }
+  const stated = statedFood({ ...item, quantity: text }, foods)
+  const written = { ...item, quantity: text, food: stated?.name ?? item.food }
   const weight = gramsInBrackets(text)
   // After a change of "2 כף (30g)" to "3 כף (30g)", the brackets are left from the old amount.
   const isWeighed = weight !== null && weight !== gramsInBrackets(item.quantity)
@@ -92,7 +101,8 @@ export function onQuantityInput(item: MealItem, text: string, foods: Foods): Mea
   if (!food) return written
   if (isWeighed) return { ...measured(written, food, unit, count), quantity: text }
   const typed = typedAmount(text, units, item.food)
-  if (typed) return measured(written, food, typed.unit ?? unitOfNumber(typed.count, unit, units), typed.count)
+  const typedUnit = typed && (typed.unit ?? unitOfNumber(typed.count, unit, units))
+  if (typedUnit) return measured(written, food, typedUnit, typed.count)
   const grams = gramsNamed(text)
   return grams ? { ...measured(written, food, GRAM, grams), quantity: text } : written
 }

@@ -76,7 +76,9 @@ test.each([
   ['80', '80', 80],
   ['3 קערות', null, null],
   ['2 פרוסות 60 ג׳', null, 60],
-  ['0.5 ק"ג', null, null],
+  ['0.5 ק"ג', '0.5 ק"ג', null],
+  ['150/200 גרם', null, 200],
+  ['2', '2', null],
   ['לפי הטעם', null, null],
   ['0', null, null],
 ])('%j is parsed as %j and names %j grams', (text, typed, grams) => {
@@ -139,7 +141,7 @@ test.each([
   ['2 כף (30g)', '3', '3 כף (45g)', 45],
   ['2 כף (30g)', '3 כף (30g)', '3 כף (45g)', 45],
   ['2 כף (30g)', '3 כפיות', '3 כפית (15g)', 15],
-  ['', '1.5', '1.5 גרם', 1.5],
+  ['', '7.5', '7.5 גרם', 7.5],
   // A unit that the food doesn't have weighs what the text says.
   ['9 יחידות (270 גרם)', '3 יחידות (90 גרם)', '3 יחידות (90 גרם)', 90],
   ['9 יחידות (270 גרם)', '3 יחידות', '3 יחידה (90g)', 90],
@@ -166,9 +168,14 @@ test.each([
   ['טונה במים', 'קופסה', '1 מנה (112g)'],
   ['חזה עוף', '200 מבושל', '200 מבושל', 'חזה עוף מבושל'],
   ['שקדים', '10', '10 גרם'],
+  ['שקדים', '10 יח׳', '10 יחידה (12g)'],
   ['שקדים', 'חופן', '1 חופן (30g)'],
   ['אבקת חלבון ויי', '1 סקופ', '1 סקופ (30g)'],
   ['שמן זית', '10', '10 גרם'],
+  // Two spoons, perhaps, but not two grams.
+  ['שמן זית', '2', '2'],
+  ['חלבון', 'סקופ', '1 סקופ (30g)', 'אבקת חלבון ויי'],
+  ['אורז בסמטי', '80 גרם יבש', '80 גרם', 'אורז לבן יבש'],
   ['אורז', '100 גרם (לפני בישול)', '100 גרם', 'אורז לבן יבש'],
   ['אורז לבן מבושל', '100 גרם (לפני בישול)', '100 גרם', 'אורז לבן יבש'],
   ['חזה עוף', "150 ג' אחרי בישול", "150 ג' אחרי בישול", 'חזה עוף מבושל'],
@@ -204,6 +211,15 @@ test.each([
   ['', 150],
 ])('the count of %j is %i', (quantity, count) => {
   expect(amountOf({ ...item, quantity, calories: 960 }, [tahini]).count).toBe(count)
+})
+
+test('a food that the list has only in another state is unknown', () => {
+  const foods = [food('כוסמין מבושל', 127), food('בקר טחון לפני בישול', 215), food('סלמון בתנור', 206)]
+  const found = (food: string, quantity: string) => amountOf({ ...item, food, quantity }, foods).food?.name
+  expect(found('כוסמין', '80 גרם')).toBe('כוסמין מבושל')
+  expect(found('כוסמין', '80 גרם יבש')).toBeUndefined()
+  expect(found('בקר טחון', '150 גרם אחרי בישול')).toBeUndefined()
+  expect(found('סלמון', '150 גרם אחרי בישול')).toBe('סלמון בתנור')
 })
 
 test('a replaced food keeps the weight, and its unit only if both foods have it', () => {

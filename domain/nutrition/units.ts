@@ -214,7 +214,7 @@ function inDigits(text: string): string {
   const written = IN_DIGITS.reduce((said, [from, to]) => said.replace(from, to), normalFoodName(text)).trim()
   if (written && !/\d/.test(written)) return `1 ${written}`
   return written.replace(
-    /(?:(\d+) )?(\d+)\/([1-9]\d*)/,
+    /(?:(\d+) )?(?<!\d)(\d)\/([1-9])(?!\d)/,
     (_, whole = 0, part, of) => `${Math.round((+whole + part / of) * 1000) / 1000}`,
   )
 }
@@ -232,15 +232,21 @@ const PIECE_SAID = /^(יח|יחידה|יחידות|משולש|קובי|גביע|
 const SAID: readonly Unit[] = [
   { name: 'סקופ', grams: 30 },
   { name: 'חופן', grams: 30 },
+  { name: 'ק"ג', grams: 1000 },
+  { name: 'קילו', grams: 1000 },
+  { name: 'ליטר', grams: 1000 },
 ]
 
 /** A larger number without a unit is a weight. Nobody eats 20 eggs, or 3 grams of them. */
 const MOST_PIECES = 10
+/** A smaller number without a unit isn't one. Nobody weighs 2 grams of yogurt: it may mean tubs or spoons. */
+const LEAST_GRAMS = 5
 
-/** Returns what a number without a unit counts. `current`: the unit in which the food was measured before. */
-export function unitOfNumber(count: number, current: Unit, units: readonly Unit[]): Unit {
+/** Returns what a number without a unit counts, or null if unclear. `current`: the food's unit before. */
+export function unitOfNumber(count: number, current: Unit, units: readonly Unit[]): Unit | null {
   if (current.grams >= LEAST_PIECE && count > MOST_PIECES) return GRAM
-  return (current.grams === 1 && count <= MOST_PIECES && pieceIn(units)) || current
+  if (current.grams !== 1 || count > MOST_PIECES) return current
+  return pieceIn(units) ?? (count < LEAST_GRAMS ? null : current)
 }
 
 /** In grams. Olives are counted, nuts and raisins are weighed. */
@@ -271,24 +277,27 @@ export function typedAmount(text: string, units: readonly Unit[], food: string):
     ? GRAM
     : (units.find(({ name }) => [name, unitDisplay(name, 2)].includes(word)) ??
       [...units, ...SAID].find(({ name }) => isSaid(name, word)) ??
-      pieceOf(food, word, units) ??
-      (PIECE_SAID.test(word) ? pieceIn(units) : undefined))
+      pieceOf(food, word, units))
   return unit ? { count, unit } : null
 }
 
 const isSaid = (unit: string, word: string): boolean =>
   [unit, unitDisplay(unit, 2)].some((name) => meansSame(name, word))
 
-/** Finds the unit for one piece, if the word names the food itself. Foods without known measures have none. */
+/** Finds the unit for one piece, if the word means that or names the food. Foods without known measures have none. */
 const pieceOf = (food: string, word: string, units: readonly Unit[]): Unit | undefined =>
-  units !== GENERIC_UNITS && meansSame(food, word) ? units.find(({ name }) => PIECE.test(name)) : undefined
+  units !== GENERIC_UNITS && (PIECE_SAID.test(word) || meansSame(food, word))
+    ? units.find(({ name }) => PIECE.test(name))
+    : undefined
 
 const NUMBER = String.raw`(\d[\d,\s]*(?:\.\d+)?|\.\d+)`
 const GRAMS = new RegExp(`${NUMBER}\\s*(?:גרם|גרמים|גר|ג|grams?|gr|g)(?!\\p{L})`, 'iu')
 const BARE = new RegExp(`^\\s*${NUMBER}\\s*(?:מבושל|יבש|(?:לפני|אחרי) ה?בישול)?\\s*$`)
 
-const gramsIn = (text: string): number | null =>
-  numberOf((GRAMS.exec(text) ?? BARE.exec(text))?.[1] ?? '') || null
+function gramsIn(text: string): number | null {
+  const [named, bare] = [GRAMS, BARE].map((pattern) => numberOf(pattern.exec(text)?.[1] ?? '') || 0)
+  return named || (bare! >= LEAST_GRAMS ? bare! : null)
+}
 
 /** Returns the grams in the brackets of a written amount, as in "2 כפות (40 גרם)". */
 export const gramsInBrackets = (quantity: string): number | null =>
