@@ -8,11 +8,9 @@ create table if not exists client_notes (
   client_email text not null,
   body         text not null,
   kind         text not null default 'note',           -- note, call, meeting, decision
-  created_at   timestamptz not null default now(),
-  entry        uuid
+  created_at   timestamptz not null default now()
 );
 create index if not exists idx_client_notes on client_notes (coach_email, client_email, created_at desc);
-create unique index if not exists idx_client_notes_once on client_notes (coach_email, entry);
 alter table client_notes enable row level security;
 call private.people_write('client_notes');
 
@@ -150,11 +148,9 @@ create table if not exists signed_documents (
   answers        json,                                 -- {question: "כן" or "לא"}
   signature_data text,                                 -- the drawn signature, as a data link
   user_agent     text,                                 -- first 200 characters
-  signed_at      timestamptz not null default now(),
-  entry          uuid
+  signed_at      timestamptz not null default now()
 );
 create index if not exists idx_signed_documents on signed_documents (client_email);
-create unique index if not exists idx_signed_documents_once on signed_documents (client_email, entry);
 alter table signed_documents enable row level security;
 call private.people_write('signed_documents');
 

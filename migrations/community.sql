@@ -13,11 +13,9 @@ create table if not exists feed_posts (
   author_name  text,
   content      text,
   image_url    text,
-  created_at   timestamptz not null default now(),
-  entry        uuid
+  created_at   timestamptz not null default now()
 );
 create index if not exists idx_feed_posts on feed_posts (coach_email, created_at desc);
-create unique index if not exists idx_feed_posts_once on feed_posts (author_email, entry);
 alter table feed_posts enable row level security;
 call private.people_write('feed_posts');
 

@@ -14,7 +14,6 @@ create table if not exists client_debt_transactions (
   txn_date     date not null default (now() at time zone 'Asia/Jerusalem')::date,
   created_by   text,                                   -- a name or an address; for a renewal: "חידוש אוטומטי"
   created_at   timestamptz not null default now(),
-  entry        uuid,
   -- For a payment: its receipt. For a charge: the cancelled receipt that it offsets.
   receipt_id   bigint,
   -- Whether the row was written together with its receipt. Other payments existed before their receipt.
@@ -26,7 +25,6 @@ create table if not exists client_debt_transactions (
 );
 create index if not exists idx_debts_client on client_debt_transactions (client_email);
 create index if not exists idx_debts_coach on client_debt_transactions (coach_email);
-create unique index if not exists idx_client_debt_transactions_once on client_debt_transactions (coach_email, entry);
 create index if not exists idx_debts_receipt on client_debt_transactions (receipt_id) where receipt_id is not null;
 alter table client_debt_transactions enable row level security;
 call private.people_write('client_debt_transactions', but => 'receipt_id, by_receipt');

@@ -43,12 +43,10 @@ create table if not exists pending_changes (
   created_at   timestamptz not null default now(),
   decided_at   timestamptz,
   charges      bigint[],                        -- as in training_plans
-  entry        uuid,
   is_new       boolean not null default false   -- the deputy has replaced the whole menu, so the old one's targets don't apply
 );
 create index if not exists idx_pending_senior on pending_changes (senior_email, status, created_at desc);
 create index if not exists idx_pending_deputy on pending_changes (deputy_email, created_at desc);
-create unique index if not exists idx_pending_changes_once on pending_changes (deputy_email, entry);
 alter table pending_changes enable row level security;
 call private.people_write('pending_changes', changes => 'status, note, decided_at');
 

@@ -41,23 +41,19 @@ declare
   earlier text;
 begin
   for t in
-    select place, checks, fits, mended, 'limits_' || left(md5(checks), 8) as name
+    select place, checks, 'limits_' || left(md5(checks), 8) as name
     from (
-      select place, string_agg(fits, ' and ' order by refusal) as fits, string_agg(mended, ', ') as mended,
-        string_agg(format('((%s) is not false or private.%s())', fits, refusal), ' and ' order by refusal) as checks
+      select place, string_agg(format('((%s) is not false or private.%s())', fits, refusal), ' and ' order by refusal) as checks
       from (
         select attrelid::regclass as place, refusal,
-          string_agg(format(fits, attname, private.longest(attname, atttypid)), ' and ' order by attname) as fits,
-          string_agg(format(mended, attname, private.longest(attname, atttypid) / 4), ', ') as mended
+          string_agg(format(fits, attname, private.longest(attname, atttypid)), ' and ' order by attname) as fits
         from pg_attribute join pg_class on pg_class.oid = attrelid and relkind = 'r'
         join (values
-          ('{text}'::regtype[], 'too_long', 'octet_length(%I) <= %s', '%1$I = left(%1$I, %2$s)'),
-          ('{json,jsonb,text[],bigint[],integer[]}', 'too_long', 'pg_column_size(%I) <= %s', '%1$I = %1$I'),
-          ('{date,timestamptz}', 'no_such_day', '%1$I >= ''0001-01-01'' and %1$I < ''10000-01-01''',
-            '%1$I = case when %1$I is not null then least(greatest(%1$I, ''0001-01-01''), ''9999-12-31'') end'),
-          ('{numeric}', 'no_such_number', 'abs(%1$I) < 1e12 and scale(%1$I) <= 30',
-            '%1$I = case when abs(%1$I) >= 1e12 then 0 else round(%1$I, 30) end')
-        ) as limited (types, refusal, fits, mended) on atttypid = any (types)
+          ('{text}'::regtype[], 'too_long', 'octet_length(%I) <= %s'),
+          ('{json,jsonb,text[],bigint[],integer[]}', 'too_long', 'pg_column_size(%I) <= %s'),
+          ('{date,timestamptz}', 'no_such_day', '%1$I >= ''0001-01-01'' and %1$I < ''10000-01-01'''),
+          ('{numeric}', 'no_such_number', 'abs(%1$I) < 1e12 and scale(%1$I) <= 30')
+        ) as limited (types, refusal, fits) on atttypid = any (types)
         where relnamespace = 'public'::regnamespace and attnum > 0 and not attisdropped and attgenerated = ''
         group by attrelid, refusal) of_columns
       group by place) of_tables
@@ -66,11 +62,6 @@ begin
     for earlier in select conname from pg_constraint where conrelid = t.place and conname like 'limits_%' loop
       execute format('alter table %s drop constraint %I', t.place, earlier);
     end loop;
-    -- The server also updates rows of these tables, and an old value beyond its limit would make that fail. So it is
-    -- shortened.
-    if t.place in ('clients'::regclass, 'coaches'::regclass, 'client_packages'::regclass, 'feed_reports'::regclass) then
-      execute format('update %s set %s where not (%s)', t.place, t.mended, t.fits);
-    end if;
     execute format('alter table %s add constraint %I check (%s) not valid', t.place, t.name, t.checks);
   end loop;
 end $$;

@@ -129,25 +129,6 @@ test('a date that no page can show is refused everywhere', async () => {
   }
 })
 
-test('old values beyond a limit are shortened, so that their rows can still be updated, and empty ones stay empty', async () => {
-  await db.sql`do $$ declare c text; begin
-    select conname into c from pg_constraint where conrelid = 'clients'::regclass and conname like 'limits_%';
-    execute format('alter table clients drop constraint %I', c); end $$`
-  await db.sql`update clients set name = ${'דנה'.repeat(1000)}, coaching_end = 'infinity' where email = ${trainee}`
-  await db.sql`update private.migrations set checksum = 'x' where name = 'limits.sql'`
-  const { migrate } = await import('../backend/database/migrate.ts')
-  await migrate(db.sql)
-  await db.sql`update clients set last_seen = now()`
-  const [row] = await db.sql`
-    select length(name), coaching_end::text, frozen_until, subscription_price from clients where email = ${trainee}`
-  expect(row).toEqual({
-    length: 150,
-    coaching_end: '9999-12-31',
-    frozen_until: null,
-    subscription_price: null,
-  })
-})
-
 test('an account that has written far too much can go on tomorrow, and nobody else notices', async () => {
   const log = (who: string, rows = 1, letters = 1) =>
     db.as(

@@ -11,12 +11,10 @@ create table if not exists coach_meetings (
   topic        text,
   status       text not null default 'scheduled' check (status in ('scheduled', 'cancelled', 'done')),
   created_at   timestamptz not null default now(),
-  updated_at   timestamptz not null default now(),
-  entry        uuid
+  updated_at   timestamptz not null default now()
 );
 create index if not exists idx_meet_client on coach_meetings (client_email, starts_at);
 create index if not exists idx_meet_coach on coach_meetings (coach_email, starts_at);
-create unique index if not exists idx_coach_meetings_once on coach_meetings (coach_email, entry);
 alter table coach_meetings enable row level security;
 call private.people_write('coach_meetings');
 

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, trainee } from '../tests/people.ts'
@@ -132,7 +131,7 @@ test('a trainee can report a payment to their own coach, who is notified of it, 
           ...row,
         })}`,
     )
-  expect((await report({ category: 'ביט', entry: randomUUID() })).count).toBe(1)
+  expect((await report({ category: 'ביט' })).count).toBe(1)
   const [payment] = await db.sql`select max(id)::int as id from client_debt_transactions`
   const told = () =>
     db.sql`select coach_email, client_name, data from coach_notifications where client_email = ${trainee}`

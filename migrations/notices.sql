@@ -32,11 +32,6 @@ create policy notif_client_ins on coach_notifications for insert to signed_in wi
   client_email = (select caller_email()) and coach_email = (select my_coach())
   and data ->> 'kind' is distinct from 'payment_claim');
 
--- Trainees can read the notifications that they sent with a key. A repeated insert needs to find the earlier row.
-drop policy if exists notif_client_sel on coach_notifications;
-create policy notif_client_sel on coach_notifications for select to signed_in using (
-  client_email = (select caller_email()) and entry is not null);
-
 drop policy if exists notif_admin_sel on coach_notifications;
 create policy notif_admin_sel on coach_notifications for select to signed_in using ((select is_admin()));
 
@@ -97,19 +92,10 @@ create or replace trigger trg_tell_of_workout after insert or update of notice o
 create table if not exists push_tokens (
   user_email          text primary key,
   onesignal_player_id text,
-  updated_at          timestamptz default now()
+  updated_at          timestamptz default now(),
+  -- The session in which the device was registered. The registration ends with it.
+  session_id          uuid references identity.sessions (id) on update cascade on delete cascade
 );
--- The session in which the device was registered. The registration ends with it.
-do $$ begin
-  if not exists (select from information_schema.columns where table_name = 'push_tokens' and column_name = 'session_id') then
-    alter table push_tokens add column session_id uuid references identity.sessions (id) on update cascade on delete cascade;
-    -- Which device registered isn't known, but it was most likely the last one used.
-    update push_tokens t set session_id = (
-      select s.id from identity.sessions s join identity.accounts a on a.id = account_id
-      where a.email = user_email order by renewed_at desc limit 1);
-    delete from push_tokens where session_id is null;
-  end if;
-end $$;
 create index if not exists idx_push_tokens_session on push_tokens (session_id);
 alter table push_tokens enable row level security;
 call private.people_write('push_tokens', but => 'session_id');
@@ -167,11 +153,9 @@ create table if not exists scheduled_messages (
   sent           boolean not null default false,
   last_sent_date date,
   send_time      text,                                 -- unused, like the next column: from an earlier design
-  days_of_week   int[],
-  entry          uuid
+  days_of_week   int[]
 );
 create index if not exists idx_sched_msgs_coach_time on scheduled_messages (coach_email, scheduled_time);
-create unique index if not exists idx_scheduled_messages_once on scheduled_messages (coach_email, entry);
 alter table scheduled_messages enable row level security;
 call private.people_write('scheduled_messages');
 

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, otherTrainee, owner, trainee } from '../tests/people.ts'
@@ -161,7 +160,7 @@ test.each(['coach_notifications', 'coach_sales'])(
         async (sql) =>
           (await sql`insert into ${sql(table)} ${sql(row)} returning client_name`)[0]!.client_name,
       )
-    const row = { client_email: trainee, coach_email: coach, client_name: 'איתי פרץ', entry: randomUUID() }
+    const row = { client_email: trainee, coach_email: coach, client_name: 'איתי פרץ' }
     expect(await send(trainee, row)).toBe('דנה מזרחי')
     await db.sql`delete from ${db.sql(table)}`
   },
@@ -190,19 +189,6 @@ test('a workout that is saved twice notifies the coach once, never of a payment,
   ])
   await db.sql`delete from workout_logs`
   await db.sql`delete from coach_notifications`
-})
-
-test('a notification that a trainee resends is stored once, and the trainee can’t read any others', async () => {
-  const entry = '00000000-0000-0000-0000-000000000001'
-  await db.sql`insert into coach_notifications ${db.sql({ coach_email: otherCoach, client_email: otherTrainee })}`
-  const tell = () =>
-    db.as(otherTrainee, async (sql) => {
-      await sql`
-        insert into coach_notifications ${sql({ coach_email: otherCoach, client_email: otherTrainee, entry })}
-        on conflict (client_email, entry) do nothing`
-      return sql`select entry from coach_notifications`
-    })
-  expect([await tell(), await tell()]).toEqual([[{ entry }], [{ entry }]])
 })
 
 test('a coach sees a deputy’s meetings, and nobody can meet a trainee who isn’t theirs', async () => {

@@ -19,7 +19,6 @@ create table if not exists client_packages (
   updated_at     timestamptz not null default now(),
   months_paid    numeric(10,2) not null default 0      -- the sum of its months that are marked as paid: set by a trigger
 );
-alter table client_packages add column if not exists months_paid numeric(10,2) not null default 0;
 create index if not exists idx_packages_client on client_packages (client_email, created_at desc);
 create index if not exists idx_packages_coach on client_packages (coach_email);
 create unique index if not exists idx_client_packages_once on client_packages (coach_email, entry);

@@ -13,12 +13,10 @@ create table if not exists coach_sales (
   lead_note    text,
   source       text,                                   -- chat, pricing, manual
   created_at   timestamptz not null default now(),
-  entry        uuid,
   closed_at    timestamptz                             -- when it became income; null for a lead
 );
 create index if not exists idx_sales_coach on coach_sales (coach_email, created_at desc);
 create index if not exists idx_sales_client on coach_sales (client_email);
-create unique index if not exists idx_coach_sales_once on coach_sales (coach_email, entry);
 alter table coach_sales enable row level security;
 call private.people_write('coach_sales', but => 'closed_at',
   changes => 'client_name, plan_months, plan_price, status, lead_phone, lead_note');
@@ -99,11 +97,9 @@ create table if not exists coach_expenses (
   category     text,
   description  text,
   amount       numeric(12,2) not null check (amount >= 0 and amount < 'NaN'),
-  created_at   timestamptz not null default now(),
-  entry        uuid
+  created_at   timestamptz not null default now()
 );
 create index if not exists idx_expenses_coach on coach_expenses (coach_email, expense_date desc);
-create unique index if not exists idx_coach_expenses_once on coach_expenses (coach_email, entry);
 alter table coach_expenses enable row level security;
 call private.people_write('coach_expenses');
 

@@ -252,15 +252,6 @@ begin
 end $$;
 grant execute on function unsettled_deputies(text) to signed_in;
 
--- In version 1.0.0, two tables held what stays of deleted receipts.
-do $$ begin
-  if to_regclass('private.numbers_given') is null then return; end if;
-  insert into private.deleted_receipts select receipt_id, coach_email, null, 0, 0, 0, 0, 0 from private.numbers_given;
-  insert into private.deleted_receipts select 0, * from private.shares_of_deleted;
-  drop function private.keep_number_given(), private.keep_share_of_deleted() cascade; -- with their triggers
-  drop table private.numbers_given, private.shares_of_deleted;
-end $$;
-
 /*
  * Records a payment between the caller, a senior coach, and a deputy: the whole balance or a part of it. Its direction
  * follows from who owes whom. `p_shown` is the balance (`net`) that the senior coach was shown. Returns

@@ -6,11 +6,9 @@ create table if not exists presenter_referrals (
   presenter_email text not null,
   referred_name   text,
   referred_email  text not null,
-  created_at      timestamptz not null default now(),
-  entry           uuid
+  created_at      timestamptz not null default now()
 );
 create index if not exists idx_presenter_referrals on presenter_referrals (presenter_email);
-create unique index if not exists idx_presenter_referrals_once on presenter_referrals (presenter_email, entry);
 alter table presenter_referrals enable row level security;
 call private.people_write('presenter_referrals');
 
@@ -22,11 +20,9 @@ create table if not exists presenter_payments (
   kind            text not null default 'recurring',     -- first: the first package; recurring: a later month
   pay_month       date not null default (now() at time zone 'Asia/Jerusalem')::date,
   note            text,
-  created_at      timestamptz not null default now(),
-  entry           uuid
+  created_at      timestamptz not null default now()
 );
 create index if not exists idx_presenter_payments on presenter_payments (presenter_email, pay_month desc);
-create unique index if not exists idx_presenter_payments_once on presenter_payments (presenter_email, entry);
 alter table presenter_payments enable row level security;
 call private.people_write('presenter_payments');
 

@@ -18,11 +18,9 @@ create table if not exists studio_class_types (
   default_coach_email text,
   default_capacity    int not null default 8,
   duration_min        int not null default 60,
-  created_at          timestamptz not null default now(),
-  entry               uuid
+  created_at          timestamptz not null default now()
 );
 create index if not exists idx_class_types_owner on studio_class_types (owner_email);
-create unique index if not exists idx_studio_class_types_once on studio_class_types (owner_email, entry);
 alter table studio_class_types enable row level security;
 call private.people_write('studio_class_types', names => 'default_coach_email');
 
@@ -37,12 +35,10 @@ create table if not exists studio_recurring_classes (
   coach_email   text,                                         -- empty: the class type's coach
   max_trainees  int not null default 8,
   active        boolean not null default true,
-  created_at    timestamptz not null default now(),
-  entry         uuid
+  created_at    timestamptz not null default now()
 );
 create index if not exists idx_recurring_owner on studio_recurring_classes (owner_email, weekday);
 create index if not exists idx_recurring_class_type on studio_recurring_classes (class_type_id);
-create unique index if not exists idx_studio_recurring_classes_once on studio_recurring_classes (owner_email, entry);
 alter table studio_recurring_classes enable row level security;
 call private.people_write('studio_recurring_classes', names => 'coach_email');
 
@@ -61,7 +57,6 @@ create table if not exists studio_slots (
   visible       boolean not null default true,       -- false: hidden from trainees
   booked_count  int not null default 0,              -- updated by trg_studio_recount
   created_at    timestamptz not null default now(),
-  entry         uuid,
   updated_at    timestamptz not null default now()
 );
 create index if not exists idx_slots_owner on studio_slots (owner_email, slot_start);
@@ -70,7 +65,6 @@ create index if not exists idx_slots_start on studio_slots (slot_start);
 -- because another studio could write the same `recurring_id`.
 create unique index if not exists uq_slot_of_template
   on studio_slots (owner_email, recurring_id, ((slot_start at time zone 'Asia/Jerusalem')::date)) where recurring_id is not null;
-create unique index if not exists idx_studio_slots_once on studio_slots (owner_email, entry);
 alter table studio_slots enable row level security;
 call private.people_write('studio_slots', but => 'booked_count', names => 'coach_email');
 create or replace trigger trg_written_state before update on studio_slots

@@ -9,11 +9,9 @@ create table if not exists studio_packages (
   months      int default 0,                      -- for a coaching period
   price       int default 0,                      -- shekels
   active      boolean default true,
-  created_at  timestamptz not null default now(),
-  entry       uuid
+  created_at  timestamptz not null default now()
 );
 create index if not exists idx_studio_packages_owner on studio_packages (owner_email);
-create unique index if not exists idx_studio_packages_once on studio_packages (owner_email, entry);
 alter table studio_packages enable row level security;
 call private.people_write('studio_packages');
 
@@ -31,12 +29,10 @@ create table if not exists studio_package_orders (
   status       text not null default 'requested', -- requested, active, rejected
   applied      boolean not null default false,    -- the package was added to the trainee's row
   created_at   timestamptz not null default now(),
-  approved_at  timestamptz,
-  entry        uuid
+  approved_at  timestamptz
 );
 create index if not exists idx_package_orders_owner on studio_package_orders (owner_email, status);
 create index if not exists idx_package_orders_client on studio_package_orders (client_email);
-create unique index if not exists idx_studio_package_orders_once on studio_package_orders (client_email, entry);
 alter table studio_package_orders enable row level security;
 call private.people_write('studio_package_orders');
 

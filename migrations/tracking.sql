@@ -77,14 +77,11 @@ end $$;
 create or replace trigger trg_entry_of_coach before insert or update of coach_email on progress_entries
   for each row when (current_user = 'signed_in') execute function private.entry_of_coach();
 
-/* Returns the latest date anywhere on Earth. People can weigh themselves while it is still yesterday in Israel. */
-create or replace function private.latest_day() returns date language sql stable as
-$$ select (now() at time zone 'Pacific/Kiritimati')::date $$;
-
+/* Refuses a day that has begun nowhere on Earth yet. People can weigh themselves while it is still yesterday in Israel. */
 create or replace function private.refuse_future_day() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as $$
+language plpgsql as $$
 begin
-  if new.date > private.latest_day() then raise exception 'התאריך הזה עוד לא הגיע. בדוק אותו ונסה שוב.'; end if;
+  if new.date > (now() at time zone 'Pacific/Kiritimati')::date then raise exception 'התאריך הזה עוד לא הגיע. בדוק אותו ונסה שוב.'; end if;
   return new;
 end $$;
 
@@ -92,7 +89,7 @@ create or replace trigger trg_refuse_future_day before insert or update of date 
   for each row when (current_user = 'signed_in') execute function private.refuse_future_day();
 
 /* Copies the newest weigh-in to the trainee's `current_weight`, whoever entered it. A weight entered in a form stays
-   until the next weigh-in; correcting an older day doesn't replace it. Ignores days to come, which were once accepted. */
+   until the next weigh-in; correcting an older day doesn't replace it. */
 create or replace function private.follow_weight() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -103,7 +100,7 @@ declare
 begin
   if (before.date, before.weight) is not distinct from (after.date, after.weight) then return null; end if;
   select * into newest from progress_entries
-  where client_email = person and weight > 0 and date <= private.latest_day() order by date desc limit 1;
+  where client_email = person and weight > 0 order by date desc limit 1;
   if newest.date <= greatest(
     case when before.weight > 0 then before.date end, case when after.weight > 0 then after.date end) then
     update clients set current_weight = newest.weight

@@ -197,8 +197,6 @@ test('the current weight follows the newest weigh-in; a weight from a form stays
     db.as(trainee, (sql) => sql`update progress_entries set measurements = '{"waist": 80}'`)
   const remove = (date: string) =>
     db.as(coach, (sql) => sql`delete from progress_entries where date = ${date}`)
-  const future = () =>
-    db.sql`insert into progress_entries (client_email, coach_email, date, weight) values (${trainee}, '', '2099-01-01', 60)`
   const steps: [string, () => Promise<unknown>, string][] = [
     ['the first weigh-in', () => weighed('2026-06-10', 80), '80.00'],
     ['a correction', () => weighed('2026-06-10', 81), '81.00'],
@@ -207,9 +205,6 @@ test('the current weight follows the newest weigh-in; a weight from a form stays
     ['circumferences only', girths, '79'],
     ['the next weigh-in', () => weighed('2026-06-11', 78), '78.00'],
     ['the newest is deleted', () => remove('2026-06-11'), '81.00'],
-    ['a day to come, stored earlier', future, '81.00'],
-    ['the next weigh-in after it', () => weighed('2026-06-12', 77), '77.00'],
-    ['that is deleted', () => remove('2026-06-12'), '81.00'],
     ['all are deleted', async () => [await remove('2026-06-10'), await remove('2026-06-01')], '90.00'],
   ]
   for (const [what, step, says] of steps) {

@@ -113,11 +113,9 @@ create table if not exists plan_templates (
   kind        text not null,                           -- training, nutrition
   name        text not null,
   plan        jsonb not null,
-  created_at  timestamptz not null default now(),
-  entry       uuid
+  created_at  timestamptz not null default now()
 );
 create index if not exists idx_plan_templates on plan_templates (coach_email, kind, created_at desc);
-create unique index if not exists idx_plan_templates_once on plan_templates (coach_email, entry);
 alter table plan_templates enable row level security;
 call private.people_write('plan_templates');
 

@@ -71,12 +71,10 @@ create table if not exists token_requests (
   price          int,                                  -- shekels
   status         text not null default 'pending',      -- pending, approved, rejected
   requester_kind text,                                 -- freelancer; coach, or empty
-  created_at     timestamptz not null default now(),
-  entry          uuid
+  created_at     timestamptz not null default now()
 );
 create index if not exists idx_token_requests_pending on token_requests (status, created_at) where status = 'pending';
 create index if not exists idx_token_requests_coach on token_requests (coach_email);
-create unique index if not exists idx_token_requests_once on token_requests (coach_email, entry);
 alter table token_requests enable row level security;
 call private.people_write('token_requests');
 

@@ -85,7 +85,7 @@ test('a transaction makes all changes once', async () => {
     sb.from('clients').update({ phone: '0505550100' }).eq('email', trainee).returning('phone'),
     sb.from('client_notes').insert([
       { ...note, body: 'א' },
-      { ...note, body: 'ב', entry },
+      { ...note, body: 'ב', kind: 'call' },
     ]),
     sb.rpc('press_button' as 'expected_shares'),
   ] as const

@@ -16,7 +16,7 @@ export type Deputy = Tables['coach_deputies']['row']
 /** A deputy's proposed change. The proposed plan loads only when somebody opens it. */
 export type Proposal = Omit<
   Tables['pending_changes']['row'],
-  'payload' | 'note' | 'status' | 'charges' | 'entry' | 'decided_at' | 'senior_email' | 'is_new'
+  'payload' | 'note' | 'status' | 'charges' | 'decided_at' | 'senior_email' | 'is_new'
 >
 
 interface Coach {

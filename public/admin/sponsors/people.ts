@@ -119,7 +119,7 @@ async function addPresenterPayment(sponsor: Coach, person: Person): Promise<void
 }
 
 async function deletePresenterPayment(payment: Payment): Promise<void> {
-  const { id, created_at: _, entry: _entry, ...row } = payment
+  const { id, created_at: _, ...row } = payment
   if (!(await isDone(sb.from('presenter_payments').delete().eq('id', id).returning('id')))) return
   payments.change(wholePage, (rows) => rows.filter((other) => other.id !== id))
   const back = async () => {
