@@ -1,12 +1,15 @@
 import { execFile } from 'node:child_process'
-import { readdir, readFile } from 'node:fs/promises'
+import { appendFile, cp, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { pathToFileURL } from 'node:url'
 import { promisify } from 'node:util'
-import postgres from 'postgres'
+import postgres, { type Sql } from 'postgres'
 import { afterAll, expect, inject, test } from 'vitest'
 import { migrate, migrationFiles } from '../backend/database/migrate.ts'
 import { temporaryDatabase } from '../backend/database/temporary.ts'
-import { testDatabase } from '../tests/database.ts'
+import { databaseOf100, testDatabase } from '../tests/database.ts'
 
 const db = await testDatabase()
 afterAll(() => db.close())
@@ -191,9 +194,79 @@ test('an earlier version refuses the database of a newer one; a trial copy may g
   await migrate(db.sql, { forward: true })
 })
 
+test('the next version keeps all rows of version 1.0.0, and has the structure, rules and rights of a new database', async () => {
+  const { sql, url, close } = await databaseOf100()
+  const before = await rowsOf(sql)
+  const folder = await nextVersion()
+  await migrate(sql, { forward: true, folder })
+  while ((await sql`select private.fill_on(100) as what`)[0]!.what);
+  expect(missingIn(await rowsOf(sql), before)).toEqual([])
+  const [added] = await sql`
+    select count(minutes)::int as workouts, (select count(*)::int from goals) as goals from workout_logs`
+  const number = (table: string) => before.filter((row) => row.startsWith(`${table} `)).length
+  expect(added).toEqual({ workouts: number('workout_logs'), goals: number('clients') })
+
+  const fresh = await temporaryDatabase('fresh', { ...inject('migrated'), name: 'template1' })
+  const other = postgres(fresh.url, { max: 1, onnotice: () => {} })
+  await migrate(other, { folder })
+  const [upgraded, expected] = await Promise.all([url, fresh.url].map((url) => dumped(url, '--schema-only')))
+  expect({ gone: missingIn(upgraded!, expected!), left: missingIn(expected!, upgraded!) }).toEqual({
+    gone: [],
+    left: [],
+  })
+  await other.end()
+  await Promise.all([fresh.drop(), close(), rm(folder, { recursive: true })])
+}, 60_000)
+
+/** Returns a folder with the migrations of a next version, which has one more column and one more table, and fills both. */
+async function nextVersion(): Promise<URL> {
+  const folder = await mkdtemp(join(tmpdir(), 'next-version-'))
+  await cp(import.meta.dirname, folder, { recursive: true })
+  const training = await readFile(join(folder, 'training.sql'), 'utf8')
+  const rules = 'alter table workout_logs enable row level security;'
+  const column = `alter table workout_logs add column if not exists minutes int;
+create index if not exists idx_workout_logs_minutes on workout_logs (minutes);\n`
+  await writeFile(join(folder, 'training.sql'), training.replace(rules, column + rules))
+  await appendFile(join(folder, 'order.txt'), 'goals.sql\n')
+  await writeFile(
+    join(folder, 'goals.sql'),
+    `create table if not exists goals (client_email text primary key, workouts int not null);
+    alter table goals enable row level security;
+    call private.people_write('goals');
+    drop policy if exists goals_own on goals;
+    create policy goals_own on goals for all to signed_in using (client_email = (select caller_email()));
+    do $$ begin
+      if private.first_time('trainees have a goal') then insert into goals select email, 3 from clients; end if;
+    end $$;
+    call private.fill_later('workouts know their minutes', each => 'workout_logs', portion =>
+      'update workout_logs set minutes = substring(notes from ''[0-9]+'')::int where id = any ($1::bigint[])');`,
+  )
+  return pathToFileURL(`${folder}/`)
+}
+
+/** Returns all rows with the name of their table, but for the list of applied files and the column that the next version adds. */
+async function rowsOf(sql: Sql): Promise<string[]> {
+  const tables = await sql`
+    select oid::regclass::text as name from pg_class
+    where relnamespace::regnamespace::text in ('public', 'private', 'identity', 'storage', 'scheduler')
+      and relkind = 'r' and relname <> 'applied_files'`
+  const rows = await Promise.all(
+    tables.map(({ name }) =>
+      sql.unsafe(`select '${name} ' || (to_jsonb(t) - 'minutes')::text as row from ${name} t`),
+    ),
+  )
+  return rows.flat().map(({ row }) => row)
+}
+
+test('a database from before version 1.0.0 is refused', async () => {
+  await db.sql`create table private.migrations ()`
+  await expect(migrate(db.sql)).rejects.toThrow('This database is older than version 1.0.0')
+  await db.sql`drop table private.migrations`
+})
+
 test('a changed file is applied again with all files below it, or none of them is', async () => {
   const before = await everything()
-  await db.sql`update private.migrations set checksum = 'of an earlier version' where name = 'payments.sql'`
+  await db.sql`update private.applied_files set checksum = 'of an earlier version' where name = 'payments.sql'`
   await db.sql`drop function build_payment_schedule(text)`
   await db.sql`drop function freelancer_plan_spec(text)`
   await db.sql`create function freelancer_plan_spec(text) returns int language sql as 'select 1'`
@@ -261,7 +334,7 @@ test('a database user who can’t take on the roles gets an error that says what
 }, 60_000)
 
 test('a column added to the first statement of an existing table gives an error that says what to write', async () => {
-  await db.sql`update private.migrations set checksum = 'of an earlier version' where name = 'nutrition.sql'`
+  await db.sql`update private.applied_files set checksum = 'of an earlier version' where name = 'nutrition.sql'`
   await db.sql`alter table recipes drop column prep_time`
   await expect(migrate(db.sql)).rejects.toThrow('alter table recipes add column if not exists prep_time')
   await db.sql`alter table recipes add column prep_time int`
@@ -269,7 +342,7 @@ test('a column added to the first statement of an existing table gives an error 
 })
 
 test('while somebody locks a table, others can still read and write, and the migration waits', async () => {
-  await db.sql`update private.migrations set checksum = 'of an earlier version'`
+  await db.sql`update private.applied_files set checksum = 'of an earlier version'`
   const reader = await db.sql.reserve()
   await reader`begin`
   await reader`select from clients`
@@ -287,7 +360,7 @@ test('while somebody locks a table, others can still read and write, and the mig
 }, 60_000)
 
 test('indexes are built before the migration, also one whose earlier build was interrupted', async () => {
-  await db.sql`update private.migrations set checksum = 'of an earlier version' where name = 'payments.sql'`
+  await db.sql`update private.applied_files set checksum = 'of an earlier version' where name = 'payments.sql'`
   await db.sql`update pg_index set indisvalid = false where indexrelid = 'idx_payments_client'::regclass`
   await migrate(db.sql)
   const [index] =
@@ -322,7 +395,7 @@ test('first_time is true only once', async () => {
 })
 
 /** Returns the structure, rights and rows of the whole database, line by line. */
-const everything = (url = db.url) => dumped(url, '--exclude-table-data=private.migrations')
+const everything = (url = db.url) => dumped(url, '--exclude-table-data=private.applied_files')
 
 async function dumped(url: string, ...options: string[]): Promise<string[]> {
   const { stdout } = await promisify(execFile)('pg_dump', [...options, url], { maxBuffer: 2 ** 28 })

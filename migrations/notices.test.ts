@@ -154,15 +154,11 @@ test('a coach can mark a notification as read and an alert as done, but can’t 
 test.each(['coach_notifications', 'coach_sales'])(
   '%s: what a trainee sends carries their own name',
   async (table) => {
-    const send = (me: string, row: object) =>
-      db.as(
-        me,
-        async (sql) =>
-          (await sql`insert into ${sql(table)} ${sql(row)} returning client_name`)[0]!.client_name,
-      )
     const row = { client_email: trainee, coach_email: coach, client_name: 'איתי פרץ' }
-    expect(await send(trainee, row)).toBe('דנה מזרחי')
-    await db.sql`delete from ${db.sql(table)}`
+    await db.as(trainee, (sql) => sql`insert into ${sql(table)} ${sql(row)}`)
+    expect(await db.sql`delete from ${db.sql(table)} returning client_name`).toEqual([
+      { client_name: 'דנה מזרחי' },
+    ])
   },
 )
 

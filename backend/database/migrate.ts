@@ -12,7 +12,7 @@ import type { ISql, Sql, TransactionSql } from 'postgres'
 import { StartupError } from '../startup-error.ts'
 import { missingRoles } from './roles.ts'
 
-const folder = new URL('../../migrations/', import.meta.url)
+const ownFolder = new URL('../../migrations/', import.meta.url)
 
 /** An arbitrary lock id. The lock keeps two servers that start together from migrating at the same time. */
 const MIGRATION_LOCK = 7_301_944
@@ -32,11 +32,12 @@ interface File {
 
 /**
  * Applies all due files or none, and returns their names. Throws if the database user lacks the roles for requests.
- * `forward: true` also throws if a newer version has migrated the database: going back would damage it.
+ * `forward: true` also throws if a newer version has migrated the database: going back would damage it. Tests of upgrades
+ * give a `folder` with the files of a later version.
  */
-export async function migrate(sql: Sql, { forward = false } = {}): Promise<string[]> {
+export async function migrate(sql: Sql, { forward = false, folder = ownFolder } = {}): Promise<string[]> {
   await refuseOlder(sql)
-  const files = await readFiles()
+  const files = await readFiles(folder)
   if (forward) await refuseNewer(sql, files)
   await buildIndexes(sql, files)
   const applied = await apply(sql, files).catch(async (error) => {
@@ -47,15 +48,12 @@ export async function migrate(sql: Sql, { forward = false } = {}): Promise<strin
   return applied
 }
 
-/** Throws if the database is older than version 1.0.0, which was the first with this column. */
+/** Throws if the database is older than version 1.0.0. Only earlier builds had this table. */
 async function refuseOlder(sql: Sql) {
-  const [older] = await sql`
-    select from (select to_regclass('private.migrations') as known, to_regclass('scheduler.runs') as runs) tables
-    where known is not null
-      and not exists (select from pg_attribute where attrelid = runs and attname = 'started_at' and not attisdropped)`
+  const [older] = await sql`select where to_regclass('private.migrations') is not null`
   if (!older) return
-  throw new StartupError(`This database is older than version 1.0.0. Start that version (git checkout e89d460a) with it \
-once, wait until \`npm run psql -- -c 'table private.fillings'\` is empty, and then start this one.`)
+  throw new StartupError(`This database is older than version 1.0.0, and can't be upgraded. Start with an empty one: \
+set DATABASE_URL to it, or DATA_DIR to a new folder.`)
 }
 
 async function apply(sql: Sql, files: File[]): Promise<string[]> {
@@ -75,8 +73,8 @@ async function apply(sql: Sql, files: File[]): Promise<string[]> {
  * whatever fails here to the migration.
  */
 async function buildIndexes(sql: Sql, files: File[]) {
-  const [known] = await sql`select to_regclass('private.migrations') as migrations`
-  if (!known!.migrations) return
+  const [known] = await sql`select to_regclass('private.applied_files') as applied`
+  if (!known!.applied) return
   const text = (await dueOf(sql, files)).map((file) => file.text).join('\n')
   const columns = text.match(/^alter table \w+ add column if not exists \w+ \w+;/gm) ?? []
   const indexes = [
@@ -116,7 +114,7 @@ async function applyDue(sql: TransactionSql, files: File[], patience: number): P
   await sql`set local client_min_messages = warning`
   await sql`select pg_advisory_xact_lock(${MIGRATION_LOCK})`
   await sql`create schema if not exists private`
-  await sql`create table if not exists private.migrations (
+  await sql`create table if not exists private.applied_files (
     name text primary key, checksum text not null, applied_at timestamptz not null default now())`
   const due = await dueOf(sql, files)
   if (due.length) await lockTables(sql, patience)
@@ -128,7 +126,7 @@ async function applyDue(sql: TransactionSql, files: File[], patience: number): P
       ;(error as Error).message = `${name}: ${(error as Error).message}`
       throw error
     }
-    await sql`insert into private.migrations ${sql({ name, checksum })}
+    await sql`insert into private.applied_files ${sql({ name, checksum })}
       on conflict (name) do update set checksum = excluded.checksum, applied_at = now()`
   }
   // These process all tables, so they run after the last file.
@@ -136,7 +134,7 @@ async function applyDue(sql: TransactionSql, files: File[], patience: number): P
     await sql.unsafe(`call private.limit_columns(); call private.limit_rows(); call private.watch_moves();
       call storage.watch_links(); call private.close_earlier_coaches()`)
   }
-  await sql`delete from private.migrations where name <> all (${files.map(({ name }) => name)})`
+  await sql`delete from private.applied_files where name <> all (${files.map(({ name }) => name)})`
   await sql`create table if not exists private.versions (digest text primary key, applied_at timestamptz not null)`
   await sql`insert into private.versions as own values (${digestOf(files)}, now())
     on conflict (digest) do update set applied_at = now()
@@ -161,7 +159,7 @@ Start that version, or restore the backup from before the upgrade (docs/operatin
 
 /** Returns the first new or changed file and all after it, or all files if the database has lost its row rules. */
 async function dueOf(sql: ISql, files: File[]): Promise<File[]> {
-  const applied = await sql`select name, checksum from private.migrations`
+  const applied = await sql`select name, checksum from private.applied_files`
   const checksums = new Map(applied.map(({ name, checksum }) => [name, checksum]))
   const isWhole = await hasRowRules(sql, files)
   const first = isWhole ? files.findIndex(({ name, checksum }) => checksums.get(name) !== checksum) : 0
@@ -225,8 +223,8 @@ async function checkColumns(sql: TransactionSql, text: string) {
 Write a later column below its table: alter table ${missing.table} add column if not exists ${missing.name} …`)
 }
 
-async function readFiles(): Promise<File[]> {
-  const names = await migrationFiles()
+async function readFiles(folder: URL): Promise<File[]> {
+  const names = await migrationFiles(folder)
   return Promise.all(
     names.map(async (name) => {
       const text = await readFile(new URL(name, folder), 'utf8')
@@ -237,7 +235,7 @@ async function readFiles(): Promise<File[]> {
 
 const hashOf = (text: string): string => createHash('sha256').update(text).digest('hex')
 
-export async function migrationFiles(): Promise<string[]> {
+export async function migrationFiles(folder = ownFolder): Promise<string[]> {
   const order = await readFile(new URL('order.txt', folder), 'utf8')
   return order
     .split('\n')

@@ -50,7 +50,7 @@ export interface WorkoutSession {
   dayName: string
   /** Planned minutes; 0 when the coach planned none. */
   estMin: number
-  /** Set during a deload, when weights are lower than usual. Missing in workouts stored by older versions. */
+  /** Set during a deload, when weights are lower than usual. */
   deload?: Pick<Deload, 'week' | 'pct'> | null
   /** Also identifies the workout, so that saving it twice creates one log. */
   startTime: number

@@ -168,8 +168,3 @@ export function requestKeyFor(about: string): string {
 }
 
 const inGroups = (digits: string): string => digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
-
-/** Earlier names of `once`, for code that is being rewritten. */
-export const sendOnce = () => once
-export const sendOnceFor = () => () => once
-export const storeOnce = once
