@@ -160,7 +160,6 @@ export interface Tables {
       txn_date: string
       created_by: string | null
       created_at: string
-      entry: string | null
       receipt_id: number | null
       by_receipt: boolean
       for_months: number[] | null
@@ -185,7 +184,6 @@ export interface Tables {
       body: string
       kind: string
       created_at: string
-      entry: string | null
     }
     needed: 'coach_email' | 'client_email' | 'body'
   }
@@ -369,7 +367,6 @@ export interface Tables {
       description: string | null
       amount: number
       created_at: string
-      entry: string | null
     }
     needed: 'coach_email' | 'amount'
   }
@@ -403,7 +400,6 @@ export interface Tables {
       status: string
       created_at: string
       updated_at: string
-      entry: string | null
     }
     needed: 'coach_email' | 'client_email' | 'starts_at'
   }
@@ -433,7 +429,6 @@ export interface Tables {
       lead_note: string | null
       source: string | null
       created_at: string
-      entry: string | null
       closed_at: string | null
     }
     needed: 'coach_email'
@@ -629,7 +624,6 @@ export interface Tables {
       content: string | null
       image_url: string | null
       created_at: string
-      entry: string | null
     }
     needed: 'coach_email' | 'author_email'
   }
@@ -792,7 +786,6 @@ export interface Tables {
       created_at: string
       decided_at: string | null
       charges: number[] | null
-      entry: string | null
       is_new: boolean
     }
     needed: 'senior_email' | 'deputy_email' | 'client_email' | 'kind' | 'payload'
@@ -805,7 +798,6 @@ export interface Tables {
       name: string
       plan: unknown
       created_at: string
-      entry: string | null
     }
     needed: 'coach_email' | 'kind' | 'name' | 'plan'
   }
@@ -819,7 +811,6 @@ export interface Tables {
       pay_month: string
       note: string | null
       created_at: string
-      entry: string | null
     }
     needed: 'presenter_email' | 'referred_email' | 'amount'
   }
@@ -830,7 +821,6 @@ export interface Tables {
       referred_name: string | null
       referred_email: string
       created_at: string
-      entry: string | null
     }
     needed: 'presenter_email' | 'referred_email'
   }
@@ -945,7 +935,6 @@ export interface Tables {
       last_sent_date: string | null
       send_time: string | null
       days_of_week: number[] | null
-      entry: string | null
     }
     needed: 'coach_email'
   }
@@ -1019,7 +1008,6 @@ export interface Tables {
       signature_data: string | null
       user_agent: string | null
       signed_at: string
-      entry: string | null
     }
     needed: 'client_email'
   }
@@ -1075,7 +1063,6 @@ export interface Tables {
       default_capacity: number
       duration_min: number
       created_at: string
-      entry: string | null
     }
     needed: 'owner_email' | 'name'
   }
@@ -1115,7 +1102,6 @@ export interface Tables {
       applied: boolean
       created_at: string
       approved_at: string | null
-      entry: string | null
     }
     needed: 'owner_email' | 'client_email'
   }
@@ -1130,7 +1116,6 @@ export interface Tables {
       price: number | null
       active: boolean | null
       created_at: string
-      entry: string | null
     }
     needed: 'owner_email' | 'name' | 'kind'
   }
@@ -1159,7 +1144,6 @@ export interface Tables {
       max_trainees: number
       active: boolean
       created_at: string
-      entry: string | null
     }
     needed: 'owner_email' | 'weekday' | 'start_time'
   }
@@ -1178,7 +1162,6 @@ export interface Tables {
       visible: boolean
       booked_count: number
       created_at: string
-      entry: string | null
       updated_at: string
     }
     needed: 'owner_email' | 'slot_start'
@@ -1219,7 +1202,6 @@ export interface Tables {
       status: string
       requester_kind: string | null
       created_at: string
-      entry: string | null
     }
     needed: 'coach_email' | 'tokens'
   }
