@@ -89,6 +89,10 @@ test('a change removes only the meals that it names without food, even if the an
   ]
   const { plan } = readMenuAnswer(answer, { request: '', hasFile: false, current }, [])
   expect(plan).toEqual([current[0], answer[2], current[3], answer[3]])
+  // A shake takes the place of the snack.
+  const replaced = [current[0]!, meal('שייק', item('ג')), current[2]!, current[3]!]
+  const whole = readMenuAnswer([answer[0], ...replaced], { request: '', hasFile: false, current }, [])
+  expect(whole.plan).toEqual(replaced)
 })
 
 test('a correction is accepted if it is complete and closer to the targets', () => {

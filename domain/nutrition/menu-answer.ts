@@ -46,16 +46,17 @@ export function readMenuAnswer(answer: readonly unknown[], asked: Asked, foods: 
 
 /**
  * Restores what a change has left as it was: the AI doesn't return all of it, such as alternatives, and an answer that was
- * cut off lacks whole meals. Only a meal that the answer names without food is removed.
+ * cut off lacks whole meals. A meal is removed if the answer names it without food, or has another one in its place.
  */
 function keepUnchanged(plan: readonly Meal[], current: readonly Meal[], answer: unknown): Meal[] {
-  const named = new Set(recordsIn(answer).map(({ meal }) => meal))
+  const named = new Set(recordsIn(answer).flatMap(({ meal }) => (meal ? [meal] : [])))
   const whole = plan.map((meal) => {
     const before = current.find((other) => other.meal === meal.meal)
     const same = ({ food, quantity }: MealItem) =>
       before?.items.find((item) => item.food === food && item.quantity === quantity)
     return { ...before, ...meal, items: meal.items.map((item) => same(item) ?? item) }
   })
+  if (named.size >= current.length) return whole
   for (const [index, meal] of current.entries()) {
     const previous = whole.findIndex((other) => other.meal === current[index - 1]?.meal)
     if (!named.has(meal.meal)) whole.splice(previous + 1, 0, meal)

@@ -26,16 +26,15 @@ export function understoodIn(record: unknown, request: string, onCard: Targets):
   return { kind, targets: isOther ? { calories, protein: meant.protein } : meant }
 }
 
-const CALORIES = /(?<![\d,.]|\d ?[–-] ?)(\d{1,2},?\d{3})\s*(?:קל(?!\p{L})|קלורי|קק["״]?ל|kcal)/giu
-/** Words for a change, the present state, a meal or different days. With them, the number may not be the target. */
-const RELATIVE =
-  /%|פחות|יותר|עוד |פלוס|מינוס|גירעון|עודף|תוסי|להוסי|תורי|להורי|תעל|להעל|היום |עכשיו|כרגע|ארוחה|מנוחה/
+/** A part of the request that says nothing but the day's calories: "חיטוב, 1,500 קלוריות ליום". */
+const CALORIES =
+  /(?<=^|[,.;\n] *)(?:(?:תפריט|חיטוב|מסה|ריקומפ|יעד|לרדת|של|על):? )*(?:[לבכ]-?)?(\d{1,2},?\d{3}) ?(?:קל|קק|kcal)[^\s,.;]*(?: ליום| ביום)? *(?=[,.;\n]|$)/giu
 
-/** Returns the day's calories if the request names them beyond doubt, as in "1,500 קלוריות", or else 0. */
+/** Returns the day's calories if the request names them beyond doubt, or else 0: the AI understands the rest. */
 export function caloriesWritten(request: string): number {
   const named = new Set([...request.matchAll(CALORIES)].map(([, digits]) => Number(digits!.replace(',', ''))))
   const [calories = 0] = named
-  return named.size === 1 && isEdible(calories) && !RELATIVE.test(request) ? calories : 0
+  return named.size === 1 && isEdible(calories) ? calories : 0
 }
 
 const WORDS = {
