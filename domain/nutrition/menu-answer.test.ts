@@ -95,6 +95,22 @@ test('a change removes only the meals that it names without food, even if the an
   expect(whole.plan).toEqual(replaced)
 })
 
+test('the targets of kinds of day stay only as long as the calories do', () => {
+  const asked = {
+    request: '',
+    hasFile: false,
+    current: [meal('בוקר', item('א'))],
+    targets: { calories: 2230 },
+  }
+  const dayTargets = (understood: string, calories: number) =>
+    readMenuAnswer([{ understood, targets: { calories } }, ...asked.current], asked, []).dayTargets
+  expect([dayTargets('change', 2240), dayTargets('change', 2500), dayTargets('wish', 2230)]).toEqual([
+    undefined,
+    null,
+    null,
+  ])
+})
+
 test('a correction is accepted if it is complete and closer to the targets', () => {
   const targets = { calories: 1000 }
   const first = [meal('בוקר', item('א', 600)), meal('ערב', item('ב', 900))]

@@ -27,7 +27,7 @@ import type { Targets } from './targets.ts'
 interface ReadAnswer {
   understood: Understood
   plan: Meal[]
-  /** Calorie targets for kinds of days. Undefined: those of the present menu stay, because it was only changed. */
+  /** Calorie targets for kinds of days. Undefined: those of the present menu stay. */
   dayTargets: DayTargets | null | undefined
   /** Number of rows that weren't meals. */
   dropped: number
@@ -38,11 +38,15 @@ export function readMenuAnswer(answer: readonly unknown[], asked: Asked, foods: 
   const isSaid = 'understood' in recordIn(answer[0])
   const understood = understoodIn(isSaid ? answer[0] : null, asked.request, asked.targets ?? {})
   const { plan, dropped } = dropNonMeals(isSaid ? answer.slice(1) : answer, foods)
-  const { days } = understood.targets
-  return understood.kind === 'change'
-    ? { understood, plan: keepUnchanged(plan, asked.current ?? [], answer), dayTargets: days, dropped }
-    : { understood, plan, dayTargets: days ?? null, dropped }
+  const { days, calories = 0 } = understood.targets
+  if (understood.kind !== 'change') return { understood, plan, dayTargets: days ?? null, dropped }
+  const last = asked.targets?.calories || calories
+  const dayTargets = days ?? (Math.abs(calories - last) > last * OTHER ? null : undefined)
+  return { understood, plan: keepUnchanged(plan, asked.current ?? [], answer), dayTargets, dropped }
 }
+
+/** Smaller differences, as a share of the calories, come from rounding. */
+const OTHER = 0.05
 
 /**
  * Restores what a change has left as it was: the AI doesn't return all of it, such as alternatives, and an answer that was

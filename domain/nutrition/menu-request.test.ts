@@ -58,6 +58,8 @@ test.each([
   ['מסה, דיאטה צמחונית', 'mass'],
   ['85 קילו, רוצה לעלות במסת שריר', 'mass'],
   ['דל פחמימה, 4 ארוחות', ''],
+  ['סיים חיטוב, עכשיו מסה', ''],
+  ['רוצה להתחטב', 'cut'],
 ])('the goal of %j is %j', (request, goal) => {
   expect(goalAsked(request)).toBe(goal)
 })

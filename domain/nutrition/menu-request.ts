@@ -59,14 +59,12 @@ export function understoodWords({ kind, targets }: Understood): string {
 const KILOS = String.raw`[^,.\n]*(?:משקל|קילו|ק["״]ג|שומן)`
 const GOALS: [words: RegExp, goal: string][] = [
   [/ריקומפ/, 'recomp'],
-  [new RegExp(`חיטוב|לחטב|הרזיה|להרזות|דיאטה|(?:לרדת|ירידה|להוריד|הורדת)${KILOS}`), 'cut'],
+  [new RegExp(`חיטוב|חטב|הרזיה|רזות|דיאטה(?! [א-ת])|(?:לרדת|ירידה|להוריד|הורדת)${KILOS}`), 'cut'],
   [new RegExp(`מסה|מסת שריר|(?:לעלות|עלייה|העלאת)${KILOS}`), 'mass'],
 ]
 
-/** Returns the goal that the request names first, a key of `MENU_GOALS`, or an empty text. */
+/** Returns the only goal that the request names, a key of `MENU_GOALS`, or else an empty text. */
 export function goalAsked(request: string): string {
-  const named = GOALS.map(([words, goal]) => ({ goal, at: request.search(words) })).filter(
-    ({ at }) => at >= 0,
-  )
-  return named.sort((a, b) => a.at - b.at)[0]?.goal ?? ''
+  const named = GOALS.filter(([words]) => words.test(request))
+  return named.length === 1 ? named[0]![1] : ''
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type Meal, newItem, valuesFrom } from './menu.ts'
+import { type DayKind, type Meal, newItem, valuesFrom } from './menu.ts'
 import { isUnusualTarget, targetsOfDay, targetsOfMenu } from './targets.ts'
 
 test.each([
@@ -26,7 +26,7 @@ test('each kind of day has its own targets, and the card holds those of a traini
   const menu = { plan, day_targets: null }
   const card = targetsOfMenu(menu)
   expect([card.calories, card.protein]).toEqual([2579, 100])
-  const onDay = (kind: 'training' | 'rest', of: Parameters<typeof targetsOfDay>[2] = menu, onCard = card) =>
+  const onDay = (kind: DayKind, of: Parameters<typeof targetsOfDay>[2] = menu, onCard = card) =>
     targetsOfDay(kind, onCard, of)
   expect(onDay('training')).toEqual(card)
   expect([onDay('rest').calories, onDay('rest').protein]).toEqual([1646, 50])
@@ -34,6 +34,10 @@ test('each kind of day has its own targets, and the card holds those of a traini
   const typed = { plan, day_targets: { training: 2600, rest: 1800 } }
   expect([onDay('training', typed).calories, onDay('rest', typed).calories]).toEqual([2600, 1800])
   expect(targetsOfMenu(typed).calories).toBe(2600)
+  expect(targetsOfMenu({ plan: [meal(1646)], day_targets: typed.day_targets }).calories).toBe(1646)
+  // A day to gain weight never has less than a training day because it has no meals of its own.
+  expect(onDay('target')).toEqual(card)
+  expect(onDay('target', { plan: [...plan, meal(1500, 'target')], day_targets: null }).calories).toBe(3146)
   // A menu with the same meals every day doesn't change the card's targets, nor does one without targets set any.
   expect(onDay('rest', { plan: [meal(1646)], day_targets: { rest: 1800 } })).toEqual(card)
   const none = valuesFrom(() => 0)

@@ -1,5 +1,13 @@
 /** The trainee's daily targets. */
-import { type DayKind, type DayTargets, dayKindsOf, type Meal, planSums, type Values } from './menu.ts'
+import {
+  type DayKind,
+  type DayTargets,
+  dayKindOf,
+  dayKindsOf,
+  type Meal,
+  planSums,
+  type Values,
+} from './menu.ts'
 
 /** A missing value or 0 means no target. If days differ, these are the targets of a training day. */
 export interface Targets extends Partial<Values> {
@@ -27,10 +35,7 @@ interface MenuOfDays {
 }
 
 /** Returns the targets that follow from a menu: those of a training day, which the trainee's card holds. */
-export const targetsOfMenu = ({ plan, day_targets }: MenuOfDays): Values => {
-  const sums = planSums(plan)
-  return { ...sums, calories: day_targets?.training || sums.calories }
-}
+export const targetsOfMenu = (menu: MenuOfDays): Values => targetsOfDay('training', planSums(menu.plan), menu)
 
 /**
  * Returns the targets of one kind of day. Calories that the coach typed for it come first, then the card for a training
@@ -39,6 +44,8 @@ export const targetsOfMenu = ({ plan, day_targets }: MenuOfDays): Values => {
 export function targetsOfDay(kind: DayKind, onCard: Values, { plan, day_targets }: MenuOfDays): Values {
   if (!dayKindsOf(plan, null).length) return onCard
   const sums = planSums(plan, kind)
-  const values = kind === 'training' || !onCard.calories || !sums.calories ? onCard : sums
+  // Without meals of its own, a day of rest has less food than a training day, but a day to gain weight doesn't.
+  const isOther = kind === 'rest' || (kind === 'target' && plan.some((meal) => dayKindOf(meal) === kind))
+  const values = isOther && onCard.calories && sums.calories ? sums : onCard
   return { ...values, calories: day_targets?.[kind] || values.calories }
 }
