@@ -180,6 +180,46 @@ test('after a lost answer, another press makes no second charge, receipt, paymen
   })
 })
 
+test('a receipt or a charge that is corrected after a lost answer is not written a second time', async ({
+  panel,
+  sql,
+}) => {
+  await openTrainee(panel, 'איתן שרון')
+  const dialog = panel.getByRole('dialog')
+  const loseOne = async (button: string) => {
+    const mend = await loseAnswer(panel, 'rest/v1/transaction')
+    await dialog.getByRole('button', { name: button }).click()
+    await expect(panel.getByText(/אין חיבור לשרת/).first()).toBeVisible()
+    mend()
+  }
+  await unfold(panel, 'קבלות')
+  await panel.getByRole('button', { name: '+ הנפק קבלה' }).click()
+  await dialog.getByLabel('סכום (₪) *').fill('77')
+  await dialog.getByRole('radio', { name: 'מה שפתוח' }).click()
+  await dialog.getByLabel('תיאור השירות *').fill('רצועות')
+  await loseOne('הנפק והדפס')
+  await dialog.getByLabel('הערות').fill('שולם בביט')
+  await dialog.getByRole('button', { name: 'הנפק והדפס' }).click()
+  await notice(panel, 'הקבלה הונפקה כבר בלחיצה הקודמת')
+  await expect(dialog).toBeHidden()
+  expect(await sql`select notes from receipts where client_email = ${eitan} and amount = 77`).toEqual([
+    { notes: null },
+  ])
+
+  await unfold(panel, 'מצב כספי')
+  await panel.getByRole('button', { name: 'הוסף חיוב' }).click()
+  await dialog.getByLabel('סכום (₪)').fill('66')
+  await dialog.getByRole('button', { name: 'משהו אחר' }).click()
+  await loseOne('שמור')
+  await dialog.getByLabel('תיאור').fill('בקבוק')
+  await dialog.getByRole('button', { name: 'שמור' }).click()
+  await notice(panel, 'הלחיצה הקודמת נשמרה')
+  await expect(dialog).toBeHidden()
+  expect(
+    await sql`select from client_debt_transactions where client_email = ${eitan} and amount = 66`,
+  ).toHaveLength(1)
+})
+
 test('a receipt for a payment that is already recorded takes nothing more off the debt', async ({
   panel,
   sql,

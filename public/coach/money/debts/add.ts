@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { DEBT_CHARGE_CATEGORIES, DEBT_PAYMENT_METHODS, debtStatusColor } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { isUnanswered } from '../../../rows/answers.ts'
-import { once } from '../../../rows/once.ts'
+import { once, storedBefore } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed, update } from '../../../ui/draw.ts'
@@ -118,6 +118,7 @@ async function save(card: Card, read: Money, draft: Draft): Promise<void> {
   if (!entry) return toast('בחר על מה', 'err')
   if (kind === 'payment' && !(await mayRecord(read, draft))) return
   const answer = await once(entry)
+  if (storedBefore(answer)) await sheet?.close() // the card shows the row, which can be deleted and written again
   if (!accepted(answer)) return void (isUnanswered(answer) || money.load(card)) // the months may have changed
   toast(kind === 'charge' ? '✓ חיוב נוסף' : `✓ תשלום נוסף${paidMonths(card, answer.data)}`)
   await sheet?.close()

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { counted } from '../../../../domain/numbers.ts'
 import { RECEIPT_METHODS } from '../../../../domain/receipts.ts'
 import { sb } from '../../../backend.ts'
-import { once } from '../../../rows/once.ts'
+import { once, storedBefore } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import { date, monthYear } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
@@ -195,12 +195,16 @@ async function generateReceipt(card: Card, draft: Draft, read: Money): Promise<v
     p_payment: draft.payment ?? null,
     ...purposeParameters(draft.payment ? undefined : purposeOn(read, draft)),
   }
-  const { data: receipt, error } = await once(sb.rpc('issue_receipt', wanted))
-  if (error || !receipt) return tell(`שגיאה: ${error?.message ?? 'הקבלה לא נשמרה'}`, 'err')
+  const answer = await once(sb.rpc('issue_receipt', wanted))
+  const issuedBefore = storedBefore(answer)
+  const receipt = answer.data ?? issuedBefore
+  if (!receipt) return tell(`שגיאה: ${answer.error?.message ?? 'הקבלה לא נשמרה'}`, 'err')
 
   draft.issued = receipt
   const saved = `✓ קבלה ${receipt.receipt_number} נשמרה${wanted.p_payment ? '' : ' · קוזז מהחוב'}`
   tell(saved, 'ok')
+  if (issuedBefore)
+    toast('הקבלה הונפקה כבר בלחיצה הקודמת, בלי מה ששינית אחריה. לא הונפקה עוד אחת.', 'info', { seconds: 10 })
   changeMoney(card, ({ receipts }) => ({
     receipts: [receipt, ...receipts.filter(({ id }) => id !== receipt.id)],
   }))
