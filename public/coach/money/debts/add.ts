@@ -118,7 +118,7 @@ async function save(card: Card, read: Money, draft: Draft): Promise<void> {
   if (!entry) return toast('בחר על מה', 'err')
   if (kind === 'payment' && !(await mayRecord(read, draft))) return
   const answer = await once(entry)
-  if (storedBefore(answer)) await sheet?.close() // the card shows the row, which can be deleted and written again
+  if (storedBefore(answer) !== undefined) await sheet?.close() // the card shows the row, which can be deleted and written again
   if (!accepted(answer)) return void (isUnanswered(answer) || money.load(card)) // the months may have changed
   toast(kind === 'charge' ? '✓ חיוב נוסף' : `✓ תשלום נוסף${paidMonths(card, answer.data)}`)
   await sheet?.close()
