@@ -19,5 +19,5 @@ export const messageTo = (client_email: string, content: string, is_automatic = 
 /** A notice worded by the panel, for example that the trainee is frozen, to be stored together with what it tells. */
 export const noticeTo = (client_email: string, content: string) => messageTo(client_email, content, true)
 
-/** Stores a notice alone. Pressing again after a lost answer doesn't store it twice. */
+/** Stores a notice alone. */
 export const notifyInChat = (email: string, content: string) => once(noticeTo(email, content))

@@ -72,8 +72,6 @@ function wallet(coach: Coach, opening: object): TemplateResult {
     </div>`
 }
 
-/** Outlives the card, so that a press after a lost answer grants nothing twice, even if the card was reopened. */
-/** Each press grants credits, even the same amount again, except a press that repeats one without an answer. */
 async function grantCoachTokens({ email }: Coach, amount: number): Promise<void> {
   const grant = sb.rpc('grant_coach_tokens', { p_coach: email, p_tokens: amount })
   const answer = await once(grant)

@@ -110,7 +110,6 @@ async function addPayment(former: Former, balance: number): Promise<void> {
   })
   if (amount === null) return
   if (Math.round(amount * 100) <= 0) return toast('הכנס סכום תקין', 'err')
-  // After a lost answer, the same amount is a new payment only once the balance shows the first one.
   const answer = await once(sb.rpc('settle_former_debt', { p_client: former.email, p_amount: amount }))
   if (!succeeded(answer)) return
   toast('✓ תשלום נוסף')

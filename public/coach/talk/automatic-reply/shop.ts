@@ -82,10 +82,6 @@ function shopView(opening: Opening): TemplateResult {
   </form>`
 }
 
-/**
- * The answer to a purchase can get lost. The next press for the same number of hours then repeats that purchase instead
- * of charging again, even if the sheet was reopened.
- */
 interface Bought {
   ok: boolean
   balance: number

@@ -80,10 +80,6 @@ export const formerDebt = (): TemplateResult | typeof nothing =>
     ? html`<p class="quiet">${inShekels(debts.former())} מהחוב הם למאמן קודם: משלמים ישירות לו, והוא רושם את התשלום.</p>`
     : nothing
 
-/**
- * Prevents duplicates: sent again after a lost answer, the same report is the same row, even if the dialog was
- * reopened.
- */
 async function submitPaidClaim(claim: Claim): Promise<void> {
   const { amount } = claim
   if (!amount || Math.round(amount * 100) <= 0) return toast('יש להזין סכום תקין', 'err')
