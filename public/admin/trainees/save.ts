@@ -11,6 +11,7 @@ import { debtTo } from '../../shared/money/erased.ts'
 import { checkedChanges, type ProfileForm, rowAt } from '../../shared/profile/form.ts'
 import type { Profile } from '../../shared/profile/values.ts'
 import { ask } from '../../ui/ask.ts'
+import { withLocked } from '../../ui/lock.ts'
 import { inShekels } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import { waitsForItsButton } from '../../ui/unsaved.ts'
@@ -23,7 +24,8 @@ export async function saveProfile(card: Card, element: HTMLFormElement): Promise
   const change = await checkedChanges(form, element, () => traineeRow.load(card))
   if (!change) return
   if ('coach_email' in change && !(await mayMove(traineeRow.of(card)!, change.coach_email ?? null))) return
-  if (change.email) return saveWithAddress(card, form, change.email, change)
+  const { email } = change
+  if (email) return withLocked(element, () => saveWithAddress(card, form, email, change))
   if (await saveChange(card, form, change)) toast('פרטים נשמרו ✓')
 }
 
