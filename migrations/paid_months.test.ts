@@ -364,14 +364,14 @@ describe('a charge', () => {
   test('for the next period gives it as many months as its sum comes to, and the renewal charges the rest', async () => {
     await sell('2026-12-05', { subscription_price: 700 })
     await mark('2026-12')
-    await charge(700, [])
+    await charge(1300, [])
     await renew('2027-01-05', { plan_type: 'ליווי 3 חודשים' })
-    expect(await amounts()).toEqual([700, 700, 1400])
+    expect(await amounts()).toEqual([700, 1300, 700])
     await charge(1000, [])
     await change({ coaching_start: '2027-04-05', plan_type: 'ליווי חודשי' })
-    expect(await amounts()).toEqual([700, 700, 1400, 1000])
+    expect(await amounts()).toEqual([700, 1300, 700, 1000])
     await change({ subscription_price: 900 })
-    expect(await amounts()).toEqual([700, 700, 1400, 1000]) // a price set by hand stays
+    expect(await amounts()).toEqual([700, 1300, 700, 1000]) // a price set by hand stays
   })
 
   test('of a renewal changes with the plan and the price by what its months change', async () => {
@@ -432,7 +432,6 @@ describe('a charge', () => {
 describe('a payment', () => {
   test.each<[string, sum: number, paid: string[], debt: number, open: number]>([
     ['pays a month, and leaves other debts', 800, ['2026-12'], 300, 800],
-    ['of exactly what is owed for other things is for these', 300, [], 0, 1600],
     ['pays several months, the oldest first', 1600, ['2026-12', '2027-01'], 300, 0],
     ['pays none in part', 500, [], 0, 1400],
     ['may lack a shekel', 799, ['2026-12'], 301, 800],
@@ -444,6 +443,21 @@ describe('a payment', () => {
     await charge(300, null, { category: 'ציוד' })
     await pay(sum)
     expect([await paid(), await sums()]).toEqual([paidMonths, { debt, open }])
+  })
+
+  test('of exactly what is owed for other things is for these, also if a month costs the same', async () => {
+    await sell('2026-12-05', { subscription_price: 300 })
+    await charge(300, null, { category: 'ציוד' })
+    await pay(300)
+    expect([await paid(), await sums()]).toEqual([[], { debt: 0, open: 300 }])
+  })
+
+  test('pays charged months first', async () => {
+    await sell('2026-12-05', { plan_type: 'ליווי 3 חודשים' })
+    await goTo('2027-01-10')
+    await charge(850, await months('2027-01'))
+    await pay(850)
+    expect(await paid()).toEqual(['2027-01'])
   })
 
   test('pays the months that it names, if it covers them', async () => {
