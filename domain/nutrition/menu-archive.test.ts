@@ -37,7 +37,9 @@ test('the entry is found by its date after the archive has changed, unless it is
   expect(restoredMenu(moved, archived(3), current, '', now)).toBeNull()
 })
 
-test('the list counts meals, but not a row with the day’s sums', () => {
+test('the list counts meals, but not a row with the day’s sums, and the calories of one day', () => {
+  const resting = [meal('בוקר'), meal('ערב'), { ...meal('ביניים'), day_type: 'rest' }]
+  expect(menuCounts({ plan: resting })).toEqual({ meals: 3, calories: 501 })
   const plan = [meal('בוקר'), meal('ערב'), { meal: 'סה"כ', items: [{ ...newItem(), calories: 501 }] }]
   expect(menuCounts({ plan })).toEqual({ meals: 2, calories: 501 })
   expect(menuCounts({ plan: null })).toEqual({ meals: 0, calories: 0 })

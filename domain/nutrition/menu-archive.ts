@@ -1,13 +1,6 @@
 /** The archive of a trainee's earlier menus: the last ten, newest last. */
 import { numbersIn, readAs, recordsIn, textOf } from '../json.ts'
-import {
-  type ArchivedMenu,
-  type DayTargets,
-  type Meal,
-  macroSum,
-  stripNonMeals,
-  type Values,
-} from './menu.ts'
+import { type ArchivedMenu, type DayTargets, type Meal, planSum, stripNonMeals, type Values } from './menu.ts'
 
 const KEPT = 10
 
@@ -63,8 +56,8 @@ export function restoredMenu(
   }
 }
 
-/** Returns the numbers shown in the archive's list. */
+/** Returns the numbers shown in the archive's list. If days differ, the calories are those of a training day. */
 export function menuCounts({ plan }: ArchivedMenu): { meals: number; calories: number } {
   const meals = stripNonMeals(plan).plan
-  return { meals: meals.length, calories: Math.round(macroSum(meals.flatMap(({ items }) => items)).calories) }
+  return { meals: meals.length, calories: planSum(meals, 'calories') }
 }
