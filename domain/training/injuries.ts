@@ -2,8 +2,8 @@ import { recordsIn, textOf } from '../json.ts'
 import { asData, DATA_RULE } from '../prompt-data.ts'
 
 /**
- * Returns the lines that tell the AI of a trainee's injuries when it builds a plan. Empty if there are none. `stored` may
- * hold anything, because the trainee's app writes it too.
+ * Returns the lines that tell the AI of a trainee's injuries when it suggests exercises. Empty if there are none.
+ * `stored` may hold anything, because the trainee's app writes it too.
  */
 export function injuryLines(stored: unknown): string {
   const notes = recordsIn(stored)

@@ -13,6 +13,7 @@ import {
 import { targetsOfDay } from '../../domain/nutrition/targets.ts'
 import { peakDayOn, peakTargets } from '../../domain/peak-week.ts'
 import { asData } from '../../domain/prompt-data.ts'
+import { injuryLines } from '../../domain/training/injuries.ts'
 import { traineeName } from '../jobs/names.ts'
 import { read } from '../jobs/read.ts'
 import { conversationOf } from './conversation.ts'
@@ -35,7 +36,9 @@ export const readTrainee = (sb: Client, email: string) =>
   read(
     sb
       .from('clients')
-      .select('email,name,gender,goal,client_type,target_calories,target_protein,target_carbs,target_fat')
+      .select(
+        'email,name,gender,goal,client_type,injuries,target_calories,target_protein,target_carbs,target_fat',
+      )
       .eq('email', email)
       .one(),
   )
@@ -96,6 +99,7 @@ export async function requestFor(
     trainee: traineeName(person),
     gender: person.gender,
     goal: person.goal,
+    injuries: injuryLines(person.injuries),
     plan: planLines(plan?.plan),
     menu: menuLines(menu?.plan),
     foodToday: foodTodayText(eaten, targetsOn('training'), workout.length ? null : targetsOn('rest')),

@@ -11,6 +11,8 @@ interface Known {
   trainee: string
   gender: string | null
   goal: string | null
+  /** From `injuryLines`. */
+  injuries: string
   /** The lines of the trainee's plans. Empty if there is none. */
   plan: readonly string[]
   menu: readonly string[]
@@ -31,7 +33,7 @@ ${DATA_RULE}
 
 מידע על הלקוח:
 ${asData(`שם: ${known.trainee}`)}
-${genderLine(known.gender)}${known.client_type === 'freelancer' ? NO_COACH : ''}מטרה: ${known.goal ? inOneLine(goalWord(known.goal)) : 'לא הוגדרה'}
+${genderLine(known.gender)}${known.client_type === 'freelancer' ? NO_COACH : ''}מטרה: ${known.goal ? inOneLine(goalWord(known.goal)) : 'לא הוגדרה'}${known.injuries && `\n${known.injuries}`}
 תוכנית אימונים:
 ${asData(...known.plan) || NO_PLAN}
 תפריט:
