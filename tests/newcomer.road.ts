@@ -84,7 +84,8 @@ test('a new trainee without a password, and somebody who is new here, find the w
   page,
 }) => {
   await page.setViewportSize(screens.phone.viewport)
-  await page.goto('/login/')
+  await page.goto('/no-such-page/')
+  await page.getByRole('link', { name: 'לדף הבית' }).click()
   await page.getByLabel('כתובת אימייל').fill('uri@example.test')
   await page.getByRole('button', { name: 'כניסה', exact: true }).click()
   await expect(page.getByRole('alert')).toContainText('יש למלא אימייל וסיסמה')
@@ -134,6 +135,16 @@ test('a new coach confirms their address, fills in their details, waits in the p
     .click()
   await expect.poll(() => newestLink(town, 'tamar@example.test')).toMatch(/\/login\/#link$/)
   await page.context().close()
+
+  const refused = await pageOf('pending')
+  await owner
+    .locator('.waiting .entry', { hasText: 'נועה שקד' })
+    .getByRole('button', { name: '✕ דחה' })
+    .click()
+  await owner.getByRole('dialog').getByRole('button', { name: 'מחק' }).click()
+  await expect(async () => expect(await newestLink(town, 'noa@example.test')).toMatch(/\/join\/$/)).toPass()
+  await refused.goto('/coach/')
+  await expect(refused.getByText('מנהל המערכת הסיר את חשבון המאמן שלך.')).toBeVisible()
 })
 
 test('a questionnaire with a photo reaches the owner’s panel, and a lead rings the bell of the brand’s coach', async ({
