@@ -96,6 +96,12 @@ test('once the screen shows what was stored, the same words are a new press', as
   await note('כן')
   expect(await notes()).toEqual(['כן', 'כן', 'כן'])
 
+  await lost('loses answers', () => note('תזכורת'))
+  await db.sql`update private.presses set at = at - interval '3 minutes'`
+  await note('תזכורת')
+  expect(await notes()).toEqual(['כן', 'כן', 'כן', 'תזכורת', 'תזכורת'])
+  await db.sql`delete from client_notes where body = 'תזכורת'`
+
   const message = () =>
     once(sb.from('client_notes').insert({ client_email: trainee, coach_email: coach, body: 'לא' }), 'draft')
   await lost('loses answers', message)

@@ -13,6 +13,9 @@ import { lastRead, reloadShown } from './reading.ts'
 /** In ms. A request that fails later has timed out, and nobody should wait that long again. */
 const SOON = 5000
 
+/** In seconds. A press that comes later is hardly meant to repeat the one that got no answer. */
+const RETRIED_WITHIN = 120
+
 /** The last press of each kind for each person, if it got no answer. */
 const unanswered = new Map<string, Press>()
 
@@ -46,8 +49,9 @@ export async function once(changes: Changes, about?: string): Promise<Answer<unk
   const stored = last && { data: Array.isArray(changes) ? last.answer : last.answer[0], error: null }
   const isSame = last?.content === press.content
   if (stored) {
-    // A sheet that was opened since then may show what was stored.
-    const isShown = last.sheet !== press.sheet && lastRead > Date.now() - last.ago * 1000
+    // Another sheet, or the same screen some minutes later, may show what was stored.
+    const isElsewhere = last.sheet !== press.sheet || last.ago > RETRIED_WITHIN
+    const isShown = isElsewhere && lastRead > Date.now() - last.ago * 1000
     if (isSame && !isShown) return stored
     if (addsSomething(changes)) {
       if (!isSame) return failedBy(stored.data)
