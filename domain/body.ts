@@ -3,8 +3,6 @@
  * decimals 80.1 − 79.9 is 0.19999999999999574.
  */
 
-import { addDays, currentDay } from './calendar.ts'
-
 export const isWeight = (kilograms: number): boolean => kilograms >= 20 && kilograms <= 500
 /** Returns the first circumference that is no plausible number of centimetres. Empty ones and 0 are left out. */
 export const wrongGirth = (girths: object): number | undefined =>
@@ -29,9 +27,6 @@ export const leanMass = ({ weight, body_fat_pct }: Fat): number | null =>
   weight && body_fat_pct
     ? Math.round((hundredths(weight) * (10_000 - hundredths(body_fat_pct))) / 100_000) / 10
     : null
-
-/** Returns the last date that a weigh-in can have: its trainee may live where it is tomorrow already. */
-export const latestDay = (): string => addDays(currentDay(), 1)
 
 interface Weighed {
   date: string

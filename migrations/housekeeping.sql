@@ -3,16 +3,12 @@
 
 create index if not exists idx_coach_notifications_read on coach_notifications (created_at) where read;
 
-/* `p_most` limits the two largest deletions, so that the first run in a years-old database blocks nobody. */
-create or replace function private.clear_old(p_most int default 50000) returns void
+create or replace function private.clear_old() returns void
 language sql as $$
   -- The owner's screen shows one week. Entries with a warning or an alert are kept.
-  delete from coach_activity where ctid = any (array(
-    select ctid from coach_activity where created_at < now() - interval '30 days' and severity = 'info'
-    order by created_at limit p_most));
+  delete from coach_activity where created_at < now() - interval '30 days' and severity = 'info';
   -- The coach's list shows only the newest notifications, and the league counts the records of one month.
-  delete from coach_notifications where ctid = any (array(
-    select ctid from coach_notifications where read and created_at < now() - interval '6 months' limit p_most));
+  delete from coach_notifications where read and created_at < now() - interval '6 months';
   -- Devices are signed out after 90 days without use (backend/identity/sessions.ts).
   delete from identity.sessions where renewed_at < now() - interval '90 days' or ends_at < now();
   delete from private.presses where at < now() - interval '1 month';

@@ -4,10 +4,9 @@ import { coach, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
 
-test('old rows are deleted in batches; alerts and unread notifications are kept', async () => {
+test('old rows are deleted; alerts and unread notifications are kept', async () => {
   const trail = { coach_email: coach, created_at: '2026-01-01' }
   await db.sql`insert into coach_activity ${db.sql([
-    { ...trail, event: 'heartbeat', severity: 'info' },
     { ...trail, event: 'heartbeat', severity: 'info' },
     { ...trail, event: 'export', severity: 'alert' },
     { ...trail, event: 'heartbeat', severity: 'info', created_at: new Date() },
@@ -21,13 +20,8 @@ test('old rows are deleted in batches; alerts and unread notifications are kept'
   await db.sql`insert into identity.accounts (email) values (${trainee})`
   await db.sql`insert into identity.sessions (secret_hash, account_id, renewed_at)
     select age::text::bytea, id, now() - make_interval(days => age) from identity.accounts, unnest('{91,89}'::int[]) age`
-  const left = async () => {
-    const [row] = await db.sql`select (select count(*)::int from coach_activity) as trail,
-      (select count(*)::int from coach_notifications) as notices, (select count(*)::int from identity.sessions) as devices`
-    return { ...row }
-  }
-  await db.sql`select private.clear_old(1)`
-  expect(await left()).toEqual({ trail: 3, notices: 2, devices: 1 })
   await db.sql`select private.clear_old()`
-  expect(await left()).toEqual({ trail: 2, notices: 2, devices: 1 })
+  const [left] = await db.sql`select (select count(*)::int from coach_activity) as trail,
+    (select count(*)::int from coach_notifications) as notices, (select count(*)::int from identity.sessions) as devices`
+  expect(left).toEqual({ trail: 2, notices: 2, devices: 1 })
 })

@@ -12,12 +12,11 @@ test('a weight from the home screen shows on both sides, even after the coach ad
   panelOf,
   sql,
 }) => {
-  // The personal records are older than the newest 90 weigh-ins. Dates to come were once accepted.
+  // The personal records are older than the newest 90 weigh-ins.
   await sql`insert into progress_entries (client_email, coach_email, date, weight, body_fat_pct, measurements)
     select 'ido@example.test', '', date '2020-01-01' + n, case n when 0 then 130 when 1 then 41 end, 10, '{"waist": 111}'::jsonb
     from generate_series(0, 1) n
-    union all select 'ido@example.test', '', date '2020-02-01' + n, 90, null, null from generate_series(0, 100) n
-    union all select 'ido@example.test', '', date '2099-01-01', 200, 5, null`
+    union all select 'ido@example.test', '', date '2020-02-01' + n, 90, null, null from generate_series(0, 100) n`
   const page = await pageOf('on-cycle')
   await page.goto('/dashboard/')
   await page.getByRole('button', { name: /נשקלת היום|שקילה יומית/ }).click()

@@ -4,7 +4,6 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
-import { latestDay } from '../../../../domain/body.ts'
 import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { once } from '../../../rows/once.ts'
@@ -96,7 +95,6 @@ async function readSixty({ email }: Card): Promise<Sixty> {
       .select('date,weight')
       .eq('client_email', email)
       .gte('date', since)
-      .lte('date', latestDay())
       .order('date'),
     checkins: sb
       .from('checkins')

@@ -2,7 +2,6 @@
 
 import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
-import { latestDay } from '../../../../domain/body.ts'
 import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { uploadedFile } from '../../../brand/brand.ts'
@@ -127,7 +126,6 @@ async function makeWeighReport(options: Options): Promise<void> {
       .select('date,weight,body_fat_pct,entry_type')
       .eq('client_email', card.email)
       .gte('date', from)
-      .lte('date', latestDay())
       .order('date'),
     measurements: sb
       .from('body_measurements')

@@ -1,6 +1,6 @@
 /** Loads a trainee's weigh-ins, entered by the trainee or by the coach. */
 import type { Tables } from '../../../../backend/client/client.ts'
-import { latestDay, leanMass, withDay, withNewest } from '../../../../domain/body.ts'
+import { leanMass, withDay, withNewest } from '../../../../domain/body.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import type { Card } from '../../card.ts'
@@ -14,9 +14,9 @@ export const TYPE_WORDS = { home: '⚖️ שקילה ביתית', meeting: '📏
 
 const NEWEST = 90
 
-/** Newest first. Leaves out days to come, which were once accepted. */
+/** Newest first. */
 export const progress = reading((card: Card) => {
-  const rows = sb.from('progress_entries').select().eq('client_email', card.email).lte('date', latestDay())
+  const rows = sb.from('progress_entries').select().eq('client_email', card.email)
   return rows.order('date', 'desc').limit(NEWEST)
 })
 
@@ -38,7 +38,7 @@ type Condition = Pick<WeighIn, 'date' | 'weight' | 'body_fat_pct'>
 /** All weigh-ins with body fat, newest first: the best one may be older than those in `progress`. */
 const conditions = reading((card: Card) => {
   const rows = sb.from('progress_entries').select('date,weight,body_fat_pct').eq('client_email', card.email)
-  return rows.lte('date', latestDay()).notNull('body_fat_pct').order('date', 'desc')
+  return rows.notNull('body_fat_pct').order('date', 'desc')
 })
 
 /**

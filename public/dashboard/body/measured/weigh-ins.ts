@@ -3,7 +3,7 @@
  * save sends only the changed column.
  */
 import type { Answer, Tables } from '../../../../backend/client/client.ts'
-import { latestDay, latestWeighed, withDay, withNewest } from '../../../../domain/body.ts'
+import { latestWeighed, withDay, withNewest } from '../../../../domain/body.ts'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { numbersIn } from '../../../../domain/json.ts'
 import { sb } from '../../../backend.ts'
@@ -25,12 +25,12 @@ export type WeighIn = Pick<
 const COLUMNS = 'date,weight,body_fat_pct,measurements,updated_at'
 const NEWEST = 90
 
-/** The trainee's newest weigh-ins, newest first. Leaves out days to come, which were once accepted. */
+/** The trainee's newest weigh-ins, newest first. */
 export const progress = reading(async (_: App) =>
   mapAnswer(
     await asTrainee((email) => {
       const query = sb.from('progress_entries').select(COLUMNS).eq('client_email', email)
-      return query.lte('date', latestDay()).order('date', 'desc').limit(NEWEST)
+      return query.order('date', 'desc').limit(NEWEST)
     }),
     (rows): WeighIn[] => rows.map((row) => ({ ...row, measurements: numbersIn(row.measurements) })),
   ),
@@ -43,7 +43,7 @@ const allMeasured = reading(async (_: App) =>
   mapAnswer(
     await asTrainee((email) => {
       const query = sb.from('progress_entries').select('date,weight,measurements').eq('client_email', email)
-      return query.lte('date', latestDay()).order('date', 'desc')
+      return query.order('date', 'desc')
     }),
     (rows): Measured[] => rows.map((row) => ({ ...row, measurements: numbersIn(row.measurements) })),
   ),
