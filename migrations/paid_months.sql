@@ -275,6 +275,8 @@ begin
   if m.paid then return 'already-paid'; end if;
   if m.coach_email is distinct from as_coach() and not is_admin()
     and not (is_deputy_client(m.client_email) and trainee.coach_email = m.coach_email) then return 'forbidden'; end if;
+  -- A deputy with a share of the receipt could otherwise choose what the senior coach owes them.
+  if not p_paid_now between 0 and m.amount then raise exception 'יש להזין סכום תקין'; end if;
 
   if p_paid_now is distinct from 0 then
     r.coach_email := m.coach_email;

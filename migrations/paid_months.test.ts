@@ -516,6 +516,10 @@ describe('a month', () => {
     await unmark('2027-01')
     await unmark('2026-12')
     expect([await sums(), await receipts()]).toEqual([{ debt: 0, open: 750 }, 0])
+    for (const money of [801, -1, 'NaN']) {
+      const question = 'mark_payment_paid($1, p_paid_now => $2)'
+      await expect(ask(question, [await month('2026-12'), money], deputy)).rejects.toThrow('סכום תקין')
+    }
   })
 
   test('stays unpaid after its mark was taken back, until somebody pays', async () => {

@@ -344,7 +344,9 @@ describe('a package', () => {
     expect(await approve(order, otherCoach)).toEqual([])
     await change(member, { studio_owner_email: null })
     await expect(approve(order)).rejects.toThrow('המתאמן כבר לא רשום בסטודיו')
-    await change(trainee, { studio_owner_email: otherCoach })
+    await change(trainee, { is_asked: true })
+    await expect(give(trainee, ten)).rejects.toThrow('עוד לא אישר') // or anybody could be given debts
+    await change(trainee, { is_asked: false, studio_owner_email: otherCoach })
     await expect(give(trainee, ten)).rejects.toThrow('המתאמן רשום בסטודיו אחר')
     const take = db.as(
       coach,

@@ -103,6 +103,7 @@ declare
 begin
   select * into trainee from clients where email = p_order.client_email for no key update;
   if not found then raise exception 'לקוח לא נמצא'; end if;
+  if trainee.is_asked then raise exception 'המתאמן עוד לא אישר את הבקשה שלך. נסה שוב אחרי שיאשר'; end if;
   if trainee.studio_owner_email <> p_studio then
     raise exception 'המתאמן רשום בסטודיו אחר%', case when trainee.coach_email = p_studio
       then '. שמור בכרטיס שלו "ליווי (תקופה)", ואז נסה שוב.' else '' end;

@@ -520,6 +520,25 @@ test('an answer too long for the memory is refused, and the same rows can be rea
   await db.sql`create function t_all() returns setof sample language sql as 'select * from sample'`
   await db.sql`grant execute on function t_all() to signed_in`
   expect(await server.post(coach, '/rest/v1/rpc/t_all', {})).toMatchObject(refused)
+  const changes = Array(3).fill({ procedure: 't_some' })
+  await db.sql`create function t_some() returns setof sample language sql as 'select * from sample limit 20'`
+  await db.sql`grant execute on function t_some() to signed_in`
+  expect(await server.post(coach, '/rest/v1/transaction', { changes })).toMatchObject(refused)
+  expect((await server.post(coach, '/rest/v1/transaction', { changes: changes.slice(1) })).status).toBe(200)
+})
+
+test('a save that names the values it follows doesn’t tell what somebody else’s row holds', async () => {
+  await db.sql`update clients set phone = '0505550123' where email = ${trainee}`
+  const guess = async (phone: string, who = otherCoach) => {
+    const [long_ago, day] = ['2000-01-01', '2026-01-01']
+    const rows = { email: trainee, coach_email: who, coaching_start: day, coaching_end: day, phone }
+    const follows = { version: long_ago, pressed: long_ago, known: [{ phone }] }
+    const question = { rows, key: ['email'], columns: ['phone'], follows }
+    return server.post(who, '/rest/v1/clients/upsert', question)
+  }
+  expect(await guess('0505550123')).toEqual(await guess('0505550000'))
+  expect((await guess('0505550123', coach)).body).toEqual([{ phone: '0505550123' }])
+  expect((await guess('0505550000', coach)).body).toEqual([])
 })
 
 test('views can be read but not written', async () => {

@@ -8,7 +8,7 @@ import { Refusal } from '../refusal.ts'
 import type { Statement } from './statement.ts'
 
 /** In bytes. The active plans of a coach with hundreds of trainees stay below this, but not their archives. */
-const LONGEST = 48 * MB
+export const LONGEST = 48 * MB
 const MOST_UNREAD = 64 * MB
 /** In bytes. Answers up to this length fit into the network buffers at once, so they aren't counted. */
 const SMALL = MB

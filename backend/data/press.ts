@@ -9,6 +9,7 @@ import type { Caller } from '../backend.ts'
 import { asCaller, limitRest, setCaller, transact } from '../database/transaction.ts'
 import { malformed, Refusal } from '../refusal.ts'
 import type { Names } from './catalogue.ts'
+import { LONGEST, tooLong } from './large-answers.ts'
 import { call } from './procedure.ts'
 import { NO_VALUE, queryFor } from './queue.ts'
 import { type ClientQuery, type Statement, statementsFor } from './statement.ts'
@@ -72,6 +73,7 @@ export async function changeAll(
   changes: Statement[][],
 ): Promise<Buffer> {
   const answers: Buffer[] = []
+  let size = 0
   for (const statements of changes) {
     const lists: Buffer[] = []
     let affected = 0
@@ -80,6 +82,8 @@ export async function changeAll(
       const rows = await queryFor(sql, caller, statement)
       if (rows[0]) lists.push(rows[0][0] ?? NO_VALUE)
       else affected += rows.count
+      size += rows[0]?.[0]?.length ?? 0
+      if (size > LONGEST && caller.role !== 'server') throw tooLong()
     }
     const answer = lists.length ? joined(lists) : NO_VALUE
     const isDone = lists.length ? answer.toString() !== '[]' : affected > 0

@@ -116,7 +116,11 @@ function onConflict(
   const guard = follows === undefined ? null : unlessNewer(table, follows, values)
   const others = guard?.names ?? sent.filter((name) => !keys.includes(name))
   const set = (others.length ? others : keys).map((name) => `${name} = excluded.${name}`)
-  return `on conflict (${keys.join()}) do update set ${set.join()}${guard ? `, updated_at = now() where ${guard.condition}` : ''}`
+  const update = `on conflict (${keys.join()}) do update set ${set.join()}`
+  if (!guard) return update
+  // PostgreSQL tests this before the row rules. So the answer would tell whether somebody else's row holds what was guessed.
+  const isVisible = `exists (select from ${named(table)} own where ${keys.map((name) => `own.${name} = t.${name}`).join(' and ')})`
+  return `${update}, updated_at = now() where ${isVisible} and ${guard.condition}`
 }
 
 /**
