@@ -58,7 +58,7 @@ test('the buttons below a debt keep their place while it loads, even if nothing 
   await expect.poll(() => page.evaluate(() => localStorage.getItem('zv_home_cards_room'))).toBeTruthy()
   const top = async () => (await home(page).locator('.shortcuts').boundingBox())!.y
   const before = await top()
-  const mend = await hang(page, 'client_debt_transactions/select')
+  const mend = await hang(page, 'rpc/own_debts')
   await page.reload()
   await expect(home(page).locator('.shortcuts')).toBeVisible()
   expect(await top()).toBe(before)
@@ -67,7 +67,7 @@ test('the buttons below a debt keep their place while it loads, even if nothing 
   mend()
   await expect.poll(top).toBeLessThan(before)
   const without = await top()
-  await hang(page, 'client_debt_transactions/select')
+  await hang(page, 'rpc/own_debts')
   await page.reload()
   await expect(home(page).locator('.shortcuts')).toBeVisible()
   expect(await top()).toBe(without)
