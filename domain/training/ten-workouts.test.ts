@@ -217,12 +217,14 @@ test.each(Object.entries(others))('nor does it when %s', (_what, workouts) => tr
 test('with the goal "mass", weights stay low while an injury lasts', () => train(injury, 'mass'))
 
 test('a weight without its decimal point is found before it is stored', () => {
-  const [first, second] = ['25×15 90×8', '92.5×7 925×8'].map(
+  const [first, second, only] = ['25×15 90×8', '92.5×7 925×8', '20×15 92.5×7 925×8'].map(
     (done) => finishedWorkout(lift(startSession(plan(tenWorkouts[0]!), { logs: [] }), done)).log,
   )
   expect(doubtfulWeights(second!.exercises, [first!])).toEqual([
     { exercise: SQUAT, kilos: 925, heaviest: 90 },
   ])
   expect(doubtfulWeights(first!.exercises, [first!])).toEqual([])
+  // In the first workout with an exercise, only working sets say what is usual.
   expect(doubtfulWeights(second!.exercises, [])).toEqual([])
+  expect(doubtfulWeights(only!.exercises, [])).toEqual([{ exercise: SQUAT, kilos: 925, heaviest: 92.5 }])
 })

@@ -5,7 +5,7 @@ import { counted } from '../numbers.ts'
 import { kilosOf, type LoggedExercise, type LoggedSet, readExercises, repsOf } from './logged-set.ts'
 import { oneRepMax } from './one-rep-max.ts'
 import type { PastWorkout } from './progression.ts'
-import { numberInKind, setTypeOf } from './sets.ts'
+import { numberInKind, setKindOf, setTypeOf } from './sets.ts'
 import { setsInShort } from './sets-notation.ts'
 import { isSameWork, type Pace, totalVolume, volumeOf, workoutPace } from './volume.ts'
 import { isFilled, type SessionSet, trainedFor, type WorkoutSession } from './workout-session.ts'
@@ -109,11 +109,14 @@ export function previousVolume(
   return ofDay.length ? null : 0
 }
 
-/** A set that weighs more than twice as much as any before: a typing mistake, as 925 for 92.5. */
+/**
+ * A set that weighs more than twice as much as any before: a typing mistake, as 925 for 92.5. In the first workout with
+ * an exercise, it is compared with the other working sets.
+ */
 export interface Doubt {
   exercise: string
   kilos: number
-  /** The heaviest weight before. */
+  /** The heaviest of the other weights. */
   heaviest: number
 }
 
@@ -124,12 +127,15 @@ export function doubtfulWeights(
   const before = history.flatMap((log) => readExercises(log.exercises))
   return exercises.flatMap(({ name: exercise, sets }) => {
     const same = before.filter(({ name }) => name === exercise).flatMap((other) => other.sets)
-    const [kilos, heaviest] = [sets, same].map((all) =>
-      Math.max(0, ...all.map(({ weight }) => kilosOf(weight))),
-    )
-    return heaviest && kilos! > 2 * heaviest ? [{ exercise, kilos: kilos!, heaviest }] : []
+    const [kilos = 0] = heaviestFirst(sets)
+    const [, second] = heaviestFirst(sets.filter((set) => setKindOf(set) === 'working'))
+    const heaviest = heaviestFirst(same)[0] || second
+    return heaviest && kilos > 2 * heaviest ? [{ exercise, kilos, heaviest }] : []
   })
 }
+
+const heaviestFirst = (sets: readonly LoggedSet[]): number[] =>
+  sets.map(({ weight }) => kilosOf(weight)).sort((a, b) => b - a)
 
 export interface PersonalRecord {
   exercise: string

@@ -44,10 +44,10 @@ export async function finishWorkout(): Promise<void> {
 
 const meant = new Set<string>()
 
-/** Asks about weights that are far above all earlier ones, each only once. Returns whether to store them. */
+/** Asks about weights that are far above all others, each only once. Returns whether to store them. */
 async function areMeant(doubts: readonly Doubt[]): Promise<boolean> {
   for (const { exercise, kilos, heaviest } of doubts) {
-    const question = `לשמור ${number(kilos)} ק"ג ב${exercise}?\nהמשקל הכי כבד עד היום: ${number(heaviest)} ק"ג.`
+    const question = `${exercise}: לשמור ${number(kilos)} ק"ג?\nהמשקל הכי כבד חוץ מזה: ${number(heaviest)} ק"ג.`
     const buttons = { yes: 'שמור', no: 'תקן', until: live.screen?.closed }
     if (!meant.has(question) && !(await ask(question, buttons))) return false
     meant.add(question)
