@@ -157,7 +157,7 @@ test('a correction returns the same menu in other amounts, and a second request 
   const { plan } = dropNonMeals(JSON.parse(await ask(buildMenuPrompt(asked), '', 'off')))
   const deviations = macroDeviations(plan, targets)
   expect(deviations).toHaveLength(4)
-  const corrected = JSON.parse(await ask(correctionPrompt(plan, deviations, targets)))
+  const corrected = JSON.parse(await ask(correctionPrompt(plan, deviations, targets, asked.request)))
   expect(macroDeviations(betterCorrection(plan, corrected, targets)!, targets)).toEqual([])
   const names = (menu: typeof plan) => menu.map(({ items }) => items.map(({ food }) => food))
   expect(names(corrected)).toEqual(names(plan))

@@ -71,7 +71,7 @@ test('a change leaves the other foods and meals as the coach wrote them', () => 
     {
       ...current[0],
       items: [
-        item('ביצה'),
+        { ...item('ביצה'), alternatives },
         own,
         { ...own, quantity: '50 גרם', calories: 65, protein: 1.4, carbs: 14, fat: 0.2 },
       ],
@@ -116,8 +116,8 @@ test('a correction is accepted if it is complete and closer to the targets', () 
   const first = [meal('בוקר', item('א', 600)), meal('ערב', item('ב', 900))]
   const fixed = [meal('בוקר', item('א', 400)), meal('ערב', item('ב', 600))]
   const sum = meal('סה"כ', item('', 1000))
-  expect(correctionPrompt(first, macroDeviations(first, targets), targets)).toContain(
-    '\nקלוריות: בתפריט 1500, היעד 1000 (סטייה +50%)\n\nיעדים: 1000 קל׳ | חלבון —ג׳',
+  expect(correctionPrompt(first, macroDeviations(first, targets), targets, '3 ביצים\nבבוקר')).toContain(
+    '\nקלוריות: בתפריט 1500, היעד 1000 (סטייה +50%)\n\nיעדים: 1000 קל׳ | חלבון —ג׳ | פחמימה —ג׳ | שומן —ג׳\nהבקשה: "3 ביצים בבוקר"\n',
   )
   expect(betterCorrection(first, [...fixed, sum], targets)).toEqual(fixed)
   expect(betterCorrection(first, first, targets)).toBeNull()

@@ -1,5 +1,6 @@
 /** Turns the AI's answer into a usable menu: drops rows that aren't meals, and checks the sums against the targets. */
 import { recordIn, recordsIn } from '../json.ts'
+import { inOneLine } from '../prompt-data.ts'
 import { amountOf } from './food-amounts.ts'
 import { isVegetable } from './food-category.ts'
 import { findFood } from './food-names.ts'
@@ -56,9 +57,17 @@ function keepUnchanged(plan: readonly Meal[], current: readonly Meal[], answer: 
   const named = new Set(recordsIn(answer).flatMap(({ meal }) => (meal ? [meal] : [])))
   const whole = plan.map((meal) => {
     const before = current.find((other) => other.meal === meal.meal)
-    const same = ({ food, quantity }: MealItem) =>
-      before?.items.find((item) => item.food === food && item.quantity === quantity)
-    return { ...before, ...meal, items: meal.items.map((item) => same(item) ?? item) }
+    const kept = (item: MealItem): MealItem => {
+      const same = (before?.items ?? []).filter(({ food }) => food === item.food)
+      const alternatives = same[0]?.alternatives
+      return (
+        same.find(({ quantity }) => quantity === item.quantity) ?? {
+          ...item,
+          ...(alternatives && { alternatives }),
+        }
+      )
+    }
+    return { ...before, ...meal, items: meal.items.map(kept) }
   })
   if (named.size >= current.length) return whole
   for (const [index, meal] of current.entries()) {
@@ -136,6 +145,7 @@ export const correctionPrompt = (
   plan: readonly Meal[],
   deviations: readonly Deviation[],
   targets: Targets,
+  request: string,
 ): string => `התפריט הבא חורג מיעדי המאקרו:
 ${deviations
   .map(
@@ -144,6 +154,8 @@ ${deviations
   .join('\n')}
 
 יעדים: ${targetWords(targets)}
+הבקשה: "${inOneLine(request)}"
+כמות שכתובה בבקשה נשארת בדיוק כפי שנכתבה, גם במחיר סטייה.
 
 תקן על ידי שינוי כמויות בלבד. אל תוסיף ואל תסיר ארוחות או פריטים,
 אל תחליף מזונות, ואל תשנה את שדות protein_options/carbs_options/fat_options.
@@ -192,9 +204,10 @@ export function applyAgentAlternatives(plan: readonly Meal[], foods: Foods) {
   const meals = plan.map((meal: Meal & Partial<AnsweredOptions>): Meal => {
     const items = meal.items.map((item, index) => {
       const options = meal[`${dominantMacro(item)}_options`] ?? []
-      if (!options.length) return item
+      // The coach has already checked those of the present menu.
+      if (!options.length || item.alternatives) return item
       const fits = fittingAt(meal, index)
-      const alternatives: Alternative[] = [...(item.alternatives ?? [])]
+      const alternatives: Alternative[] = []
       for (const option of options) {
         const isKnown = (name: string) =>
           name === item.food || alternatives.some((alternative) => alternative.name === name)

@@ -60,7 +60,7 @@ export async function buildMenu({ files, ...asked }: Question, foods: Foods, say
     kind === 'menu' || (kind === 'change' && macroDeviations(asked.current, asked.targets).length > 0)
   const { plan, deviations, note } = isFree
     ? { plan: meals, deviations: [], note: '' }
-    : await correctMenu(meals, targets, foods, say)
+    : await correctMenu(meals, targets, request, say)
   const served = applyAgentAlternatives(plan, foods)
   const { plan: whole, kept } = normalizeAgentVariants(served.plan)
   const off = deviations.map(({ label, got, target }) => `${label} ${got}/${target}`)
@@ -97,12 +97,17 @@ interface Checked {
   note: string
 }
 
-async function correctMenu(plan: Meal[], targets: Targets, foods: Foods, say: Say): Promise<Checked> {
+async function correctMenu(
+  plan: Meal[],
+  targets: Targets,
+  { request, foods }: MenuRequest,
+  say: Say,
+): Promise<Checked> {
   const deviations = macroDeviations(plan, targets)
   if (!deviations.length) return { plan, deviations, note: '' }
   say(`מתקן סטייה: ${deviations.map(({ label, pct }) => `${label} ${signedPercent(pct)}`).join(', ')}...`)
   try {
-    const answer = parseAiJson(await ask(correctionPrompt(plan, deviations, targets), 4096), 'תיקון')
+    const answer = parseAiJson(await ask(correctionPrompt(plan, deviations, targets, request), 4096), 'תיקון')
     const better = betterCorrection(plan, answer, targets, foods)
     if (!better) return { plan, deviations, note: ' · סטיית מאקרו נותרה' }
     return { plan: better, deviations: macroDeviations(better, targets), note: ' · מאקרו תוקן' }
