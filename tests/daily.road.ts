@@ -223,7 +223,7 @@ test('data that failed to load is not overwritten, and data that failed to save 
   await page.locator('#steps-card').getByRole('button', { name: 'נסה שוב' }).click()
   await expect(page.locator('#steps-card')).toContainText('7,460')
 
-  await fail('**/rest/v1/daily_habits/{insert,update}')
+  await fail('**/rest/v1/daily_habits/upsert')
   await habit(page, 'מים').click()
   await notice(page, 'שגיאה בשמירה')
   await expect(habit(page, 'מים')).toHaveAttribute('aria-pressed', 'false')
