@@ -29,6 +29,7 @@ const foods = listed(
     'חמאה',
     "קוטג' 5%",
     'בייגל',
+    'משקה סויה',
   ],
 )
 
@@ -62,6 +63,9 @@ test.each([
   ['גבינה צהובה צמחית', undefined],
   ['גבינה צהובה 9%', undefined],
   ['חלב נטול לקטוז', undefined],
+  ['חלב לקטו-פרי', undefined],
+  ['גבינה צהובה מסויה', undefined],
+  ['גבינה צהובה רזה', undefined],
   ['חמאה דלת שומן', undefined],
   ['סלמון לייט', undefined],
   ['בייגלה', undefined],

@@ -170,9 +170,9 @@ function foodCalled(words: readonly Word[], { roots, all }: Names): Food | null 
   return roots.get(joined(words)) ?? nearest(words, saysMore)[0] ?? saysLess(words, all)
 }
 
-/** Words that make it another food: its fat, "with", "without", "vegan", "low in", "in", and ways of cooking. */
+/** Words that make it another food: its fat, "with", "without", "vegan", "low in", "lactose", "in", and ways of cooking. */
 const OTHERWISE =
-  /^((?!100)[\d.]+%|עמ|בלי?|ללא|נטול|טבעוני?|צמחי?|פרו|דלת?|מופחת?|ליט|זירו|דיאט|לפנ|ב\p{L}{3,}|צלו|אפו|מבושל|מטוגנ|קלו|מיובש|יבש|מעושנ|ממולא|כבוש|קפוא)$/u
+  /^((?!100)[\d.]+%|עמ|בלי?|ללא|נטול|טבעוני?|צמחי?|פרו|דלת?|מופחת?|ליט|רז|זירו|דיאט\p{L}*|ל?לקטו\p{L}*|עיז|לפנ|ב\p{L}{3,}|צלו|אפו|מבושל|מטוגנ|קלו|מיובש|יבש|מעושנ|ממולא|כבוש|קפוא)$/u
 
 /** Returns the food with the longest name that `words` start with, unless the remaining words name another food. */
 function saysLess(words: readonly Word[], all: readonly Named[]): Food | null {
@@ -181,7 +181,9 @@ function saysLess(words: readonly Word[], all: readonly Named[]): Food | null {
   if (!fits.length) return null
   const best = fits.reduce((best, named) => (named.plain.length > best.plain.length ? named : best))
   const length = best.plain.split(' ').length
-  const isOther = ({ root }: Word) => OTHERWISE.test(root) || all.some(({ words }) => words[0]?.root === root)
+  const isOther = ({ root, text }: Word) =>
+    OTHERWISE.test(root) ||
+    all.some(({ words }) => words[0]?.root === root || words.some((word) => text === `מ${word.text}`)) // "from soy"
   return isBent(words[length - 1]!, best) || words.slice(length).some(isOther) ? null : best.food
 }
 
