@@ -25,22 +25,19 @@ export function quickNav(
 ): TemplateResult | typeof nothing {
   const jumps = shown.filter(({ section, view }) => section.jump && view !== nothing)
   if (!own.length && !jumps.length) return nothing
+  const jumpButton = ({ section }: Shown<Card>) => {
+    const { id, jump, news } = section
+    return html`
+      <button data-to=${id} aria-current=${id === here ? 'location' : nothing} @click=${() => go(card, section)}>${jump} ${countMark(news?.(card))}</button>`
+  }
+  // A button with news comes first: a phone shows only the start of the row.
+  const hasNews = ({ section: { id, news } }: Shown<Card>) => id !== here && !!news?.(card)
   return html`
     <nav class="quick-nav" aria-label="ניווט בכרטיס" ${ref(watch)}>
+      ${jumps.filter(hasNews).map(jumpButton)}
       ${own.map(({ label, run }) => html`<button @click=${() => run(card)}>${label}</button>`)}
-      ${jumps.map(({ section }) => jumpButton(card, section))}
+      ${jumps.filter((one) => !hasNews(one)).map(jumpButton)}
     </nav>`
-}
-
-function jumpButton(card: Card, section: Section<Card>): TemplateResult {
-  const { id, jump, news } = section
-  const isHere = id === here
-  const count = news?.(card)
-  return html`
-    <button
-      class=${count && !isHere ? 'waits' : ''} data-to=${id} aria-current=${isHere ? 'location' : nothing}
-      @click=${() => go(card, section)}
-    >${jump} ${countMark(count)}</button>`
 }
 
 let nav: HTMLElement | undefined
