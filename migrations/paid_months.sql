@@ -255,6 +255,16 @@ begin
   delete from client_payments where id = any (p_months);
 end $$;
 
+/* Returns a month, and locks its trainee's account if the caller may change it. Others could lock everybody out. */
+create or replace function private.hold_month(p_id bigint) returns client_payments
+language plpgsql as $$
+begin
+  perform from clients where email = (
+    select client_email from client_payments
+    where id = p_id and (coach_email = as_coach() or is_admin() or is_deputy_client(client_email))) for no key update;
+  return (select m from client_payments m where id = p_id);
+end $$;
+
 /*
  * Marks a month as paid. `p_paid_now` is the money that comes now, by default the month's price: it gets a receipt. The rest
  * is recorded already. Returns the receipt's number, not-found, already-paid or forbidden, or `recorded` if no money comes
@@ -264,13 +274,12 @@ create or replace function mark_payment_paid(p_id bigint, p_method text default 
 returns text
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
-  m       client_payments;
+  m       client_payments := private.hold_month(p_id);
   trainee clients;
   r       receipts;
 begin
   if caller_email() is null then return 'forbidden'; end if;
-  select * into trainee from clients where email = (select client_email from client_payments where id = p_id) for no key update;
-  select * into m from client_payments where id = p_id;
+  select * into trainee from clients where email = m.client_email;
   if m.id is null or trainee.email is null then return 'not-found'; end if;
   if m.paid then return 'already-paid'; end if;
   if m.coach_email is distinct from as_coach() and not is_admin()
@@ -298,11 +307,9 @@ end $$;
 create or replace function unmark_payment_paid(p_id bigint) returns text
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
-  m client_payments;
+  m client_payments := private.hold_month(p_id);
 begin
   if caller_email() is null then return 'forbidden'; end if;
-  perform from clients where email = (select client_email from client_payments where id = p_id) for no key update;
-  select * into m from client_payments where id = p_id;
   if m.id is null then return 'not-found'; end if;
   if m.coach_email is distinct from as_coach() and not is_admin() then return 'forbidden'; end if;
   perform private.cancel_receipt(m.receipt_id, 'בוטל סימון התשלום');

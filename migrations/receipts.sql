@@ -174,7 +174,8 @@ declare
   r receipts;
 begin
   if caller_email() is null then return 'forbidden'; end if;
-  select * into r from receipts where id = p_id for update;
+  perform from receipts where id = p_id and (coach_email = as_coach() or is_admin()) for update;
+  select * into r from receipts where id = p_id;
   if r.id is null then return 'not-found'; end if;
   if r.coach_email is distinct from as_coach() and not is_admin() then return 'forbidden'; end if;
   if r.cancelled_at is not null then return 'already-cancelled'; end if;

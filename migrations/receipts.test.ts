@@ -306,3 +306,19 @@ test('only the coach and the owner can cancel a receipt', async () => {
     { cancelled_reason: 'טעות' },
   ])
 })
+
+test('a refused request locks nobody’s rows, or one transaction could keep everybody waiting', async () => {
+  const [month] = await months()
+  await issue(coach)
+  for (const question of [
+    `mark_payment_paid(${month})`,
+    `unmark_payment_paid(${month})`,
+    'cancel_receipt(1)',
+  ]) {
+    await db.as(otherTrainee, async (sql) => {
+      expect(await sql.unsafe(`select ${question} as answer`)).toEqual([{ answer: 'forbidden' }])
+      await db.sql`select from clients where email = ${trainee} for update nowait`
+      await db.sql`select from receipts for update nowait`
+    })
+  }
+})

@@ -234,7 +234,8 @@ begin
   end if;
 
   -- Locks the logs before reading them, so that a set that the trainee saves right now waits and isn't lost.
-  perform from workout_logs where id = any (p_ids) order by id for update;
+  perform from workout_logs
+  where id = any (p_ids) and (client_email in (select my_trainees()) or is_admin()) order by id for update;
   select count(*), count(distinct client_email) into found_ids, people from workout_logs where id = any (p_ids);
   if found_ids <> cardinality(p_ids) then
     raise exception 'חלק מהאימונים לא נמצאו';
