@@ -95,6 +95,14 @@ test('a change removes only the meals that it names without food, even if the an
   expect(whole.plan).toEqual(replaced)
 })
 
+test('a changed breakfast keeps the options of its own kind of day', () => {
+  const training = { ...meal('בוקר', item('א')), day_type: 'training' }
+  const rest = { ...meal('בוקר', item('א')), day_type: 'rest', variants: [{ label: '', items: [item('ב')] }] }
+  const answer = [{ understood: 'change' }, training, { ...rest, variants: undefined }]
+  const asked = { request: '', hasFile: false, current: [training, rest] }
+  expect(readMenuAnswer(answer, asked, []).plan).toEqual([training, rest])
+})
+
 test('the targets of kinds of day stay only as long as the calories do', () => {
   const asked = {
     request: '',

@@ -10,6 +10,7 @@ import {
   type Alternative,
   type AnsweredOptions,
   type DayTargets,
+  dayKindOf,
   isOfDay,
   type Meal,
   type MealItem,
@@ -56,7 +57,9 @@ const OTHER = 0.05
 function keepUnchanged(plan: readonly Meal[], current: readonly Meal[], answer: unknown): Meal[] {
   const named = new Set(recordsIn(answer).flatMap(({ meal }) => (meal ? [meal] : [])))
   const whole = plan.map((meal) => {
-    const before = current.find((other) => other.meal === meal.meal)
+    // A day of rest may have another breakfast.
+    const called = current.filter((other) => other.meal === meal.meal)
+    const before = called.find((other) => dayKindOf(other) === dayKindOf(meal)) ?? called[0]
     const kept = (item: MealItem): MealItem => {
       const same = (before?.items ?? []).filter(({ food }) => food === item.food)
       const alternatives = same[0]?.alternatives

@@ -84,9 +84,9 @@ export const CHANGE_BLOCK = `## ✏️ מצב שינוי — כש-understood ה�
 החזר את התפריט הנוכחי כולו, ושנה בו רק את מה שנתבקש: כל שאר הארוחות, המזונות, הכמויות וה-variants נשארים מילה במילה. ארוחה שהתבקש להסיר חוזרת בשמה, עם "items":[].
 כשהיעדים משתנים, התאם כמויות של מזונות קיימים במקום להחליף אותם.`
 
-/** Values that the coach has written win over those of the food list. */
-export const WRITTEN_VALUES =
-  'פריט שהקלוריות שלו כתובות בבקשה או בקובץ שומר עליהן ומקבל גם "written":true. לכל השאר — הערכים מהמאגר.'
+/** Values that the coach has written win over those of the food list, and so do the days that a meal is meant for. */
+export const WRITTEN =
+  'ארוחה שנכתבה רק ליום אימון או רק ליום מנוחה מקבלת "day_type":"training" או "rest". ארוחה זהה בשני הימים נכתבת פעם אחת, עם "any".\nפריט שהקלוריות שלו כתובות בבקשה או בקובץ שומר עליהן ומקבל גם "written":true. לכל השאר — הערכים מהמאגר.'
 
 export const OPTIONS_BLOCK = `## 🔀 אופציות מלאות לכל ארוחה — חובה
 לכל ארוחה הוסף שדה variants: רשימה של 1 עד 2 גרסאות חלופיות שלמות של הארוחה. לכל אחת label ("אופציה 2" וכן הלאה) ו-items באותו מבנה כמו של הארוחה. כל גרסה חייבת:

@@ -19,7 +19,7 @@ import {
   ROLE,
   RULES,
   understandBlock,
-  WRITTEN_VALUES,
+  WRITTEN,
 } from './menu-method.ts'
 import type { Targets } from './targets.ts'
 
@@ -78,7 +78,7 @@ export const askedPieces = ({ request, hasFile, current = [], ...facts }: Asked)
     hasMenu ? `## התפריט הנוכחי:\n${JSON.stringify(current.map(inShort))}` : '',
     understandBlock(hasMenu),
     ...(hasFile ? [FILE_BLOCK] : [PRESERVE_BLOCK, hasMenu ? CHANGE_BLOCK : '', NEW_MENU]),
-    WRITTEN_VALUES,
+    WRITTEN,
   ]
 }
 
