@@ -35,9 +35,6 @@ test('each kind of day has its own targets, and the card holds those of a traini
   expect([onDay('training', typed).calories, onDay('rest', typed).calories]).toEqual([2600, 1800])
   expect(targetsOfMenu(typed).calories).toBe(2600)
   expect(targetsOfMenu({ plan: [meal(1646)], day_targets: typed.day_targets }).calories).toBe(1646)
-  // A day to gain weight never has less than a training day because it has no meals of its own.
-  expect(onDay('target')).toEqual(card)
-  expect(onDay('target', { plan: [...plan, meal(1500, 'target')], day_targets: null }).calories).toBe(3146)
   // A menu with the same meals every day doesn't change the card's targets, nor does one without targets set any.
   expect(onDay('rest', { plan: [meal(1646)], day_targets: { rest: 1800 } })).toEqual(card)
   const none = valuesFrom(() => 0)

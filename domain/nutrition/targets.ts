@@ -1,13 +1,5 @@
 /** The trainee's daily targets. */
-import {
-  type DayKind,
-  type DayTargets,
-  dayKindOf,
-  dayKindsOf,
-  type Meal,
-  planSums,
-  type Values,
-} from './menu.ts'
+import { type DayKind, type DayTargets, dayKindsOf, type Meal, planSums, type Values } from './menu.ts'
 
 /** A missing value or 0 means no target. If days differ, these are the targets of a training day. */
 export interface Targets extends Partial<Values> {
@@ -44,8 +36,6 @@ export const targetsOfMenu = (menu: MenuOfDays): Values => targetsOfDay('trainin
 export function targetsOfDay(kind: DayKind, onCard: Values, { plan, day_targets }: MenuOfDays): Values {
   if (!dayKindsOf(plan, null).length) return onCard
   const sums = planSums(plan, kind)
-  // Without meals of its own, a day of rest has less food than a training day, but a day to gain weight doesn't.
-  const isOther = kind === 'rest' || (kind === 'target' && plan.some((meal) => dayKindOf(meal) === kind))
-  const values = isOther && onCard.calories && sums.calories ? sums : onCard
+  const values = kind === 'training' || !onCard.calories || !sums.calories ? onCard : sums
   return { ...values, calories: day_targets?.[kind] || values.calories }
 }
