@@ -137,7 +137,7 @@ function unlessNewer(table: Table, follows: unknown, values: Statement['values']
   const row = (alias: string) => `row(${names.map((name) => `${alias}.${name}`).join()})`
   const time = (value: unknown) => `$${values.push(asText(value))}::text::timestamptz`
   const condition = `(t.updated_at is null or t.updated_at = ${time(version)}
-    or t.updated_at < ${time(pressed)} + interval '1 second'
+    or t.updated_at < ${time(pressed)}
     or exists (select from ${rows} k where ${row('t')} is not distinct from ${row('k')}))`
   return { names, condition }
 }

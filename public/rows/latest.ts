@@ -111,7 +111,7 @@ export async function storeRow<T extends Stamped>(
   return { data: null, error: { code: '', message: NEWER, status: 409 } }
 }
 
-const isAfter = ({ updated_at }: Written, time: string) => Date.parse(updated_at!) >= Date.parse(time) + 1000
+const isAfter = ({ updated_at }: Written, time: string) => Date.parse(updated_at!) >= Date.parse(time)
 
 /** Makes the save and the further changes in one transaction. Returns the answer to the save. */
 async function together(changes: readonly Change[], id: string) {
