@@ -204,6 +204,7 @@ test('a row that is gone or refused stays as it is, and two devices create a fir
     storeRow('progress_entries', day, { weight }, { ifNew: { coach_email: coach, notes: 'בוקר' } })
   await weigh(70)
   await db.sql`update progress_entries set notes = 'ערב'`
+  await new Promise((done) => setTimeout(done, 1100)) // the page knows the server's time only roughly
   expect((await weigh(71)).data).toMatchObject([{ weight: 71, notes: 'ערב' }])
 })
 

@@ -6,6 +6,7 @@
 import {
   type Answer,
   type Change,
+  compareClocks,
   type NewRow,
   serverTime,
   type Tables,
@@ -103,6 +104,8 @@ export async function storeRow<T extends Stamped>(
   const answer = (also.length ? await together([save, ...also], id) : await save) as Answer<Row<T>[]>
   if (answer.error && isTemporary(answer.error)) unanswered.set(id, [...lost, sent])
   else unanswered.delete(id)
+  // More exact than the answer's header, so that the next save never looks older than this one.
+  compareClocks(answer.data?.[0]?.updated_at ?? null)
   if (refusal(answer, '') !== '') return answer
   const { data: now } = (await meant(rows.select()).maybeOne()) as Answer<Row<T> | null>
   const isNewer = now && now.updated_at !== follows?.updated_at && isAfter(now, serverTime(pressed))
