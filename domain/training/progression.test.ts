@@ -174,6 +174,27 @@ test('once a deload is over or cancelled, the weights from before it count again
   expect(suggested(squat('w', { logs: [last, light, full] }))).toBe('82.5×8 →82.5')
 })
 
+test('an exercise that stands twice in a day is known by its repetitions after it has changed places', () => {
+  const twice = (...reps: number[]) => ({
+    day: 'רגליים',
+    exercises: reps.map((reps) => ({
+      name: 'סקוואט',
+      sets: [{ set_type: 'working', reps_min: reps, reps_max: reps + 2 }],
+    })),
+  })
+  const done = (session: ReturnType<typeof startSession>, ...typed: string[]) =>
+    finishedWorkout(
+      typed.reduce((now, text, index) => {
+        const [weight = '', reps = ''] = text.split('×')
+        return changedSet(now, index, 0, { weight, reps })
+      }, session),
+    ).log
+  const logs = [done(startSession(twice(3, 10), { logs: [] }), '140×3', '100×10')]
+  const next = (...reps: number[]) => startSession(twice(...reps), { logs }).exercises.map(suggested)
+  expect(next(10, 3)).toEqual(['100×10 →100', '140×3 →140'])
+  expect(next(10)).toEqual(['100×10 →100'])
+})
+
 test('an exercise that stands twice in a day builds each time on its own sets', () => {
   const twice: [string, string][] = [
     ['סקוואט', 'w60×11'],

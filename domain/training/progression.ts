@@ -5,7 +5,7 @@
 import { daysBetween } from '../calendar.ts'
 import { counted } from '../numbers.ts'
 import { type Deload, percentAfterRest } from './cycle-weeks.ts'
-import { kilosOf, type LoggedSet, readExercises, repsOf } from './logged-set.ts'
+import { kilosOf, type LoggedExercise, type LoggedSet, readExercises, repsOf } from './logged-set.ts'
 import { sameEffort } from './one-rep-max.ts'
 import { numberInKind, setKindOf, setTypeOf } from './sets.ts'
 
@@ -56,24 +56,22 @@ export const NO_SUGGESTION: Suggestion = {
   is_progression: false,
 }
 
-/** The place of an exercise among those with its name in the day: `nth` of `count`. */
-interface Repeated {
-  nth: number
-  count: number
-}
-
 /** The newest workouts show how strong somebody is today. */
 const RECENT = 3
 
-/** Returns a function that adds suggestions to the sets of one of the day's exercises. */
+/**
+ * Returns a function that adds suggestions to the sets of one of the day's exercises: the `nth` of those with its name.
+ * `planned` has the sets of each.
+ */
 export function suggestionsFor(dayName: string, { logs, goal, deload }: TrainedBefore, today: string) {
   const workouts = logs.map((log) => ({ ...log, exercises: readExercises(log.exercises) }))
 
   return <Planned extends PlannedSet>(
     name: string,
-    sets: readonly Planned[],
-    { nth, count }: Repeated,
+    planned: readonly (readonly Planned[])[],
+    nth: number,
   ): (Planned & Suggestion)[] => {
+    const sets = planned[nth]!
     let since = today
     let rest = 0
     const done = workouts.flatMap(({ day_name, log_date, exercises }) => {
@@ -81,8 +79,7 @@ export function suggestionsFor(dayName: string, { logs, goal, deload }: TrainedB
       if (!same.length) return []
       rest = Math.max(rest, daysBetween(log_date, since))
       since = log_date
-      // If the trainee left one of them out, the log doesn't say which.
-      const logged = same.length < count ? [] : same[nth]!.sets
+      const logged = loggedFor(planned, nth, same)
       const lifted = logged.map((set, index) => liftedIn(set, numberInKind(logged, index), rest, deload))
       // "0" means that the weight was too heavy.
       const isDone = ({ kilos, reps }: Lifted, index: number) =>
@@ -100,6 +97,30 @@ export function suggestionsFor(dayName: string, { logs, goal, deload }: TrainedB
       return { ...set, ...suggestion(set, earlier, goal === 'mass', deload) }
     })
   }
+}
+
+/**
+ * Returns what the log has of an exercise that stands several times in the day. They are told apart by their repetitions,
+ * or else by their order. If the trainee left one out, the log doesn't say which.
+ */
+function loggedFor(
+  planned: readonly (readonly PlannedSet[])[],
+  nth: number,
+  same: readonly LoggedExercise[],
+): readonly LoggedSet[] {
+  const goal = goalOf(planned[nth]!)
+  const alike = same.filter(({ sets }) => goalOf(sets) === goal)
+  const isMeant = (sets: readonly PlannedSet[]) => !alike.length || goalOf(sets) === goal
+  const logged = alike.length ? alike : same
+  return logged.length < planned.filter(isMeant).length
+    ? []
+    : logged[planned.slice(0, nth).filter(isMeant).length]!.sets
+}
+
+/** The repetitions of the first set after the warm-up, as text. */
+function goalOf(sets: readonly (PlannedSet | LoggedSet)[]): string {
+  const first = sets.find((set) => setTypeOf(set) !== 'warm_up')
+  return first ? String(repsGoal({ reps_min: 0, reps_max: 0, ...first })) : ''
 }
 
 /** What a trainee did in a set, and what was planned for it then. 0 stands for a number that wasn't typed. */

@@ -150,7 +150,8 @@ export function suggestAgain(session: WorkoutSession, before: TrainedBefore): Wo
   const exercises = session.exercises.map((exercise, _, all) => {
     if (!exercise.lacksHistory) return exercise
     const same = all.filter(({ name }) => name === exercise.name)
-    const sets = suggest(exercise.name, exercise.sets, { nth: same.indexOf(exercise), count: same.length })
+    const planned = same.map(({ sets }) => sets)
+    const sets = suggest(exercise.name, planned, same.indexOf(exercise))
     const overloadTip = before.deload ? null : computeOverloadTip(sets)
     return { ...exercise, sets, overloadTip, lacksHistory: before.isIncomplete }
   })
