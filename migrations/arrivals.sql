@@ -200,13 +200,10 @@ begin
 end $$;
 grant execute on function hidden_before() to signed_in;
 
-drop policy if exists past_is_hidden on signed_documents;
 create policy past_is_hidden on signed_documents as restrictive for select to signed_in using (
   coalesce(signed_at >= ((select hidden_before()) ->> client_email)::timestamptz, true));
-drop policy if exists past_is_hidden on body_photos;
 create policy past_is_hidden on body_photos as restrictive for select to signed_in using (
   coalesce(uploaded_at >= ((select hidden_before()) ->> client_email)::timestamptz, true));
-drop policy if exists past_is_hidden on storage.files;
 create policy past_is_hidden on storage.files as restrictive for select to signed_in using (
   bucket <> 'body-photos' or coalesce(created_at >= ((select hidden_before()) ->> split_part(path, '/', 1))::timestamptz, true));
 

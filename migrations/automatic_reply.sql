@@ -18,7 +18,6 @@ create index if not exists idx_autopilot_queue_due on autopilot_queue (process_a
 alter table autopilot_queue enable row level security;
 call private.people_write('autopilot_queue');
 
-drop policy if exists aq_admin on autopilot_queue;
 create policy aq_admin on autopilot_queue for all to signed_in using ((select is_admin()));
 
 create table if not exists autopilot_logs (
@@ -40,11 +39,9 @@ create index if not exists idx_autopilot_logs on autopilot_logs (coach_email, cr
 alter table autopilot_logs enable row level security;
 call private.people_write('autopilot_logs');
 
-drop policy if exists al_coach_sel on autopilot_logs;
 create policy al_coach_sel on autopilot_logs for select to signed_in using (
   coach_email = (select as_coach()));
 
-drop policy if exists al_admin on autopilot_logs;
 create policy al_admin on autopilot_logs for all to signed_in using ((select is_admin()));
 
 /* Buys hours in which an AI answers the coach's trainees. The price is per hour, plus a fee for the purchase. They are

@@ -14,7 +14,6 @@ create table if not exists best_sets (
 create index if not exists idx_best_sets on best_sets (exercise_name, orm desc, kilos desc, log_date desc, client_email);
 alter table best_sets enable row level security;
 
-drop policy if exists bs_own_sel on best_sets;
 create policy bs_own_sel on best_sets for select to signed_in using (client_email = (select caller_email()));
 
 /* Updates the best sets with the sets of these logs. Weights and repetitions are typed text, of which only a number at

@@ -48,41 +48,33 @@ grant execute on function storage.photo_folders(), storage.own_folders() to sign
 
 -- Anybody with an e-mail address can sign in, but only coaches and trainees may store files. This applies in addition to
 -- the rules below.
-drop policy if exists belongs_here on storage.files;
 create policy belongs_here on storage.files as restrictive for insert to signed_in with check ((select belongs_here()));
 
 -- body-photos: <trainee's address>/<file>
-drop policy if exists bphotos_select on storage.files;
 create policy bphotos_select on storage.files for select to signed_in using (
   bucket = 'body-photos' and split_part(path, '/', 1) in (select storage.photo_folders()));
 
-drop policy if exists bphotos_insert on storage.files;
 create policy bphotos_insert on storage.files for insert to signed_in with check (
   bucket = 'body-photos' and split_part(path, '/', 1) in (select storage.photo_folders()));
 
-drop policy if exists bphotos_update on storage.files;
 create policy bphotos_update on storage.files for update to signed_in using (
   bucket = 'body-photos' and split_part(path, '/', 1) in (select storage.photo_folders()));
 
-drop policy if exists bphotos_delete on storage.files;
 create policy bphotos_delete on storage.files for delete to signed_in using (
   bucket = 'body-photos' and split_part(path, '/', 1) in (select storage.photo_folders()));
 
 -- client-files: <messages, feed or set-videos>/<the writer's folder>/<file>. These files are never overwritten.
-drop policy if exists files_insert on storage.files;
 create policy files_insert on storage.files for insert to signed_in with check (
   bucket = 'client-files' and split_part(path, '/', 2) in (select storage.own_folders())
   and split_part(path, '/', 1) in ('messages', 'feed', 'set-videos')
   and ((select is_senior()) or (select is_trainee())));
 
 -- A deputy may only send files in chats.
-drop policy if exists dep_files_select on storage.files;
 create policy dep_files_select on storage.files for select to signed_in using (
   bucket = 'client-files' and split_part(path, '/', 2) in (select storage.own_folders())
   and split_part(path, '/', 1) = 'messages'
   and exists (select from my_seniors()));
 
-drop policy if exists dep_files_insert on storage.files;
 create policy dep_files_insert on storage.files for insert to signed_in with check (
   bucket = 'client-files' and split_part(path, '/', 2) in (select storage.own_folders())
   and split_part(path, '/', 1) = 'messages'
@@ -90,20 +82,16 @@ create policy dep_files_insert on storage.files for insert to signed_in with che
 
 -- coach-assets: the coach's brand files, overwritten at each save, in a folder named after the coach's address. Also
 -- exercise videos.
-drop policy if exists assets_select on storage.files;
 create policy assets_select on storage.files for select to signed_in using (
   bucket = 'coach-assets' and split_part(path, '/', 1) = (select as_coach()));
 
-drop policy if exists assets_insert on storage.files;
 create policy assets_insert on storage.files for insert to signed_in with check (
   bucket = 'coach-assets' and split_part(path, '/', 1) in ((select as_coach()), 'coach-exercises')
   and (select as_coach()) = (select caller_email()));
 
-drop policy if exists assets_update on storage.files;
 create policy assets_update on storage.files for update to signed_in using (
   bucket = 'coach-assets' and split_part(path, '/', 1) = (select as_coach()));
 
 -- The owner can access all body photos, and manages the shared exercise videos in coach-assets.
-drop policy if exists files_admin on storage.files;
 create policy files_admin on storage.files for all to signed_in using (
   bucket in ('body-photos', 'coach-assets') and (select is_admin()));

@@ -23,28 +23,22 @@ create unique index if not exists idx_messages_once on messages (sender_email, e
 alter table messages enable row level security;
 call private.people_write('messages', but => 'is_ai_reply, tokens_used');
 
-drop policy if exists msg_sel on messages;
 create policy msg_sel on messages for select to signed_in using (
   client_email = (select caller_email()) or coach_email = (select as_coach()) or (select is_admin()));
 
-drop policy if exists msg_client_ins on messages;
 create policy msg_client_ins on messages for insert to signed_in with check (
   client_email = (select caller_email()) and sender_email = client_email and coach_email = (select my_coach()));
 
-drop policy if exists msg_coach_ins on messages;
 create policy msg_coach_ins on messages for insert to signed_in with check (
   coach_email = (select caller_email()) and sender_email = coach_email and client_email in (select my_trainees()));
 
-drop policy if exists msg_del on messages;
 create policy msg_del on messages for delete to signed_in using (
   coach_email = (select as_coach()) or (select is_admin()));
 
 -- A deputy writes in the senior coach's thread, but as themselves.
-drop policy if exists dep_sel_messages on messages;
 create policy dep_sel_messages on messages for select to signed_in using (
   (coach_email, client_email) in (select * from deputy_threads()));
 
-drop policy if exists dep_ins_messages on messages;
 create policy dep_ins_messages on messages for insert to signed_in with check (
   client_email in (select deputy_trainees()) and sender_email = (select caller_email())
   and coach_email = (select c.coach_email from clients c where c.email = client_email));
@@ -111,20 +105,16 @@ create unique index if not exists idx_group_messages_once on group_messages (sen
 alter table group_messages enable row level security;
 call private.people_write('group_messages');
 
-drop policy if exists grp_sel on group_messages;
 create policy grp_sel on group_messages for select to signed_in using (
   coach_email = (select as_coach()) or coach_email = (select my_coach()) or (select is_admin()));
 
-drop policy if exists grp_ins on group_messages;
 create policy grp_ins on group_messages for insert to signed_in with check (
   sender_email = (select caller_email())
   and (coach_email = (select as_coach()) or coach_email = (select my_coach())));
 
-drop policy if exists dep_sel_group_messages on group_messages;
 create policy dep_sel_group_messages on group_messages for select to signed_in using (
   coach_email in (select my_seniors()));
 
-drop policy if exists dep_ins_group_messages on group_messages;
 create policy dep_ins_group_messages on group_messages for insert to signed_in with check (
   sender_email = (select caller_email())
   and coach_email in (select my_seniors()));

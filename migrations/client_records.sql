@@ -14,7 +14,6 @@ create index if not exists idx_client_notes on client_notes (coach_email, client
 alter table client_notes enable row level security;
 call private.people_write('client_notes');
 
-drop policy if exists cn_all on client_notes;
 create policy cn_all on client_notes for all to signed_in using (
   coach_email = (select caller_email()) or (select is_admin()));
 
@@ -78,29 +77,23 @@ create or replace trigger trg_sign_as_coach before insert on cycle_history
 create or replace trigger trg_sign_as_coach before insert on peak_week_plans
   for each row when (current_user = 'signed_in') execute function private.sign_as_coach();
 
-drop policy if exists cy_own_sel on cycles;
 create policy cy_own_sel on cycles for select to signed_in using (client_email = (select caller_email()));
 
-drop policy if exists ch_own_sel on cycle_history;
 create policy ch_own_sel on cycle_history for select to signed_in using (client_email = (select caller_email()));
 
-drop policy if exists pw_own_sel on peak_week_plans;
 create policy pw_own_sel on peak_week_plans for select to signed_in using (client_email = (select caller_email()));
 
 -- Former coaches can still read and delete what they wrote about a trainee, but can't write anything new. The trainee's
 -- next coach can't read a former coach's cycle_history.
-drop policy if exists cy_coach on cycles;
 create policy cy_coach on cycles for all to signed_in
   using (coach_email = (select caller_email()) or client_email in (select my_trainees()) or (select is_admin()))
   with check (client_email in (select my_trainees()) or (select is_admin()));
 
-drop policy if exists ch_coach on cycle_history;
 create policy ch_coach on cycle_history for all to signed_in
   using (coach_email = (select caller_email()) or (select is_admin())
     or client_email in (select my_trainees()) and (coach_email, client_email) not in (select * from former_coaches()))
   with check (client_email in (select my_trainees()) or (select is_admin()));
 
-drop policy if exists pw_coach on peak_week_plans;
 create policy pw_coach on peak_week_plans for all to signed_in
   using (coach_email = (select caller_email()) or client_email in (select my_trainees()) or (select is_admin()))
   with check (client_email in (select my_trainees()) or (select is_admin()));
@@ -154,11 +147,9 @@ create index if not exists idx_signed_documents on signed_documents (client_emai
 alter table signed_documents enable row level security;
 call private.people_write('signed_documents');
 
-drop policy if exists sd_sel on signed_documents;
 create policy sd_sel on signed_documents for select to signed_in using (
   client_email = (select caller_email()) or client_email in (select my_trainees()) or (select is_admin()));
 
-drop policy if exists sd_own_ins on signed_documents;
 create policy sd_own_ins on signed_documents for insert to signed_in with check (
   client_email = (select caller_email()));
 
@@ -176,31 +167,24 @@ call private.people_write('client_ai_reports');
 create or replace trigger trg_sign_as_coach before insert on client_ai_reports
   for each row when (current_user = 'signed_in') execute function private.sign_as_coach();
 
-drop policy if exists ar_coach_sel on client_ai_reports;
 create policy ar_coach_sel on client_ai_reports for select to signed_in using (
   client_email in (select my_trainees()) and (coach_email, client_email) not in (select * from former_coaches())
   or (select is_admin()));
 
-drop policy if exists ar_coach_ins on client_ai_reports;
 create policy ar_coach_ins on client_ai_reports for insert to signed_in with check (
   client_email in (select my_trainees()) or (select is_admin()));
 
-drop policy if exists dep_sel_cycles on cycles;
 create policy dep_sel_cycles on cycles for select to signed_in using (
   client_email in (select deputy_trainees()));
 
-drop policy if exists dep_sel_cycle_history on cycle_history;
 create policy dep_sel_cycle_history on cycle_history for select to signed_in using (
   (coach_email, client_email) in (select * from deputy_threads()));
 
-drop policy if exists dep_sel_peak_week_plans on peak_week_plans;
 create policy dep_sel_peak_week_plans on peak_week_plans for select to signed_in using (
   client_email in (select deputy_trainees()));
 
-drop policy if exists dep_sel_signed_documents on signed_documents;
 create policy dep_sel_signed_documents on signed_documents for select to signed_in using (
   client_email in (select deputy_trainees()));
 
-drop policy if exists dep_sel_client_ai_reports on client_ai_reports;
 create policy dep_sel_client_ai_reports on client_ai_reports for select to signed_in using (
   (coach_email, client_email) in (select * from deputy_threads()));

@@ -20,10 +20,8 @@ create index if not exists idx_ca_time on coach_activity (created_at desc);
 alter table coach_activity enable row level security;
 call private.people_write('coach_activity');
 
-drop policy if exists caa_ins on coach_activity;
 create policy caa_ins on coach_activity for insert to signed_in with check (coach_email = (select as_coach()));
 
-drop policy if exists caa_admin_sel on coach_activity;
 create policy caa_admin_sel on coach_activity for select to signed_in using ((select is_admin()));
 
 /* Summarizes each coach's activity since a time, most alerts first. Row rules return rows only to the owner. */
@@ -108,6 +106,5 @@ create index if not exists idx_assistant_log on assistant_log (coach_email, crea
 alter table assistant_log enable row level security;
 call private.people_write('assistant_log');
 
-drop policy if exists al_all on assistant_log;
 create policy al_all on assistant_log for all to signed_in using (
   coach_email = (select caller_email()) or (select is_admin()));

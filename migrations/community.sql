@@ -19,15 +19,12 @@ create index if not exists idx_feed_posts on feed_posts (coach_email, created_at
 alter table feed_posts enable row level security;
 call private.people_write('feed_posts');
 
-drop policy if exists fp_sel on feed_posts;
 create policy fp_sel on feed_posts for select to signed_in using (
   coach_email = (select as_coach()) or coach_email = (select my_coach()) or (select is_admin()));
 
-drop policy if exists fp_ins on feed_posts;
 create policy fp_ins on feed_posts for insert to signed_in with check (
   author_email = (select caller_email()) and _in_community(coach_email));
 
-drop policy if exists fp_del on feed_posts;
 create policy fp_del on feed_posts for delete to signed_in using (
   author_email = (select caller_email()) or coach_email = (select as_coach()) or (select is_admin()));
 
@@ -48,11 +45,9 @@ alter table feed_likes enable row level security;
 call private.people_write('feed_likes');
 
 -- Likes follow their post: the subqueries find only posts that the caller may read.
-drop policy if exists fl_sel on feed_likes;
 create policy fl_sel on feed_likes for select to signed_in using (
   exists (select from feed_posts where id = post_id));
 
-drop policy if exists fl_cud on feed_likes;
 create policy fl_cud on feed_likes for all to signed_in
   using (user_email = (select caller_email()))
   with check (user_email = (select caller_email()) and exists (select from feed_posts where id = post_id));
@@ -73,14 +68,11 @@ create index if not exists idx_feed_reports_status on feed_reports (status, crea
 alter table feed_reports enable row level security;
 call private.people_write('feed_reports', changes => 'status');
 
-drop policy if exists report_read_own_or_coach on feed_reports;
 create policy report_read_own_or_coach on feed_reports for select to signed_in using (
   reporter_email = (select caller_email()) or coach_email = (select as_coach()) or (select is_admin()));
 
-drop policy if exists report_close on feed_reports;
 create policy report_close on feed_reports for update to signed_in using ((select is_admin()));
 
-drop policy if exists report_insert_own on feed_reports;
 create policy report_insert_own on feed_reports for insert to signed_in with check (
   reporter_email = (select caller_email()) and coach_email is not null);
 
@@ -109,7 +101,6 @@ create table if not exists user_blocks (
 alter table user_blocks enable row level security;
 call private.people_write('user_blocks', names => 'blocked_email');
 
-drop policy if exists blocks_manage_own on user_blocks;
 create policy blocks_manage_own on user_blocks for all to signed_in using (user_email = (select caller_email()));
 
 /* Closes all open reports on a post and returns their number. The owner either removes the post or keeps it. */

@@ -45,12 +45,10 @@ end $$;
 create or replace trigger trg_delete_answer after delete on client_debt_transactions
   for each row when (old.by_receipt) execute function private.delete_answer();
 
-drop policy if exists debt_own_sel on client_debt_transactions;
 create policy debt_own_sel on client_debt_transactions for select to signed_in using (
   client_email = (select caller_email()));
 
 -- A payment can't be reported to a coach who was removed, because nobody could decide it.
-drop policy if exists debt_claim_ins on client_debt_transactions;
 create policy debt_claim_ins on client_debt_transactions for insert to signed_in with check (
   client_email = (select caller_email()) and coach_email = (select my_working_coach())
   and type = 'payment' and status = 'pending' and for_months is null);
@@ -72,7 +70,6 @@ create or replace trigger trg_tell_of_claim after insert on client_debt_transact
   for each row when (current_user = 'signed_in' and new.client_email = caller_email() and new.status = 'pending')
   execute function private.tell_of_claim();
 
-drop policy if exists debt_coach on client_debt_transactions;
 create policy debt_coach on client_debt_transactions for all to signed_in
   using (coach_email = (select as_coach()) or (select is_admin()))
   with check (

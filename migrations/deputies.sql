@@ -198,37 +198,30 @@ end $$;
 create or replace trigger trg_drop_former_seniors_row before insert on client_deputies
   for each row execute function private.drop_former_seniors_row();
 
-drop policy if exists dep_senior_all on coach_deputies;
 create policy dep_senior_all on coach_deputies for all to signed_in
   using (senior_email = (select as_coach()) or (select is_admin()))
   with check (senior_email = (select caller_email()) and (select is_senior()) or (select is_admin()));
 
-drop policy if exists dep_deputy_sel on coach_deputies;
 create policy dep_deputy_sel on coach_deputies for select to signed_in using (
   deputy_email = (select caller_email()) and agreed_at is not null);
 
-drop policy if exists cldep_senior_all on client_deputies;
 create policy cldep_senior_all on client_deputies for all to signed_in
   using (senior_email = (select as_coach()) or (select is_admin()))
   with check (
     senior_email = (select caller_email()) and client_email in (select my_trainees()) or (select is_admin()));
 
-drop policy if exists cldep_deputy_sel on client_deputies;
 create policy cldep_deputy_sel on client_deputies for select to signed_in using (
   deputy_email = (select caller_email()) and senior_email in (select my_seniors()));
 
 -- Deputies can propose changes only for trainees whom they see, and only to the trainee's coach.
-drop policy if exists pc_deputy_ins on pending_changes;
 create policy pc_deputy_ins on pending_changes for insert to signed_in with check (
   deputy_email = (select caller_email()) and status = 'pending'
   and client_email in (select deputy_trainees())
   and senior_email = (select coach_email from clients where email = client_email));
 
-drop policy if exists pc_deputy_sel on pending_changes;
 create policy pc_deputy_sel on pending_changes for select to signed_in using (
   deputy_email = (select caller_email()) or senior_email = (select as_coach()) or (select is_admin()));
 
-drop policy if exists cl_deputy_sel on clients;
 create policy cl_deputy_sel on clients for select to signed_in using (
   email in (select deputy_trainees()));
 

@@ -26,14 +26,11 @@ create index if not exists idx_intake_email on intake_forms (email);
 alter table intake_forms enable row level security;
 call private.people_write('intake_forms');
 
-drop policy if exists intake_sel on intake_forms;
 create policy intake_sel on intake_forms for select to signed_in using (
   (select is_staff()));
 
-drop policy if exists intake_upd on intake_forms;
 create policy intake_upd on intake_forms for update to signed_in using (
   (select is_staff()));
 
-drop policy if exists dep_sel_intake_forms on intake_forms;
 create policy dep_sel_intake_forms on intake_forms for select to signed_in using (
   email in (select deputy_trainees()));

@@ -24,18 +24,15 @@ $$ begin new.updated_at := now(); return new; end $$;
 create or replace trigger trg_coach_meetings_touch before update on coach_meetings
   for each row execute function fn_coach_meetings_touch();
 
-drop policy if exists cm_owner on coach_meetings;
 create policy cm_owner on coach_meetings for all to signed_in
   using (coach_email = (select caller_email()) or (select is_admin()))
   with check ((select is_admin()) or coach_email = (select caller_email())
     and (client_email in (select my_trainees()) or client_email in (select deputy_trainees())));
 
-drop policy if exists cm_senior_sel on coach_meetings;
 create policy cm_senior_sel on coach_meetings for select to signed_in using (
   client_email in (select my_trainees()) and (coach_email, client_email) not in (select * from former_coaches()));
 
 -- The trainee's coach may also cancel a deputy's meeting or mark it as done. Only the deputy can change anything else.
-drop policy if exists cm_senior_upd on coach_meetings;
 create policy cm_senior_upd on coach_meetings for update to signed_in using (
   client_email in (select my_trainees()) and (coach_email, client_email) not in (select * from former_coaches()));
 
@@ -62,6 +59,5 @@ language sql security definer set search_path = public, pg_temp as $$
 $$;
 grant execute on procedure private.cancel_meetings_ahead to signed_in, server;
 
-drop policy if exists cm_client_sel on coach_meetings;
 create policy cm_client_sel on coach_meetings for select to signed_in using (
   client_email = (select caller_email()));

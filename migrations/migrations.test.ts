@@ -233,7 +233,6 @@ create index if not exists idx_workout_logs_minutes on workout_logs (minutes);\n
     `create table if not exists goals (client_email text primary key, workouts int not null);
     alter table goals enable row level security;
     call private.people_write('goals');
-    drop policy if exists goals_own on goals;
     create policy goals_own on goals for all to signed_in using (client_email = (select caller_email()));
     do $$ begin
       if private.first_time('trainees have a goal') then insert into goals select email, 3 from clients; end if;

@@ -18,24 +18,19 @@ create unique index if not exists idx_coach_notifications_once on coach_notifica
 alter table coach_notifications enable row level security;
 call private.people_write('coach_notifications', changes => 'read');
 
-drop policy if exists notif_coach_sel on coach_notifications;
 create policy notif_coach_sel on coach_notifications for select to signed_in using (
   coach_email = (select as_coach()));
 
-drop policy if exists notif_coach_upd on coach_notifications;
 create policy notif_coach_upd on coach_notifications for update to signed_in using (
   coach_email = (select as_coach()));
 
 -- Only the database tells of a reported payment (`tell_of_claim`).
-drop policy if exists notif_client_ins on coach_notifications;
 create policy notif_client_ins on coach_notifications for insert to signed_in with check (
   client_email = (select caller_email()) and coach_email = (select my_coach())
   and data ->> 'kind' is distinct from 'payment_claim');
 
-drop policy if exists notif_admin_sel on coach_notifications;
 create policy notif_admin_sel on coach_notifications for select to signed_in using ((select is_admin()));
 
-drop policy if exists notif_admin_del on coach_notifications;
 create policy notif_admin_del on coach_notifications for delete to signed_in using ((select is_admin()));
 
 /* Returns the newest notifications in a coach's bell. Finished workouts have a limit of their own: hundreds of trainees
@@ -116,17 +111,13 @@ language sql stable security definer set search_path = public, pg_temp as $$
 $$;
 grant execute on function devices_of(text[]) to server;
 
-drop policy if exists pt_sel on push_tokens;
 create policy pt_sel on push_tokens for select to signed_in using (user_email = (select caller_email()));
 
-drop policy if exists pt_own_ins on push_tokens;
 create policy pt_own_ins on push_tokens for insert to signed_in with check (user_email = (select caller_email()));
 
-drop policy if exists pt_own_upd on push_tokens;
 create policy pt_own_upd on push_tokens for update to signed_in using (
   user_email = (select caller_email()) or (select is_admin()));
 
-drop policy if exists pt_own_del on push_tokens;
 create policy pt_own_del on push_tokens for delete to signed_in using (
   user_email = (select caller_email()) or (select is_admin()));
 
@@ -159,7 +150,6 @@ create index if not exists idx_sched_msgs_coach_time on scheduled_messages (coac
 alter table scheduled_messages enable row level security;
 call private.people_write('scheduled_messages');
 
-drop policy if exists sm_coach on scheduled_messages;
 create policy sm_coach on scheduled_messages for all to signed_in using (
   coach_email = (select caller_email()) or (select is_admin()));
 
@@ -181,13 +171,10 @@ create index if not exists idx_churn_alerts_time on churn_alerts (created_at);
 alter table churn_alerts enable row level security;
 call private.people_write('churn_alerts', changes => 'status');
 
-drop policy if exists churn_coach_sel on churn_alerts;
 create policy churn_coach_sel on churn_alerts for select to signed_in using (coach_email = (select as_coach()));
 
-drop policy if exists churn_coach_upd on churn_alerts;
 create policy churn_coach_upd on churn_alerts for update to signed_in using (coach_email = (select as_coach()));
 
-drop policy if exists churn_admin on churn_alerts;
 create policy churn_admin on churn_alerts for all to signed_in using ((select is_admin()));
 
 /* Returns when each trainee was last active: the newest workout, food entry, weigh-in, and message that the coach or the

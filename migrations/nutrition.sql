@@ -14,10 +14,8 @@ alter table food_items enable row level security;
 call private.people_write('food_items');
 grant select on food_items to guest;
 
-drop policy if exists fi_read on food_items;
 create policy fi_read on food_items for select to guest, signed_in using (true);
 
-drop policy if exists fi_write on food_items;
 create policy fi_write on food_items for all to signed_in using ((select is_admin()));
 
 -- A coach's own foods, per 100 grams.
@@ -45,12 +43,10 @@ $$ begin new.updated_at := now(); return new; end $$;
 create or replace trigger trg_coach_foods_touch before update on coach_foods
   for each row execute function fn_coach_foods_touch();
 
-drop policy if exists cf_owner on coach_foods;
 create policy cf_owner on coach_foods for all to signed_in using (
   coach_email = (select caller_email()) or (select is_admin()));
 
 -- Trainees and deputies need the values of the coach's foods, because the menus contain them.
-drop policy if exists cf_client_sel on coach_foods;
 create policy cf_client_sel on coach_foods for select to signed_in using (
   coach_email = (select my_coach()) or coach_email in (select my_seniors()));
 
@@ -71,10 +67,8 @@ alter table recipes enable row level security;
 call private.people_write('recipes');
 grant select on recipes to guest;
 
-drop policy if exists rec_read on recipes;
 create policy rec_read on recipes for select to guest, signed_in using (true);
 
-drop policy if exists rec_write on recipes;
 create policy rec_write on recipes for all to signed_in using ((select is_admin()));
 
 -- The national food database, per 100 grams. Its loader writes with the server key.
@@ -93,7 +87,6 @@ create index if not exists idx_food_ref_name_trgm on food_reference using gin (n
 alter table food_reference enable row level security;
 grant select on food_reference to guest;
 
-drop policy if exists foodref_read on food_reference;
 create policy foodref_read on food_reference for select to guest, signed_in using (true);
 
 -- A new edition is loaded here in batches, and replaces the old one when it is complete.
@@ -183,15 +176,12 @@ call private.people_write('nutrition_plans');
 create or replace trigger trg_nutrition_plans_written before update of plan, archive on nutrition_plans
   for each row execute function private.written_now();
 
-drop policy if exists np_own_sel on nutrition_plans;
 create policy np_own_sel on nutrition_plans for select to signed_in using (
   client_email = (select caller_email()));
 
-drop policy if exists np_coach on nutrition_plans;
 create policy np_coach on nutrition_plans for all to signed_in using (
   client_email in (select my_trainees()) or (select is_admin()));
 
-drop policy if exists dep_sel_nutrition_plans on nutrition_plans;
 create policy dep_sel_nutrition_plans on nutrition_plans for select to signed_in using (
   client_email in (select deputy_trainees()));
 
@@ -251,11 +241,9 @@ create index if not exists idx_food_logs on food_logs (client_email, log_date);
 alter table food_logs enable row level security;
 call private.people_write('food_logs');
 
-drop policy if exists fl_own on food_logs;
 create policy fl_own on food_logs for all to signed_in using (
   client_email = (select caller_email()));
 
-drop policy if exists fl_coach_sel on food_logs;
 create policy fl_coach_sel on food_logs for select to signed_in using (
   client_email in (select my_trainees()) or (select is_admin()));
 

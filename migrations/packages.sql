@@ -65,13 +65,11 @@ language sql security definer set search_path = public, pg_temp as $$
 $$;
 grant execute on procedure private.follow_period to signed_in, server;
 
-drop policy if exists pkg_own_sel on client_packages;
 create policy pkg_own_sel on client_packages for select to signed_in using (
   client_email = (select caller_email()));
 
 -- Former coaches can still read and delete their rows, but can't write anything new. This rule holds for all money
 -- between a coach and a trainee.
-drop policy if exists pkg_coach on client_packages;
 create policy pkg_coach on client_packages for all to signed_in
   using (coach_email = (select caller_email()) or (select is_admin()))
   with check (

@@ -27,11 +27,9 @@ create index if not exists idx_payments_coach on client_payments (coach_email);
 create index if not exists idx_payments_charge on client_payments (charge_id) where charge_id is not null;
 alter table client_payments enable row level security;
 
-drop policy if exists pay_sel on client_payments;
 create policy pay_sel on client_payments for select to signed_in using (
   coach_email = (select as_coach()) or (select is_admin()));
 
-drop policy if exists dep_sel_client_payments on client_payments;
 create policy dep_sel_client_payments on client_payments for select to signed_in using (
   (coach_email, client_email) in (select * from deputy_threads()));
 

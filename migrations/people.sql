@@ -378,19 +378,15 @@ end $$;
 
 -- Trainees. The rule for deputies is in deputies.sql. PostgreSQL checks a table's rules from the last name to the first
 -- and stops when one allows the row, so the most common case has the last name in the alphabet.
-drop policy if exists cl_trainee_and_coach_sel on clients;
 create policy cl_trainee_and_coach_sel on clients for select to signed_in using (
   email = (select caller_email()) or coach_email = (select as_coach()) or (select is_admin()));
 
-drop policy if exists cl_ins on clients;
 create policy cl_ins on clients for insert to signed_in with check (
   coach_email = (select caller_email()) and (select is_senior()) or (select is_admin()));
 
-drop policy if exists cl_upd on clients;
 create policy cl_upd on clients for update to signed_in using (
   coach_email = (select as_coach()) or email = (select caller_email()) or (select is_admin()));
 
-drop policy if exists cl_del on clients;
 create policy cl_del on clients for delete to signed_in using (
   coach_email = (select as_coach()) or (select is_admin()));
 
@@ -408,28 +404,22 @@ begin
 end $$;
 grant execute on function my_coaches() to signed_in;
 
-drop policy if exists co_sel on coaches;
 create policy co_sel on coaches for select to signed_in using (
   email = (select caller_email()) or (select is_admin()) or email in (select my_coaches()));
 
-drop policy if exists co_ins on coaches;
 create policy co_ins on coaches for insert to signed_in with check (
   email = (select caller_email()) and role = 'pending' or (select is_admin()));
 
-drop policy if exists co_upd on coaches;
 create policy co_upd on coaches for update to signed_in using (
   email = (select caller_email()) or (select is_admin()));
 
-drop policy if exists co_del on coaches;
 create policy co_del on coaches for delete to signed_in using ((select is_admin()));
 
 -- Coaches of a studio. Only the server adds or changes them, after the coach was asked. Otherwise a studio's owner could
 -- claim anybody's account.
-drop policy if exists sc_sel on studio_coaches;
 create policy sc_sel on studio_coaches for select to signed_in using (
   studio_owner_email = (select caller_email()) or coach_email = (select caller_email()) or (select is_admin()));
 
-drop policy if exists sc_del on studio_coaches;
 create policy sc_del on studio_coaches for delete to signed_in using (
   studio_owner_email = (select caller_email()) or (select is_admin()));
 

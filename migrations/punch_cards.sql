@@ -15,7 +15,6 @@ create index if not exists idx_punch_log_client on studio_punch_log (client_emai
 alter table studio_punch_log enable row level security;
 call private.people_write('studio_punch_log');
 
-drop policy if exists spl_sel on studio_punch_log;
 create policy spl_sel on studio_punch_log for select to signed_in using (
   client_email = (select caller_email()) or owner_email = (select as_coach()) or (select is_admin()));
 
@@ -26,7 +25,6 @@ language plpgsql as $$ begin new.by_email := caller_email(); return new; end $$;
 create or replace trigger trg_sign_punch before insert on studio_punch_log
   for each row when (current_user = 'signed_in') execute function private.sign_punch();
 
-drop policy if exists spl_ins on studio_punch_log;
 create policy spl_ins on studio_punch_log for insert to signed_in with check (
   owner_email = (select as_coach()) and client_email in (select my_studio_members())
   or (select is_admin()));

@@ -38,7 +38,6 @@ create index if not exists idx_receipts_split on receipts (split_deputy_email) w
 create index if not exists idx_receipts_senior on receipts (coach_email) where split_deputy_email is not null;
 alter table receipts enable row level security;
 
-drop policy if exists rcp_sel on receipts;
 create policy rcp_sel on receipts for select to signed_in using (
   client_email = (select caller_email()) or coach_email = (select caller_email()) or (select is_admin()));
 

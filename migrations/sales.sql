@@ -37,20 +37,17 @@ create or replace trigger trg_sign_as_trainee before insert on coach_sales
   for each row when (current_user = 'signed_in' and new.client_email = caller_email())
   execute function private.sign_as_trainee();
 
-drop policy if exists sale_sel on coach_sales;
 create policy sale_sel on coach_sales for select to signed_in using (
   coach_email = (select as_coach()) or client_email = (select caller_email()) or (select is_admin()));
 
 -- A trainee can ask their own coach to renew, which adds a lead. A coach can name only their own trainees, because the
 -- named trainee can read the row.
-drop policy if exists sale_ins on coach_sales;
 create policy sale_ins on coach_sales for insert to signed_in with check (
   coach_email = (select as_coach())
     and (coalesce(client_email, '') in ('', 'manual') or client_email in (select my_trainees()))
   or (select is_admin())
   or client_email = (select caller_email()) and coach_email = (select my_coach()) and status = 'lead');
 
-drop policy if exists sale_upd on coach_sales;
 create policy sale_upd on coach_sales for update to signed_in using (
   coach_email = (select as_coach()) or (select is_admin()));
 
@@ -103,7 +100,6 @@ create index if not exists idx_expenses_coach on coach_expenses (coach_email, ex
 alter table coach_expenses enable row level security;
 call private.people_write('coach_expenses');
 
-drop policy if exists exp_own on coach_expenses;
 create policy exp_own on coach_expenses for all to signed_in using (coach_email = (select caller_email()));
 
 -- Trainees who referred another trainee. Both get a gift from their coach.
@@ -133,20 +129,16 @@ language sql security definer set search_path = public, pg_temp as $$
 $$;
 grant execute on procedure private.keep_referral to signed_in, server;
 
-drop policy if exists ref_sel on referrals;
 create policy ref_sel on referrals for select to signed_in using (
   referrer_email = (select caller_email()) or referee_email = (select caller_email()));
 
-drop policy if exists ref_coach on referrals;
 create policy ref_coach on referrals for all to signed_in
   using (coach_email = (select caller_email()) or (select is_admin()));
 
 -- Coaches whom the owner removed can still read theirs.
-drop policy if exists ref_upd on referrals;
 create policy ref_upd on referrals as restrictive for update to signed_in using (
   coach_email = (select as_coach()) or (select is_admin()));
 
 -- Either of the two may have left when the coach rewards the other.
-drop policy if exists ref_ins on referrals;
 create policy ref_ins on referrals as restrictive for insert to signed_in with check (
   referrer_email in (select my_trainees()) and referee_email in (select my_trainees()) or (select is_admin()));

@@ -26,7 +26,6 @@ alter table shop_products enable row level security;
 call private.people_write('shop_products');
 revoke select on shop_products from guest;
 
-drop policy if exists shop_owner_all on shop_products;
 create policy shop_owner_all on shop_products for all to signed_in using ((select is_admin()));
 
 create or replace function shop_catalogue() returns table (
@@ -63,7 +62,6 @@ create unique index if not exists idx_presenters_once on presenters (entry);
 alter table presenters enable row level security;
 call private.people_write('presenters');
 
-drop policy if exists presenters_owner_all on presenters;
 create policy presenters_owner_all on presenters for all to signed_in using ((select is_admin()));
 
 create or replace function fn_presenters_touch() returns trigger language plpgsql as
@@ -170,10 +168,8 @@ create table if not exists tg_updates (
 alter table tg_updates enable row level security;
 call private.people_write('tg_updates');
 
-drop policy if exists orders_owner_all on shop_orders;
 create policy orders_owner_all on shop_orders for all to signed_in using ((select is_admin()));
 
-drop policy if exists updates_owner_all on tg_updates;
 create policy updates_owner_all on tg_updates for all to signed_in using ((select is_admin()));
 
 create or replace function fn_orders_touch() returns trigger language plpgsql as

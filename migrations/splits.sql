@@ -42,21 +42,17 @@ create or replace trigger trg_ask_about_changed_share before update on coaching_
 
 -- Senior coaches can give a share only to deputies whom they appointed. If they have removed the deputy since, the share
 -- continues until it is switched off.
-drop policy if exists spl_senior_sel on coaching_splits;
 create policy spl_senior_sel on coaching_splits for select to signed_in using (
   senior_email = (select caller_email()) or (select is_admin()));
 
-drop policy if exists spl_senior_del on coaching_splits;
 create policy spl_senior_del on coaching_splits for delete to signed_in using (
   senior_email = (select caller_email()) or (select is_admin()));
 
-drop policy if exists spl_senior_ins on coaching_splits;
 create policy spl_senior_ins on coaching_splits for insert to signed_in with check (
   senior_email = (select caller_email()) and client_email in (select my_trainees())
   and deputy_email in (select deputy_email from coach_deputies where senior_email = (select caller_email()))
   or (select is_admin()));
 
-drop policy if exists spl_senior_upd on coaching_splits;
 create policy spl_senior_upd on coaching_splits for update to signed_in
   using (senior_email = (select caller_email()) or (select is_admin()))
   with check (
@@ -64,7 +60,6 @@ create policy spl_senior_upd on coaching_splits for update to signed_in
     and (not active or deputy_email in (select deputy_email from coach_deputies where senior_email = (select caller_email())))
     or (select is_admin()));
 
-drop policy if exists spl_deputy_sel on coaching_splits;
 create policy spl_deputy_sel on coaching_splits for select to signed_in using (
   deputy_email = (select caller_email()));
 
@@ -169,7 +164,6 @@ create index if not exists idx_settlements_pair on split_settlements (senior_ema
 create index if not exists idx_settlements_deputy on split_settlements (deputy_email);
 alter table split_settlements enable row level security;
 
-drop policy if exists settlements_sel on split_settlements;
 create policy settlements_sel on split_settlements for select to signed_in using (
   senior_email = (select caller_email()) or deputy_email = (select caller_email()) or (select is_admin()));
 

@@ -26,11 +26,9 @@ create index if not exists idx_presenter_payments on presenter_payments (present
 alter table presenter_payments enable row level security;
 call private.people_write('presenter_payments');
 
-drop policy if exists pr_admin_all on presenter_referrals;
 create policy pr_admin_all on presenter_referrals for all to signed_in using (
   (select is_staff()));
 
-drop policy if exists pp_admin_all on presenter_payments;
 create policy pp_admin_all on presenter_payments for all to signed_in using (
   (select is_staff()));
 

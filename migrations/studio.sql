@@ -149,20 +149,16 @@ create or replace trigger trg_settle_requests after update of status on studio_c
   for each row when (new.status = 'approved' and old.status <> 'approved') execute function private.settle_requests();
 
 -- Trainees can see who was approved to teach a class, but not who else asked.
-drop policy if exists scb_sel on studio_coach_bookings;
 create policy scb_sel on studio_coach_bookings for select to signed_in using (
   coach_email = (select caller_email()) or owner_email = (select as_coach())
   or status = 'approved' and owner_email = (select my_studio()) or (select is_admin()));
 
-drop policy if exists scb_ins on studio_coach_bookings;
 create policy scb_ins on studio_coach_bookings for insert to signed_in with check (
   coach_email = (select caller_email()) and owner_email in (select coached_studios()) and status = 'pending');
 
-drop policy if exists scb_upd on studio_coach_bookings;
 create policy scb_upd on studio_coach_bookings for update to signed_in using (
   owner_email = (select as_coach()) or (select is_admin()));
 
-drop policy if exists scb_del on studio_coach_bookings;
 create policy scb_del on studio_coach_bookings for delete to signed_in using (
   coach_email = (select caller_email()) or owner_email = (select as_coach()) or (select is_admin()));
 

@@ -226,33 +226,27 @@ create or replace trigger trg_studio_wait before insert on studio_waitlist
   for each row when (current_user = 'signed_in') execute function fn_studio_wait();
 
 -- Bookings can't be deleted on their own, only with their class. A studio coach can read them only while coaching there.
-drop policy if exists sb_sel on studio_bookings;
 create policy sb_sel on studio_bookings for select to signed_in using (
   client_email = (select caller_email()) or owner_email = (select as_coach())
   or owner_email in (select coached_studios()) or (select is_admin()));
 
-drop policy if exists sb_ins on studio_bookings;
 create policy sb_ins on studio_bookings for insert to signed_in with check (
   client_email = (select caller_email()) and owner_email = (select my_studio()));
 
-drop policy if exists sb_upd on studio_bookings;
 create policy sb_upd on studio_bookings for update to signed_in using (
   client_email = (select caller_email()) or owner_email = (select as_coach())
   or coach_email = (select caller_email()) and owner_email in (select coached_studios()) or (select is_admin()));
 
 -- The waiting list. It turns into bookings automatically, so a studio can add only its own members.
-drop policy if exists sw_sel on studio_waitlist;
 create policy sw_sel on studio_waitlist for select to signed_in using (
   client_email = (select caller_email()) or owner_email = (select as_coach())
   or owner_email in (select coached_studios()) or (select is_admin()));
 
-drop policy if exists sw_ins on studio_waitlist;
 create policy sw_ins on studio_waitlist for insert to signed_in with check (
   client_email = (select caller_email()) and owner_email = (select my_studio())
   or owner_email = (select as_coach()) and client_email in (select my_studio_members())
   or (select is_admin()));
 
-drop policy if exists sw_del on studio_waitlist;
 create policy sw_del on studio_waitlist for delete to signed_in using (
   client_email = (select caller_email()) or owner_email = (select as_coach()) or (select is_admin()));
 

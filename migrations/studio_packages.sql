@@ -36,11 +36,9 @@ create index if not exists idx_package_orders_client on studio_package_orders (c
 alter table studio_package_orders enable row level security;
 call private.people_write('studio_package_orders');
 
-drop policy if exists sp_sel on studio_packages;
 create policy sp_sel on studio_packages for select to signed_in using (
   owner_email in (select my_studios()) or (select is_admin()));
 
-drop policy if exists sp_all on studio_packages;
 create policy sp_all on studio_packages for all to signed_in using (
   owner_email = (select caller_email()) or (select is_admin()));
 
@@ -70,21 +68,17 @@ end $$;
 create or replace trigger trg_studio_order before insert on studio_package_orders
   for each row execute function fn_studio_order();
 
-drop policy if exists spo_sel on studio_package_orders;
 create policy spo_sel on studio_package_orders for select to signed_in using (
   client_email = (select caller_email()) or owner_email = (select as_coach()) or (select is_admin()));
 
-drop policy if exists spo_ins on studio_package_orders;
 create policy spo_ins on studio_package_orders for insert to signed_in with check (
   client_email = (select caller_email()) and owner_email = (select my_studio()) and status = 'requested'
   or owner_email = (select as_coach()) and client_email in (select my_studio_members())
   or (select is_admin()));
 
-drop policy if exists spo_upd on studio_package_orders;
 create policy spo_upd on studio_package_orders for update to signed_in using (
   owner_email = (select as_coach()) or (select is_admin()));
 
-drop policy if exists spo_del on studio_package_orders;
 create policy spo_del on studio_package_orders for delete to signed_in using (
   owner_email = (select as_coach()) or (select is_admin()));
 

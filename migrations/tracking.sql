@@ -21,15 +21,12 @@ create table if not exists checkins (
 alter table checkins enable row level security;
 call private.people_write('checkins');
 
-drop policy if exists ci_sel on checkins;
 create policy ci_sel on checkins for select to signed_in using (
   client_email = (select caller_email()) or client_email in (select my_trainees()) or (select is_admin()));
 
-drop policy if exists ci_own_ins on checkins;
 create policy ci_own_ins on checkins for insert to signed_in with check (
   client_email = (select caller_email()));
 
-drop policy if exists dep_sel_checkins on checkins;
 create policy dep_sel_checkins on checkins for select to signed_in using (
   client_email in (select deputy_trainees()));
 
@@ -53,12 +50,10 @@ call private.people_write('progress_entries', names => 'coach_email'); -- privat
 create or replace trigger trg_written_state before update on progress_entries
   for each row execute function private.written_now();
 
-drop policy if exists pe_own on progress_entries;
 create policy pe_own on progress_entries for all to signed_in using (
   client_email = (select caller_email()));
 
 -- Former coaches can still read and delete what they wrote, but can't write anything new.
-drop policy if exists pe_coach on progress_entries;
 create policy pe_coach on progress_entries for all to signed_in
   using (coach_email = (select as_coach()) or client_email in (select my_trainees()) or (select is_admin()))
   with check (client_email in (select my_trainees()) or (select is_admin()));
@@ -112,7 +107,6 @@ end $$;
 create or replace trigger trg_follow_weight after insert or delete or update of date, weight on progress_entries
   for each row execute function private.follow_weight();
 
-drop policy if exists dep_sel_progress_entries on progress_entries;
 create policy dep_sel_progress_entries on progress_entries for select to signed_in using (
   client_email in (select deputy_trainees()));
 
@@ -145,16 +139,13 @@ create or replace trigger trg_sign_as_coach before insert on body_measurements
 create or replace trigger trg_written_state before update on body_measurements
   for each row execute function private.written_now();
 
-drop policy if exists bm_own_sel on body_measurements;
 create policy bm_own_sel on body_measurements for select to signed_in using (
   client_email = (select caller_email()));
 
-drop policy if exists bm_coach on body_measurements;
 create policy bm_coach on body_measurements for all to signed_in
   using (coach_email = (select caller_email()) or client_email in (select my_trainees()) or (select is_admin()))
   with check (client_email in (select my_trainees()) or (select is_admin()));
 
-drop policy if exists dep_sel_body_measurements on body_measurements;
 create policy dep_sel_body_measurements on body_measurements for select to signed_in using (
   client_email in (select deputy_trainees()));
 
@@ -173,15 +164,12 @@ create index if not exists idx_body_photos on body_photos (client_email, uploade
 alter table body_photos enable row level security;
 call private.people_write('body_photos');
 
-drop policy if exists bp_sel on body_photos;
 create policy bp_sel on body_photos for select to signed_in using (
   client_email = (select caller_email()) or client_email in (select my_trainees()) or (select is_admin()));
 
-drop policy if exists bp_ins on body_photos;
 create policy bp_ins on body_photos for insert to signed_in with check (
   client_email = (select caller_email()) or client_email in (select my_trainees()) or (select is_admin()));
 
-drop policy if exists dep_sel_body_photos on body_photos;
 create policy dep_sel_body_photos on body_photos for select to signed_in using (
   client_email in (select deputy_trainees()));
 
@@ -197,11 +185,9 @@ create table if not exists daily_steps (
 alter table daily_steps enable row level security;
 call private.people_write('daily_steps');
 
-drop policy if exists ds_own on daily_steps;
 create policy ds_own on daily_steps for all to signed_in using (
   client_email = (select caller_email()));
 
-drop policy if exists ds_coach_sel on daily_steps;
 create policy ds_coach_sel on daily_steps for select to signed_in using (
   client_email in (select my_trainees()) or (select is_admin()));
 
@@ -219,15 +205,12 @@ call private.people_write('steps_logs');
 create or replace trigger trg_written_state before update on steps_logs
   for each row execute function private.written_now();
 
-drop policy if exists sl_own on steps_logs;
 create policy sl_own on steps_logs for all to signed_in using (
   client_email = (select caller_email()) or (select is_admin()));
 
-drop policy if exists sl_coach_sel on steps_logs;
 create policy sl_coach_sel on steps_logs for select to signed_in using (
   client_email in (select my_trainees()));
 
-drop policy if exists dep_sel_steps_logs on steps_logs;
 create policy dep_sel_steps_logs on steps_logs for select to signed_in using (
   client_email in (select deputy_trainees()));
 
@@ -246,15 +229,12 @@ create table if not exists daily_habits (
 alter table daily_habits enable row level security;
 call private.people_write('daily_habits');
 
-drop policy if exists dh_cud on daily_habits;
 create policy dh_cud on daily_habits for all to signed_in using (
   client_email = (select caller_email()) or (select is_admin()));
 
-drop policy if exists dh_sel on daily_habits;
 create policy dh_sel on daily_habits for select to signed_in using (
   client_email in (select my_trainees()) or client_email in (select studio_trainees()));
 
-drop policy if exists dep_sel_daily_habits on daily_habits;
 create policy dep_sel_daily_habits on daily_habits for select to signed_in using (
   client_email in (select deputy_trainees()));
 
@@ -272,14 +252,11 @@ create table if not exists daily_cardio (
 alter table daily_cardio enable row level security;
 call private.people_write('daily_cardio');
 
-drop policy if exists dc_cud on daily_cardio;
 create policy dc_cud on daily_cardio for all to signed_in using (
   client_email = (select caller_email()) or (select is_admin()));
 
-drop policy if exists dc_sel on daily_cardio;
 create policy dc_sel on daily_cardio for select to signed_in using (
   client_email in (select my_trainees()) or client_email in (select studio_trainees()));
 
-drop policy if exists dep_sel_daily_cardio on daily_cardio;
 create policy dep_sel_daily_cardio on daily_cardio for select to signed_in using (
   client_email in (select deputy_trainees()));

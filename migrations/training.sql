@@ -17,10 +17,8 @@ alter table exercises enable row level security;
 call private.people_write('exercises');
 grant select on exercises to guest;
 
-drop policy if exists ex_read on exercises;
 create policy ex_read on exercises for select to guest, signed_in using (true);
 
-drop policy if exists ex_write on exercises;
 create policy ex_write on exercises for all to signed_in using ((select is_admin()));
 
 -- Additions to the shared library: a video of an exercise and how to do it.
@@ -36,10 +34,8 @@ alter table custom_exercises enable row level security;
 call private.people_write('custom_exercises');
 grant select on custom_exercises to guest;
 
-drop policy if exists "anyone reads custom exercises" on custom_exercises;
 create policy "anyone reads custom exercises" on custom_exercises for select to guest, signed_in using (true);
 
-drop policy if exists "admin writes custom exercises" on custom_exercises;
 create policy "admin writes custom exercises" on custom_exercises for all to signed_in using (
   (select is_staff()));
 
@@ -65,12 +61,10 @@ $$ begin new.updated_at := now(); return new; end $$;
 create or replace trigger trg_coach_ex_touch before update on coach_exercises
   for each row execute function fn_coach_ex_touch();
 
-drop policy if exists ce_owner on coach_exercises;
 create policy ce_owner on coach_exercises for all to signed_in using (
   coach_email = (select caller_email()) or (select is_admin()));
 
 -- Without this, trainees would see their coach's exercises but not the videos.
-drop policy if exists ce_client_sel on coach_exercises;
 create policy ce_client_sel on coach_exercises for select to signed_in using (
   coach_email = (select my_coach()));
 
@@ -88,15 +82,12 @@ call private.people_write('training_plans');
 create or replace trigger trg_training_plans_written before update of plan on training_plans
   for each row execute function private.written_now();
 
-drop policy if exists tp_own_sel on training_plans;
 create policy tp_own_sel on training_plans for select to signed_in using (
   client_email = (select caller_email()));
 
-drop policy if exists tp_coach on training_plans;
 create policy tp_coach on training_plans for all to signed_in using (
   client_email in (select my_trainees()) or (select is_admin()));
 
-drop policy if exists dep_sel_training_plans on training_plans;
 create policy dep_sel_training_plans on training_plans for select to signed_in using (
   client_email in (select deputy_trainees()));
 
@@ -119,7 +110,6 @@ create index if not exists idx_plan_templates on plan_templates (coach_email, ki
 alter table plan_templates enable row level security;
 call private.people_write('plan_templates');
 
-drop policy if exists pt_all on plan_templates;
 create policy pt_all on plan_templates for all to signed_in using (
   coach_email = (select caller_email()) or (select is_admin()));
 
@@ -151,15 +141,12 @@ $$ begin return case when new.version < old.version then null else new end; end 
 create or replace trigger trg_keep_newer_log before update of version on workout_logs
 for each row execute function private.keep_newer_log();
 
-drop policy if exists wl_own on workout_logs;
 create policy wl_own on workout_logs for all to signed_in using (
   client_email = (select caller_email()));
 
-drop policy if exists wl_coach_sel on workout_logs;
 create policy wl_coach_sel on workout_logs for select to signed_in using (
   client_email in (select my_trainees()) or (select is_admin()));
 
-drop policy if exists dep_sel_workout_logs on workout_logs;
 create policy dep_sel_workout_logs on workout_logs for select to signed_in using (
   client_email in (select deputy_trainees()));
 
@@ -184,19 +171,15 @@ create unique index if not exists idx_exercise_notes_once on exercise_notes (cli
 alter table exercise_notes enable row level security;
 call private.people_write('exercise_notes');
 
-drop policy if exists "client manages own ex-notes" on exercise_notes;
 create policy "client manages own ex-notes" on exercise_notes for all to signed_in using (
   client_email = (select caller_email()));
 
-drop policy if exists "coach reads clients ex-notes" on exercise_notes;
 create policy "coach reads clients ex-notes" on exercise_notes for select to signed_in using (
   client_email in (select my_trainees()) or client_email in (select my_studio_members()));
 
-drop policy if exists "coach replies clients ex-notes" on exercise_notes;
 create policy "coach replies clients ex-notes" on exercise_notes for update to signed_in using (
   client_email in (select my_trainees()) or client_email in (select my_studio_members()));
 
-drop policy if exists dep_sel_exercise_notes on exercise_notes;
 create policy dep_sel_exercise_notes on exercise_notes for select to signed_in using (
   client_email in (select deputy_trainees()));
 

@@ -50,15 +50,12 @@ create table if not exists client_token_spends (
 create index if not exists idx_token_spends_client on client_token_spends (client_email, created_at desc);
 alter table client_token_spends enable row level security;
 
-drop policy if exists ct_sel on coach_tokens;
 create policy ct_sel on coach_tokens for select to signed_in using (
   coach_email = (select caller_email()) or (select is_admin()));
 
-drop policy if exists tu_sel on token_usage;
 create policy tu_sel on token_usage for select to signed_in using (
   coach_email = (select caller_email()) or (select is_admin()));
 
-drop policy if exists cts_sel on client_token_spends;
 create policy cts_sel on client_token_spends for select to signed_in using (
   client_email = (select caller_email()) or (select is_admin()));
 
@@ -78,12 +75,10 @@ create index if not exists idx_token_requests_coach on token_requests (coach_ema
 alter table token_requests enable row level security;
 call private.people_write('token_requests');
 
-drop policy if exists tr_sel on token_requests;
 create policy tr_sel on token_requests for select to signed_in using (
   coach_email = (select caller_email()) or (select is_admin()));
 
 -- Self-serve trainees ask with request_client_tokens instead, which sets the price.
-drop policy if exists tr_coach_ins on token_requests;
 create policy tr_coach_ins on token_requests for insert to signed_in with check (
   coach_email = (select email from coaches where email = caller_email())
   and status = 'pending' and coalesce(requester_kind, 'coach') = 'coach');

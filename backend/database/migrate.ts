@@ -120,7 +120,8 @@ async function applyDue(sql: TransactionSql, files: File[], patience: number): P
   if (due.length) await lockTables(sql, patience)
   for (const { name, text, checksum } of due) {
     try {
-      await sql.unsafe(text)
+      // There is no `create or replace policy`.
+      await sql.unsafe(text.replace(/^create policy (.+?) on (\S+)/gm, 'drop policy if exists $1 on $2; $&'))
       await checkColumns(sql, text)
     } catch (error) {
       ;(error as Error).message = `${name}: ${(error as Error).message}`
