@@ -35,6 +35,9 @@ test('a lighter week is suggested when the volume of a day fell twice in a row, 
   // A workout that was sent in parts is one workout.
   const [half, ...before] = day('א', 5000, 9500, 9000)
   expect(detectDeload([half!, half!, ...before], '2026-03-21')).toBeNull()
+  // After a break, the app itself proposes less.
+  const [first, ...earlier] = day('א', 7600, 9500, 10_000)
+  expect(detectDeload([{ ...first!, log_date: '2026-03-21' }, ...earlier], '2026-03-21')).toBeNull()
   // Three weeks without the day are rest enough.
   expect(detectDeload(day('א', 9000, 9500, 10_000), '2026-03-22')).toBeNull()
 })

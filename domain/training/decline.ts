@@ -20,7 +20,8 @@ export const isRested = (lastWorkout: string | undefined, today: string): boolea
 
 /**
  * Returns the plan day whose volume fell the most, among those where it fell from each of the last three workouts to
- * the next. Workouts with other exercises don't count, as those before a new plan. `logs` must be sorted newest first.
+ * the next. Workouts with other exercises don't count, as those before a new plan, nor do those before a rest, because
+ * the trainee starts again with less. `logs` must be sorted newest first.
  */
 export function detectDeload(
   logs: readonly {
@@ -46,12 +47,12 @@ export function detectDeload(
   let worst: Decline | null = null
   for (const day of new Set([...workouts.values()].map((workout) => workout.day))) {
     const [last, ...before] = [...workouts.values()].filter((workout) => workout.day === day)
-    const { date, volume: newest, exercises } = last!
-    const [middle = 0, oldest = 0] = before
-      .filter((workout) => isSameWork(workout.exercises, exercises))
-      .map(({ volume }) => volume)
-    if (!newest || newest >= middle || middle >= oldest || isRested(date, today)) continue
-    const drop = Math.round(((oldest - newest) / oldest) * 100)
+    const [middle, oldest] = before.filter((workout) => isSameWork(workout.exercises, last!.exercises))
+    if (!last!.volume || !middle || !oldest) continue
+    const { date, volume } = last!
+    if (volume >= middle.volume || middle.volume >= oldest.volume) continue
+    if (isRested(date, today) || isRested(middle.date, date) || isRested(oldest.date, middle.date)) continue
+    const drop = Math.round(((oldest.volume - volume) / oldest.volume) * 100)
     if (drop >= LEAST_DROP && drop > (worst?.drop ?? 0)) worst = { day, date, drop }
   }
   return worst
