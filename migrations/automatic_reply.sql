@@ -15,7 +15,6 @@ create table if not exists autopilot_queue (
   failing_since timestamptz
 );
 create index if not exists idx_autopilot_queue_due on autopilot_queue (process_after) where processed_at is null;
-alter table autopilot_queue enable row level security;
 call private.people_write('autopilot_queue');
 
 create policy aq_admin on autopilot_queue for all to signed_in using ((select is_admin()));
@@ -36,7 +35,6 @@ create table if not exists autopilot_logs (
   created_at     timestamptz not null default now()
 );
 create index if not exists idx_autopilot_logs on autopilot_logs (coach_email, created_at desc);
-alter table autopilot_logs enable row level security;
 call private.people_write('autopilot_logs');
 
 create policy al_coach_sel on autopilot_logs for select to signed_in using (

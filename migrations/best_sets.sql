@@ -12,7 +12,6 @@ create table if not exists best_sets (
   primary key (client_email, exercise_name)
 );
 create index if not exists idx_best_sets on best_sets (exercise_name, orm desc, kilos desc, log_date desc, client_email);
-alter table best_sets enable row level security;
 
 create policy bs_own_sel on best_sets for select to signed_in using (client_email = (select caller_email()));
 

@@ -20,7 +20,6 @@ create table if not exists messages (
 create index if not exists idx_messages_thread on messages (coach_email, client_email, created_at desc);
 create index if not exists idx_messages_client on messages (client_email, created_at desc);
 create unique index if not exists idx_messages_once on messages (sender_email, entry);
-alter table messages enable row level security;
 call private.people_write('messages', but => 'is_ai_reply, tokens_used');
 
 create policy msg_sel on messages for select to signed_in using (
@@ -50,7 +49,6 @@ create table if not exists seen_chats (
   seen_at      timestamptz not null,
   primary key (client_email, reader_email)
 );
-alter table seen_chats enable row level security;
 
 /* Returns the chats that the caller reads as a coach or deputy. */
 create or replace function private.own_threads() returns table (coach_email text, client_email text)
@@ -102,7 +100,6 @@ create table if not exists group_messages (
 );
 create index if not exists idx_group_messages on group_messages (coach_email, created_at desc);
 create unique index if not exists idx_group_messages_once on group_messages (sender_email, entry);
-alter table group_messages enable row level security;
 call private.people_write('group_messages');
 
 create policy grp_sel on group_messages for select to signed_in using (

@@ -11,7 +11,6 @@ create table if not exists client_notes (
   created_at   timestamptz not null default now()
 );
 create index if not exists idx_client_notes on client_notes (coach_email, client_email, created_at desc);
-alter table client_notes enable row level security;
 call private.people_write('client_notes');
 
 create policy cn_all on client_notes for all to signed_in using (
@@ -30,7 +29,6 @@ create table if not exists cycles (
   updated_at   timestamptz default now(),
   created_at   timestamptz default now()
 );
-alter table cycles enable row level security;
 call private.people_write('cycles');
 
 create table if not exists cycle_history (
@@ -46,7 +44,6 @@ create table if not exists cycle_history (
   created_at   timestamptz default now()
 );
 create index if not exists idx_cycle_history on cycle_history (client_email);
-alter table cycle_history enable row level security;
 call private.people_write('cycle_history');
 
 -- The plan for the seven days before a competition.
@@ -58,7 +55,6 @@ create table if not exists peak_week_plans (
   days            jsonb,
   updated_at      timestamptz default now()
 );
-alter table peak_week_plans enable row level security;
 call private.people_write('peak_week_plans');
 
 /* The week before a competition begins when the trainee's profile says so. Runs with the rights of whoever saves the
@@ -144,7 +140,6 @@ create table if not exists signed_documents (
   signed_at      timestamptz not null default now()
 );
 create index if not exists idx_signed_documents on signed_documents (client_email);
-alter table signed_documents enable row level security;
 call private.people_write('signed_documents');
 
 create policy sd_sel on signed_documents for select to signed_in using (
@@ -162,7 +157,6 @@ create table if not exists client_ai_reports (
   sent_at      timestamptz not null default now()
 );
 create index if not exists idx_client_ai_reports on client_ai_reports (client_email);
-alter table client_ai_reports enable row level security;
 call private.people_write('client_ai_reports');
 create or replace trigger trg_sign_as_coach before insert on client_ai_reports
   for each row when (current_user = 'signed_in') execute function private.sign_as_coach();

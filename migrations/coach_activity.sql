@@ -17,7 +17,6 @@ create table if not exists coach_activity (
 create index if not exists idx_ca_coach_time on coach_activity (coach_email, created_at desc);
 create index if not exists idx_ca_sev on coach_activity (severity, created_at desc) where severity <> 'info';
 create index if not exists idx_ca_time on coach_activity (created_at desc);
-alter table coach_activity enable row level security;
 call private.people_write('coach_activity');
 
 create policy caa_ins on coach_activity for insert to signed_in with check (coach_email = (select as_coach()));
@@ -103,7 +102,6 @@ create table if not exists assistant_log (
   created_at  timestamptz not null default now()
 );
 create index if not exists idx_assistant_log on assistant_log (coach_email, created_at desc);
-alter table assistant_log enable row level security;
 call private.people_write('assistant_log');
 
 create policy al_all on assistant_log for all to signed_in using (

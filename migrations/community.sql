@@ -16,7 +16,6 @@ create table if not exists feed_posts (
   created_at   timestamptz not null default now()
 );
 create index if not exists idx_feed_posts on feed_posts (coach_email, created_at desc);
-alter table feed_posts enable row level security;
 call private.people_write('feed_posts');
 
 create policy fp_sel on feed_posts for select to signed_in using (
@@ -41,7 +40,6 @@ create table if not exists feed_likes (
   created_at timestamptz not null default now(),
   primary key (post_id, user_email)
 );
-alter table feed_likes enable row level security;
 call private.people_write('feed_likes');
 
 -- Likes follow their post: the subqueries find only posts that the caller may read.
@@ -65,7 +63,6 @@ create table if not exists feed_reports (
   unique (post_id, reporter_email)
 );
 create index if not exists idx_feed_reports_status on feed_reports (status, created_at desc);
-alter table feed_reports enable row level security;
 call private.people_write('feed_reports', changes => 'status');
 
 create policy report_read_own_or_coach on feed_reports for select to signed_in using (
@@ -98,7 +95,6 @@ create table if not exists user_blocks (
   created_at    timestamptz not null default now(),
   constraint idx_user_blocks_user unique (user_email, blocked_email)
 );
-alter table user_blocks enable row level security;
 call private.people_write('user_blocks', names => 'blocked_email');
 
 create policy blocks_manage_own on user_blocks for all to signed_in using (user_email = (select caller_email()));

@@ -26,7 +26,6 @@ create table if not exists client_debt_transactions (
 create index if not exists idx_debts_client on client_debt_transactions (client_email);
 create index if not exists idx_debts_coach on client_debt_transactions (coach_email);
 create index if not exists idx_debts_receipt on client_debt_transactions (receipt_id) where receipt_id is not null;
-alter table client_debt_transactions enable row level security;
 call private.people_write('client_debt_transactions', but => 'receipt_id, by_receipt');
 revoke update on client_debt_transactions from signed_in; -- months and receipts depend on these rows
 

@@ -14,7 +14,6 @@ create table if not exists coach_deputies (
   unique (senior_email, deputy_email)
 );
 create index if not exists idx_deputies_deputy on coach_deputies (deputy_email, active);
-alter table coach_deputies enable row level security;
 call private.people_write('coach_deputies');
 
 create table if not exists client_deputies (
@@ -27,7 +26,6 @@ create table if not exists client_deputies (
 );
 create index if not exists idx_cldep_deputy on client_deputies (deputy_email);
 create index if not exists idx_cldep_senior on client_deputies (senior_email);
-alter table client_deputies enable row level security;
 call private.people_write('client_deputies');
 
 create table if not exists pending_changes (
@@ -47,7 +45,6 @@ create table if not exists pending_changes (
 );
 create index if not exists idx_pending_senior on pending_changes (senior_email, status, created_at desc);
 create index if not exists idx_pending_deputy on pending_changes (deputy_email, created_at desc);
-alter table pending_changes enable row level security;
 call private.people_write('pending_changes', changes => 'status, note, decided_at');
 
 /* Lets a deputy start at once if the senior coach brings them into the system. People who already have a coach, a panel

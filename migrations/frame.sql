@@ -138,6 +138,17 @@ end $$;
 alter default privileges in schema public revoke insert, update on tables from signed_in;
 revoke insert, update on all tables in schema public from signed_in;
 
+/* Makes all tables obey their row rules: without one, people can't read a row. The server calls this after the last file. */
+create or replace procedure private.enable_rules()
+language plpgsql as $$
+declare
+  t regclass;
+begin
+  for t in select oid from pg_class where relnamespace = 'public'::regnamespace and relkind = 'r' and not relrowsecurity loop
+    execute format('alter table %s enable row level security', t);
+  end loop;
+end $$;
+
 /* Returns whether the caller is a coach or a trainee here, or was a trainee. Others who sign in can write only what they
    need to join. */
 create or replace function belongs_here() returns boolean

@@ -23,7 +23,6 @@ create table if not exists intake_forms (
 );
 create index if not exists idx_intake_created on intake_forms (created_at desc);
 create index if not exists idx_intake_email on intake_forms (email);
-alter table intake_forms enable row level security;
 call private.people_write('intake_forms');
 
 create policy intake_sel on intake_forms for select to signed_in using (

@@ -15,7 +15,6 @@ create table if not exists coach_meetings (
 );
 create index if not exists idx_meet_client on coach_meetings (client_email, starts_at);
 create index if not exists idx_meet_coach on coach_meetings (coach_email, starts_at);
-alter table coach_meetings enable row level security;
 call private.people_write('coach_meetings');
 
 create or replace function fn_coach_meetings_touch() returns trigger language plpgsql as

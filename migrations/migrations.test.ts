@@ -223,15 +223,14 @@ async function nextVersion(): Promise<URL> {
   const folder = await mkdtemp(join(tmpdir(), 'next-version-'))
   await cp(import.meta.dirname, folder, { recursive: true })
   const training = await readFile(join(folder, 'training.sql'), 'utf8')
-  const rules = 'alter table workout_logs enable row level security;'
+  const rights = "call private.people_write('workout_logs');"
   const column = `alter table workout_logs add column if not exists minutes int;
 create index if not exists idx_workout_logs_minutes on workout_logs (minutes);\n`
-  await writeFile(join(folder, 'training.sql'), training.replace(rules, column + rules))
+  await writeFile(join(folder, 'training.sql'), training.replace(rights, column + rights))
   await appendFile(join(folder, 'order.txt'), 'goals.sql\n')
   await writeFile(
     join(folder, 'goals.sql'),
     `create table if not exists goals (client_email text primary key, workouts int not null);
-    alter table goals enable row level security;
     call private.people_write('goals');
     create policy goals_own on goals for all to signed_in using (client_email = (select caller_email()));
     do $$ begin

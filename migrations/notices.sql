@@ -15,7 +15,6 @@ create table if not exists coach_notifications (
 );
 create index if not exists idx_coach_notifications on coach_notifications (coach_email, created_at desc);
 create unique index if not exists idx_coach_notifications_once on coach_notifications (client_email, entry);
-alter table coach_notifications enable row level security;
 call private.people_write('coach_notifications', changes => 'read');
 
 create policy notif_coach_sel on coach_notifications for select to signed_in using (
@@ -92,7 +91,6 @@ create table if not exists push_tokens (
   session_id          uuid references identity.sessions (id) on update cascade on delete cascade
 );
 create index if not exists idx_push_tokens_session on push_tokens (session_id);
-alter table push_tokens enable row level security;
 call private.people_write('push_tokens', but => 'session_id');
 
 create or replace function private.sign_registration() returns trigger
@@ -147,7 +145,6 @@ create table if not exists scheduled_messages (
   days_of_week   int[]
 );
 create index if not exists idx_sched_msgs_coach_time on scheduled_messages (coach_email, scheduled_time);
-alter table scheduled_messages enable row level security;
 call private.people_write('scheduled_messages');
 
 create policy sm_coach on scheduled_messages for all to signed_in using (
@@ -168,7 +165,6 @@ create table if not exists churn_alerts (
 );
 create index if not exists idx_churn_alerts_coach on churn_alerts (coach_email, status);
 create index if not exists idx_churn_alerts_time on churn_alerts (created_at);
-alter table churn_alerts enable row level security;
 call private.people_write('churn_alerts', changes => 'status');
 
 create policy churn_coach_sel on churn_alerts for select to signed_in using (coach_email = (select as_coach()));

@@ -10,7 +10,6 @@ create table if not exists food_items (
   carbs    numeric,
   fat      numeric
 );
-alter table food_items enable row level security;
 call private.people_write('food_items');
 grant select on food_items to guest;
 
@@ -34,7 +33,6 @@ create table if not exists coach_foods (
   updated_at  timestamptz not null default now(),
   constraint idx_coach_foods unique (coach_email, name)
 );
-alter table coach_foods enable row level security;
 call private.people_write('coach_foods');
 
 create or replace function fn_coach_foods_touch() returns trigger language plpgsql as
@@ -63,7 +61,6 @@ create table if not exists recipes (
   ingredients  text[],
   instructions text
 );
-alter table recipes enable row level security;
 call private.people_write('recipes');
 grant select on recipes to guest;
 
@@ -84,7 +81,6 @@ create table if not exists food_reference (
   sodium  int
 );
 create index if not exists idx_food_ref_name_trgm on food_reference using gin (name gin_trgm_ops);
-alter table food_reference enable row level security;
 grant select on food_reference to guest;
 
 create policy foodref_read on food_reference for select to guest, signed_in using (true);
@@ -103,7 +99,6 @@ create table if not exists food_reference_next (
   created_at timestamptz not null default now()
 );
 create index if not exists idx_food_reference_next on food_reference_next (load);
-alter table food_reference_next enable row level security;
 
 /* Replaces the national foods with a loaded edition and returns their number. Until this ends, searches find
    the old foods. */
@@ -170,7 +165,6 @@ create table if not exists nutrition_plans (
   updated_at   timestamptz not null default now(),
   charges      bigint[]                                -- as in training_plans
 );
-alter table nutrition_plans enable row level security;
 call private.people_write('nutrition_plans');
 
 create or replace trigger trg_nutrition_plans_written before update of plan, archive on nutrition_plans
@@ -238,7 +232,6 @@ create table if not exists food_logs (
 );
 create unique index if not exists idx_food_logs_once on food_logs (client_email, entry);
 create index if not exists idx_food_logs on food_logs (client_email, log_date);
-alter table food_logs enable row level security;
 call private.people_write('food_logs');
 
 create policy fl_own on food_logs for all to signed_in using (

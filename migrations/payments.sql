@@ -25,7 +25,6 @@ create table if not exists client_payments (
 create index if not exists idx_payments_client on client_payments (client_email, seq);
 create index if not exists idx_payments_coach on client_payments (coach_email);
 create index if not exists idx_payments_charge on client_payments (charge_id) where charge_id is not null;
-alter table client_payments enable row level security;
 
 create policy pay_sel on client_payments for select to signed_in using (
   coach_email = (select as_coach()) or (select is_admin()));

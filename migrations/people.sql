@@ -70,7 +70,6 @@ create table if not exists coaches (
 create unique index if not exists uq_coaches_referral_code on coaches (referral_code) where referral_code is not null;
 create index if not exists idx_coaches_acq_source on coaches (acq_source);
 create index if not exists idx_coaches_recommended on coaches (recommended_rank) where recommended_rank is not null;
-alter table coaches enable row level security;
 call private.people_write('coaches');
 
 create table if not exists clients (
@@ -154,7 +153,6 @@ create index if not exists idx_clients_studio on clients (studio_owner_email) wh
 create index if not exists idx_clients_acq_source on clients (acq_source);
 create index if not exists idx_clients_type on clients (client_type) where client_type is not null;
 create unique index if not exists uq_clients_referral_code on clients (referral_code) where referral_code is not null;
-alter table clients enable row level security;
 
 call private.people_write('clients', but => '
   unfrozen_at, is_asked, agreed_at, waiver_signed_at, waiver_version, last_auto_renew_at,
@@ -182,7 +180,6 @@ create table if not exists studio_coaches (
   unique (studio_owner_email, coach_email)
 );
 create index if not exists idx_studio_coaches_coach on studio_coaches (coach_email);
-alter table studio_coaches enable row level security;
 
 /* Returns whether this row is only a request for the self-serve track. Anybody can send one, with any address. Once
    approved, people stay trainees, also if the owner coaches them from then on. */

@@ -12,7 +12,6 @@ create table if not exists studio_punch_log (
 );
 create index if not exists idx_punch_log_owner on studio_punch_log (owner_email, created_at desc);
 create index if not exists idx_punch_log_client on studio_punch_log (client_email);
-alter table studio_punch_log enable row level security;
 call private.people_write('studio_punch_log');
 
 create policy spl_sel on studio_punch_log for select to signed_in using (

@@ -36,7 +36,6 @@ create index if not exists idx_receipts_client on receipts (client_email);
 create index if not exists idx_receipts_coach on receipts (coach_email, id);
 create index if not exists idx_receipts_split on receipts (split_deputy_email) where split_deputy_email is not null;
 create index if not exists idx_receipts_senior on receipts (coach_email) where split_deputy_email is not null;
-alter table receipts enable row level security;
 
 create policy rcp_sel on receipts for select to signed_in using (
   client_email = (select caller_email()) or coach_email = (select caller_email()) or (select is_admin()));

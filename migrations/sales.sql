@@ -17,7 +17,6 @@ create table if not exists coach_sales (
 );
 create index if not exists idx_sales_coach on coach_sales (coach_email, created_at desc);
 create index if not exists idx_sales_client on coach_sales (client_email);
-alter table coach_sales enable row level security;
 call private.people_write('coach_sales', but => 'closed_at',
   changes => 'client_name, plan_months, plan_price, status, lead_phone, lead_note');
 
@@ -97,7 +96,6 @@ create table if not exists coach_expenses (
   created_at   timestamptz not null default now()
 );
 create index if not exists idx_expenses_coach on coach_expenses (coach_email, expense_date desc);
-alter table coach_expenses enable row level security;
 call private.people_write('coach_expenses');
 
 create policy exp_own on coach_expenses for all to signed_in using (coach_email = (select caller_email()));
@@ -116,7 +114,6 @@ create table if not exists referrals (
 );
 create index if not exists idx_referrals_coach on referrals (coach_email, status);
 create index if not exists idx_referrals_referrer on referrals (referrer_email);
-alter table referrals enable row level security;
 call private.people_write('referrals', changes => 'status, reward_note, rewarded_at');
 
 /* Credits the trainee whose code the coach entered for a new one. */

@@ -22,7 +22,6 @@ create table if not exists shop_products (
 );
 create index if not exists idx_shop_products_visible on shop_products (visible, sort_order);
 create unique index if not exists idx_shop_products_once on shop_products (entry);
-alter table shop_products enable row level security;
 call private.people_write('shop_products');
 revoke select on shop_products from guest;
 
@@ -59,7 +58,6 @@ create table if not exists presenters (
 );
 create index if not exists idx_presenters_active on presenters (active, markets);
 create unique index if not exists idx_presenters_once on presenters (entry);
-alter table presenters enable row level security;
 call private.people_write('presenters');
 
 create policy presenters_owner_all on presenters for all to signed_in using ((select is_admin()));
@@ -106,7 +104,6 @@ create index if not exists idx_shop_orders_chat on shop_orders (tg_chat_id, stat
 create index if not exists idx_shop_orders_status on shop_orders (status, created_at desc);
 create index if not exists idx_shop_orders_presenter_email on shop_orders (presenter_email, submitted_at desc);
 create index if not exists idx_shop_orders_presenter on shop_orders (presenter_id, submitted_at desc);
-alter table shop_orders enable row level security;
 call private.people_write('shop_orders');
 
 -- The bot's procedures. A chat has at most one draft order.
@@ -165,7 +162,6 @@ create table if not exists tg_updates (
   update_id bigint primary key,
   seen_at   timestamptz not null default now()
 );
-alter table tg_updates enable row level security;
 call private.people_write('tg_updates');
 
 create policy orders_owner_all on shop_orders for all to signed_in using ((select is_admin()));

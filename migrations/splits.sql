@@ -20,7 +20,6 @@ create table if not exists coaching_splits (
 );
 create index if not exists idx_splits_senior on coaching_splits (senior_email, active);
 create index if not exists idx_splits_deputy on coaching_splits (deputy_email, active);
-alter table coaching_splits enable row level security;
 call private.people_write('coaching_splits');
 create or replace trigger trg_written_state before update on coaching_splits
   for each row execute function private.written_now();
@@ -162,7 +161,6 @@ create table if not exists split_settlements (
 );
 create index if not exists idx_settlements_pair on split_settlements (senior_email, deputy_email);
 create index if not exists idx_settlements_deputy on split_settlements (deputy_email);
-alter table split_settlements enable row level security;
 
 create policy settlements_sel on split_settlements for select to signed_in using (
   senior_email = (select caller_email()) or deputy_email = (select caller_email()) or (select is_admin()));

@@ -9,7 +9,6 @@ create table if not exists presenter_referrals (
   created_at      timestamptz not null default now()
 );
 create index if not exists idx_presenter_referrals on presenter_referrals (presenter_email);
-alter table presenter_referrals enable row level security;
 call private.people_write('presenter_referrals');
 
 create table if not exists presenter_payments (
@@ -23,7 +22,6 @@ create table if not exists presenter_payments (
   created_at      timestamptz not null default now()
 );
 create index if not exists idx_presenter_payments on presenter_payments (presenter_email, pay_month desc);
-alter table presenter_payments enable row level security;
 call private.people_write('presenter_payments');
 
 create policy pr_admin_all on presenter_referrals for all to signed_in using (

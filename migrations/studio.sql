@@ -7,7 +7,6 @@ create table if not exists studios (
   created_at  timestamptz not null default now(),
   updated_at  timestamptz not null default now()
 );
-alter table studios enable row level security;
 call private.people_write('studios');
 
 create table if not exists studio_class_types (
@@ -21,7 +20,6 @@ create table if not exists studio_class_types (
   created_at          timestamptz not null default now()
 );
 create index if not exists idx_class_types_owner on studio_class_types (owner_email);
-alter table studio_class_types enable row level security;
 call private.people_write('studio_class_types', names => 'default_coach_email');
 
 -- The weekly timetable. A removed class stays with `active` false.
@@ -39,7 +37,6 @@ create table if not exists studio_recurring_classes (
 );
 create index if not exists idx_recurring_owner on studio_recurring_classes (owner_email, weekday);
 create index if not exists idx_recurring_class_type on studio_recurring_classes (class_type_id);
-alter table studio_recurring_classes enable row level security;
 call private.people_write('studio_recurring_classes', names => 'coach_email');
 
 -- Dated classes. They stay when their class type or timetable row is deleted, so neither is a foreign key.
@@ -65,7 +62,6 @@ create index if not exists idx_slots_start on studio_slots (slot_start);
 -- because another studio could write the same `recurring_id`.
 create unique index if not exists uq_slot_of_template
   on studio_slots (owner_email, recurring_id, ((slot_start at time zone 'Asia/Jerusalem')::date)) where recurring_id is not null;
-alter table studio_slots enable row level security;
 call private.people_write('studio_slots', but => 'booked_count', names => 'coach_email');
 create or replace trigger trg_written_state before update on studio_slots
   for each row execute function private.written_now();
@@ -82,7 +78,6 @@ create table if not exists studio_coach_bookings (
 );
 create index if not exists idx_coach_bookings_owner on studio_coach_bookings (owner_email);
 create index if not exists idx_coach_bookings_coach on studio_coach_bookings (coach_email);
-alter table studio_coach_bookings enable row level security;
 call private.people_write('studio_coach_bookings');
 
 /* Returns the studio where the caller trains, or null if it is closed. */

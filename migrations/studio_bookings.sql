@@ -26,7 +26,6 @@ create index if not exists idx_bookings_slot on studio_bookings (slot_id);
 create unique index if not exists uq_booking_place
   on studio_bookings (slot_id, client_email) where status <> 'cancelled';
 create index if not exists idx_bookings_moved_up on studio_bookings (id) where moved_up;
-alter table studio_bookings enable row level security;
 call private.people_write('studio_bookings', but => 'moved_up');
 
 create table if not exists studio_waitlist (
@@ -40,7 +39,6 @@ create table if not exists studio_waitlist (
 create index if not exists idx_waitlist_slot on studio_waitlist (slot_id, created_at);
 create index if not exists idx_waitlist_owner on studio_waitlist (owner_email);
 create index if not exists idx_waitlist_client on studio_waitlist (client_email);
-alter table studio_waitlist enable row level security;
 call private.people_write('studio_waitlist', columns => 'slot_id, owner_email, client_email');
 
 create or replace function private.taken_places(p_slot bigint) returns bigint

@@ -12,7 +12,6 @@ create table if not exists studio_packages (
   created_at  timestamptz not null default now()
 );
 create index if not exists idx_studio_packages_owner on studio_packages (owner_email);
-alter table studio_packages enable row level security;
 call private.people_write('studio_packages');
 
 -- An order copies the package, so that it stays as it was when ordered.
@@ -33,7 +32,6 @@ create table if not exists studio_package_orders (
 );
 create index if not exists idx_package_orders_owner on studio_package_orders (owner_email, status);
 create index if not exists idx_package_orders_client on studio_package_orders (client_email);
-alter table studio_package_orders enable row level security;
 call private.people_write('studio_package_orders');
 
 create policy sp_sel on studio_packages for select to signed_in using (

@@ -18,7 +18,6 @@ create table if not exists checkins (
   created_at    timestamptz not null default now(),
   unique (client_email, week_date)
 );
-alter table checkins enable row level security;
 call private.people_write('checkins');
 
 create policy ci_sel on checkins for select to signed_in using (
@@ -45,7 +44,6 @@ create table if not exists progress_entries (
   updated_at   timestamptz not null default now(),
   unique (client_email, date)
 );
-alter table progress_entries enable row level security;
 call private.people_write('progress_entries', names => 'coach_email'); -- private.entry_of_coach sets it
 create or replace trigger trg_written_state before update on progress_entries
   for each row execute function private.written_now();
@@ -132,7 +130,6 @@ create table if not exists body_measurements (
   updated_at      timestamptz not null default now(),
   unique (client_email, date)
 );
-alter table body_measurements enable row level security;
 call private.people_write('body_measurements');
 create or replace trigger trg_sign_as_coach before insert on body_measurements
   for each row when (current_user = 'signed_in') execute function private.sign_as_coach();
@@ -161,7 +158,6 @@ create table if not exists body_photos (
   uploaded_at  timestamptz not null default now()
 );
 create index if not exists idx_body_photos on body_photos (client_email, uploaded_at desc);
-alter table body_photos enable row level security;
 call private.people_write('body_photos');
 
 create policy bp_sel on body_photos for select to signed_in using (
@@ -182,7 +178,6 @@ create table if not exists daily_steps (
   updated_at   timestamptz default now(),
   primary key (client_email, date)
 );
-alter table daily_steps enable row level security;
 call private.people_write('daily_steps');
 
 create policy ds_own on daily_steps for all to signed_in using (
@@ -200,7 +195,6 @@ create table if not exists steps_logs (
   primary key (client_email, log_date)
 );
 create index if not exists idx_steps_logs_date on steps_logs (log_date);
-alter table steps_logs enable row level security;
 call private.people_write('steps_logs');
 create or replace trigger trg_written_state before update on steps_logs
   for each row execute function private.written_now();
@@ -226,7 +220,6 @@ create table if not exists daily_habits (
   updated_at   timestamptz not null default now(),
   constraint idx_daily_habits_client primary key (client_email, date)
 );
-alter table daily_habits enable row level security;
 call private.people_write('daily_habits');
 
 create policy dh_cud on daily_habits for all to signed_in using (
@@ -249,7 +242,6 @@ create table if not exists daily_cardio (
   updated_at    timestamptz not null default now(),
   constraint idx_daily_cardio_client primary key (client_email, date)
 );
-alter table daily_cardio enable row level security;
 call private.people_write('daily_cardio');
 
 create policy dc_cud on daily_cardio for all to signed_in using (

@@ -13,7 +13,6 @@ create table if not exists exercises (
   description       text,
   compound          boolean default false              -- counts for the records boards
 );
-alter table exercises enable row level security;
 call private.people_write('exercises');
 grant select on exercises to guest;
 
@@ -30,7 +29,6 @@ create table if not exists custom_exercises (
   cues         text,                                   -- one step per line
   created_at   timestamptz not null default now()
 );
-alter table custom_exercises enable row level security;
 call private.people_write('custom_exercises');
 grant select on custom_exercises to guest;
 
@@ -52,7 +50,6 @@ create table if not exists coach_exercises (
   updated_at   timestamptz not null default now(),
   constraint idx_coach_ex unique (coach_email, name)
 );
-alter table coach_exercises enable row level security;
 call private.people_write('coach_exercises');
 
 create or replace function fn_coach_ex_touch() returns trigger language plpgsql as
@@ -76,7 +73,6 @@ create table if not exists training_plans (
   updated_at   timestamptz not null default now(),
   charges      bigint[]                                -- for its AI work; saving the plan makes them final
 );
-alter table training_plans enable row level security;
 call private.people_write('training_plans');
 
 create or replace trigger trg_training_plans_written before update of plan on training_plans
@@ -107,7 +103,6 @@ create table if not exists plan_templates (
   created_at  timestamptz not null default now()
 );
 create index if not exists idx_plan_templates on plan_templates (coach_email, kind, created_at desc);
-alter table plan_templates enable row level security;
 call private.people_write('plan_templates');
 
 create policy pt_all on plan_templates for all to signed_in using (
@@ -133,7 +128,6 @@ create table if not exists workout_logs (
 );
 create unique index if not exists idx_workout_logs_once on workout_logs (client_email, started_at);
 create index if not exists idx_workout_logs on workout_logs (client_email, log_date desc, created_at desc);
-alter table workout_logs enable row level security;
 call private.people_write('workout_logs');
 
 create or replace function private.keep_newer_log() returns trigger language plpgsql as
@@ -168,7 +162,6 @@ create index if not exists exercise_notes_client_ex_idx
   on exercise_notes (client_email, exercise_key, created_at desc);
 create index if not exists exercise_notes_pains on exercise_notes (client_email, created_at desc) where kind = 'pain';
 create unique index if not exists idx_exercise_notes_once on exercise_notes (client_email, entry);
-alter table exercise_notes enable row level security;
 call private.people_write('exercise_notes');
 
 create policy "client manages own ex-notes" on exercise_notes for all to signed_in using (

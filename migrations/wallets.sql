@@ -7,7 +7,6 @@ create table if not exists coach_tokens (
   balance     int not null default 0 check (balance >= 0),
   updated_at  timestamptz not null default now()
 );
-alter table coach_tokens enable row level security;
 
 -- What became of the charges for work that can fail. Both ledgers take their ids from here, so an id names one charge.
 create table if not exists private.charges (
@@ -32,7 +31,6 @@ create table if not exists token_usage (
   refunded_at   timestamptz
 );
 create index if not exists idx_token_usage_coach on token_usage (coach_email, created_at desc);
-alter table token_usage enable row level security;
 
 -- An open panel then shows granted credits at once.
 create or replace trigger trg_token_usage_announce after insert on token_usage
@@ -48,7 +46,6 @@ create table if not exists client_token_spends (
   refunded_at  timestamptz
 );
 create index if not exists idx_token_spends_client on client_token_spends (client_email, created_at desc);
-alter table client_token_spends enable row level security;
 
 create policy ct_sel on coach_tokens for select to signed_in using (
   coach_email = (select caller_email()) or (select is_admin()));
@@ -72,7 +69,6 @@ create table if not exists token_requests (
 );
 create index if not exists idx_token_requests_pending on token_requests (status, created_at) where status = 'pending';
 create index if not exists idx_token_requests_coach on token_requests (coach_email);
-alter table token_requests enable row level security;
 call private.people_write('token_requests');
 
 create policy tr_sel on token_requests for select to signed_in using (

@@ -7,7 +7,6 @@ create table if not exists weigh_in_reports (
   sent_at      timestamptz not null default now(),
   primary key (client_email, week_start)
 );
-alter table weigh_in_reports enable row level security;
 
 create or replace function private.kilograms(weight numeric) returns text language sql immutable as
 $$ select rtrim(to_char(weight, 'FM999990.9'), '.') || ' ק״ג' $$; -- removes the point after a whole number

@@ -132,8 +132,8 @@ async function applyDue(sql: TransactionSql, files: File[], patience: number): P
   }
   // These process all tables, so they run after the last file.
   if (due.length) {
-    await sql.unsafe(`call private.limit_columns(); call private.limit_rows(); call private.watch_moves();
-      call storage.watch_links(); call private.close_earlier_coaches()`)
+    await sql.unsafe(`call private.enable_rules(); call private.limit_columns(); call private.limit_rows();
+      call private.watch_moves(); call storage.watch_links(); call private.close_earlier_coaches()`)
   }
   await sql`delete from private.applied_files where name <> all (${files.map(({ name }) => name)})`
   await sql`create table if not exists private.versions (digest text primary key, applied_at timestamptz not null)`
