@@ -34,6 +34,14 @@ const answer = async (me: string, agrees: boolean) => {
 }
 
 describe('addresses', () => {
+  test('similar ones don’t tell people who may add nobody who is registered here', async () => {
+    for (const email of ['trai+nee@example.test', 'co+ach@example.test', 'nobo+dy@example.test']) {
+      const signUp = db.as(otherTrainee, (sql) => sql`insert into coaches ${sql({ email, role: 'pending' })}`)
+      await expect(signUp).rejects.toMatchObject({ code: '42501' })
+      await expect(add(otherTrainee, email)).rejects.toMatchObject({ code: '42501' })
+    }
+  })
+
   test('are stored as sign-in reads them, whoever writes them', async () => {
     expect(await add(coach, ' \u200fDana@Example.TEST\u00a0')).toEqual([{ email: 'dana@example.test' }])
     const me = 'new-coach@example.test'

@@ -9,6 +9,10 @@ language plpgsql set search_path = public, pg_temp as $$
 declare
   by_person constant boolean := current_user = 'signed_in';
 begin
+  if tg_op = 'INSERT' and by_person then
+    -- The row rule refuses this. The steps below would tell who is registered.
+    if not is_admin() and (new.coach_email = caller_email() and is_senior()) is not true then return new; end if;
+  end if;
   -- First, because the other steps compare addresses.
   if tg_op = 'INSERT' or new.email <> old.email then call private.clean_address(new.email); end if;
 
@@ -97,6 +101,9 @@ create or replace function private.before_coach() returns trigger
 language plpgsql set search_path = public, pg_temp as $$
 begin
   if tg_op = 'INSERT' or new.email <> old.email then call private.clean_address(new.email); end if;
+  if tg_op = 'INSERT' and current_user = 'signed_in' and not is_admin() and new.email <> caller_email() then
+    return new; -- as above
+  end if;
   if tg_op = 'INSERT' then call private.take_address(new.email); end if;
   if current_user = 'signed_in' and not is_admin() then call private.guard_coach_self_update(old, new); end if;
   if current_setting('role') = 'signed_in' and is_admin() -- also in a procedure
