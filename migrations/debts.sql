@@ -90,11 +90,15 @@ language sql as $$
   select '{}'::bigint[];
 $$;
 
-/* Records a payment. `p_for_months` names the months that it is for; empty means other debts, and null what is open. `p_is_new`:
-   it is for something that nobody has charged, which is then charged too. Returns the payment with the months that it paid. */
+drop function if exists add_payment(text, numeric, text, date, text, bigint[], boolean),
+  decide_claim(bigint, text, bigint[], boolean);
+
+/* Records a payment. `p_for_months` names the months that it is for; empty means other debts, and null what is open.
+   `p_charge_as`: it is for something that nobody has charged, which is then charged too, under this category. Returns the payment
+   with the months that it paid. */
 create or replace function add_payment(
   p_client text, p_amount numeric, p_method text default null, p_date date default null, p_note text default null,
-  p_for_months bigint[] default null, p_is_new boolean default false
+  p_for_months bigint[] default null, p_charge_as text default null
 ) returns client_debt_transactions
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
@@ -104,7 +108,9 @@ begin
   perform private.must_be_coach_of(p_client);
   if coalesce(round(p_amount, 2), 0) <= 0 then raise exception 'יש להזין סכום תקין'; end if;
   select coalesce(nullif(coach_email, ''), caller_email()) into coach from clients where email = p_client for no key update;
-  if p_is_new then p_for_months := private.charge_new(p_client, coach, p_amount, p_note, coalesce(p_date, current_date)); end if;
+  if p_charge_as is not null then
+    p_for_months := private.charge_new(p_client, coach, p_amount, p_note, coalesce(p_date, current_date), p_charge_as);
+  end if;
   insert into client_debt_transactions (client_email, coach_email, type, category, amount, note, txn_date, created_by, for_months)
   values (p_client, coach, 'payment', p_method, p_amount, p_note, coalesce(p_date, current_date), private.coach_name(), p_for_months)
   returning id into added;
@@ -112,11 +118,10 @@ begin
 end $$;
 
 /* Approves or rejects a payment that a trainee reported. Only the coach to whom it was reported may do this, even if the
-   trainee has another coach by now. The other arguments are those of add_payment. Returns the payment as decided, or null if
-   it isn't the caller's. */
-create or replace function decide_claim(
-  p_id bigint, p_status text, p_for_months bigint[] default null, p_is_new boolean default false
-) returns client_debt_transactions
+   trainee has another coach by now. `p_for_months` is that of add_payment. Returns the payment as decided, or null if it isn't
+   the caller's. */
+create or replace function decide_claim(p_id bigint, p_status text, p_for_months bigint[] default null)
+returns client_debt_transactions
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   claim client_debt_transactions;
@@ -127,9 +132,6 @@ begin
   where id = p_id and type = 'payment' and (coach_email = as_coach() or is_admin());
   if not found then return null; end if;
   perform from clients where email = claim.client_email for no key update; -- another device may be deciding
-  if p_status = 'approved' and p_is_new and exists (select from client_debt_transactions where id = p_id and status = 'pending') then
-    p_for_months := private.charge_new(claim.client_email, claim.coach_email, claim.amount, claim.note, claim.txn_date);
-  end if;
   update client_debt_transactions set status = p_status, for_months = p_for_months where id = p_id and status = 'pending';
   return (select d from client_debt_transactions d where id = p_id);
 end $$;
@@ -160,8 +162,8 @@ begin
   insert into client_debt_transactions (client_email, coach_email, type, amount, created_by, for_months)
   values (p_client, me, 'payment', round(p_amount, 2), private.coach_name(), '{}');
 end $$;
-grant execute on function add_payment(text, numeric, text, date, text, bigint[], boolean),
-  decide_claim(bigint, text, bigint[], boolean), former_debts(), settle_former_debt(text, numeric) to signed_in;
+grant execute on function add_payment(text, numeric, text, date, text, bigint[], text),
+  decide_claim(bigint, text, bigint[]), former_debts(), settle_former_debt(text, numeric) to signed_in;
 
 /*
  * Writes off what a trainee owes, as one payment. Nobody asks for the charged months any more. `p_shown` is the balance that
@@ -175,7 +177,6 @@ language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   coach  text;
   owed   numeric;
-  months bigint[];
 begin
   perform private.must_be_coach_of(p_client);
   select coalesce(nullif(coach_email, ''), caller_email()) into coach from clients where email = p_client for no key update;
@@ -184,12 +185,9 @@ begin
   if owed is distinct from round(p_shown, 2) then return 'changed'; end if;
   if owed <= 0 then return 'nothing'; end if;
 
-  months := array(
-    select id from client_payments where (client_email, coach_email) = (p_client, coach) and not paid and charge_id is not null);
-  perform private.uncharge(months, p_falls => false);
-  update client_payments set is_dropped = true where id = any (months);
-  update client_debt_transactions set for_months = null
-  where (client_email, coach_email, type) = (p_client, coach, 'charge') and for_months = '{}'; -- the next period is charged anew
+  -- The charges keep naming these months: if the coach deletes the write-off, they ask for them again.
+  update client_payments set charge_id = null, is_dropped = true
+  where (client_email, coach_email) = (p_client, coach) and not paid and charge_id is not null;
   insert into client_debt_transactions (client_email, coach_email, type, category, amount, note, created_by, for_months)
   values (p_client, coach, 'payment', 'איפוס יתרה', owed, 'איפוס חוב ע"י המאמן', private.coach_name(), '{}');
   return 'ok';

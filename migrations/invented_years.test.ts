@@ -216,7 +216,9 @@ async function live(person: Person, day: string): Promise<void> {
     story.push(`buys something for ${sum}${isPaid ? ' and pays' : ''}`)
     person.sold.push({ price: sum, due: day })
     if (isPaid) person.paid += sum
-    await (isPaid ? ask('(add_payment($1, $2, p_is_new => true)).id', email, sum) : charge(person, sum, null))
+    await (isPaid
+      ? ask("(add_payment($1, $2, p_charge_as => 'אחר')).id", email, sum)
+      : charge(person, sum, null))
   } else if (person.chance(0.1) && last?.price) {
     last.price = Math.round(last.price * 0.9)
     story.push(`pays only ${last.price} for ${last.begins}`)

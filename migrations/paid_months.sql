@@ -25,13 +25,14 @@ begin
   return coalesce((select left_over from private.accounts(array[p_client]) where coach_email = p_coach), 0);
 end $$;
 
-/* Takes months away from the charges that ask for them. These fall by the months' price, and disappear at 0. If the coach
-   has written the debt off, its charges stay as they are (`p_falls`). */
-create or replace function private.uncharge(p_months bigint[], p_falls boolean default true) returns void
+drop function if exists private.uncharge(bigint[], boolean);
+
+/* Takes months away from the charges that ask for them. These fall by the months' price, and disappear at 0. */
+create or replace function private.uncharge(p_months bigint[]) returns void
 language plpgsql as $$
 begin
   update client_debt_transactions d set
-    amount = d.amount - case when p_falls then price else 0 end,
+    amount = d.amount - price,
     for_months = nullif(array(select month from unnest(for_months) month where month <> all (p_months)), '{}')
   from (select charge_id, sum(amount) as price from client_payments where id = any (p_months) group by charge_id) m
   where d.id = charge_id;
@@ -55,6 +56,13 @@ begin
   perform private.settle(p_charge.client_email, p_charge.coach_email, p_months);
 end $$;
 
+/* Returns the id of the payment that last wrote off the trainee's debt, or 0. Charges from before it ask for nothing. */
+create or replace function private.last_write_off(p_client text, p_coach text) returns bigint
+language sql stable as $$
+  select coalesce(max(id), 0) from client_debt_transactions
+  where (client_email, coach_email, type, category) = (p_client, p_coach, 'payment', 'איפוס יתרה')
+$$;
+
 /* Gives months to the charges that wait for the next period: as many as the charge's sum comes to, at least one. If it comes to
    more than there are, the rest waits on. Returns the months that are left. */
 create or replace function private.end_wait(p_client text, p_coach text, p_months bigint[]) returns bigint[]
@@ -67,7 +75,9 @@ declare
 begin
   for charge in
     select * from client_debt_transactions
-    where (client_email, coach_email, type) = (p_client, p_coach, 'charge') and for_months = '{}' order by id
+    where (client_email, coach_email, type) = (p_client, p_coach, 'charge') and for_months = '{}'
+      and id > private.last_write_off(p_client, p_coach)
+    order by id
   loop
     exit when cardinality(p_months) = 0;
     select nullif(list_price, 0) into price from client_payments where id = p_months[1];
@@ -156,7 +166,7 @@ declare
   months    bigint[] := p.for_months;
 begin
   if p.for_months = '{}' then return; end if;
-  if p.for_months is null and abs(left_over) < 1 then
+  if p.for_months is null and abs(left_over) < 1 then -- it was the exact sum of the other debts
     update client_debt_transactions set for_months = '{}' where id = p.id;
     return;
   end if;
@@ -207,6 +217,13 @@ begin
   if old.type = 'payment' then
     if not exists (select from receipts where id = old.receipt_id and cancelled_at is null) then
       perform private.unpay(old.for_months);
+    end if;
+    if old.category = 'איפוס יתרה' then -- the charges ask for their months again
+      update client_payments m set charge_id = d.id, is_dropped = false
+      from client_debt_transactions d
+      where (d.client_email, d.coach_email, d.type) = (old.client_email, old.coach_email, 'charge')
+        and d.id > private.last_write_off(old.client_email, old.coach_email)
+        and m.id = any (d.for_months) and m.charge_id is null and m.is_dropped;
     end if;
     return null;
   end if;

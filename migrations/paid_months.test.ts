@@ -77,14 +77,14 @@ const charge = async (amount: number, for_months: number[] | null, more: Row = {
     async (sql) => (await sql`insert into client_debt_transactions ${sql(row)} returning id::int`)[0]!.id,
   )
 }
-const pay = (amount: number, forMonths: number[] | null = null, isNew = false) =>
-  ask("(add_payment($1, $2, 'ביט', null, null, $3, $4)).id::int", [trainee, amount, forMonths, isNew])
-const receive = (amount: number, forMonths: number[] | null = null, isNew = false) =>
-  ask("(issue_receipt($1, $2, 'ליווי', '2027-01-01', p_for_months => $3, p_is_new => $4)).id::int", [
+const pay = (amount: number, forMonths: number[] | null = null, chargeAs: string | null = null) =>
+  ask("(add_payment($1, $2, 'ביט', null, null, $3, $4)).id::int", [trainee, amount, forMonths, chargeAs])
+const receive = (amount: number, forMonths: number[] | null = null, chargeAs: string | null = null) =>
+  ask("(issue_receipt($1, $2, 'ליווי', '2027-01-01', p_for_months => $3, p_charge_as => $4)).id::int", [
     trainee,
     amount,
     forMonths,
-    isNew,
+    chargeAs,
   ])
 const mark = async (name: string, now: number | null = null) =>
   ask('mark_payment_paid($1, null, $2)', [await month(name), now])
@@ -322,7 +322,7 @@ describe('what somebody owes is right after', () => {
         expect(await ask('reset_debt($1, 850)', [trainee])).toBe('ok')
         expect(await sums()).toEqual({ debt: 0, open: 0 })
         await sell('2027-01-05')
-        await receive(850, null, true)
+        await receive(850, null, 'אחר')
         expect(await sums()).toEqual({ debt: 0, open: 850 })
         await receive(850)
         expect(await paid()).toEqual(['2027-01'])
@@ -420,6 +420,19 @@ describe('a charge', () => {
     expect(await sums()).toEqual({ debt: -100, open: 0 })
   })
 
+  test('asks for its months again after the write-off was deleted', async () => {
+    await sell('2026-12-05', { subscription_price: 700 })
+    await charge(700, await months('2026-12'))
+    await charge(700, [])
+    await ask('reset_debt($1, 1400)', [trainee])
+    await remove((await db.sql`select max(id)::int as id from client_debt_transactions`)[0]!.id)
+    await mark('2026-12')
+    expect(await sums()).toEqual({ debt: 700, open: 0 })
+    await renew('2027-01-05')
+    await mark('2027-01')
+    expect([await sums(), await receipts()]).toEqual([{ debt: 0, open: 0 }, 1400])
+  })
+
   test('names only months of its own trainee and coach', async () => {
     await sell('2026-12-05')
     await db.sql`update clients set subscription_price = coalesce(subscription_price, 0) + 1 where email = ${otherTrainee}`
@@ -482,8 +495,8 @@ describe('a payment', () => {
 
   test('for something that nobody has charged leaves what is due', async () => {
     await sell('2026-12-05')
-    await receive(150, null, true)
-    await pay(90, null, true)
+    await receive(150, null, 'אחר')
+    await pay(90, null, 'אחר')
     expect([await paid(), await sums()]).toEqual([[], { debt: 0, open: 850 }])
   })
 

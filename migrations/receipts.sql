@@ -127,12 +127,14 @@ begin
   return found;
 end $$;
 
+drop function if exists issue_receipt(text, numeric, text, date, text, text, bigint, bigint[], boolean);
+
 /* Issues a receipt by hand. `p_payment` is the payment that it is for, if that is already in the trainee's account and
-   has no receipt. Otherwise, `p_for_months` and `p_is_new` say what the money is for (add_payment in debts.sql). */
+   has no receipt. Otherwise, `p_for_months` and `p_charge_as` say what the money is for (add_payment in debts.sql). */
 create or replace function issue_receipt(
   p_client text, p_amount numeric, p_description text, p_date date,
   p_method text default null, p_notes text default null, p_payment bigint default null,
-  p_for_months bigint[] default null, p_is_new boolean default false
+  p_for_months bigint[] default null, p_charge_as text default null
 ) returns receipts
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -154,8 +156,8 @@ begin
   r.notes := nullif(trim(p_notes), '');
   r.receipt_date := p_date;
   select logo_url into r.coach_logo_url from coaches where email = r.coach_email;
-  if p_is_new and p_payment is null then
-    p_for_months := private.charge_new(r.client_email, r.coach_email, r.amount, r.description, r.receipt_date);
+  if p_charge_as is not null and p_payment is null then
+    p_for_months := private.charge_new(r.client_email, r.coach_email, r.amount, r.description, r.receipt_date, p_charge_as);
   end if;
   return private.write_receipt(r, p_payment => p_payment, p_for_months => p_for_months);
 end $$;
@@ -179,5 +181,5 @@ begin
   if r.cancelled_at is not null then return 'already-cancelled'; end if;
   return case when private.cancel_receipt(p_id, nullif(trim(p_reason), '')) then 'ok' else 'no-debt' end;
 end $$;
-grant execute on function issue_receipt(text, numeric, text, date, text, text, bigint, bigint[], boolean),
+grant execute on function issue_receipt(text, numeric, text, date, text, text, bigint, bigint[], text),
   cancel_receipt(bigint, text) to signed_in;

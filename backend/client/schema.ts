@@ -1386,7 +1386,7 @@ export interface Procedures {
       p_date?: string | null
       p_note?: string | null
       p_for_months?: number[] | null
-      p_is_new?: boolean | null
+      p_charge_as?: string | null
     }
     result: Tables['client_debt_transactions']['row'] | null
   }
@@ -1561,12 +1561,7 @@ export interface Procedures {
     result: { client_email: string | null; balance: number | null; open_months: number | null }[]
   }
   decide_claim: {
-    args: {
-      p_id: number | null
-      p_status: string | null
-      p_for_months?: number[] | null
-      p_is_new?: boolean | null
-    }
+    args: { p_id: number | null; p_status: string | null; p_for_months?: number[] | null }
     result: Tables['client_debt_transactions']['row'] | null
   }
   decide_proposal: {
@@ -1707,7 +1702,7 @@ export interface Procedures {
       p_notes?: string | null
       p_payment?: number | null
       p_for_months?: number[] | null
-      p_is_new?: boolean | null
+      p_charge_as?: string | null
     }
     result: Tables['receipts']['row'] | null
   }

@@ -1,11 +1,12 @@
 /** Asks what a payment is for: "על מה?". */
 import type { TemplateResult } from 'lit-html'
+import { sumOf } from '../../../domain/accounting.ts'
 import { purposeOf } from '../../../domain/schedule.ts'
 import { choose } from '../../ui/ask.ts'
 import { date, monthYear } from '../../ui/dates.ts'
 import type { Dialog } from '../../ui/dialog.ts'
 import { choice } from '../../ui/tabs.ts'
-import type { Money } from '../money.ts'
+import type { DebtTransaction, Money } from '../money.ts'
 
 /** The id of a month, or one of these words. */
 export type Purpose = number | 'open' | 'others' | 'new' | 'written-off'
@@ -28,10 +29,20 @@ export function eitherOr(read: Money, paid: Paid): [Purpose, string][] | null {
   ]
 }
 
+/** The categories of a write-off, and of the charge for a debt that is paid after all. */
+const WRITE_OFF = 'איפוס יתרה'
+const WRITTEN_OFF = 'חוב שאופס'
+
+/** Returns the newest write-off, until all that was written off is paid after all. */
+function openWriteOff({ ledger }: Money): DebtTransaction | undefined {
+  const rows = (name: string) =>
+    ledger.filter(({ category, status }) => category === name && status === 'approved')
+  const writeOffs = rows(WRITE_OFF)
+  return sumOf(writeOffs) - sumOf(rows(WRITTEN_OFF)) >= 1 ? writeOffs[0] : undefined
+}
+
 function answers(read: Money, paid: Paid): [Purpose, string][] {
-  const writeOff = read.ledger.find(
-    ({ category, status }) => category === 'איפוס יתרה' && status === 'approved',
-  )
+  const writeOff = openWriteOff(read)
   return [
     ...(eitherOr(read, paid) ?? [['open', 'מה שפתוח'] as [Purpose, string]]),
     ['new', 'משהו חדש, שלא חויב'],
@@ -59,7 +70,7 @@ export const purposeField = (
 /** Returns the parameters that tell the database what the payment is for. */
 export const purposeParameters = (purpose?: Purpose) => ({
   p_for_months: typeof purpose === 'number' ? [purpose] : purpose === 'others' ? [] : null,
-  p_is_new: purpose === 'new' || purpose === 'written-off',
+  p_charge_as: purpose === 'new' ? 'אחר' : purpose === 'written-off' ? WRITTEN_OFF : null,
 })
 
 /**

@@ -48,8 +48,8 @@ export async function decideClaim(
   purpose?: Purpose,
   more = (_row: DebtTransaction) => '',
 ): Promise<DebtTransaction | null> {
-  const wanted = { p_id, p_status: decision, ...purposeParameters(purpose) }
-  const { data: row, error } = await sb.rpc('decide_claim', wanted)
+  const { p_for_months } = purposeParameters(purpose)
+  const { data: row, error } = await sb.rpc('decide_claim', { p_id, p_status: decision, p_for_months })
   if (error) toast(`שגיאה: ${error.message}`, 'err')
   else if (!row) toast('הדיווח כבר נמחק', 'err')
   else if (row.status === decision) toast(DONE[decision] + more(row))
