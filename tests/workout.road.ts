@@ -164,7 +164,7 @@ test('a log whose answer got lost is stored once, with one notice and its record
   const mend = await loseAnswer(page, 'rest/v1/transaction')
   await finish(page)
   // The page knows only the newest workouts, and asks whether this was meant to be 19 kg.
-  const question = page.getByRole('dialog', { name: `לשמור 190 ק"ג ב${second}?` })
+  const question = page.getByRole('dialog', { name: `${second}: לשמור 190 ק"ג?` })
   await question.getByRole('button', { name: 'תקן' }).click()
   await finish(page)
   await question.getByRole('button', { name: 'שמור' }).click()
