@@ -9,7 +9,7 @@ export function withCors(part: Answerer, methods = 'GET, POST, DELETE, OPTIONS')
     'Access-Control-Allow-Origin': '*',
     'Access-Control-Allow-Headers': 'authorization, x-client-info, apikey, content-type',
     'Access-Control-Allow-Methods': methods,
-    'Access-Control-Expose-Headers': 'date',
+    'Access-Control-Expose-Headers': 'server-time',
   })
   return (request, env) => {
     for (const [name, value] of headers) env.outgoing.setHeader(name, value)

@@ -1,4 +1,5 @@
 /** Presses of real pages over a connection that loses answers, and delivers requests late. */
+import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { connect } from '../backend/client/client.ts'
 import { hasValues, storeRow } from '../public/rows/latest.ts'
@@ -170,6 +171,24 @@ test('of two devices, the last press wins, and a delayed save never replaces a n
   expect(await trainees()).toMatchObject([{ goal: 'חיטוב', height: 171 }])
 })
 
+test('a save that arrives late replaces nothing, even if newer ones have returned to the old value', async () => {
+  await store('כוח', {})
+  const follows = await read()
+  await lost('hangs', () => store('מסה', { follows }))
+  const late = arrive
+  await store('חיטוב', { follows })
+  await store('כוח', { follows: await read() })
+  expect(await (await late()).json()).toEqual([])
+  expect(await trainees()).toMatchObject([{ goal: 'כוח' }])
+})
+
+test('a press wins over what another device has stored a moment before', async () => {
+  const follows = await read()
+  await byAnother({ goal: 'מסה' })
+  await wait(50)
+  expect((await store('כוח', { follows })).data).toMatchObject([{ goal: 'כוח' }])
+})
+
 test('a page knows its own unanswered save, and can take it back', async () => {
   await byAnother({ goal: 'חיטוב' }, 60)
   const follows = await read()
@@ -204,7 +223,7 @@ test('a row that is gone or refused stays as it is, and two devices create a fir
     storeRow('progress_entries', day, { weight }, { ifNew: { coach_email: coach, notes: 'בוקר' } })
   await weigh(70)
   await db.sql`update progress_entries set notes = 'ערב'`
-  await new Promise((done) => setTimeout(done, 1100)) // the page knows the server's time only roughly
+  await wait(50) // the page knows the server's time only as exactly as answers are fast
   expect((await weigh(71)).data).toMatchObject([{ weight: 71, notes: 'ערב' }])
 })
 

@@ -11,7 +11,7 @@ import { type AddressListener, type SessionListener, Sessions, type Store } from
 import { Bucket, withLinksTo } from './storage.ts'
 import { Call, type Change, Table, type TableName } from './tables.ts'
 
-export { type Answer, compareClocks, type Failure, NOT_ALLOWED, serverTime } from './request.ts'
+export { type Answer, type Failure, NOT_ALLOWED, serverTime } from './request.ts'
 export type { Procedures, Tables } from './schema.ts'
 export type { Session, SessionEvent } from './session.ts'
 export type { Change, Condition, NewRow } from './tables.ts'

@@ -38,9 +38,9 @@ export interface Connection {
 /** How far the server's clock is ahead of this device's, in ms. Phones can be hours off. */
 let ahead = Number.NEGATIVE_INFINITY
 
-/** The header is cut to seconds and arrives late, so the largest difference is the best. A much smaller one: the device's clock was set. */
-export function compareClocks(serverTime: string | null): void {
-  const difference = Date.parse(serverTime ?? '') - Date.now()
+/** Every answer arrives late, so the largest difference is the best. A much smaller one: the device's clock was set. */
+function compareClocks({ headers }: Response): void {
+  const difference = Date.parse(headers.get('server-time') ?? '') - Date.now()
   if (difference > ahead || ahead - difference > 60_000) ahead = difference
 }
 
@@ -126,7 +126,7 @@ export async function send<T>(
       body: sent,
     })
     const response = await Promise.race([answering, timedOut])
-    compareClocks(response.headers.get('date'))
+    compareClocks(response)
     const text = await Promise.race([response.text(), timedOut])
     const content = parsed(transform(text))
     if (response.ok) return { data: (content ?? null) as T, error: null }

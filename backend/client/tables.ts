@@ -51,8 +51,8 @@ interface Asked {
 export interface Follows {
   /** `updated_at` of the row as it was read. Null if there was none. */
   version: string | null
-  /** Values of the changed columns that the save may replace: those that were read, and the page's own. */
-  known: object[]
+  /** The columns that the save changes. */
+  changes: string[]
   /** The server's time when the user pressed the button. */
   pressed: string
 }
@@ -153,7 +153,7 @@ class Query<R, P, D> extends Lazy<D> {
   }
 
   /**
-   * Leaves the row as it is if somebody has changed these columns since the press. An existing row that is upserted keeps
+   * Leaves the row as it is if somebody has changed it since the press, and after the version that was read. An existing row that is upserted keeps
    * its other columns.
    */
   unlessNewer(follows: Follows) {

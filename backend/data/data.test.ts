@@ -527,18 +527,19 @@ test('an answer too long for the memory is refused, and the same rows can be rea
   expect((await server.post(coach, '/rest/v1/transaction', { changes: changes.slice(1) })).status).toBe(200)
 })
 
-test('a save that names the values it follows doesn’t tell what somebody else’s row holds', async () => {
-  await db.sql`update clients set phone = '0505550123' where email = ${trainee}`
-  const guess = async (phone: string, who = otherCoach) => {
+test('a save that names the version it follows doesn’t tell when somebody else’s row was changed', async () => {
+  const [row] = await db.sql`
+    update clients set phone = '0505550123' where email = ${trainee} returning to_json(updated_at) #>> '{}' as version`
+  const guess = async (version: string, who = otherCoach) => {
     const [long_ago, day] = ['2000-01-01', '2026-01-01']
-    const rows = { email: trainee, coach_email: who, coaching_start: day, coaching_end: day, phone }
-    const follows = { version: long_ago, pressed: long_ago, known: [{ phone }] }
+    const rows = { email: trainee, coach_email: who, coaching_start: day, coaching_end: day, phone: '1' }
+    const follows = { version, pressed: long_ago, changes: ['phone'] }
     const question = { rows, key: ['email'], columns: ['phone'], follows }
     return server.post(who, '/rest/v1/clients/upsert', question)
   }
-  expect(await guess('0505550123')).toEqual(await guess('0505550000'))
-  expect((await guess('0505550123', coach)).body).toEqual([{ phone: '0505550123' }])
-  expect((await guess('0505550000', coach)).body).toEqual([])
+  expect(await guess(row!.version)).toEqual(await guess('2000-01-01'))
+  expect((await guess('2000-01-01', coach)).body).toEqual([])
+  expect((await guess(row!.version, coach)).body).toEqual([{ phone: '1' }])
 })
 
 test('views can be read but not written', async () => {

@@ -62,6 +62,8 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
   async function answerTo(request: Request, env?: Env): Promise<Response> {
     const caller = await callerOf(backend, request)
     const results = await resultsFor(caller, request)
+    // After the work: what the page presses next is newer than what it has just saved or read. `date` has only seconds.
+    env?.outgoing.setHeader('server-time', new Date().toISOString())
     if (!results) return new Response(null, { status: 204 })
     if (env && caller.email) trackUnread(caller.email, sizeOf(results), env.outgoing as ServerResponse)
     return compressed(request, joined(results), json)

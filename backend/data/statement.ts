@@ -118,27 +118,23 @@ function onConflict(
   const set = (others.length ? others : keys).map((name) => `${name} = excluded.${name}`)
   const update = `on conflict (${keys.join()}) do update set ${set.join()}`
   if (!guard) return update
-  // PostgreSQL tests this before the row rules. So the answer would tell whether somebody else's row holds what was guessed.
+  // PostgreSQL tests this before the row rules. So the answer would tell when somebody else's row was changed.
   const isVisible = `exists (select from ${named(table)} own where ${keys.map((name) => `own.${name} = t.${name}`).join(' and ')})`
   return `${update}, updated_at = now() where ${isVisible} and ${guard.condition}`
 }
 
 /**
  * Returns the condition under which a save may change a row that somebody may have changed since it was read. The save
- * names that version, its values in the columns that it changes (`known`, with those of the page's own unanswered saves),
- * and the server's time of the press. A save that was delayed on its way doesn't overwrite a newer one.
+ * names that version, the columns that it changes, and the server's time of the press. A save that was delayed on its way
+ * doesn't overwrite a newer one, not even if that has returned to the old values.
  */
 function unlessNewer(table: Table, follows: unknown, values: Statement['values']) {
-  const { version, known, pressed } = record(follows) as Record<string, unknown>
-  const all = list(known, 'known').map((row) => Object(row) as object)
-  const names = Object.keys(all[0] ?? {}).map((name) => column(table, name).name)
-  if (!names.length) return { names, condition: 'true' }
-  const rows = `json_populate_recordset(null::${named(table)}, $${values.push(asJsonText(all))}::text::json)`
-  const row = (alias: string) => `row(${names.map((name) => `${alias}.${name}`).join()})`
+  const { version, changes, pressed } = record(follows) as Record<string, unknown>
+  const names = list(changes, 'changes').map((name) => column(table, name).name)
   const time = (value: unknown) => `$${values.push(asText(value))}::text::timestamptz`
-  const condition = `(t.updated_at is null or t.updated_at = ${time(version)}
-    or t.updated_at < ${time(pressed)}
-    or exists (select from ${rows} k where ${row('t')} is not distinct from ${row('k')}))`
+  const condition = names.length
+    ? `(t.updated_at is null or t.updated_at = ${time(version)} or t.updated_at < ${time(pressed)})`
+    : 'true'
   return { names, condition }
 }
 

@@ -6,7 +6,6 @@
 import {
   type Answer,
   type Change,
-  compareClocks,
   type NewRow,
   serverTime,
   type Tables,
@@ -88,33 +87,34 @@ export async function storeRow<T extends Stamped>(
     )
     return excluded.reduce((of, [name, value]) => of.neq(name, value), found)
   }
-  const seen = valuesIn(follows, sent)
-  const save = (
-    ifNew
-      ? rows.upsert({ ...key, ...ifNew, ...sent } as NewRow<'clients'>, Object.keys(key) as 'email'[])
-      : meant(rows.update(Object.keys(sent).length ? sent : key))
-  )
-    .unlessNewer({
-      version: follows?.updated_at ?? null,
-      known: [seen, ...lost.map((old) => ({ ...seen, ...valuesIn({ ...seen, ...old }, sent) }))],
-      pressed: serverTime(pressed),
-    })
-    .returning()
+  const store = async (version: string | null) => {
+    const save = (
+      ifNew
+        ? rows.upsert({ ...key, ...ifNew, ...sent } as NewRow<'clients'>, Object.keys(key) as 'email'[])
+        : meant(rows.update(Object.keys(sent).length ? sent : key))
+    )
+      .unlessNewer({ version, changes: Object.keys(sent), pressed: serverTime(pressed) })
+      .returning()
+    return (also.length ? await together([save, ...also], id) : await save) as Answer<Row<T>[]>
+  }
 
-  const answer = (also.length ? await together([save, ...also], id) : await save) as Answer<Row<T>[]>
+  let answer = await store(follows?.updated_at ?? null)
+  if (refusal(answer, '') === '') {
+    const { data: now } = (await meant(rows.select()).maybeOne()) as Answer<Row<T> | null>
+    const isAfterPress = (time: string | null) => Date.parse(time!) >= Date.parse(serverTime(pressed))
+    if (!now || now.updated_at === follows?.updated_at || !isAfterPress(now.updated_at)) return answer
+    // The press still counts if only other columns have changed since, or if this page itself has changed these.
+    const isKnown = [{}, ...lost].some((old) => hasValues(now, valuesIn({ ...follows, ...old }, sent)))
+    if (!isKnown) {
+      newer?.(now)
+      return { data: null, error: { code: '', message: NEWER, status: 409 } }
+    }
+    answer = await store(now.updated_at)
+  }
   if (answer.error && isTemporary(answer.error)) unanswered.set(id, [...lost, sent])
   else unanswered.delete(id)
-  // More exact than the answer's header, so that the next save never looks older than this one.
-  compareClocks(answer.data?.[0]?.updated_at ?? null)
-  if (refusal(answer, '') !== '') return answer
-  const { data: now } = (await meant(rows.select()).maybeOne()) as Answer<Row<T> | null>
-  const isNewer = now && now.updated_at !== follows?.updated_at && isAfter(now, serverTime(pressed))
-  if (!isNewer) return answer
-  newer?.(now)
-  return { data: null, error: { code: '', message: NEWER, status: 409 } }
+  return answer
 }
-
-const isAfter = ({ updated_at }: Written, time: string) => Date.parse(updated_at!) >= Date.parse(time)
 
 /** Makes the save and the further changes in one transaction. Returns the answer to the save. */
 async function together(changes: readonly Change[], id: string) {
