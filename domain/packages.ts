@@ -14,14 +14,21 @@ const statuses: Readonly<Record<string, { label: string; tone: string }>> = {
   expiring: { label: '🟡 מסיים בקרוב', tone: 'warn' },
   expired: { label: '🔴 פג תוקף', tone: 'bad' },
   pending: { label: '⏳ ממתין לתשלום', tone: 'accent' },
+  frozen: { label: '❄️ מוקפא', tone: 'cold' },
 }
-const statusOf = (status?: string | null) =>
-  Object.hasOwn(statuses, status ?? '') ? statuses[status!] : undefined
 
-/** Returns the label of a package's status. `unknown` is the label for a missing or unknown status. */
-export const packageStatusLabel = (status?: string | null, unknown = '⚪ אין חבילה'): string =>
-  statusOf(status)?.label ?? unknown
-export const packageStatusColor = (status?: string | null): string => statusOf(status)?.tone ?? ''
+/**
+ * Returns the label and tone of a package's status. While the trainee is frozen, a running package reads so. `unknown` is
+ * the label for a missing or unknown status.
+ */
+export function packageStatus(
+  status: string | null | undefined,
+  isFrozen: boolean,
+  unknown = '⚪ אין חבילה',
+) {
+  const shown = isFrozen && (status === 'active' || status === 'expiring') ? 'frozen' : (status ?? '')
+  return Object.hasOwn(statuses, shown) ? statuses[shown]! : { label: unknown, tone: '' }
+}
 
 interface Bought {
   amount_total: number | null

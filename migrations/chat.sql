@@ -74,6 +74,7 @@ language sql stable security definer set search_path = public, pg_temp as $$
   with thread as materialized ( -- without this, the index couldn't skip the messages that were seen
     select *, coalesce((
       select seen_at from seen_chats seen where seen.client_email = own.client_email
+        and (reader_email = caller_email() or own.coach_email <> caller_email())
       order by reader_email = caller_email() desc, seen_at desc limit 1), '-infinity') as seen_at
     from private.own_threads() own
   )

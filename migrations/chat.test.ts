@@ -204,6 +204,9 @@ test('each coach and deputy has their own unread messages, on all devices', asyn
   expect(await unread()).toEqual([2, 2, 0])
   await see(otherCoach, 3)
   expect(await unread()).toEqual([2, 2, 0])
+  await see(deputy, 2) // the coach has never opened the chat
+  expect(await unread()).toEqual([2, 0, 0])
+  await db.sql`truncate seen_chats`
   await see(coach, 2) // the deputy has never opened the chat
   expect(await unread()).toEqual([0, 0, 0])
   await write(4)

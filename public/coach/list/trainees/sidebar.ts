@@ -2,9 +2,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { nameOf } from '../../../../domain/address.ts'
+import { isFrozen } from '../../../../domain/calendar.ts'
 import { debtStatusColor, OPEN_MONTHS } from '../../../../domain/debts.ts'
 import type { Health } from '../../../../domain/health-score.ts'
-import { packageStatusColor, packageStatusLabel } from '../../../../domain/packages.ts'
+import { packageStatus } from '../../../../domain/packages.ts'
 import { sumText } from '../../../../domain/sums.ts'
 import { errorLine } from '../../../rows/load-row.ts'
 import { matching } from '../../../shared/profile/order.ts'
@@ -147,12 +148,11 @@ const addTrainee = () => openAddModal(openTrainee)
 /** The whole row opens the card, except for the churn badge, which is a button of its own. */
 function content(row: Row): TemplateResult {
   const { trainee, bought, openMonths, isActive } = row
-  const { email, last_seen } = trainee
+  const { email, last_seen, frozen_until } = trainee
+  const { label, tone } = packageStatus(bought?.status, isFrozen(frozen_until), 'אין חבילה')
   const open = () => openTrainee(email)
   return html`
-    <span
-      class=${`dot ${packageStatusColor(bought?.status)}`} title=${bought ? packageStatusLabel(bought.status) : 'אין חבילה'}
-    ></span>
+    <span class=${`dot ${tone}`} title=${label}></span>
     <button class="open" aria-current=${isActive} @click=${open}>
       <b class="clip" dir="auto">${nameOf(trainee)}</b>
     </button>

@@ -1,13 +1,8 @@
 /** The section for a trainee's package: meetings left, end date, and how much is paid. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { isFrozen } from '../../../../domain/calendar.ts'
 import { packageEndOf } from '../../../../domain/coaching-period.ts'
-import {
-  meetingsLeft,
-  owed,
-  packageStatusColor,
-  packageStatusLabel,
-  paidFor,
-} from '../../../../domain/packages.ts'
+import { meetingsLeft, owed, packageStatus, paidFor } from '../../../../domain/packages.ts'
 import { sb } from '../../../backend.ts'
 import { once } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
@@ -37,10 +32,13 @@ export const packageSection: Section<Card> = {
           id: 'package',
           icon: '📦',
           title: 'חבילת מנוי',
-          summary: ({ package: bought }) => (bought ? packageStatusLabel(bought.status) : 'אין חבילה פעילה'),
+          summary: ({ package: bought }) => (bought ? statusOf(card, bought).label : 'אין חבילה פעילה'),
           body: ({ package: bought }) => (bought ? packageCard(card, bought) : noPackage(card)),
         }),
 }
+
+const statusOf = ({ trainee }: Card, { status }: Package) =>
+  packageStatus(status, isFrozen(trainee.frozen_until))
 
 const noPackage = (card: Card) => html`
   <p class="quiet">אין חבילה פעילה</p>
@@ -57,11 +55,8 @@ function packageCard(card: Card, bought: Package): TemplateResult {
   }
   const lastDay = packageEndOf(bought, card.trainee)
   const end = { value: lastDay ? date(lastDay) : '—', label: 'סיום' }
-  const state = {
-    value: packageStatusLabel(bought.status),
-    label: 'סטטוס',
-    tone: packageStatusColor(bought.status),
-  }
+  const status = statusOf(card, bought)
+  const state = { value: status.label, label: 'סטטוס', tone: status.tone }
   return html`
     <div class="package-part">
       ${keyFigures(total ? meetings : end, [state, total ? end : meetings])}

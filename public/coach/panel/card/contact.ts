@@ -1,15 +1,10 @@
 /** The trainee's contact sheet: phone, mail, how they found the coach, their package, and a button to delete them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { isFrozen } from '../../../../domain/calendar.ts'
 import { packageEndOf, periodOf } from '../../../../domain/coaching-period.ts'
 import { genderName } from '../../../../domain/genders.ts'
 import { counted } from '../../../../domain/numbers.ts'
-import {
-  meetingsLeft,
-  owed,
-  packageStatusColor,
-  packageStatusLabel,
-  paidFor,
-} from '../../../../domain/packages.ts'
+import { meetingsLeft, owed, packageStatus, paidFor } from '../../../../domain/packages.ts'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { sb } from '../../../backend.ts'
 import { lastChoice, SELECT_DELAY } from '../../../rows/last-choice.ts'
@@ -110,11 +105,12 @@ function cyclePhase({ period_active, period_updated_at }: Trainee): string {
 function packageFacts(bought: Package, trainee: Trainee): TemplateResult {
   const end = packageEndOf(bought, trainee)
   const total = bought.sessions_total ?? 0
+  const { label, tone } = packageStatus(bought.status, isFrozen(trainee.frozen_until))
   return html`
     <section class="stack tight">
       <h3>📦 חבילת מנוי</h3>
       <dl class="facts">
-        <dt>סטטוס:</dt><dd class=${`tone ${packageStatusColor(bought.status)}`}>${packageStatusLabel(bought.status)}</dd>
+        <dt>סטטוס:</dt><dd class=${`tone ${tone}`}>${label}</dd>
         <dt>סיום:</dt><dd>${end ? date(end) : '—'}</dd>
         <dt>שולם:</dt><dd>${inShekels(paidFor(bought))}</dd>
         <dt>נותר:</dt><dd>${inShekels(owed(bought))}</dd>

@@ -4,7 +4,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { packageEndOf } from '../../../../domain/coaching-period.ts'
 import { number } from '../../../../domain/numbers.ts'
-import { meetingsLeft, owed, packageStatusLabel, paidFor } from '../../../../domain/packages.ts'
+import { meetingsLeft, owed, packageStatus, paidFor } from '../../../../domain/packages.ts'
 import { date } from '../../../ui/dates.ts'
 import { bar } from '../../../ui/progress.ts'
 import { coachingIsFrozen } from '../../app/coaching/period.ts'
@@ -32,7 +32,7 @@ function view(): TemplateResult | typeof nothing | null {
   const end = packageEndOf(bought, app.clientData!)
   return headCell({
     ...cell,
-    value: coachingIsFrozen() ? '❄️ מוקפא' : packageStatusLabel(bought.status, '⚪ לא ידוע'),
+    value: packageStatus(bought.status, coachingIsFrozen(), '⚪ לא ידוע').label,
     details: () => html`
       <p class="row">
         <span class="grow"><small class="quiet">שולם ₪</small> <b class="num">${number(paid)}</b></span>
