@@ -58,7 +58,7 @@ export const profileSection: Section<Card> = {
 function person(card: Card, form: ProfileForm): TemplateResult {
   return html`
     <fieldset>
-      <div class="grid pairs">${identityFields(form, 'אימייל')} ${coachField(form)}</div>
+      <div class="grid pairs">${identityFields(form, true, 'אימייל')} ${coachField(form)}</div>
       ${hasPeriod(form.typed) ? period(card, form) : nothing}
     </fieldset>`
 }

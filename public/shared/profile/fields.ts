@@ -18,13 +18,18 @@ export const choice = <F extends keyof Profile>(form: ProfileForm, name: F) => (
   change: (value: Profile[F]) => form.type({ [name]: value }),
 })
 
-export const identityFields = (form: ProfileForm, email = 'מייל'): TemplateResult => html`
+/** `maySetPasswords`: the form has a button that makes the phone number the trainee's password. */
+export const identityFields = (
+  form: ProfileForm,
+  maySetPasswords: boolean,
+  email = 'מייל',
+): TemplateResult => html`
   ${textField({ label: 'שם', name: 'e-name', ...field(form, 'name') })}
   ${textField({
     label: 'טלפון (סיסמה)',
     name: 'e-phone',
     placeholder: '050-0000000 או סיסמה חופשית',
-    hint: 'המספר הופך לסיסמה רק ב-🔑 הגדר סיסמה',
+    hint: maySetPasswords ? 'המספר הופך לסיסמה רק ב-🔑 הגדר סיסמה' : 'נכנסים לאפליקציה עם קישור למייל',
     ...field(form, 'phone'),
   })}
   ${textField({

@@ -82,7 +82,8 @@ function facts(trainee: Trainee): TemplateResult {
   ])
 }
 
-const identity = (form: Form) => html`<div class="grid identity">${identityFields(form)}</div>`
+const identity = (form: Form) =>
+  html`<div class="grid identity">${identityFields(form, maySetPasswords())}</div>`
 
 /** A coach who no longer runs a studio can still give a period to somebody who only held a punch card there. */
 const subscription = (form: Form) => html`
