@@ -23,7 +23,7 @@ import { saveTraining } from '../shared/training-editor/saving.ts'
 import { ask, choose } from '../ui/ask.ts'
 import { press } from '../ui/button.ts'
 import { redraw } from '../ui/draw.ts'
-import { fold, jumpTo } from '../ui/fold.ts'
+import { foldCard, jumpTo } from '../ui/fold.ts'
 import { hideLoader } from '../ui/loading.ts'
 import { toast } from '../ui/toast.ts'
 import { flushEditors, hasUnsaved } from '../ui/unsaved.ts'
@@ -75,35 +75,31 @@ const editors = (self: Self): TemplateResult => html`
     }
   </header>
   <main class="page" id="self-editors">
-    <div class="surface">
-      ${fold({
-        id: 'training',
-        icon: '🏋️',
-        title: 'תוכנית אימונים',
-        summary: planGist(self.plan),
-        editor: true,
-        startsOpen: true,
-        tools: planTools(self.plan),
-        body: () => planEditor(self.plan, () => (self.plan.page.mayEdit() ? planBuilderOf(self) : nothing)),
-      })}
-    </div>
+    ${foldCard({
+      id: 'training',
+      icon: '🏋️',
+      title: 'תוכנית אימונים',
+      summary: planGist(self.plan),
+      editor: true,
+      startsOpen: true,
+      tools: planTools(self.plan),
+      body: () => planEditor(self.plan, () => (self.plan.page.mayEdit() ? planBuilderOf(self) : nothing)),
+    })}
     ${self.plan.page.mayEdit() || hasFailed(self) ? menu(self) : nothing}
   </main>`
 
 /** Rendered only once the plan above it has loaded, which would push it down. */
-const menu = (self: Self): TemplateResult => html`
-  <div class="surface">
-    ${fold({
-      id: 'menu',
-      icon: '🥗',
-      title: 'תפריט תזונה',
-      summary: menuGist(self.menu),
-      editor: true,
-      startsOpen: true,
-      tools: menuTools(self.menu),
-      body: () => [menuEditor(self.menu), self.menu.page.mayEdit() ? menuBuilderOf(self) : nothing],
-    })}
-  </div>`
+const menu = (self: Self): TemplateResult =>
+  foldCard({
+    id: 'menu',
+    icon: '🥗',
+    title: 'תפריט תזונה',
+    summary: menuGist(self.menu),
+    editor: true,
+    startsOpen: true,
+    tools: menuTools(self.menu),
+    body: () => [menuEditor(self.menu), self.menu.page.mayEdit() ? menuBuilderOf(self) : nothing],
+  })
 
 export async function start(): Promise<void> {
   const session = await sb.auth.session()

@@ -114,20 +114,15 @@ function menuPage(me: Me): MenuPage {
     library: foodSource(me),
     addFood: (name, added) => requireEdit() && openFoodAdd(me, name, added),
     targets: () => targetsIn(self!.row),
-    async setTargets(targets) {
-      const why = refusal(await changePerson('clients', me.email, targets, self!.row), 'לא נשמר')
-      if (why === null) showTargets(targets)
-      return why
+    setTargets: async (targets) =>
+      refusal(await changePerson('clients', me.email, targets, self!.row), 'לא נשמר'),
+    showTargets(targets) {
+      self!.row = { ...self!.row, ...targets }
+      changed()
     },
-    showTargets,
     save: ({ plan, day_targets }, silent, _isNew, targets) =>
       savePaid('menu', silent, (charges) => document.save({ plan, charges, day_targets }, targets)),
   }
-}
-
-function showTargets(targets: Partial<Trainee>): void {
-  self!.row = { ...self!.row, ...targets }
-  changed()
 }
 
 watchPlan(() => self?.plan ?? null)

@@ -112,6 +112,9 @@ const withWholeNumbers = (text: string): unknown =>
 
 export const fold = (fold: Fold): TemplateResult => html`${foldedLine(fold)}`
 
+/** Renders a line that stands alone, on a surface of its own. */
+export const foldCard = (fold: Fold): TemplateResult => html`<div class="surface">${foldedLine(fold)}</div>`
+
 /** Lists facts for a summary. A fact that doesn't fit is left out completely: a number cut short is a wrong number. */
 export const inPieces = (facts: readonly unknown[]): TemplateResult => html`
   <span class="pieces">${facts.filter(Boolean).map((fact, index) => html`<span>${index ? '· ' : ''}${fact}</span>`)}</span>`

@@ -41,11 +41,8 @@ function pageOf(card: Card): MenuPage {
     library: foodSource(writerOf(card), forOwner),
     addFood: () => toast('הוספת מוצר למאגר נעשית מפאנל המאמן', 'err'),
     targets: () => targetsIn(formOf(card).typed),
-    async setTargets(targets) {
-      const why = refusal(await changePerson('clients', card.email, targets), 'המתאמן לא נמצא')
-      if (why === null) storedElsewhere(card, targets)
-      return why
-    },
+    setTargets: async (targets) =>
+      refusal(await changePerson('clients', card.email, targets), 'המתאמן לא נמצא'),
     showTargets: (targets) => storedElsewhere(card, targets),
     async save(menu, silent, _isNew, targets) {
       const saved = await document.save(menu, targets)

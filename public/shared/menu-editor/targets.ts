@@ -106,6 +106,7 @@ export async function syncMenuToClientTargets(menu: EditedMenu): Promise<void> {
   const targets = await targetsToStore(menu, targetsOfMenu(now))
   if (!targets) return
   const why = await page.setTargets(targets)
-  if (why === null) toast(`יעדי הכרטיס עודכנו לפי התפריט ✓ (${targets.target_calories} קל׳)`)
-  else toast(`שגיאה בעדכון היעדים: ${why}`, 'err')
+  if (why !== null) return toast(`שגיאה בעדכון היעדים: ${why}`, 'err')
+  page.showTargets(targets)
+  toast(`יעדי הכרטיס עודכנו לפי התפריט ✓ (${targets.target_calories} קל׳)`)
 }

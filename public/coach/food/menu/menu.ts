@@ -19,7 +19,7 @@ import type { MenuItem } from '../../../ui/menu.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
-import { mayChange, mayEdit, NO_ACCESS, requireChange, requireEdit } from '../../edit-rights.ts'
+import { mayEdit, NO_ACCESS, requireChange, requireEdit } from '../../edit-rights.ts'
 import { formOf, storedElsewhere } from '../../profile-form.ts'
 import { me, panel } from '../../state.ts'
 import { openTemplates, saveAsTemplate, type TemplateEditor } from '../../templates.ts'
@@ -52,12 +52,8 @@ function pageOf(card: Card): MenuPage {
       if (requireEdit()) openFoodAdd(me, name, added)
     },
     targets: () => targetsIn(formOf(card).typed),
-    async setTargets(targets) {
-      if (!mayChange(card.email)) return NO_ACCESS
-      const why = refusal(await changePerson('clients', card.email, targets, card.trainee), NO_ACCESS)
-      if (why === null) storedElsewhere(card, targets)
-      return why
-    },
+    setTargets: async (targets) =>
+      refusal(await changePerson('clients', card.email, targets, card.trainee), NO_ACCESS),
     showTargets: (targets) => storedElsewhere(card, targets),
     tools: menuTemplates,
     save: (...args) => saveNutritionFor(card, document, ...args),

@@ -4,7 +4,7 @@ import { localPart } from '../../../../domain/address.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { press } from '../../../ui/button.ts'
 import { textField } from '../../../ui/field.ts'
-import { fold } from '../../../ui/fold.ts'
+import { foldCard } from '../../../ui/fold.ts'
 import { listRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
 import { studio, studioCoaches } from '../studio.ts'
@@ -34,7 +34,7 @@ export const coachesView = (): TemplateResult => html`
 function newCoach(): unknown {
   const coaches = studioCoaches.of(studio)
   const line = { id: 'studio-coach', icon: '➕', title: 'מאמן חדש', startsOpen: !coaches?.length, body: form }
-  return coaches ? html`<div class="surface">${fold(line)}</div>` : nothing
+  return coaches ? foldCard(line) : nothing
 }
 
 function row(email: string): TemplateResult {

@@ -4,7 +4,7 @@ import { PACKAGE_KINDS, packageCount, packageSize } from '../../../../domain/stu
 import { sumText } from '../../../../domain/sums.ts'
 import { press } from '../../../ui/button.ts'
 import { moneyField, numberField, textField } from '../../../ui/field.ts'
-import { fold } from '../../../ui/fold.ts'
+import { foldCard } from '../../../ui/fold.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { listRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
@@ -47,7 +47,7 @@ export const packagesView = (): unknown =>
               : html`<p class="quiet">החבילות לא נטענו</p>`
         }
       </section>
-      <div class="surface">${fold({ id: 'studio-package', icon: '➕', title: 'חבילה חדשה', startsOpen: packages?.length === 0, body: form })}</div>`,
+      ${foldCard({ id: 'studio-package', icon: '➕', title: 'חבילה חדשה', startsOpen: packages?.length === 0, body: form })}`,
     5,
   )
 

@@ -6,7 +6,7 @@ import { editing } from '../../../rows/editing.ts'
 import { hasWrongGirth } from '../../../shared/measuring/doubts.ts'
 import { press } from '../../../ui/button.ts'
 import { numberInput } from '../../../ui/field.ts'
-import { fold } from '../../../ui/fold.ts'
+import { foldCard } from '../../../ui/fold.ts'
 import { toast } from '../../../ui/toast.ts'
 import { app, dayOfPress, type Today } from '../../state.ts'
 import { girthFields } from './girths.ts'
@@ -22,14 +22,14 @@ const girths = editing(
   (weighedIn): Record<string, number | null> => ({ ...weighedIn?.measurements }),
 )
 
-export const girthForm = (today: Today): TemplateResult => html`
-  <div class="surface">${fold({
+export const girthForm = (today: Today): TemplateResult =>
+  foldCard({
     id: 'girths',
     icon: '📏',
     title: 'מדידת היקפים',
     editor: true,
     body: () => progress.view(app, 'המדידות לא נטענו', () => form(today)),
-  })}</div>`
+  })
 
 const form = (today: Today): TemplateResult => html`
   <form class="stack" novalidate @submit=${press(() => saveMeasurements(today))}>

@@ -10,7 +10,7 @@ import { press } from '../../../ui/button.ts'
 import { chooseFiles } from '../../../ui/choose-file.ts'
 import { date, shortDate } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
-import { fold } from '../../../ui/fold.ts'
+import { foldCard } from '../../../ui/fold.ts'
 import { toast } from '../../../ui/toast.ts'
 import { whenNear } from '../../../ui/when-near.ts'
 import type { AppSection } from '../../parts.ts'
@@ -44,23 +44,20 @@ function view(today: Today): TemplateResult {
     <button type="button" class="button" id="pp-btn" @click=${press(() => choosePhotos(today))}>
       ${isUploading ? 'מעלה...' : '📷 העלה תמונה'}
     </button>`
-  return html`
-    <div class="surface">
-      ${fold({
-        id: 'progress-photos-section',
-        icon: '📸',
-        title: 'תמונות התקדמות',
-        summary: isUploading ? 'מעלה...' : summary,
-        tools: upload,
-        body: () => html`
+  return foldCard({
+    id: 'progress-photos-section',
+    icon: '📸',
+    title: 'תמונות התקדמות',
+    summary: isUploading ? 'מעלה...' : summary,
+    tools: upload,
+    body: () => html`
           <p class="quiet">${
             isCoached()
               ? 'התמונות נשלחות למאמן שלך ומופיעות באלבום ההתקדמות שלך (מתוארכות).'
               : 'התמונות מופיעות באלבום ההתקדמות שלך (מתוארכות), ורק אתה ומנהל המערכת רואים אותן.'
           }</p>
           ${album.view(today, 'התמונות לא נטענו', gallery, 1)}`,
-      })}
-    </div>`
+  })
 }
 
 function gallery(sets: PhotoSet[]): TemplateResult {

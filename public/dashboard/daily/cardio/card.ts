@@ -1,7 +1,7 @@
 /** Shows today's cardio and the coach's target on a heart-shaped clock. A tap starts or stops it. */
 import { html, svg, type TemplateResult } from 'lit-html'
 import { press } from '../../../ui/button.ts'
-import { fold } from '../../../ui/fold.ts'
+import { foldCard } from '../../../ui/fold.ts'
 import { skeleton } from '../../../ui/loading.ts'
 import { ticking } from '../../../ui/ticking.ts'
 import type { AppSection } from '../../parts.ts'
@@ -14,16 +14,13 @@ export const cardioCard: AppSection = { id: 'cardio-card', view }
 
 function view(): TemplateResult | null {
   if (!cardioTarget()) return null
-  return html`
-    <div class="surface">
-      ${fold({
-        id: 'cardio-card',
-        icon: '❤️',
-        title: 'אירובי היום',
-        summary: cardioReading() === 'read' ? html`${ticking(gist)}` : '',
-        body: () => withCardio('האירובי של היום לא נטען', today),
-      })}
-    </div>`
+  return foldCard({
+    id: 'cardio-card',
+    icon: '❤️',
+    title: 'אירובי היום',
+    summary: cardioReading() === 'read' ? html`${ticking(gist)}` : '',
+    body: () => withCardio('האירובי של היום לא נטען', today),
+  })
 }
 
 function gist(): TemplateResult {

@@ -9,7 +9,7 @@ import { chooseFiles } from '../../../ui/choose-file.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { numberField, textArea } from '../../../ui/field.ts'
-import { fold } from '../../../ui/fold.ts'
+import { foldCard } from '../../../ui/fold.ts'
 import { weighIns } from '../../body/measured/weigh-ins.ts'
 import { MOST_PHOTOS } from '../../body/photos/upload.ts'
 import { coachOrOwner, hasCoach } from '../../coach.ts'
@@ -38,18 +38,15 @@ function view(today: Today): TemplateResult {
   const sent = checkin.of(today)
   const isSent = !!sent
   const monday = date(isSent ? mondayOf(today.date) : weekOf(draftOf(today)))
-  return html`
-    <div class="surface">
-      ${fold({
-        id: 'checkin-section',
-        icon: isSent ? '✅' : '📋',
-        title: isSent ? "צ'ק-אין שבועי נשלח!" : `איך הייתה השבוע? (${monday})`,
-        summary: isSent ? `שבוע ${monday}` : nothing,
-        startsOpen: sent ? !!unsentWords(today, sent) : !!draftOf(today).week,
-        body: () =>
-          checkin.view(today, 'העדכון השבועי לא נטען', (sent) => (sent ? summary(today, sent) : form(today))),
-      })}
-    </div>`
+  return foldCard({
+    id: 'checkin-section',
+    icon: isSent ? '✅' : '📋',
+    title: isSent ? "צ'ק-אין שבועי נשלח!" : `איך הייתה השבוע? (${monday})`,
+    summary: isSent ? `שבוע ${monday}` : nothing,
+    startsOpen: sent ? !!unsentWords(today, sent) : !!draftOf(today).week,
+    body: () =>
+      checkin.view(today, 'העדכון השבועי לא נטען', (sent) => (sent ? summary(today, sent) : form(today))),
+  })
 }
 
 function form(today: Today): TemplateResult {

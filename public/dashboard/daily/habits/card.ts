@@ -5,7 +5,7 @@ import { adherence, adherenceTone, type HabitDay } from '../../../../domain/habi
 import { sb } from '../../../backend.ts'
 import { mapAnswer } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
-import { fold } from '../../../ui/fold.ts'
+import { foldCard } from '../../../ui/fold.ts'
 import { toast } from '../../../ui/toast.ts'
 import { dayRow } from '../../day-row.ts'
 import { dayStore } from '../../day-store.ts'
@@ -74,10 +74,14 @@ const ticksOf = ({ water, nutrition, sleep, activity, mood }: Ticks): Ticks => (
 
 function view(): TemplateResult {
   const body = () => habits.view('ההרגלים של היום לא נטענו', ticks)
-  return html`
-    <div class="surface">
-      ${fold({ id: 'habits-card', icon: '💪', title: 'הרגלים היום', summary: gist(), tools: weekShare(), body })}
-    </div>`
+  return foldCard({
+    id: 'habits-card',
+    icon: '💪',
+    title: 'הרגלים היום',
+    summary: gist(),
+    tools: weekShare(),
+    body,
+  })
 }
 
 /** Today's ticked habits and mood. */

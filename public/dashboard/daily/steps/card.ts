@@ -4,7 +4,7 @@ import { currentDay } from '../../../../domain/calendar.ts'
 import { number } from '../../../../domain/numbers.ts'
 import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
-import { fold } from '../../../ui/fold.ts'
+import { foldCard } from '../../../ui/fold.ts'
 import { ring } from '../../../ui/progress.ts'
 import { toast } from '../../../ui/toast.ts'
 import { isCoached } from '../../coach.ts'
@@ -16,16 +16,14 @@ import { togglePedometer, walkingIsOn } from './walking.ts'
 
 export const stepsCard: AppSection = {
   id: 'steps-card',
-  view: () => html`
-    <div class="surface">
-      ${fold({
-        id: 'steps-card',
-        icon: '🚶',
-        title: 'צעדים היום',
-        summary: gist(),
-        body: () => html`<div class="steps">${withSteps('הצעדים של היום לא נטענו', steps)}</div>`,
-      })}
-    </div>`,
+  view: () =>
+    foldCard({
+      id: 'steps-card',
+      icon: '🚶',
+      title: 'צעדים היום',
+      summary: gist(),
+      body: () => html`<div class="steps">${withSteps('הצעדים של היום לא נטענו', steps)}</div>`,
+    }),
 }
 
 function gist(): unknown {

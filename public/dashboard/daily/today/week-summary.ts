@@ -4,7 +4,7 @@ import { weekStartSunday } from '../../../../domain/week.ts'
 import { sb } from '../../../backend.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { dayMonth } from '../../../ui/dates.ts'
-import { fold, inPieces } from '../../../ui/fold.ts'
+import { foldCard, inPieces } from '../../../ui/fold.ts'
 import type { View } from '../../../ui/sections.ts'
 import type { AppSection } from '../../parts.ts'
 import { workoutLogs } from '../../read.ts'
@@ -44,16 +44,13 @@ function view(today: Today): View {
   const rows = logged.of(today)
   const measures = rows ? compareWeeks({ ...rows, workouts: workoutLogs() }, today.date) : []
   if (rows && !measures.length && !logged.missing(today).length) return nothing
-  return html`
-    <div class="surface">
-      ${fold({
-        id: 'week-summary-card',
-        icon: '📊',
-        title: 'הסיכום השבועי שלי',
-        summary: logged.failure(today) ? 'לא נטען' : inPieces(measures.filter(({ tone }) => tone).map(gist)),
-        body: () => comparison(measures, today),
-      })}
-    </div>`
+  return foldCard({
+    id: 'week-summary-card',
+    icon: '📊',
+    title: 'הסיכום השבועי שלי',
+    summary: logged.failure(today) ? 'לא נטען' : inPieces(measures.filter(({ tone }) => tone).map(gist)),
+    body: () => comparison(measures, today),
+  })
 }
 
 /** The emoji of a measure, and its change. */

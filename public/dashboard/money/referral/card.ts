@@ -7,7 +7,7 @@ import { reading } from '../../../rows/reading.ts'
 import { ownCode } from '../../../shared/referral/own-code.ts'
 import { press } from '../../../ui/button.ts'
 import { copyText } from '../../../ui/copy.ts'
-import { fold } from '../../../ui/fold.ts'
+import { foldCard } from '../../../ui/fold.ts'
 import { toast } from '../../../ui/toast.ts'
 import { myCoach } from '../../coach.ts'
 import type { AppSection } from '../../parts.ts'
@@ -37,15 +37,12 @@ export const referralCard: AppSection = {
     if (!isReferring()) return null
     code.begin(app)
     if (code.of(app) === null) return nothing
-    return html`
-      <div class="surface">
-        ${fold({
-          id: 'referral-card',
-          icon: '🎁',
-          title: 'הזמן חבר — ושניכם מרוויחים',
-          body: () => code.view(app, 'הקוד שלך לא נטען', (own) => own && view(own), 3),
-        })}
-      </div>`
+    return foldCard({
+      id: 'referral-card',
+      icon: '🎁',
+      title: 'הזמן חבר — ושניכם מרוויחים',
+      body: () => code.view(app, 'הקוד שלך לא נטען', (own) => own && view(own), 3),
+    })
   },
 }
 

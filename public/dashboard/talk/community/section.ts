@@ -8,7 +8,7 @@ import { avatar } from '../../../ui/avatar.ts'
 import { press } from '../../../ui/button.ts'
 import { textAreaInput } from '../../../ui/field.ts'
 import { firstFew } from '../../../ui/first-few.ts'
-import { fold } from '../../../ui/fold.ts'
+import { foldCard } from '../../../ui/fold.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { empty } from '../../../ui/loading.ts'
 import { menuButton } from '../../../ui/menu.ts'
@@ -34,10 +34,7 @@ export const communityCard: AppSection = {
     if (where.workoutScope)
       return html`<section id="community-card"><h2>🌐 ${TITLE}</h2>${community()}</section>`
     const summary = feed.gist(app, ([newest]) => newest?.content)
-    return html`
-      <div class="surface">
-        ${fold({ id: 'community-card', icon: '🌐', title: TITLE, summary, body: community })}
-      </div>`
+    return foldCard({ id: 'community-card', icon: '🌐', title: TITLE, summary, body: community })
   },
 }
 
