@@ -5,16 +5,13 @@ import { errorLine, isTokenError } from '../rows/load-row.ts'
 import { describeToken } from '../session/session.ts'
 import { restartSignIn } from '../session/sign-out.ts'
 import { press } from '../ui/button.ts'
-import { changed } from '../ui/draw.ts'
+import { update } from '../ui/draw.ts'
 import { recordOf } from '../ui/sections.ts'
 
 /** Describes this page's token in one line, which the owner can send to support. */
 const tokenLineOf = recordOf((_failure: Failure) => {
   const line = { text: '' }
-  void describeToken().then((text) => {
-    line.text = text
-    changed()
-  })
+  void describeToken().then((text) => update(line, { text }))
   return line
 })
 

@@ -9,7 +9,7 @@ import { gate } from '../brand/gate.ts'
 import { errorText, isThereAlready } from '../rows/answers.ts'
 import { cameByLink, linkProblem } from '../session/link.ts'
 import { press } from '../ui/button.ts'
-import { changed, draw, drawnBy, redraw } from '../ui/draw.ts'
+import { draw, drawnBy, redraw, update } from '../ui/draw.ts'
 import { textField } from '../ui/field.ts'
 import { loading } from '../ui/loading.ts'
 
@@ -26,10 +26,7 @@ const page = {
   mistake: null as string | null,
 }
 
-const show = (change: Partial<typeof page>): void => {
-  Object.assign(page, { mistake: null }, change)
-  changed()
-}
+const show = (change: Partial<typeof page>): void => update(page, { mistake: null, ...change })
 
 const steps: Readonly<Record<Step, () => unknown>> = {
   arriving: () => loading(),

@@ -10,7 +10,7 @@ import { gate } from '../brand/gate.ts'
 import { errorText } from '../rows/answers.ts'
 import { MUST_AGREE, termsField, trackField } from '../shared/self-serve/track.ts'
 import { press } from '../ui/button.ts'
-import { changed, draw, drawnBy, redraw } from '../ui/draw.ts'
+import { draw, drawnBy, redraw, update } from '../ui/draw.ts'
 import { textField } from '../ui/field.ts'
 
 const asked = {
@@ -23,10 +23,7 @@ const asked = {
   isSent: false,
 }
 
-const type = (change: Partial<typeof asked>): void => {
-  Object.assign(asked, { mistake: null }, change)
-  changed()
-}
+const type = (change: Partial<typeof asked>): void => update(asked, { mistake: null, ...change })
 
 const form = (): TemplateResult => html`
   <form class="stack" novalidate @submit=${press(join)}>

@@ -5,7 +5,7 @@ import { nameOf } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
 import { succeeded } from '../../rows/answers.ts'
 import { press } from '../../ui/button.ts'
-import { changed } from '../../ui/draw.ts'
+import { update } from '../../ui/draw.ts'
 import { selectField } from '../../ui/field.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
@@ -28,10 +28,8 @@ export function channelEditor(coach: Coach, opening: object): TemplateResult {
   const isChosen = chosen.source !== undefined
   const source = isChosen ? chosen.source! : known.source
   const ref = isChosen ? chosen.ref : known.ref
-  const choose = (change: { source?: string | null; ref?: string | null }) => {
-    Object.assign(chosen, { source, ref }, change)
-    changed()
-  }
+  const choose = (change: { source?: string | null; ref?: string | null }) =>
+    update(chosen, { source, ref, ...change })
   const people = coachList().filter((other) =>
     source === 'sponsor'
       ? other.is_presenter

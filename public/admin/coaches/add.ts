@@ -7,7 +7,7 @@ import { once } from '../../rows/once.ts'
 import { siteLink, TELL_THEM } from '../../shared/profile/sign-in-help.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
-import { changed } from '../../ui/draw.ts'
+import { update } from '../../ui/draw.ts'
 import { selectField, textField } from '../../ui/field.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
@@ -27,10 +27,7 @@ const OFFERED = ['regular', 'senior', 'admin'] as const
 
 export function openAddCoachModal(): void {
   const draft = { name: '', email: '', role: 'regular' as string, mistake: '', isAdding: false }
-  const type = (change: Partial<typeof draft>) => {
-    Object.assign(draft, { mistake: '' }, change)
-    changed()
-  }
+  const type = (change: Partial<typeof draft>) => update(draft, { mistake: '', ...change })
   const add = async () => {
     const name = draft.name.trim()
     const email = storedAddress(draft.email)

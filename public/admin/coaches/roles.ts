@@ -10,7 +10,7 @@ import { mailWelcome } from '../../session/session.ts'
 import { TELL_THEM } from '../../shared/profile/sign-in-help.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
-import { changed } from '../../ui/draw.ts'
+import { update } from '../../ui/draw.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { choice } from '../../ui/tabs.ts'
 import { toast } from '../../ui/toast.ts'
@@ -150,10 +150,7 @@ export function roleEditor(coach: Coach, opening: object): TemplateResult {
           ...(coach.role === 'pending' ? [['pending', '⏳ ממתין'] as const] : []),
           ...Object.entries(ROLES),
         ],
-        choose(role) {
-          draft.role = role
-          changed()
-        },
+        choose: (role) => update(draft, { role }),
       })}
       <p class="quiet">${brings.filter(Boolean).join(' · ')}</p>
       <button class="button" ?disabled=${!role || role === 'pending'} @click=${press(() => changeCoachRole(coach, role!, draft))}>עדכן דרגה</button>

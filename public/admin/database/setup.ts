@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { press } from '../../ui/button.ts'
 import { copyText } from '../../ui/copy.ts'
-import { changed } from '../../ui/draw.ts'
+import { update } from '../../ui/draw.ts'
 import { selectField, textAreaInput } from '../../ui/field.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import './setup.css'
@@ -17,10 +17,8 @@ export function showDbSetupModal(): void {
 
 /** Replaces the text, also if it was edited, with the chosen update. */
 function dbPick(i: number): void {
-  const update = DB_MIGRATIONS[i]
-  if (!update) return
-  Object.assign(setup, { chosen: i, sql: update.sql.trim() })
-  changed()
+  const chosen = DB_MIGRATIONS[i]
+  if (chosen) update(setup, { chosen: i, sql: chosen.sql.trim() })
 }
 
 const view = (): TemplateResult => html`
@@ -54,10 +52,6 @@ const view = (): TemplateResult => html`
 
 async function copy(): Promise<void> {
   if (!(await copyText(setup.sql))) return
-  setup.isCopied = true
-  changed()
-  setTimeout(() => {
-    setup.isCopied = false
-    changed()
-  }, 2000)
+  update(setup, { isCopied: true })
+  setTimeout(() => update(setup, { isCopied: false }), 2000)
 }

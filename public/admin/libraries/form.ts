@@ -8,7 +8,7 @@ import { once } from '../../rows/once.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
-import { changed } from '../../ui/draw.ts'
+import { update } from '../../ui/draw.ts'
 import { textField } from '../../ui/field.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
@@ -25,8 +25,7 @@ export function openForm<Row extends { id: number; name: string }, Draft extends
   const state = { mistake: '', isSaving: false }
   const type = (change: Partial<Draft>) => {
     Object.assign(draft, change)
-    state.mistake = ''
-    changed()
+    update(state, { mistake: '' })
   }
 
   const add = (wanted: Values) =>
@@ -67,10 +66,7 @@ export function openForm<Row extends { id: number; name: string }, Draft extends
     await rows.load(wholePage)
   }
 
-  function showMistake(mistake: string): void {
-    state.mistake = mistake
-    changed()
-  }
+  const showMistake = (mistake: string): void => update(state, { mistake })
 
   const sheet: Dialog = openSheet(
     {

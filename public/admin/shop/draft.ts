@@ -5,7 +5,7 @@ import { refusal } from '../../rows/answers.ts'
 import { hasValues } from '../../rows/latest.ts'
 import { newRequestKey } from '../../rows/once.ts'
 import { ask } from '../../ui/ask.ts'
-import { changed } from '../../ui/draw.ts'
+import { update } from '../../ui/draw.ts'
 
 interface Draft<Row extends object> {
   /** The row as it was when the editor opened. A new row has no id yet. */
@@ -32,8 +32,7 @@ export const valueIn = <Row extends object, Name extends keyof Row>(
 
 export function type<Row extends object>(draft: Draft<Row>, change: Partial<Row>): void {
   Object.assign(draft.typed, change)
-  draft.mistake = ''
-  changed()
+  update(draft, { mistake: '' })
 }
 
 /** Returns what was typed. An emptied text becomes null. */
@@ -64,8 +63,7 @@ export async function save<Row extends object>(
   const isNew = !('id' in draft.stored)
   const change = isNew ? valuesIn(draft) : changesIn(draft)
   if (!isNew && !Object.keys(change).length) return true
-  draft.isSaving = true
-  changed()
+  update(draft, { isSaving: true })
   const why = refusal(await write(change), 'כבר לא קיים')
   draft.isSaving = false
   refuse(draft, why === null ? '' : `שגיאה: ${why}`)
@@ -85,10 +83,7 @@ export async function add(
   return added && !hasValues(added, row) ? rows.update(row).eq('id', added.id).returning('id') : answer
 }
 
-export function refuse(draft: Draft<object>, mistake: string): void {
-  draft.mistake = mistake
-  changed()
-}
+export const refuse = (draft: Draft<object>, mistake: string): void => update(draft, { mistake })
 
 export const mayLeave = <Row extends object>(draft: Draft<Row>): boolean | Promise<boolean> =>
   !Object.keys(changesIn(draft)).length || ask('לסגור בלי לשמור?', { yes: 'סגור', danger: true })

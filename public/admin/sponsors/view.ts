@@ -8,7 +8,7 @@ import { sb } from '../../backend.ts'
 import { editing } from '../../rows/editing.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
-import { changed } from '../../ui/draw.ts'
+import { update } from '../../ui/draw.ts'
 import { numberField, selectField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { keyFigures } from '../../ui/key-figures.ts'
@@ -41,10 +41,7 @@ export function sponsorsView(opening: object): TemplateResult {
             label: 'חודש חישוב:',
             value: chosenMonth.month,
             choices: months().map((one) => [one, monthText(`${one}-01`)] as const),
-            change(chosen) {
-              chosenMonth.month = chosen
-              changed()
-            },
+            change: (chosen) => update(chosenMonth, { month: chosen }),
           })}
           ${selectField({
             label: 'מאמן',
@@ -53,10 +50,7 @@ export function sponsorsView(opening: object): TemplateResult {
               others.length || !coaches.of(wholePage)
                 ? [['', '— בחר מאמן —'], ...others.map((coach) => [coach.email, nameOf(coach)] as const)]
                 : [['', '— אין מאמנים זמינים —']],
-            change(email) {
-              draft.email = email
-              changed()
-            },
+            change: (email) => update(draft, { email }),
           })}
         </div>
         <button class="button" ?disabled=${!draft.email} @click=${press(() => addPresenter(draft))}>+ הגדר כפרזנטור</button>

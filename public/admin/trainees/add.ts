@@ -16,7 +16,7 @@ import {
 import { TELL_THEM } from '../../shared/profile/sign-in-help.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
-import { changed } from '../../ui/draw.ts'
+import { changed, update } from '../../ui/draw.ts'
 import { dateField, selectField, textField } from '../../ui/field.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
@@ -42,16 +42,14 @@ export function openAddModal(coach?: Coach): void {
   }
   const fill = (typed: Partial<NewTrainee>) => {
     fillIn(form, typed)
-    state.mistake = ''
-    changed()
+    update(state, { mistake: '' })
   }
 
   async function addClient(): Promise<void> {
     const trainee = asStored(form)
     state.mistake = mistakeIn(trainee) ?? ''
     if (!state.mistake) {
-      state.isAdding = true
-      changed()
+      update(state, { isAdding: true })
       state.mistake = (await insert(trainee, coach)) ?? ''
       state.isAdding = false
     }

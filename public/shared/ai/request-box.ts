@@ -1,7 +1,7 @@
 /** The form for asking the AI to build something: text, files, a button with the price, and the progress. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { press } from '../../ui/button.ts'
-import { changed } from '../../ui/draw.ts'
+import { update } from '../../ui/draw.ts'
 import { textArea } from '../../ui/field.ts'
 import { status } from '../../ui/loading.ts'
 import { coin } from '../credits/coin.ts'
@@ -43,14 +43,11 @@ export async function buildFrom<Result>(
   return built
 }
 
-export function showMessageIn(
+export const showMessageIn = (
   box: Pick<AiRequestBox, 'message'>,
   text: string,
   kind: StatusMessage['kind'],
-): void {
-  box.message = { text, kind }
-  changed()
-}
+): void => update(box, { message: { text, kind } })
 
 /** Label of the button for attaching files, and the files that it accepts. */
 export interface Attaching {
@@ -96,10 +93,7 @@ export function requestBox(box: AiRequestBox, shown: Shown): TemplateResult {
     ${attachmentRow({
       ...attach,
       attached: box.files,
-      attach(files) {
-        box.files = files
-        changed()
-      },
+      attach: (files) => update(box, { files }),
     })}
     ${choices ?? nothing}
     <div class="row ask-ai">

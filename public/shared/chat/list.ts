@@ -9,7 +9,7 @@ import { ref } from 'lit-html/directives/ref.js'
 import { repeat } from 'lit-html/directives/repeat.js'
 import { counted } from '../../../domain/numbers.ts'
 import { shortDate } from '../../ui/dates.ts'
-import { changed } from '../../ui/draw.ts'
+import { changed, update } from '../../ui/draw.ts'
 import { downIcon } from '../../ui/icons.ts'
 import { countMark } from '../../ui/nav.ts'
 import { recordOf } from '../../ui/sections.ts'
@@ -110,10 +110,7 @@ function handleScroll(state: ScrollState): void {
   changed()
 }
 
-function goToEnd(state: ScrollState): void {
-  state.isAtEnd = true
-  changed()
-}
+const goToEnd = (state: ScrollState): void => update(state, { isAtEnd: true })
 
 function tellSeen(state: ScrollState): void {
   const { newest, isAtEnd, isInView, toldSeen, seen } = state

@@ -7,7 +7,7 @@ import { whenOnline } from '../../device/connection.ts'
 import { isTemporary, refusal } from '../../rows/answers.ts'
 import { isShownNow, newRequestKey } from '../../rows/once.ts'
 import { reading } from '../../rows/reading.ts'
-import { changed } from '../../ui/draw.ts'
+import { update } from '../../ui/draw.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { type Message, withMessage } from './message.ts'
 import { FILE_CAP, megabytes, upload } from './upload.ts'
@@ -108,9 +108,7 @@ export function attach(thread: Thread, file: File | null): void {
     words.stop(words.tooLarge(megabytes(file), file.type.startsWith('video/')))
     return
   }
-  draft.file = file
-  draft.fileUrl = null
-  changed()
+  update(draft, { file, fileUrl: null })
 }
 
 const LINE_IS_BACK = 'החיבור חזר. ההודעה עוד לא נשלחה.'
@@ -125,10 +123,7 @@ export async function send(thread: Thread, text = draftOf(thread).text): Promise
   if (draft.isSending) draft.next = text
   if (draft.isSending || (!text.trim() && !file)) return
   let more = ''
-  const say = (problem: string | null) => {
-    draft.problem = problem
-    changed()
-  }
+  const say = (problem: string | null) => update(draft, { problem })
   const fail = (problem: string, failure: Failure) => {
     say(problem)
     if (isTemporary(failure)) whenOnline(() => draft.problem === problem && say(LINE_IS_BACK))
@@ -152,9 +147,7 @@ export async function send(thread: Thread, text = draftOf(thread).text): Promise
     isShownNow(draft.id) // also without an answer: the message has arrived in the meantime
     if (draft.next.startsWith(text)) more = draft.next.slice(text.length)
   } finally {
-    draft.isSending = false
-    draft.next = ''
-    changed()
+    update(draft, { isSending: false, next: '' })
   }
   if (more.trim()) await send(thread, more)
 }

@@ -4,7 +4,7 @@ import { whenOnline } from '../../device/connection.ts'
 import { isTemporary } from '../../rows/answers.ts'
 import { newRequestKey } from '../../rows/once.ts'
 import { ask } from '../../ui/ask.ts'
-import { changed } from '../../ui/draw.ts'
+import { changed, update } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import { draftOf, storeMessage, type Thread, type VoiceNote } from './thread.ts'
 import { upload } from './upload.ts'
@@ -96,8 +96,7 @@ function record(thread: Thread, microphone: MediaStream): void {
       clearInterval(timer)
       const seconds = Math.max(1, Math.round((Date.now() - began) / 1000))
       for (const track of microphone.getTracks()) track.stop()
-      voice.recording = null
-      changed()
+      update(voice, { recording: null })
       done(
         isDropped
           ? undefined
@@ -124,8 +123,7 @@ function record(thread: Thread, microphone: MediaStream): void {
     changed()
   }, 1000)
   recorder.start()
-  voice.recording = recording
-  changed()
+  update(voice, { recording })
 }
 
 function sendVoiceNote(thread: Thread, sound: Blob, seconds: number): Promise<void> | undefined {
@@ -139,8 +137,7 @@ function sendVoiceNote(thread: Thread, sound: Blob, seconds: number): Promise<vo
 export async function sendNotes(thread: Thread): Promise<void> {
   const draft = draftOf(thread)
   if (draft.sendingNotes === 'busy') return
-  draft.sendingNotes = 'busy'
-  changed()
+  update(draft, { sendingNotes: 'busy' })
   let failure: Failure | null = null
   while (draft.notes.length && !failure) {
     const note = draft.notes[0]!
@@ -156,8 +153,7 @@ export async function sendNotes(thread: Thread): Promise<void> {
 
 export function dropNote(thread: Thread, note: VoiceNote): void {
   const draft = draftOf(thread)
-  draft.notes = draft.notes.filter((other) => other !== note)
-  changed()
+  update(draft, { notes: draft.notes.filter((other) => other !== note) })
 }
 
 /** Uploads and stores one voice note. Returns the failure, or null when it was sent. */

@@ -3,7 +3,7 @@ import type { TemplateResult } from 'lit-html'
 import { html } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { date } from '../../ui/dates.ts'
-import { changed } from '../../ui/draw.ts'
+import { update } from '../../ui/draw.ts'
 import { fold } from '../../ui/fold.ts'
 import { loggedWorkout } from './logged-workout.ts'
 
@@ -20,10 +20,7 @@ export const workoutLine = (
     action,
     held: {
       isOpen: shown.opened === id,
-      toggle() {
-        shown.opened = shown.opened === id ? null : id
-        changed()
-      },
+      toggle: () => update(shown, { opened: shown.opened === id ? null : id }),
     },
     body: () => loggedWorkout({ exercises, notes: notes && `📝 ${notes}` }),
   })

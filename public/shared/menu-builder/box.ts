@@ -1,6 +1,6 @@
 /** The form for having the AI build a whole new menu. It is shown below the current menu. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { changed } from '../../ui/draw.ts'
+import { update } from '../../ui/draw.ts'
 import { checkField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { type Build, isBuilding, priceOf } from '../ai/builds.ts'
@@ -56,8 +56,5 @@ const wholeOptions = (request: Partial<MenuRequest>) =>
     label: '🔀 שהסוכן יבנה גם אופציות מלאות לכל ארוחה',
     hint: '(ארוחה חלופית שלמה, לא רק החלפת מוצר)',
     value: request.wantVariants,
-    change(wanted) {
-      request.wantVariants = wanted
-      changed()
-    },
+    change: (wanted) => update(request, { wantVariants: wanted }),
   })

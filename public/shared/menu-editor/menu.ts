@@ -24,7 +24,7 @@ import {
 } from '../../../domain/nutrition/menu-archive.ts'
 import { reading } from '../../rows/reading.ts'
 import { date } from '../../ui/dates.ts'
-import { changed } from '../../ui/draw.ts'
+import { changed, update } from '../../ui/draw.ts'
 import type { MenuItem } from '../../ui/menu.ts'
 import { type Change, indexOf, keyOf, replaced } from '../../ui/records.ts'
 import type { LateLibrary } from '../libraries/late.ts'
@@ -294,7 +294,5 @@ export const elementOf = (record: object): HTMLElement | null => document.getEle
 export const isOpen = ({ open }: EditedMenu, record: object): boolean =>
   [open.meal, open.fields].includes(keyOf(record))
 
-export function setOpen(menu: EditedMenu, open: Partial<Open>): void {
-  menu.open = { ...menu.open, ...open }
-  changed()
-}
+export const setOpen = (menu: EditedMenu, open: Partial<Open>): void =>
+  update(menu, { open: { ...menu.open, ...open } })

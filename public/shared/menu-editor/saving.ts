@@ -5,7 +5,7 @@
 import { type ArchivedMenu, withMealNames } from '../../../domain/nutrition/menu.ts'
 import type { MenuWithTargets } from '../../../domain/nutrition/menu-archive.ts'
 import { targetsOfMenu } from '../../../domain/nutrition/targets.ts'
-import { changed } from '../../ui/draw.ts'
+import { changed, update } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
 import { waitForLibrary } from '../libraries/late.ts'
@@ -94,12 +94,10 @@ export async function saveNow(menu: EditedMenu): Promise<boolean> {
 
 function tellSaved(menu: EditedMenu, saving: Saving): void {
   const shownAsSaved = menu.stored
-  saving.shownAsSaved = shownAsSaved
-  changed()
+  update(saving, { shownAsSaved })
   setTimeout(() => {
     if (saving.shownAsSaved !== shownAsSaved) return
-    saving.shownAsSaved = null
-    changed()
+    update(saving, { shownAsSaved: null })
   }, CHIP)
 }
 

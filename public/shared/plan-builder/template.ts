@@ -4,7 +4,7 @@
  */
 import { html, type TemplateResult } from 'lit-html'
 import { remember, remembered } from '../../device/memory.ts'
-import { changed } from '../../ui/draw.ts'
+import { update } from '../../ui/draw.ts'
 import { textArea } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { recordOf } from '../../ui/sections.ts'
@@ -65,10 +65,6 @@ function saveDefaultTemplate(typed: ReturnType<typeof typedOf>): void {
     toast('התבנית לא נשמרה: הדפדפן לא מאפשר לשמור', 'err')
     return
   }
-  Object.assign(typed, { stored: text, isSaved: true })
-  changed()
-  setTimeout(() => {
-    typed.isSaved = false
-    changed()
-  }, 1500)
+  update(typed, { stored: text, isSaved: true })
+  setTimeout(() => update(typed, { isSaved: false }), 1500)
 }

@@ -5,7 +5,7 @@ import { succeeded } from '../../rows/answers.ts'
 import { storeRow } from '../../rows/latest.ts'
 import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
-import { changed } from '../../ui/draw.ts'
+import { changed, update } from '../../ui/draw.ts'
 import { numberInput } from '../../ui/field.ts'
 import { stepsPodium } from './podium.ts'
 
@@ -53,8 +53,7 @@ export function stepsView(board: StepsBoard): TemplateResult {
 async function logSteps(board: StepsBoard): Promise<void> {
   const { typed: steps, day } = board
   if (!steps || !(steps > 0)) return
-  board.isSaving = true
-  changed()
+  update(board, { isSaving: true })
   const { email, name } = board.me()
   const answer = await storeRow(
     'steps_logs',

@@ -7,7 +7,7 @@ import type { Day, Exercise } from '../../../domain/training/plan.ts'
 import { safeVideoAddress } from '../../../domain/training/video-address.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
-import { changed } from '../../ui/draw.ts'
+import { update } from '../../ui/draw.ts'
 import { searchField } from '../../ui/field.ts'
 import { type Empty, empty, loadFailed, skeleton } from '../../ui/loading.ts'
 import { openSheet } from '../../ui/sheet.ts'
@@ -38,10 +38,7 @@ const pickerView = (picker: Picker): TemplateResult => html`
       placeholder: 'חיפוש תרגיל...',
       value: picker.search,
       autofocus: true,
-      input(text) {
-        picker.search = text
-        changed()
-      },
+      input: (text) => update(picker, { search: text }),
     })}</span>
     ${
       picker.exercise.cues || resolveExerciseMedia(picker.exercise, picker.plan.page.library.now())
@@ -87,8 +84,7 @@ function setDemoVideo({ id, video, cues }: LibraryExercise, picker: Picker): voi
 function clearDemoVideo(picker: Picker): void {
   const none = { video_url: '', demo_ex_id: NO_DEMO, cues: null }
   setDemo(picker, none)
-  picker.exercise = { ...picker.exercise, ...none }
-  changed()
+  update(picker, { exercise: { ...picker.exercise, ...none } })
 }
 
 /** Offers to upload a video for an exercise without one, on pages that allow it. */

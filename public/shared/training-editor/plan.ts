@@ -7,7 +7,7 @@ import type { OpenPlan } from '../../../domain/training/archive.ts'
 import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
 import { type Day, type Exercise, openDays, readPlan, type StoredDay } from '../../../domain/training/plan.ts'
 import { reading } from '../../rows/reading.ts'
-import { changed } from '../../ui/draw.ts'
+import { changed, update } from '../../ui/draw.ts'
 import type { MenuItem } from '../../ui/menu.ts'
 import { type Change, indexOf, keyOf, replaced } from '../../ui/records.ts'
 import { showOpened } from '../../ui/under-thumb.ts'
@@ -168,8 +168,7 @@ export const isOpened = ({ open }: EditedPlan, record: Day | Exercise): boolean 
 
 /** Opens the fields of a day or exercise and closes all others, or closes them if they are open. */
 export function toggleOpened(plan: EditedPlan, record: Day | Exercise): void {
-  plan.open = isOpened(plan, record) ? 0 : keyOf(record)
-  changed()
+  update(plan, { open: isOpened(plan, record) ? 0 : keyOf(record) })
   if (plan.open) void showOpened(() => elementOf(record))
 }
 

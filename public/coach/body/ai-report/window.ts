@@ -13,7 +13,7 @@ import { sendPush } from '../../../shared/push/send-push.ts'
 import { press } from '../../../ui/button.ts'
 import { copyText } from '../../../ui/copy.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
-import { changed } from '../../../ui/draw.ts'
+import { changed, update } from '../../../ui/draw.ts'
 import { empty, loadFailed, loading } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -67,8 +67,7 @@ function view(report: AiReport): TemplateResult {
 
 async function build(report: AiReport): Promise<void> {
   const { card } = report
-  Object.assign(report, { state: 'building', why: undefined })
-  changed()
+  update(report, { state: 'building', why: undefined })
   try {
     const request = reportRequest(card.trainee, await readSixty(card))
     if (request) report.text = await askAi(request)

@@ -7,7 +7,7 @@ import { hasWrongGirth } from '../../../shared/measuring/doubts.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { dateField, numberField, textField } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -65,10 +65,7 @@ export const girthInputs = (
   )}</div>`
 
 function view(form: Form): TemplateResult {
-  const type = (change: Partial<Form>) => {
-    Object.assign(form, change, { isChanged: true })
-    changed()
-  }
+  const type = (change: Partial<Form>) => update(form, { ...change, isChanged: true })
   return html`
     <form class="stack" novalidate @submit=${press(() => saveMeasurement(form))}>
       ${dateField({ label: 'תאריך', yearless: 'last', max: currentDay(), value: form.date, change: (date) => type({ date }) })}

@@ -86,10 +86,7 @@ function week(card: Card, days: readonly PeakWeekDay[]): TemplateResult {
       label: 'יום',
       chosen: active,
       choices: days.map((_, index) => [index, mark(index)] as const),
-      choose: (index) => {
-        shown.active = index
-        changed()
-      },
+      choose: (index) => update(shown, { active: index }),
     })}
     <h3>
       יום ${active + 1}${isStageDay(active, dates) ? ' 🏆 — יום הבמה!' : ''}

@@ -7,7 +7,7 @@ import { sb } from '../../../backend.ts'
 import { storeRow } from '../../../rows/latest.ts'
 import { hasWrongGirth, isMeant } from '../../../shared/measuring/doubts.ts'
 import { press } from '../../../ui/button.ts'
-import { changed } from '../../../ui/draw.ts'
+import { changed, update } from '../../../ui/draw.ts'
 import { dateField, numberField, textField } from '../../../ui/field.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { choice } from '../../../ui/tabs.ts'
@@ -47,16 +47,10 @@ const typedIn = (form: Form): Typed =>
 
 export function weighInForm(card: Card): TemplateResult {
   const form = formOf(card)
-  const show = (isOpen: boolean) => () => {
-    Object.assign(form, { isOpen, typed: null })
-    changed()
-  }
+  const show = (isOpen: boolean) => () => update(form, { isOpen, typed: null })
   if (!form.isOpen) return html`<button class="button" @click=${show(true)}>הוסף רשומה</button>`
   const typed = typedIn(form)
-  const type = (change: Partial<Typed>) => {
-    form.typed = { ...typedIn(form), ...change }
-    changed()
-  }
+  const type = (change: Partial<Typed>) => update(form, { typed: { ...typedIn(form), ...change } })
   const isMeeting = chosenType === 'meeting'
   return html`
     <form class="stack weigh-in-form" novalidate @submit=${press(() => saveWeighIn(card))}>

@@ -4,7 +4,7 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { addDays, currentDay } from '../../../../domain/calendar.ts'
-import { changed, redraw } from '../../../ui/draw.ts'
+import { redraw, update } from '../../../ui/draw.ts'
 import type { YearDay, YearLog } from './year.ts'
 
 const WEEKDAYS = [...'אבגדהוש']
@@ -33,10 +33,7 @@ export function yearView(log: YearLog, shown: Shown): TemplateResult {
   }
   const reached = chosen ?? days.find(({ date }) => date === today)?.date ?? days[0]!.date
 
-  const showYear = () => {
-    shown.showsYear = true
-    changed()
-  }
+  const showYear = () => update(shown, { showsYear: true })
 
   const move = (event: KeyboardEvent) => {
     const step = steps[event.key]

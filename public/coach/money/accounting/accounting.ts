@@ -17,7 +17,7 @@ import { ask } from '../../../ui/ask.ts'
 import { barChart } from '../../../ui/bar-chart.ts'
 import { press } from '../../../ui/button.ts'
 import { date, dayMonth, shortMonth } from '../../../ui/dates.ts'
-import { changed } from '../../../ui/draw.ts'
+import { changed, update } from '../../../ui/draw.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { fold } from '../../../ui/fold.ts'
 import { deleteIcon } from '../../../ui/icons.ts'
@@ -151,10 +151,7 @@ export function openAccounting(): void {
               ['income', '🧾 הכנסות'],
               ['expense', '💸 הוצאות'],
             ],
-            choose(list) {
-              chosen.list = list
-              changed()
-            },
+            choose: (list) => update(chosen, { list }),
           })}
           ${known ? [list(sheet, known), printSection(sheet, known)] : nothing}
         </div>

@@ -5,7 +5,7 @@ import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { moneyField, textField } from '../../../ui/field.ts'
 import { suggest } from '../../../ui/suggest.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -41,10 +41,7 @@ export const newExpense = (): Draft => ({
 })
 
 export function expenseForm(draft: Draft, saved: () => unknown): TemplateResult {
-  const type = (change: Partial<Draft>) => {
-    Object.assign(draft, change, { mistake: null })
-    changed()
-  }
+  const type = (change: Partial<Draft>) => update(draft, { ...change, mistake: null })
   const wrong = (of: string) => (draft.mistake?.of === of ? draft.mistake.text : null)
   return html`
     <form class="stack" novalidate @submit=${press(() => addExpense(draft, saved))}>
@@ -92,10 +89,7 @@ async function addExpense(draft: Draft, saved: () => unknown): Promise<void> {
   if (!requireEdit()) return
   const sent = { ...draft }
   const { amount } = sent
-  const fail = (of: 'amount' | 'day' | 'save', text: string) => {
-    draft.mistake = { of, text }
-    changed()
-  }
+  const fail = (of: 'amount' | 'day' | 'save', text: string) => update(draft, { mistake: { of, text } })
   if (!amount || !(Math.round(amount * 100) > 0)) return fail('amount', 'יש להזין סכום תקין')
   if (draft.day === '') return fail('day', 'יש לבחור תאריך')
   const row = {

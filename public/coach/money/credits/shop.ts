@@ -11,7 +11,7 @@ import { coin } from '../../../shared/credits/coin.ts'
 import { wallet } from '../../../shared/credits/wallet.ts'
 import { supportLink } from '../../../shared/support-link.ts'
 import { press } from '../../../ui/button.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { panel } from '../../state.ts'
@@ -66,8 +66,7 @@ const payment = ({ price }: CreditPack) => html`
 /** Chooses a pack, unless a request was already sent. */
 function selectPack(shop: Shop, pack: CreditPack): void {
   if (shop.state === 'sending' || shop.state === 'sent') return
-  Object.assign(shop, { chosen: pack, state: 'choosing' } satisfies Shop)
-  changed()
+  update(shop, { chosen: pack, state: 'choosing' } satisfies Shop)
 }
 
 /** How long the confirmation is shown before the shop closes, in ms. */
@@ -76,11 +75,9 @@ const MOMENT = 2500
 async function submitTokenRequest(opening: Opening): Promise<void> {
   const shop = shopOf(opening)
   const { tokens, price } = shop.chosen!
-  shop.state = 'sending'
-  changed()
+  update(shop, { state: 'sending' })
   const request = { coach_email: panel.coachEmail, coach_name: panel.coachName, tokens, price }
   const { error } = await once(sb.from('token_requests').insert(request))
-  shop.state = error ? 'failed' : 'sent'
-  changed()
+  update(shop, { state: error ? 'failed' : 'sent' })
   if (!error) setTimeout(opening.close, MOMENT)
 }

@@ -7,7 +7,7 @@ import { once, storedBefore } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import { date, monthYear } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
-import { changed, update } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { moneyField, textArea, textField } from '../../../ui/field.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { status } from '../../../ui/loading.ts'
@@ -176,10 +176,7 @@ const MOMENT = 1800
 
 async function generateReceipt(card: Card, draft: Draft, read: Money): Promise<void> {
   if (draft.issued) return
-  const tell = (text: string, kind: 'busy' | 'ok' | 'err') => {
-    draft.message = { text, kind }
-    changed()
-  }
+  const tell = (text: string, kind: 'busy' | 'ok' | 'err') => update(draft, { message: { text, kind } })
   const problem = problemOf(read, draft)
   if (problem) return tell(problem, 'err')
   if (!draft.payment && !(await mayRecord(read, draft))) return

@@ -7,7 +7,7 @@ import { editing } from '../../../rows/editing.ts'
 import { changePerson } from '../../../rows/latest.ts'
 import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { switchField, textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import type { Section } from '../../../ui/sections.ts'
@@ -76,10 +76,7 @@ function form(): TemplateResult {
 async function saveReferralSettings(): Promise<void> {
   if (!requireEdit()) return
   const { referral_enabled, referral_reward } = settings.draft(panel)!.typed
-  const fail = (mistake: string | null) => {
-    shown.mistake = mistake
-    changed()
-  }
+  const fail = (mistake: string | null) => update(shown, { mistake })
   if (referral_enabled && !referral_reward?.trim()) return fail('כשהתוכנית פעילה חובה להגדיר הטבה לחבר')
   const answer = await settings.save(panel, (changes, follows) =>
     changePerson('coaches', panel.coachEmail, changes, follows),

@@ -20,7 +20,7 @@ import { newRequestKey } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { mayDrop } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { checkField, moneyField, numberField, textArea, textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { inShekels } from '../../../ui/numbers.ts'
@@ -64,8 +64,7 @@ function editor(opening: object): TemplateResult {
   const { typed } = form.draft(opening)!
   const type = (plan: SalePlan, change: Partial<SalePlan>) => {
     if (change.featured) for (const other of allPlans(typed)) other.featured = false
-    Object.assign(plan, change)
-    changed()
+    update(plan, change)
   }
   const remove = ({ id }: SalePlan) =>
     form.type(opening, { extra: typed.extra.filter((plan) => plan.id !== id) })

@@ -11,7 +11,7 @@ import { lastChoice, SELECT_DELAY } from '../../../rows/last-choice.ts'
 import { avatar } from '../../../ui/avatar.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { selectField } from '../../../ui/field.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import type { View } from '../../../ui/sections.ts'
@@ -135,7 +135,4 @@ async function remove(contact: Contact, trainee: Trainee, close: () => unknown):
   show(contact, false)
 }
 
-function show(contact: Contact, isDeleting: boolean): void {
-  contact.isDeleting = isDeleting
-  changed()
-}
+const show = (contact: Contact, isDeleting: boolean): void => update(contact, { isDeleting })

@@ -15,7 +15,7 @@ import {
 import { sb } from '../../../backend.ts'
 import { isTemporary, isThereAlready } from '../../../rows/answers.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { panel } from '../../state.ts'
 import {
   askPeople,
@@ -69,18 +69,13 @@ export function shownDay(): string {
   return days.includes(day) ? day : days[0]!
 }
 
-export function showDay(day: string): void {
-  shown.day = day === studioDay() ? null : day
-  changed()
-}
+export const showDay = (day: string): void => update(shown, { day: day === studioDay() ? null : day })
 
 export const shiftWeek = (by: number): void => showWeek(addDays(shownWeek().sunday, 7 * by))
 export const thisWeek = (): void => showWeek(weekStartOf())
 
 function showWeek(sunday: string): void {
-  shown.sunday = sunday === weekStartOf() ? null : sunday
-  shown.day = null
-  changed()
+  update(shown, { sunday: sunday === weekStartOf() ? null : sunday, day: null })
   void openWeek()
 }
 

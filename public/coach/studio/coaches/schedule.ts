@@ -14,7 +14,7 @@ import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { dayStrip, slot as row } from '../../../ui/calendar.ts'
 import { longDate } from '../../../ui/dates.ts'
-import { changed, redraw } from '../../../ui/draw.ts'
+import { redraw, update } from '../../../ui/draw.ts'
 import { empty } from '../../../ui/loading.ts'
 import { toast } from '../../../ui/toast.ts'
 import { showScreen } from '../../card.ts'
@@ -138,10 +138,7 @@ function week(read: Read): unknown {
       label: 'ימים',
       days,
       chosen,
-      choose: (day) => {
-        shown.day = day
-        changed()
-      },
+      choose: (day) => update(shown, { day }),
       mark: (day) => {
         const asked = on(day).some(({ id }) => requestFor(read, id))
         return asked ? 'good' : on(day).length ? 'quiet' : undefined

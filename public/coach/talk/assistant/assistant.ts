@@ -7,7 +7,7 @@ import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { dayMonth, time } from '../../../ui/dates.ts'
-import { changed } from '../../../ui/draw.ts'
+import { changed, update } from '../../../ui/draw.ts'
 import { textInput } from '../../../ui/field.ts'
 import { loading } from '../../../ui/loading.ts'
 import { recordOf } from '../../../ui/sections.ts'
@@ -83,8 +83,7 @@ async function runAssistant(lobby: object, preset?: string): Promise<void> {
   const question = (preset ?? box.question).trim()
   if (!question) return
   const turn = ++box.turn
-  Object.assign(box, { question: preset ?? box.question, said: 'busy' })
-  changed()
+  update(box, { question: preset ?? box.question, said: 'busy' })
   const said = await assistantAnswer(question).catch(
     (error: Error): Answer => ({ markup: () => failure(error.message), answer: 'שגיאה' }),
   )

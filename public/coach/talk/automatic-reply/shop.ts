@@ -15,7 +15,7 @@ import { once } from '../../../rows/once.ts'
 import { lacksCredits, openTokenShop, setBalance, wallet } from '../../../shared/credits/wallet.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { numberField } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
@@ -40,10 +40,7 @@ export function openAutopilotShop(): void {
 const wholeHours = ({ hours }: Opening): number => Math.max(0, Math.trunc(hours ?? 0))
 
 function shopView(opening: Opening): TemplateResult {
-  const pick = (hours: number | null) => {
-    opening.hours = hours
-    changed()
-  }
+  const pick = (hours: number | null) => update(opening, { hours })
   return html`<form class="stack" novalidate @submit=${press(() => buyAutopilotHours(opening))}>
     <p>בזמן שהמנוי פעיל — ה-AI עונה ללקוחות בצ'אט שלהם תוך כמה דקות, כהודעה שנראית ממך. כל התשובות כלולות במחיר.</p>
     <p>

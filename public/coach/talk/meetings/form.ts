@@ -11,7 +11,7 @@ import { endOf, KIND, type Kind, type Meeting, missingTable } from '../../../sha
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { time } from '../../../ui/dates.ts'
-import { changed, redraw } from '../../../ui/draw.ts'
+import { changed, redraw, update } from '../../../ui/draw.ts'
 import { checkField, dateField, selectField, textField, timeField } from '../../../ui/field.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { choice } from '../../../ui/tabs.ts'
@@ -180,9 +180,7 @@ async function save(form: Form): Promise<void> {
   }
   const wanted = JSON.stringify(values)
   if (form.cleared !== wanted && !(await mayClash(values, meeting))) return
-  form.cleared = wanted
-  form.isSaving = true
-  changed()
+  update(form, { cleared: wanted, isSaving: true })
   const change = meeting
     ? sb.from('coach_meetings').update(changes).eq('id', meeting.id).eq('status', 'scheduled')
     : sb.from('coach_meetings').insert({
@@ -195,9 +193,7 @@ async function save(form: Form): Promise<void> {
   const answer = await once([change, ...told])
   const why = refusal(answer, meeting ? GONE : NO_ACCESS)
   if (why !== null) {
-    form.isSaving = false
-    form.hasFailed = true
-    changed()
+    update(form, { isSaving: false, hasFailed: true })
     void meetings.load(card)
     const isMissing = answer.error && missingTable(answer.error)
     return toast(isMissing ? 'פיצ׳ר הפגישות עוד לא הופעל במסד הנתונים' : `שמירה נכשלה: ${why}`, 'err')

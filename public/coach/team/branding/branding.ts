@@ -14,7 +14,7 @@ import { changePerson } from '../../../rows/latest.ts'
 import { reading } from '../../../rows/reading.ts'
 import { mayDrop } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { recordOf } from '../../../ui/sections.ts'
@@ -104,8 +104,7 @@ function iconPicture(opening: object, address: string | null): HTMLImageElement 
     icon.address = address
     void (address ? pictureOf(address) : Promise.resolve(null)).then((picture) => {
       if (icon.address !== address) return
-      icon.picture = picture
-      changed()
+      update(icon, { picture })
     })
   }
   return icon.picture

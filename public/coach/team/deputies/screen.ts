@@ -12,7 +12,7 @@ import { TELL_THEM } from '../../../shared/profile/sign-in-help.ts'
 import { ask, askText } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { status } from '../../../ui/loading.ts'
@@ -116,10 +116,7 @@ const form = (draft: NewDeputy): TemplateResult => html`
   </form>`
 
 async function addDeputy(draft: NewDeputy): Promise<void> {
-  const tell = (text: string, kind: 'warn' | 'err' = 'err') => {
-    draft.status = { text, kind }
-    changed()
-  }
+  const tell = (text: string, kind: 'warn' | 'err' = 'err') => update(draft, { status: { text, kind } })
   const sent = { ...draft }
   const email = storedAddress(sent.email)
   if (!isAddress(email)) return tell('כתובת מייל לא תקינה')

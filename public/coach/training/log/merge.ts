@@ -9,7 +9,7 @@ import { once } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { knownLogs, logOf, type WorkoutLog, workouts } from './log.ts'
@@ -17,8 +17,7 @@ import { knownLogs, logOf, type WorkoutLog, workouts } from './log.ts'
 export function toggleMergePick(card: Card, id: number, isTicked: boolean): void {
   const log = logOf(card)
   const others = log.picked.filter((other) => other !== id)
-  log.picked = isTicked ? [...others, id] : others
-  changed()
+  update(log, { picked: isTicked ? [...others, id] : others })
 }
 
 /** The selected workouts that the trainee still has, newest first. */

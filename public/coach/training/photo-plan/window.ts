@@ -6,7 +6,7 @@ import { number } from '../../../../domain/numbers.ts'
 import { press } from '../../../ui/button.ts'
 import { chooseFiles } from '../../../ui/choose-file.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
-import { changed } from '../../../ui/draw.ts'
+import { changed, update } from '../../../ui/draw.ts'
 import { numberField, selectField } from '../../../ui/field.ts'
 import { jumpTo } from '../../../ui/fold.ts'
 import { status } from '../../../ui/loading.ts'
@@ -62,8 +62,7 @@ export async function openPhotoPlanModal(card: Card): Promise<void> {
   void plan.sheet.closed.then(() => {
     for (const photo of plan.photos) if (photo) URL.revokeObjectURL(photo.url)
   })
-  plan.price = await readPhotoPlanCost()
-  changed()
+  update(plan, { price: await readPhotoPlanCost() })
 }
 
 const INTRO =

@@ -13,7 +13,7 @@ import { saveTraining } from '../../../shared/training-editor/saving.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
-import { changed } from '../../../ui/draw.ts'
+import { changed, update } from '../../../ui/draw.ts'
 import { selectField, textArea } from '../../../ui/field.ts'
 import { jumpTo } from '../../../ui/fold.ts'
 import { status } from '../../../ui/loading.ts'
@@ -117,8 +117,7 @@ async function runQuickGen(quick: QuickGen): Promise<void> {
   const ticker = setInterval(changed, 200)
   const built = await Promise.all([buildPlanFor(card), buildMenuFor(card)]).finally(() => {
     clearInterval(ticker)
-    quick.since = null
-    changed()
+    update(quick, { since: null })
   })
   const [plan, menu] = built
   if (!plan && !menu) return showMessageIn(quick, 'הבנייה נכשלה — נסה שוב', 'err')

@@ -8,7 +8,7 @@ import { once } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { textField } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
@@ -116,11 +116,9 @@ async function submitHealthDeclaration(paper: Paper, dialog: Dialog): Promise<vo
     signature_data: paper.signature.picture(),
     user_agent: navigator.userAgent.slice(0, 200),
   }
-  paper.isSaving = true
-  changed()
+  update(paper, { isSaving: true })
   const answer = await once(sb.from('signed_documents').insert(signed).returning('signed_at'))
-  paper.isSaving = false
-  changed()
+  update(paper, { isSaving: false })
   if (!succeeded(answer, 'ההצהרה לא נשמרה', 'שגיאה בשמירה')) return
   unsigned = null
   declaration.change(app, () => answer.data)

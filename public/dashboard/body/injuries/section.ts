@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { type AiAnswer, sendToAi, textOf } from '../../../shared/ai/ask-ai.ts'
 import { press } from '../../../ui/button.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { status } from '../../../ui/loading.ts'
 import { whenNear } from '../../../ui/when-near.ts'
 import { contentIsLocked } from '../../app/coaching/period.ts'
@@ -77,11 +77,9 @@ export async function injuryGuidance(force = false): Promise<void> {
   // Without the plan, the advice couldn't name the trainee's exercises.
   if (!notes || guide.state === 'asking' || !plan.of(app)) return
   if (guide.state === 'answered' && guide.notes === notes && !force) return
-  guide.state = 'asking'
-  changed()
+  update(guide, { state: 'asking' })
   const answer = await ask(notes).catch(() => null)
-  Object.assign(guide, answer ? { state: 'answered', notes, answer } : { state: 'failed' })
-  changed()
+  update(guide, answer ? { state: 'answered', notes, answer } : { state: 'failed' })
 }
 
 async function ask(notes: string): Promise<string> {

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { valuesIn } from '../../../../domain/nutrition/foods.ts'
 import { VALUES, type Values, valuesFrom } from '../../../../domain/nutrition/menu.ts'
 import { press } from '../../../ui/button.ts'
-import { changed } from '../../../ui/draw.ts'
+import { changed, update } from '../../../ui/draw.ts'
 import { numberField, textField } from '../../../ui/field.ts'
 import { tabs } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -19,10 +19,7 @@ export const manualFood = (today: Today): TemplateResult => html`
   </button>
   ${typed.manualIsOpen ? form(today) : nothing}`
 
-function toggleManualFood(): void {
-  typed.manualIsOpen = !typed.manualIsOpen
-  changed()
-}
+const toggleManualFood = (): void => update(typed, { manualIsOpen: !typed.manualIsOpen })
 
 const LABELS: Readonly<Record<keyof Values, string>> = {
   calories: 'קלוריות',
@@ -69,15 +66,10 @@ function form(today: Today): TemplateResult {
     </form>`
 }
 
-function setManualMode(mode: typeof typed.manualMode): void {
-  typed.manualMode = mode
-  changed()
-}
+const setManualMode = (mode: typeof typed.manualMode): void => update(typed, { manualMode: mode })
 
-function change(part: Partial<typeof typed.manual>): void {
-  typed.manual = { ...typed.manual, ...part }
-  changed()
-}
+const change = (part: Partial<typeof typed.manual>): void =>
+  update(typed, { manual: { ...typed.manual, ...part } })
 
 /** How many times the typed values the trainee ate. 0 while the amount is missing. */
 function factor(): number {

@@ -2,7 +2,7 @@
 import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
 import { isOfDay } from '../../../../domain/nutrition/menu.ts'
 import { ownFoods } from '../../../shared/libraries/foods.ts'
-import { changed } from '../../../ui/draw.ts'
+import { changed, update } from '../../../ui/draw.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { nutritionPlanLocal } from '../../read.ts'
@@ -40,8 +40,7 @@ export function tilesOf(today: Today): Tile[] {
 export function pickMeal(today: Today, { index }: Tile, option: number): void {
   const chosen = chosenOf(today)
   chosen.picks.set(index, option)
-  chosen.openAlternatives = null
-  changed()
+  update(chosen, { openAlternatives: null })
 }
 
 export const alternativesAreOpen = (today: Today, { index }: Tile, item: number): boolean =>
@@ -50,16 +49,14 @@ export const alternativesAreOpen = (today: Today, { index }: Tile, item: number)
 export function toggleAltPanel(today: Today, { index }: Tile, item: number): void {
   const chosen = chosenOf(today)
   const key = swapKey(index, item)
-  chosen.openAlternatives = chosen.openAlternatives === key ? null : key
-  changed()
+  update(chosen, { openAlternatives: chosen.openAlternatives === key ? null : key })
   void ownFoods.load(writer) // the coach may have added one
 }
 
 export function selectAlt(today: Today, { index }: Tile, item: number, swap: Swap): void {
   const chosen = chosenOf(today)
   chosen.swaps.set(swapKey(index, item), swap)
-  chosen.openAlternatives = null
-  changed()
+  update(chosen, { openAlternatives: null })
 }
 
 export function clearAlt(today: Today, { index }: Tile, item: number): void {

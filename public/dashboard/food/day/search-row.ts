@@ -6,7 +6,7 @@ import { type Food, tenths } from '../../../../domain/nutrition/foods.ts'
 import { type Values, valuesFrom } from '../../../../domain/nutrition/menu.ts'
 import { getUnitsForFood, typedAmount } from '../../../../domain/nutrition/units.ts'
 import { press } from '../../../ui/button.ts'
-import { changed, redraw } from '../../../ui/draw.ts'
+import { changed, redraw, update } from '../../../ui/draw.ts'
 import { numberInput } from '../../../ui/field.ts'
 import { searchIcon } from '../../../ui/icons.ts'
 import { readNumber } from '../../../ui/numbers.ts'
@@ -41,10 +41,8 @@ export const searchRow = (today: Today): TemplateResult => html`
   </form>
   <p class="quiet" role="status">${preview()}</p>`
 
-function change(part: Partial<typeof typed.search>): void {
-  typed.search = { ...typed.search, ...part }
-  changed()
-}
+const change = (part: Partial<typeof typed.search>): void =>
+  update(typed, { search: { ...typed.search, ...part } })
 
 function onFoodInput(event: Event): void {
   const field = event.currentTarget as HTMLInputElement

@@ -5,7 +5,7 @@ import { MEAL_TYPES } from '../../../../domain/nutrition/eaten.ts'
 import { macroSum, type Values } from '../../../../domain/nutrition/menu.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { empty, loading } from '../../../ui/loading.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -44,10 +44,7 @@ export function trackView(today: Today, modes: unknown): TemplateResult {
     ${rows.length ? dayCards(today, rows) : nothingYet(today)}`
 }
 
-function chooseMealType(type: (typeof MEAL_TYPES)[number]): void {
-  typed.meal = type
-  changed()
-}
+const chooseMealType = (type: (typeof MEAL_TYPES)[number]): void => update(typed, { meal: type })
 
 const nothingYet = (today: Today): unknown => {
   const reading = foodReading(today)

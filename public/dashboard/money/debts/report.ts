@@ -8,7 +8,7 @@ import { once } from '../../../rows/once.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
-import { changed } from '../../../ui/draw.ts'
+import { changed, update } from '../../../ui/draw.ts'
 import { moneyField, textField } from '../../../ui/field.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -44,10 +44,7 @@ const form = (claim: Claim): TemplateResult => html`
         unit: '₪',
         autofocus: true,
         value: claim.amount,
-        input(amount) {
-          claim.amount = amount
-          changed()
-        },
+        input: (amount) => update(claim, { amount }),
       })}
       ${choice({
         label: 'אופן תשלום',
@@ -62,10 +59,7 @@ const form = (claim: Claim): TemplateResult => html`
         label: 'הערה (אופציונלי)',
         placeholder: 'לדוגמה: תשלום עבור חודש יוני',
         value: claim.note,
-        input(note) {
-          claim.note = note
-          changed()
-        },
+        input: (note) => update(claim, { note }),
       })}
     </fieldset>
     <footer class="buttons">
@@ -85,10 +79,7 @@ async function submitPaidClaim(claim: Claim): Promise<void> {
   if (!amount || Math.round(amount * 100) <= 0) return toast('יש להזין סכום תקין', 'err')
   const coach_email = app.clientData?.coach_email
   if (!coach_email || !hasCoach()) return toast('שגיאה: לא נמצא מאמן מקושר לחשבון', 'err')
-  const show = (isSending: boolean) => {
-    claim.isSending = isSending
-    changed()
-  }
+  const show = (isSending: boolean) => update(claim, { isSending })
   show(true)
   const note = claim.note.trim()
   const row = {

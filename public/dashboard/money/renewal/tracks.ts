@@ -8,7 +8,7 @@ import { sb } from '../../../backend.ts'
 import { errorText } from '../../../rows/answers.ts'
 import { type ChosenTrack, MUST_AGREE, termsField, trackField } from '../../../shared/self-serve/track.ts'
 import { press } from '../../../ui/button.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import type { Trainee } from '../../state.ts'
 
 /** Kept apart from the trainee's row, because that may reload while the trainee chooses. */
@@ -17,10 +17,8 @@ const draft = { chosen: null as ChosenTrack | null, mistake: null as string | nu
 /** `took` is called with the trainee's new row when the request is stored. */
 export function tracks(trainee: Trainee, took: (trainee: Trainee) => void): TemplateResult {
   const chosen = draft.chosen ?? { plan: selfServePlan(trainee.freelancer_plan).key, agrees: false }
-  const type = (change: Partial<ChosenTrack>) => {
-    Object.assign(draft, { chosen: { ...chosen, ...change }, mistake: null })
-    changed()
-  }
+  const type = (change: Partial<ChosenTrack>) =>
+    update(draft, { chosen: { ...chosen, ...change }, mistake: null })
   return html`
     <form class="stack" novalidate @submit=${press(() => ask(chosen, took))}>
       ${trackField(chosen, type)}${termsField(chosen, type)}
@@ -40,7 +38,4 @@ async function ask({ plan, agrees }: ChosenTrack, took: (trainee: Trainee) => vo
   took(answer.data!)
 }
 
-function refuse(why: string): void {
-  draft.mistake = why
-  changed()
-}
+const refuse = (why: string): void => update(draft, { mistake: why })

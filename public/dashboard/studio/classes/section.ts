@@ -11,7 +11,7 @@ import { daysAhead, studioDay, studioTime } from '../../../../domain/studio/week
 import { press } from '../../../ui/button.ts'
 import { dayStrip, slot as row } from '../../../ui/calendar.ts'
 import { date, dayMonth, weekdayLetter } from '../../../ui/dates.ts'
-import { changed, painted } from '../../../ui/draw.ts'
+import { painted, update } from '../../../ui/draw.ts'
 import { empty } from '../../../ui/loading.ts'
 import { menuButton } from '../../../ui/menu.ts'
 import { recordOf } from '../../../ui/sections.ts'
@@ -144,10 +144,7 @@ function timetable(today: Today, read: Classes): unknown {
       label: 'ימים',
       days,
       chosen,
-      choose: (day) => {
-        shown.day = day
-        changed()
-      },
+      choose: (day) => update(shown, { day }),
       mark: marksOf(read),
       today: first,
     })}

@@ -4,7 +4,7 @@ import { refusal } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'
 import { upload } from '../../../shared/chat/upload.ts'
 import { chooseFiles } from '../../../ui/choose-file.ts'
-import { changed, redraw } from '../../../ui/draw.ts'
+import { redraw, update } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { coachFreezeBlockedAsync } from '../../coach.ts'
 import { app } from '../../state.ts'
@@ -29,10 +29,7 @@ export async function attachFeedPhoto(): Promise<void> {
   if (file) setPhoto({ file, url: null })
 }
 
-export function setPhoto(photo: Photo | null): void {
-  draft.photo = photo
-  changed()
-}
+export const setPhoto = (photo: Photo | null): void => update(draft, { photo })
 
 /**
  * Publishes the post. If the photo can't be uploaded, a text is published without it, and the trainee is told. A photo

@@ -4,7 +4,7 @@
 import { deviceCalendar } from '../../../device/app-shell.ts'
 import { remember, remembered } from '../../../device/memory.ts'
 import { ask } from '../../../ui/ask.ts'
-import { changed } from '../../../ui/draw.ts'
+import { changed, update } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { app } from '../../state.ts'
 import { collectEvents } from './events.ts'
@@ -93,8 +93,7 @@ export async function enableCalendar(): Promise<void> {
   if (status !== 'granted')
     return toast('אין גישה ליומן. אפשר לאשר ב: הגדרות ← Zorvane ← יומנים', 'err', { seconds: 6 })
   remember(ON, '1')
-  calendar.isGranted = true
-  changed()
+  update(calendar, { isGranted: true })
   const isDone = await syncCalendar()
   toast(isDone ? 'נוסף ליומן ✓ תקבל תזכורת יום לפני' : 'הסנכרון ליומן הופעל')
 }

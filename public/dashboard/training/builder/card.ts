@@ -16,7 +16,7 @@ import { planPickers } from '../../../shared/plan-builder/box.ts'
 import { planBuild } from '../../../shared/plan-builder/build.ts'
 import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { textArea } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { status } from '../../../ui/loading.ts'
@@ -104,10 +104,7 @@ function builder(state: BuilderState): TemplateResult {
         label: '🎯 מטרה לתפריט',
         chosen: goal,
         choices: Object.entries(GOALS) as [Goal, string][],
-        choose(goal) {
-          state.goal = goal
-          changed()
-        },
+        choose: (goal) => update(state, { goal }),
       })}
       ${goalHint(goal)}
       ${textArea({

@@ -10,7 +10,7 @@ import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { shortDate } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
-import { changed, redraw } from '../../../ui/draw.ts'
+import { changed, redraw, update } from '../../../ui/draw.ts'
 import { textAreaInput } from '../../../ui/field.ts'
 import { deleteIcon, editIcon, plusIcon } from '../../../ui/icons.ts'
 import { empty } from '../../../ui/loading.ts'
@@ -145,11 +145,7 @@ function addArea(journal: Journal): TemplateResult {
   return html`
     <div class="kinds" role="group" aria-label="סוג ההערה">${NOTE_KINDS.map(
       ([value, label, next]) => html`
-        <button type="button" class="chip" aria-pressed=${kind === value} @click=${() => {
-          journal.kind = value
-          journal.hint = next
-          changed()
-        }}>${label}</button>`,
+        <button type="button" class="chip" aria-pressed=${kind === value} @click=${() => update(journal, { kind: value, hint: next })}>${label}</button>`,
     )}</div>
     <div class="ready">
       ${context ? chip(context, html`📊 <bdi dir="ltr">${context}</bdi>`) : nothing}${PHRASES.map((words) => chip(words))}
@@ -172,10 +168,8 @@ function addArea(journal: Journal): TemplateResult {
 const focusInput = (): void =>
   document.querySelector<HTMLElement>('.new-note textarea')?.focus({ preventScroll: true })
 
-function append(words: string, journal: Journal): void {
-  journal.text = [journal.text.trimEnd(), words].filter(Boolean).join(' ')
-  changed()
-}
+const append = (words: string, journal: Journal): void =>
+  update(journal, { text: [journal.text.trimEnd(), words].filter(Boolean).join(' ') })
 
 function insertPhrase(words: string, journal: Journal): void {
   append(words, journal)
@@ -191,22 +185,17 @@ function startDictation(journal: Journal): void {
   const end = dictate({
     heard: (text) => append(text, journal),
     failed: () => toast('שגיאת הכתבה קולית', 'err'),
-    ended() {
-      journal.endDictation = null
-      changed()
-    },
+    ended: () => update(journal, { endDictation: null }),
   })
   if (!end) toast('הכתבה קולית לא נתמכת בדפדפן הזה', 'err')
-  journal.endDictation = end
-  changed()
+  update(journal, { endDictation: end })
 }
 
 async function addExerciseNote(journal: Journal): Promise<void> {
   const { key, name, kind, text } = journal
   const note = text.trim()
   if (!note) return focusInput()
-  journal.isAdding = true
-  changed()
+  update(journal, { isAdding: true })
   const isAdded = await addNote({ exercise_key: key, exercise_name: name, note, kind })
   journal.isAdding = false
   // Text typed during the request belongs to the next note.
@@ -225,10 +214,7 @@ function editNote({ id, note }: Note, journal: Journal): void {
   field?.setSelectionRange(note.length, note.length)
 }
 
-function endEdit(journal: Journal): void {
-  journal.edited = null
-  changed()
-}
+const endEdit = (journal: Journal): void => update(journal, { edited: null })
 
 async function saveEditedNote(edited: NonNullable<Journal['edited']>, journal: Journal): Promise<void> {
   const { id, text } = edited

@@ -8,7 +8,7 @@ import { type SwapChoice, swapChoices } from '../../../../domain/training/traine
 import { type SessionExercise, swapExercise } from '../../../../domain/training/workout-session.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { searchField } from '../../../ui/field.ts'
 import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -43,10 +43,7 @@ const view = (swap: Swap): TemplateResult => html`
     placeholder: 'חיפוש תרגיל...',
     value: swap.search,
     autofocus: true,
-    input(text) {
-      swap.search = text
-      changed()
-    },
+    input: (text) => update(swap, { search: text }),
   })}</div>
   ${choicesView(swap)}`
 

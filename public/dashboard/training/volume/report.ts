@@ -5,7 +5,7 @@ import { type Pace, paceText } from '../../../../domain/training/volume.ts'
 import { wordmark } from '../../../brand/wordmark.ts'
 import { press } from '../../../ui/button.ts'
 import { openDialog } from '../../../ui/dialog.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { shareStory } from '../../app/stories/share.ts'
 import { renderWorkoutShareImage, type WorkoutSummary } from '../../app/stories/workout-picture.ts'
@@ -101,13 +101,11 @@ function badge({ trend, trendPercent }: WorkoutSummary): TemplateResult | typeof
 
 async function shareWorkoutSummary(report: Report): Promise<void> {
   const { summary } = report
-  report.isSharing = true
-  changed()
+  update(report, { isSharing: true })
   await shareStory(() => renderWorkoutShareImage(summary), {
     fileName: 'workout-summary.png',
     title: 'נפח אימון',
     text: `סיימתי אימון ${summary.dayName} 💪 `,
   })
-  report.isSharing = false
-  changed()
+  update(report, { isSharing: false })
 }

@@ -14,7 +14,7 @@ import {
 import { endOf } from '../../../../domain/training/workout-session.ts'
 import { whenOnline } from '../../../device/connection.ts'
 import { ask, tell } from '../../../ui/ask.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { readLogs, workoutLogs } from '../../read.ts'
 import { showVolumeModal } from '../volume/report.ts'
@@ -84,10 +84,7 @@ async function send(workout: Workout): Promise<string | null> {
   return outcome?.why ?? null
 }
 
-function step(workout: Workout, now: Workout['step']): void {
-  workout.step = now
-  changed()
-}
+const step = (workout: Workout, now: Workout['step']): void => update(workout, { step: now })
 
 /** How long a tab waits for another one that is sending, in ms. */
 const TIMEOUT = 60_000

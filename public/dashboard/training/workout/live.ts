@@ -13,7 +13,7 @@ import {
   type WorkoutSession,
 } from '../../../../domain/training/workout-session.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { keepPosition } from '../../../ui/under-thumb.ts'
 import { cycle } from '../../body/cycle/cycle.ts'
 import { logs, workoutLogs } from '../../read.ts'
@@ -75,8 +75,7 @@ export function waitingText(workouts: readonly Workout[]): string {
 /** Changes the open workout. Without one, a late tap does nothing. */
 export function changeSession(change: (session: WorkoutSession) => WorkoutSession): void {
   if (!live.workout) return
-  live.workout.session = change(live.workout.session)
-  changed()
+  update(live.workout, { session: change(live.workout.session) })
 }
 
 /** The data from which the app computes suggestions for a workout. */
@@ -144,7 +143,6 @@ export function followOtherTab(): boolean {
   if (!stored) return false
   if (isUnkept()) return true
   kept = stored
-  workout.session = stored
-  changed()
+  update(workout, { session: stored })
   return true
 }

@@ -5,7 +5,7 @@ import { fileStamp, storageWho } from '../../../../domain/storage-folder.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { newRequestKey } from '../../../rows/once.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { coachOrOwner } from '../../coach.ts'
 import { app } from '../../state.ts'
@@ -23,8 +23,7 @@ export function attachSetVideo(exerciseIndex: number, file: File): void {
     return
   }
   const exercise = workout.session.exercises[exerciseIndex]?.name || `תרגיל ${exerciseIndex + 1}`
-  workout.videos = new Map(workout.videos).set(exerciseIndex, { file, exercise })
-  changed()
+  update(workout, { videos: new Map(workout.videos).set(exerciseIndex, { file, exercise }) })
   say(`הסרטון יישלח ${coachOrOwner().to} בסיום האימון ✓`)
 }
 
