@@ -1,6 +1,5 @@
 /** The exercise library: shows how each exercise is done, found by muscle or by name. */
 import { html, type TemplateResult } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import {
   filterExercises,
   MUSCLE_HIERARCHY,
@@ -15,6 +14,7 @@ import { changed, update } from '../ui/draw.ts'
 import { searchField } from '../ui/field.ts'
 import { playIcon } from '../ui/icons.ts'
 import { inTwoSteps } from '../ui/in-two-steps.ts'
+import { eachRow } from '../ui/list-row.ts'
 import { empty, loadFailed } from '../ui/loading.ts'
 import { choice } from '../ui/tabs.ts'
 import { openExerciseDemo } from './demo.ts'
@@ -47,7 +47,7 @@ function content(): unknown {
     ${shownCount(found.length, exercises.length, 'תרגילים')}
     ${
       found.length
-        ? html`<ul class="found">${inTwoSteps((isWhole) => repeat(isWhole ? found : found.slice(0, SHOWN_FIRST), ({ id }) => id, card))}</ul>`
+        ? html`<ul class="found">${inTwoSteps((isWhole) => eachRow(isWhole ? found : found.slice(0, SHOWN_FIRST), card))}</ul>`
         : empty({ icon: '🔍', text: 'לא נמצאו תרגילים' })
     }`
 }

@@ -1,6 +1,5 @@
 /** The food library: shows the values of 100 grams, found by shelf or by name. */
 import { html, type TemplateResult } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import {
   foodsOn,
   type LibraryFood,
@@ -13,6 +12,7 @@ import { readFoodFile } from '../shared/libraries/files.ts'
 import { openLibrary, orReloadPage, shownCount } from '../shared/library-page/page.ts'
 import { update } from '../ui/draw.ts'
 import { searchField } from '../ui/field.ts'
+import { eachRow } from '../ui/list-row.ts'
 import { empty, loadFailed, skeleton } from '../ui/loading.ts'
 import { choice } from '../ui/tabs.ts'
 import { openFood } from './card.ts'
@@ -69,7 +69,7 @@ const browse = (change: Partial<typeof browsing>): void => update(browsing, chan
 const labelOf = (shelf: Shelf): string => `${SHELVES[shelf]} ${shelf}`
 
 const grid = (found: readonly LibraryFood[], count: number): TemplateResult => html`
-  <ul class="found">${repeat(found.slice(0, MOST), ({ id }) => id, tile)}</ul>
+  <ul class="found">${eachRow(found.slice(0, MOST), tile)}</ul>
   ${
     count > MOST
       ? html`<p class="quiet">מוצגים ${MOST} תוצאות ראשונות — צמצם את החיפוש לתוצאות מדויקות יותר</p>`

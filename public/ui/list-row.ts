@@ -1,5 +1,12 @@
-/** Renders a list row for something that happened, with its actions: a receipt, a payment, a request. */
+/** Renders the rows of lists. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { repeat } from 'lit-html/directives/repeat.js'
+
+/** Renders each row with `view`. Its element stays the same when other rows come or go. */
+export const eachRow = <Row extends { id: number | string }>(
+  rows: readonly Row[],
+  view: (row: Row, index: number) => unknown,
+): unknown => repeat(rows, ({ id }) => id, view)
 
 interface ListRow {
   title: unknown
@@ -19,7 +26,9 @@ interface ListRow {
   gone?: boolean
 }
 
-/** Put it into a `<ul class="list">`. */
+/**
+ * Renders something that happened, with its actions: a receipt, a payment, a request. Put it into a `<ul class="list">`.
+ */
 export const listRow = ({
   title,
   note,

@@ -6,11 +6,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { ref } from 'lit-html/directives/ref.js'
-import { repeat } from 'lit-html/directives/repeat.js'
 import { counted } from '../../../domain/numbers.ts'
 import { shortDate } from '../../ui/dates.ts'
 import { changed, update } from '../../ui/draw.ts'
 import { downIcon } from '../../ui/icons.ts'
+import { eachRow } from '../../ui/list-row.ts'
 import { countMark } from '../../ui/nav.ts'
 import { recordOf } from '../../ui/sections.ts'
 import type { Message } from './message.ts'
@@ -70,15 +70,11 @@ const newBelow = (thread: Thread, { toldSeen = Number.POSITIVE_INFINITY }: Scrol
   0
 
 const lines = (rows: readonly Message[], { line, days }: Look): unknown =>
-  repeat(
-    rows,
-    ({ id }) => id,
-    (row, index) => {
-      const day = shortDate(row.created_at)
-      const isNewDay = days && (!index || shortDate(rows[index - 1]!.created_at) !== day)
-      return isNewDay ? html`<p class="day">${day}</p>${line(row)}` : line(row)
-    },
-  )
+  eachRow(rows, (row, index) => {
+    const day = shortDate(row.created_at)
+    const isNewDay = days && (!index || shortDate(rows[index - 1]!.created_at) !== day)
+    return isNewDay ? html`<p class="day">${day}</p>${line(row)}` : line(row)
+  })
 
 /** Runs after each render. Scrolls to the end if the user was there before, or has just sent a message. */
 function settle(thread: Thread, element: Element): void {

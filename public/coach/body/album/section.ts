@@ -2,7 +2,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { guard } from 'lit-html/directives/guard.js'
 import { ref } from 'lit-html/directives/ref.js'
-import { repeat } from 'lit-html/directives/repeat.js'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { numbersIn, textOf } from '../../../../domain/json.ts'
 import { sb } from '../../../backend.ts'
@@ -10,6 +9,7 @@ import { reading } from '../../../rows/reading.ts'
 import { showPhotos } from '../../../shared/photos/show-photos.ts'
 import { date } from '../../../ui/dates.ts'
 import { fold } from '../../../ui/fold.ts'
+import { eachRow } from '../../../ui/list-row.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { whenNear } from '../../../ui/when-near.ts'
 import type { Card } from '../../card.ts'
@@ -51,7 +51,7 @@ export const loadBodyAlbum = photos.load
 function album(sets: readonly PhotoSet[]): TemplateResult {
   if (!sets.length) return html`<p class="quiet">אין תמונות עדיין — יופיעו כאן כשתבנה תוכנית לפי תמונות.</p>`
   // Render unchanged photos only once, because each requests its own link.
-  return html`<ul class="list">${guard([sets], () => repeat(sets, ({ id }) => id, setView))}</ul>`
+  return html`<ul class="list">${guard([sets], () => eachRow(sets, setView))}</ul>`
 }
 
 function setView({ uploaded_at, source, measurements, weak_points, photo_paths }: PhotoSet): TemplateResult {

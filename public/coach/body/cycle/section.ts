@@ -1,6 +1,5 @@
 /** The trainee's hormone cycle: status, goal, start date, protocol and compounds. The trainee can read all of it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { currentDay } from '../../../../domain/calendar.ts'
 import {
@@ -22,6 +21,7 @@ import { date } from '../../../ui/dates.ts'
 import { dateField, numberField, selectField, textArea, textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { closeIcon, plusIcon } from '../../../ui/icons.ts'
+import { eachRow } from '../../../ui/list-row.ts'
 import { readNumber } from '../../../ui/numbers.ts'
 import type { Change } from '../../../ui/records.ts'
 import type { Section } from '../../../ui/sections.ts'
@@ -155,7 +155,7 @@ function compoundRows(
         >${plusIcon} הוסף חומר</button>`
       }
     </div>
-    <ul class="compounds">${repeat(compounds, ({ id }) => id, row)}</ul>`
+    <ul class="compounds">${eachRow(compounds, row)}</ul>`
 }
 
 /** Saves the cycle. With the status "natural" the compounds are hidden, but still saved. */

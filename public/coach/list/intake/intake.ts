@@ -3,11 +3,11 @@
  * owner and to coaches with the role admin, and show deputies those of their trainees.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import { counted } from '../../../../domain/numbers.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { fold } from '../../../ui/fold.ts'
+import { eachRow } from '../../../ui/list-row.ts'
 import { loadFailed } from '../../../ui/loading.ts'
 import { type MenuItem, menuButton } from '../../../ui/menu.ts'
 import type { Section, View } from '../../../ui/sections.ts'
@@ -49,9 +49,8 @@ function view(): View {
       </header>
       ${
         forms.length
-          ? html`<ul class="list">${repeat(
+          ? html`<ul class="list">${eachRow(
               forms,
-              ({ id }) => id,
               (form) => html`<li>${formView(form, form === waiting[0])}</li>`,
             )}</ul>`
           : nothing

@@ -1,8 +1,8 @@
 /** The payments that a trainee has reported, with buttons to approve or reject them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
+import { eachRow } from '../../../ui/list-row.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import type { DebtTransaction } from '../../money.ts'
 import './debts.css'
@@ -27,11 +27,7 @@ export function waitingClaims(
   return html`
     <section class="debt-claims">
       <h3>⏳ תשלומים ממתינים לאישור</h3>
-      ${repeat(
-        claims,
-        ({ id }) => id,
-        (claim, index) => claimRow(claim, answers, index === 0),
-      )}
+      ${eachRow(claims, (claim, index) => claimRow(claim, answers, index === 0))}
     </section>`
 }
 

@@ -1,6 +1,5 @@
 /** The editor for the plans that a coach offers to trainees whose subscription ends. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import { type Draft, follow } from '../../../../domain/draft.ts'
 import {
   type Audience,
@@ -23,6 +22,7 @@ import { press } from '../../../ui/button.ts'
 import { update } from '../../../ui/draw.ts'
 import { checkField, moneyField, numberField, textArea, textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
+import { eachRow } from '../../../ui/list-row.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { choice } from '../../../ui/tabs.ts'
@@ -85,11 +85,7 @@ function editor(opening: object): TemplateResult {
       })}
       <div class="surface">
         ${typed.fixed.map((plan) => line(plan, type))}
-        ${repeat(
-          typed.extra,
-          ({ id }) => id,
-          (plan) => line(plan, type, { remove, isNew: plan.id === last.added }),
-        )}
+        ${eachRow(typed.extra, (plan) => line(plan, type, { remove, isNew: plan.id === last.added }))}
       </div>
       <button type="button" class="button" @click=${add}>+ הוסף מסלול</button>
       <footer class="buttons"><button class="button main">💾 שמור מסלולים</button></footer>

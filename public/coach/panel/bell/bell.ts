@@ -1,6 +1,5 @@
 /** The coach's notices: the bell in the top bar with the number of new ones, and the sheet that lists them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
@@ -10,6 +9,7 @@ import { dayMonth, time } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
 import { bellIcon } from '../../../ui/icons.ts'
+import { eachRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
 import { refreshSections } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -78,11 +78,7 @@ async function markRead(): Promise<void> {
 
 const list = (known: readonly Notice[]): TemplateResult =>
   known.length
-    ? html`<ul class="list">${repeat(
-        known,
-        ({ id }) => id,
-        (notice) => html`<li>${card(notice)}</li>`,
-      )}</ul>`
+    ? html`<ul class="list">${eachRow(known, (notice) => html`<li>${card(notice)}</li>`)}</ul>`
     : empty({ icon: '🔔', text: 'אין התראות עדיין' })
 
 function card(notice: Notice): TemplateResult {

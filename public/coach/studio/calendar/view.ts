@@ -1,6 +1,5 @@
 /** The studio's weekly calendar. Desktops show all days side by side, phones one day at a time, starting with today. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import { atNoon } from '../../../../domain/calendar.ts'
 import { nameAndColor } from '../../../../domain/studio/look.ts'
 import { daysOfWeek, studioDay, studioTime } from '../../../../domain/studio/week.ts'
@@ -8,6 +7,7 @@ import { dayStrip, slot, weekGrid } from '../../../ui/calendar.ts'
 import { dayAndMonth, weekdays } from '../../../ui/dates.ts'
 import { untilShown } from '../../../ui/draw.ts'
 import { beforeIcon, onIcon, plusIcon } from '../../../ui/icons.ts'
+import { eachRow } from '../../../ui/list-row.ts'
 import { loadFailed, partFailed, skeleton } from '../../../ui/loading.ts'
 import { menuButton } from '../../../ui/menu.ts'
 import { dateRange } from '../../../ui/range.ts'
@@ -144,12 +144,7 @@ function dayView(days: readonly string[]): unknown {
     ${isLater ? html`<h2 class="later">השיעור הבא: ${weekdays[atNoon(day).getDay()]}, ${dayAndMonth(day)}</h2>${studioSlotCard(next)}` : nothing}`
 }
 
-const rows = (classes: readonly StudioClass[]) =>
-  repeat(
-    classes,
-    ({ id }) => id,
-    (one) => studioSlotCard(one),
-  )
+const rows = (classes: readonly StudioClass[]) => eachRow(classes, (one) => studioSlotCard(one))
 
 const addButton = (day: string) => html`
   <button class="add" aria-label=${`הוסף שיעור ביום ${weekdays[atNoon(day).getDay()]}`} @click=${() => openAddClass(day)}>${plusIcon}</button>`

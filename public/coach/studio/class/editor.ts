@@ -1,7 +1,6 @@
 /** The window of one class: its trainees, and closed sections for coach, capacity and waiting list. */
 
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import { localPart } from '../../../../domain/address.ts'
 import { hasBegun } from '../../../../domain/studio/attendance.ts'
 import { nameAndColor } from '../../../../domain/studio/look.ts'
@@ -14,6 +13,7 @@ import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { numberField, selectField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
+import { eachRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
 import { menuButton } from '../../../ui/menu.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -113,10 +113,8 @@ function editor(of: Opened): unknown {
       </header>
       ${
         bookings.length
-          ? html`<ul class="list">${repeat(
-              bookings,
-              ({ id }) => id,
-              (booking) => attendeeRow(of, one, booking, async () => of.window?.leave()),
+          ? html`<ul class="list">${eachRow(bookings, (booking) =>
+              attendeeRow(of, one, booking, async () => of.window?.leave()),
             )}</ul>`
           : html`<p class="quiet">${howToJoin() ?? 'אין מתאמנים משובצים'}</p>`
       }

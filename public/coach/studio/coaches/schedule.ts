@@ -1,6 +1,5 @@
 /** The schedule for a studio's coaches: the next seven days' classes with their trainees. Coaches can ask to teach. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'
 import { counted } from '../../../../domain/numbers.ts'
@@ -15,6 +14,7 @@ import { press } from '../../../ui/button.ts'
 import { dayStrip, slot as row } from '../../../ui/calendar.ts'
 import { longDate } from '../../../ui/dates.ts'
 import { redraw, update } from '../../../ui/draw.ts'
+import { eachRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
 import { toast } from '../../../ui/toast.ts'
 import { showScreen } from '../../card.ts'
@@ -148,11 +148,7 @@ function week(read: Read): unknown {
     <h2>${longDate(chosen)}</h2>
     ${
       classes.length
-        ? html`<div class="classes">${repeat(
-            classes,
-            ({ id }) => id,
-            (slot) => one(read, slot),
-          )}</div>`
+        ? html`<div class="classes">${eachRow(classes, (slot) => one(read, slot))}</div>`
         : html`<p class="quiet">אין שיעורים ביום הזה</p>`
     }`
 }

@@ -1,7 +1,6 @@
 /** The tab for scheduled messages: a form to add one, and the list of waiting and sent ones. */
 
 import { html, type TemplateResult } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import { dueNow, isSent } from '../../../../domain/scheduled-message.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
@@ -13,6 +12,7 @@ import { dateTime } from '../../../ui/dates.ts'
 import { update } from '../../../ui/draw.ts'
 import { textArea, timeField } from '../../../ui/field.ts'
 import { closeIcon } from '../../../ui/icons.ts'
+import { eachRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -54,7 +54,7 @@ const moment = () => html`
 
 const list = (messages: readonly Scheduled[]): TemplateResult =>
   messages.length
-    ? html`<ul class="list" id="scheduled">${repeat(messages, ({ id }) => id, line)}</ul>`
+    ? html`<ul class="list" id="scheduled">${eachRow(messages, line)}</ul>`
     : empty({ icon: '🕘', text: 'אין הודעות מתוזמנות' })
 
 /** Renders one message. A sent one-time message stays on the list, in grey, until the coach deletes it. */

@@ -1,7 +1,6 @@
 /** The coach's view of their trainees' community: the coach posts updates, and deletes unsuitable posts. */
 
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'
@@ -11,6 +10,7 @@ import { newestPosts, type Post, withLikes } from '../../../shared/community/pos
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { textInput } from '../../../ui/field.ts'
+import { eachRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -52,11 +52,7 @@ const postForm = () => html`
 
 const posts = (all: readonly Post[]): unknown =>
   all.length
-    ? html`<ul class="list community-posts">${repeat(
-        all,
-        ({ id }) => id,
-        (post) => html`<li>${view(post)}</li>`,
-      )}</ul>`
+    ? html`<ul class="list community-posts">${eachRow(all, (post) => html`<li>${view(post)}</li>`)}</ul>`
     : empty({ text: 'אין פוסטים בקהילה עדיין' })
 
 const view = (post: Post): TemplateResult =>

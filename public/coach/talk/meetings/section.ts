@@ -1,6 +1,5 @@
 /** The meetings on a trainee's card: upcoming ones, the form for a new one, and past ones. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import {
   KIND,
   kindOf,
@@ -11,7 +10,7 @@ import {
 } from '../../../shared/meetings/meeting.ts'
 import { press } from '../../../ui/button.ts'
 import { fold } from '../../../ui/fold.ts'
-import { listRow } from '../../../ui/list-row.ts'
+import { eachRow, listRow } from '../../../ui/list-row.ts'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
@@ -68,11 +67,7 @@ function view(card: Card, rows: readonly Meeting[]): unknown {
 
 /** Keyed by meeting, so that a button stays with its meeting when the order changes. */
 const list = (card: Card, rows: readonly Meeting[]): TemplateResult => html`
-  <ul class="list">${repeat(
-    rows,
-    ({ id }) => id,
-    (meeting) => row(card, meeting),
-  )}</ul>`
+  <ul class="list">${eachRow(rows, (meeting) => row(card, meeting))}</ul>`
 
 const addButton = (card: Card): TemplateResult =>
   html`<button class="button" @click=${() => openForm(card)}>➕ קבע פגישה</button>`

@@ -1,7 +1,7 @@
 /** The sheet where a senior coach reviews the changes that deputies propose to trainees' plans and menus. */
 import { html, type TemplateResult } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import { dayMonth, time } from '../../../ui/dates.ts'
+import { eachRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { loadDeputyState, teamView } from '../../deputies.ts'
@@ -19,10 +19,8 @@ export async function openApprovals(): Promise<void> {
   openSheet({ title: '📝 שינויים ממתינים לאישור', layout: 'side' }, () =>
     teamView(() =>
       panel.pendingForMe.length
-        ? html`<ul class="approvals">${repeat(
-            panel.pendingForMe,
-            ({ id }) => id,
-            (proposal, index) => row(proposal, !index),
+        ? html`<ul class="approvals">${eachRow(panel.pendingForMe, (proposal, index) =>
+            row(proposal, !index),
           )}</ul>`
         : empty({ text: '✅ אין שינויים ממתינים' }),
     ),

@@ -1,6 +1,5 @@
 /** The trainee's own notes about an exercise. The coach can read them, and reply to each. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { exerciseKey, noteIcon } from '../../../../domain/training/exercise-notes.ts'
 import { sb } from '../../../backend.ts'
@@ -10,6 +9,7 @@ import { press } from '../../../ui/button.ts'
 import { shortDate } from '../../../ui/dates.ts'
 import { textAreaInput } from '../../../ui/field.ts'
 import { editIcon } from '../../../ui/icons.ts'
+import { eachRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -69,11 +69,7 @@ const isWriting = (replies: Journal['replies']) => [...replies.values()].some((t
 
 const noteList = (journal: Journal, rows: readonly Note[]): TemplateResult =>
   rows.length
-    ? html`<ul class="list">${repeat(
-        rows,
-        ({ id }) => id,
-        (note) => noteRow(note, journal),
-      )}</ul>`
+    ? html`<ul class="list">${eachRow(rows, (note) => noteRow(note, journal))}</ul>`
     : empty({ icon: '📝', text: 'המתאמן עוד לא רשם הערות לתרגיל זה' })
 
 const noteRow = (note: Note, journal: Journal): TemplateResult => html`

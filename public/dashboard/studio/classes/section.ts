@@ -1,6 +1,5 @@
 /** The trainee's punch card and the studio's classes: the trainee's own bookings first, then one day at a time. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import { localPart } from '../../../../domain/address.ts'
 import { isFrozen } from '../../../../domain/calendar.ts'
 import { counted } from '../../../../domain/numbers.ts'
@@ -12,6 +11,7 @@ import { press } from '../../../ui/button.ts'
 import { dayStrip, slot as row } from '../../../ui/calendar.ts'
 import { date, dayMonth, weekdayLetter } from '../../../ui/dates.ts'
 import { painted, update } from '../../../ui/draw.ts'
+import { eachRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
 import { menuButton } from '../../../ui/menu.ts'
 import { recordOf } from '../../../ui/sections.ts'
@@ -93,11 +93,7 @@ const ownBookings = (today: Today, read: Classes): unknown => {
   return bookings.length
     ? html`
       <div class="stack tight">
-        ${repeat(
-          bookings,
-          ({ id }) => id,
-          (booking) => bookingRow(today, read, booking),
-        )}
+        ${eachRow(bookings, (booking) => bookingRow(today, read, booking))}
       </div>`
     : nothing
 }
@@ -151,11 +147,7 @@ function timetable(today: Today, read: Classes): unknown {
     <div class="stack tight classes-of-day">
       ${
         open.length
-          ? repeat(
-              open,
-              ({ id }) => id,
-              (slot) => openClass(today, read, slot),
-            )
+          ? eachRow(open, (slot) => openClass(today, read, slot))
           : html`<p class="quiet">אין שעות פתוחות ביום הזה</p>`
       }
     </div>`

@@ -1,6 +1,5 @@
 /** The community of all trainees of the same coach: a form for a new post, and the posts. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import { counted } from '../../../../domain/numbers.ts'
 import { postView } from '../../../shared/community/post.ts'
 import type { Post } from '../../../shared/community/posts.ts'
@@ -10,6 +9,7 @@ import { textAreaInput } from '../../../ui/field.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { foldCard } from '../../../ui/fold.ts'
 import { closeIcon } from '../../../ui/icons.ts'
+import { eachRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
 import { menuButton } from '../../../ui/menu.ts'
 import { hasCoach } from '../../coach.ts'
@@ -47,14 +47,7 @@ const community = (): TemplateResult => html`
 function posts(all: readonly Post[]): unknown {
   if (!all.length) return empty({ text: 'עדיין אין פוסטים — היה הראשון לשתף! 👋' })
   const { shown, more } = firstFew(feed, all, FIRST, (left) => `עוד ${counted(left, 'פוסט אחד', 'פוסטים')}`)
-  return [
-    repeat(
-      shown,
-      ({ id }) => id,
-      (post) => html`<div class="card">${view(post)}</div>`,
-    ),
-    more,
-  ]
+  return [eachRow(shown, (post) => html`<div class="card">${view(post)}</div>`), more]
 }
 
 const invitation = () => html`

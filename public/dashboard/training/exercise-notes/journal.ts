@@ -3,7 +3,6 @@
  * coach can read and answer the notes.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import { exerciseKey, noteIcon } from '../../../../domain/training/exercise-notes.ts'
 import { reading } from '../../../rows/reading.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -13,6 +12,7 @@ import type { Dialog } from '../../../ui/dialog.ts'
 import { changed, redraw, update } from '../../../ui/draw.ts'
 import { textAreaInput } from '../../../ui/field.ts'
 import { deleteIcon, editIcon, plusIcon } from '../../../ui/icons.ts'
+import { eachRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -95,11 +95,7 @@ const view = (journal: Journal): TemplateResult => html`
 
 function list(all: readonly Note[], journal: Journal): unknown {
   if (!all.length) return empty({ text: 'אין הערות עדיין 📝', more: 'כתוב את ההערה הראשונה שלך למטה 👇' })
-  return html`<ul class="own-journal">${repeat(
-    all,
-    ({ id }) => id,
-    (note) => noteView(note, journal),
-  )}</ul>`
+  return html`<ul class="own-journal">${eachRow(all, (note) => noteView(note, journal))}</ul>`
 }
 
 function noteView(note: Note, journal: Journal): TemplateResult {

@@ -1,6 +1,5 @@
 /** The history tab: the trainee's strength over time, and a journal of the newest workouts. */
 import { html, type TemplateResult } from 'lit-html'
-import { repeat } from 'lit-html/directives/repeat.js'
 import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
@@ -11,6 +10,7 @@ import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { fold } from '../../../ui/fold.ts'
+import { eachRow } from '../../../ui/list-row.ts'
 import type { AppSection } from '../../parts.ts'
 import { logs, readLogs } from '../../read.ts'
 import { app, type WorkoutLog } from '../../state.ts'
@@ -42,7 +42,7 @@ function journal(workouts: readonly WorkoutLog[]): unknown {
     SHOWN_FIRST,
     (left) => `עוד ${counted(left, 'אימון אחד', 'אימונים')}`,
   )
-  return [html`<div class="surface workout-journal">${repeat(shown, ({ id }) => id, workout)}</div>`, more]
+  return [html`<div class="surface workout-journal">${eachRow(shown, workout)}</div>`, more]
 }
 
 const workout = (log: WorkoutLog): TemplateResult =>
