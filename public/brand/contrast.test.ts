@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { standingOut } from './contrast.ts'
+import { inkOn, standingOut } from './contrast.ts'
 
 test.each([
   ['#000000', '#696969'],
@@ -8,3 +8,12 @@ test.each([
   ['#FF6B00', '#FF6B00'],
   ['#fff', '#fff'],
 ])('%s is worn as %s', (colour, worn) => expect(standingOut(colour)).toBe(worn))
+
+test.each([
+  ['#fff', 'dark'],
+  ['FACC15', 'dark'],
+  ['#FF6B00', 'white'],
+  ['#0f172a', 'white'],
+  ['#ffff', 'white'],
+  ['ivory', 'white'],
+])('letters on %s are %s', (colour, ink) => expect(inkOn(colour)).toBe(ink))

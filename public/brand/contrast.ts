@@ -1,4 +1,4 @@
-/** Finds colours and logos that would vanish on the dark pages. */
+/** Measures colours: which text can be read on them, and which colours and logos would vanish on the dark pages. */
 
 /** The lightest surface that carries the accent colour: `--card` in `ui/tokens.css`. */
 const GROUND = [22, 21, 20] as const
@@ -7,6 +7,19 @@ const GROUND = [22, 21, 20] as const
 const LEAST = 3
 
 type Rgb = readonly number[]
+
+/** Reads a colour of 3 or 6 hex digits. */
+export function rgbOf(colour: string): [red: number, green: number, blue: number] {
+  const digits = colour.replace(/^#/, '').replace(/^(.)(.)(.)$/, '$1$1$2$2$3$3')
+  const part = (at: number) => Number.parseInt(digits.slice(at, at + 2), 16)
+  return [part(0), part(2), part(4)]
+}
+
+/** Returns the text colour for a background: near-black on a bright one, otherwise white. */
+export function inkOn(colour: string): 'dark' | 'white' {
+  const [red, green, blue] = rgbOf(colour)
+  return (0.299 * red + 0.587 * green + 0.114 * blue) / 255 > 0.6 ? 'dark' : 'white'
+}
 
 /** The luminance of a colour as WCAG defines it, from 0 to 1. */
 const luminance = (rgb: Rgb): number => {
@@ -21,8 +34,7 @@ const standsOut = (rgb: Rgb): boolean => (luminance(rgb) + 0.05) / (luminance(GR
 
 /** Lightens a colour of 3 or 6 hex digits until it stands out. */
 export function standingOut(colour: string): string {
-  const digits = colour.slice(1).replace(/^(.)(.)(.)$/, '$1$1$2$2$3$3')
-  const rgb = [0, 2, 4].map((at) => Number.parseInt(digits.slice(at, at + 2), 16))
+  const rgb = rgbOf(colour)
   if (standsOut(rgb)) return colour
   const lighter = rgb.map((part) => Math.ceil(part + (255 - part) / 16))
   return standingOut(`#${lighter.map((part) => part.toString(16).padStart(2, '0')).join('')}`)

@@ -2,11 +2,11 @@
 import { ask } from '../ui/ask.ts'
 import { redraw, untilShown } from '../ui/draw.ts'
 import { jumpTo } from '../ui/fold.ts'
+import { withLocked } from '../ui/lock.ts'
 import { refreshSections } from '../ui/sections.ts'
 import { flushEditors, hasUnsaved, waitsForItsButton } from '../ui/unsaved.ts'
 import { trackActivity, watchRapidAccess } from './activity.ts'
 import { type Card, cardIsOpen, leaveCard, openCard, takeCard } from './card.ts'
-import { withCardLocked } from './card-lock.ts'
 import { goHome, noteLobbyScroll } from './go-home.ts'
 import { rememberOpenClient } from './last-open.ts'
 import { panel, traineeOf } from './state.ts'
@@ -87,3 +87,7 @@ export async function restIsSaved(): Promise<boolean> {
     danger: true,
   })
 }
+
+/** Disables the card while `work` runs, because the card is about to close or its trainee is getting a new address. */
+export const withCardLocked = <T>(work: () => Promise<T>): Promise<T> =>
+  withLocked(document.getElementById('card'), work)

@@ -12,7 +12,7 @@ import { currentDay } from '../../domain/calendar.ts'
 import { whenOnline, within } from '../device/connection.ts'
 import { isUnanswered, refusal } from '../rows/answers.ts'
 import { reading } from '../rows/reading.ts'
-import { changed, update } from '../ui/draw.ts'
+import { changed } from '../ui/draw.ts'
 import { asTrainee, type Reading } from './state.ts'
 
 /**
@@ -141,7 +141,8 @@ export function dayRow<Values extends object>({
     const before = shown(day)
     const values = next(before)
     if (values === before) return day.tapped ? save(day) : 'stored'
-    update(day, { tapped: values, pressed: Date.now() })
+    Object.assign(day, { tapped: values, pressed: Date.now() })
+    changed()
     return save(day)
   }
 

@@ -1,7 +1,7 @@
 /** Applies the coach's branding before the first frame, so that the product's own never shows. */
 import { cachedBrand } from '../brand/brand.ts'
+import { inkOn } from '../brand/contrast.ts'
 import { markOf } from '../brand/mark.ts'
-import { inkOn } from './ink.ts'
 
 const brand = cachedBrand()
 const frame = brand?.frame ?? brand?.color

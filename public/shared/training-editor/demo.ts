@@ -4,15 +4,16 @@ import type { LibraryExercise } from '../../../domain/training/exercise-library.
 import { cuesOf, NO_DEMO, resolveExerciseMedia } from '../../../domain/training/exercise-media.ts'
 import { demoChoices } from '../../../domain/training/exercise-search.ts'
 import type { Day, Exercise } from '../../../domain/training/plan.ts'
-import { safeVideoAddress } from '../../../domain/training/video-address.ts'
+import { downloadName, safeVideoAddress } from '../../../domain/training/video-address.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
 import { update } from '../../ui/draw.ts'
 import { searchField } from '../../ui/field.ts'
 import { type Empty, empty, loadFailed, skeleton } from '../../ui/loading.ts'
+import { saveFile } from '../../ui/save-file.ts'
 import { openSheet } from '../../ui/sheet.ts'
+import { toast } from '../../ui/toast.ts'
 import { cuesView, demoVideo } from '../exercises/demo-video.ts'
-import { downloadDemoVideo } from './download.ts'
 import { changeExercise, type EditedPlan } from './plan.ts'
 import { videoUpload } from './video.ts'
 
@@ -132,4 +133,17 @@ export function previewExerciseMedia(plan: EditedPlan, day: Day, exercise: Exerc
       ${page.chooseVideo && page.mayEdit() ? html`<button class="button" @click=${change}>🔄 החלף הדגמה</button>` : nothing}
     </footer>`
   const sheet = openSheet({ title: exercise.name || label, note: `${how}: ${label}` }, view())
+}
+
+/** Saves the video to the device, named after the exercise. If its site doesn't allow that, opens it in a new tab instead. */
+async function downloadDemoVideo(address: string, exerciseName: string): Promise<void> {
+  toast('מוריד סרטון...')
+  try {
+    const answer = await fetch(address)
+    if (!answer.ok) throw new Error(answer.statusText)
+    saveFile(await answer.blob(), downloadName(exerciseName))
+  } catch {
+    const link = { href: address, target: '_blank', rel: 'noopener' }
+    Object.assign(document.createElement('a'), link).click()
+  }
 }

@@ -7,7 +7,6 @@ import { ticking } from '../../../ui/ticking.ts'
 import type { AppSection } from '../../parts.ts'
 import { cardioIsRunning, cardioReading, cardioTarget, toggleCardio, withCardio } from './clock.ts'
 import { cardioFigures, type Figures } from './figures.ts'
-import { arc, HEART } from './heart.ts'
 import './cardio.css'
 
 export const cardioCard: AppSection = { id: 'cardio-card', view }
@@ -49,6 +48,20 @@ function clock(): TemplateResult {
       </div>
     </div>`
 }
+
+/** A heart with the dial inside, in a box of 120 × 120. */
+const HEART = 'M60 106C38 89 6 68 6 39A27 27 0 0 1 60 31A27 27 0 0 1 114 39C114 68 82 89 60 106Z'
+
+/** Draws the completed part of the target around the dial, clockwise from the top. */
+const arc = (share: number) => svg`
+  <circle class="rim" cx="60" cy="51" r="20" />
+  ${
+    share > 0
+      ? svg`<circle
+          cx="60" cy="51" r="20" pathLength="100" transform="rotate(-90 60 51)" stroke-dasharray=${`${share * 100} 100`}
+        />`
+      : ''
+  }`
 
 const NUMERALS = [
   [12, 60, 38.5],

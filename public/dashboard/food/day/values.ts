@@ -1,6 +1,8 @@
 /** Computes the shares, colours and formatted numbers of the nutrition cards. */
+
 import { energyOf, energyShares } from '../../../../domain/nutrition/macro-score.ts'
 import type { Values } from '../../../../domain/nutrition/menu.ts'
+import { rgbOf } from '../../../brand/contrast.ts'
 
 /** Formats a number with at most one decimal. */
 export const shortNumber = (value: number): string => String(Math.round(value * 10) / 10)
@@ -32,20 +34,14 @@ const PRODUCT = '#FF6B00'
  * similar is replaced.
  */
 export function cardColours(brand: string | null | undefined): CardColours {
-  const hue = hueOf(brand ?? PRODUCT) ?? hueOf(PRODUCT)!
+  const hue = hueOf(brand ?? PRODUCT)
   const isNear = (other: number, degrees: number) => Math.abs(((hue - other + 540) % 360) - 180) <= degrees
   return { carbs: isNear(190, 40) ? '#a78bfa' : '#22d3ee', fat: isNear(45, 16) ? '#f472b6' : '#fbbf24' }
 }
 
-/** Returns the hue in degrees, or null if the text isn't a hex colour. */
-function hueOf(colour: string): number | null {
-  const digits = colour.replace(/^#([\da-f])([\da-f])([\da-f])$/i, '#$1$1$2$2$3$3')
-  if (!/^#[\da-f]{6}$/i.test(digits)) return null
-  const [red, green, blue] = [1, 3, 5].map((at) => Number.parseInt(digits.slice(at, at + 2), 16)) as [
-    number,
-    number,
-    number,
-  ]
+/** Returns the hue in degrees. */
+function hueOf(colour: string): number {
+  const [red, green, blue] = rgbOf(colour)
   const most = Math.max(red, green, blue)
   const span = most - Math.min(red, green, blue)
   if (!span) return 0
