@@ -252,3 +252,15 @@ const tick = (kind: 'check' | 'switch', field: Tick) => html`
     >
     <span>${field.label}${field.hint ? html`<small class="quiet">${field.hint}</small>` : nothing}</span>
   </label>`
+
+/** Renders the end of a form: why it wasn't saved, if it has no other place for that, "ביטול", and the main button. */
+export const formEnd = (
+  cancel: () => unknown,
+  submit: string,
+  mistake?: string | null,
+): TemplateResult => html`
+  ${mistake ? html`<p class="error" role="alert">${mistake}</p>` : nothing}
+  <footer class="buttons">
+    <button type="button" class="button" @click=${cancel}>ביטול</button>
+    <button class="button main">${submit}</button>
+  </footer>`

@@ -8,7 +8,7 @@ import { siteLink, TELL_THEM } from '../../shared/profile/sign-in-help.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
 import { update } from '../../ui/draw.ts'
-import { selectField, textField } from '../../ui/field.ts'
+import { formEnd, selectField, textField } from '../../ui/field.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
 import { coaches, wholePage } from '../people.ts'
@@ -55,11 +55,7 @@ export function openAddCoachModal(): void {
           choices: OFFERED.map((role) => [role as string, ROLES[role]] as const),
           change: (role) => type({ role }),
         })}
-        ${draft.mistake ? html`<p class="error" role="alert">${draft.mistake}</p>` : ''}
-        <footer class="buttons">
-          <button type="button" class="button" @click=${() => sheet.close()}>ביטול</button>
-          <button class="button main">${draft.isAdding ? 'מוסיף...' : 'הוסף'}</button>
-        </footer>
+        ${formEnd(() => sheet.close(), draft.isAdding ? 'מוסיף...' : 'הוסף', draft.mistake)}
       </form>`,
   )
 }

@@ -1,5 +1,5 @@
 /** The form for one row. It stays open until the row is stored, or the owner gives it up. */
-import { html, nothing } from 'lit-html'
+import { html } from 'lit-html'
 import type { Answer, NewRow } from '../../../backend/client/client.ts'
 import { changedFields } from '../../../domain/draft.ts'
 import { sb } from '../../backend.ts'
@@ -9,7 +9,7 @@ import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
 import { update } from '../../ui/draw.ts'
-import { textField } from '../../ui/field.ts'
+import { formEnd, textField } from '../../ui/field.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
 import { wholePage } from '../people.ts'
@@ -87,11 +87,7 @@ export function openForm<Row extends { id: number; name: string }, Draft extends
           input: (name) => type({ name } as Partial<Draft>),
         })}
         ${fields(draft, type, row)}
-        ${state.mistake ? html`<p class="error" role="alert">${state.mistake}</p>` : nothing}
-        <footer class="buttons">
-          <button type="button" class="button" @click=${() => sheet.close()}>ביטול</button>
-          <button class="button main">${state.isSaving ? 'שומר...' : 'שמור'}</button>
-        </footer>
+        ${formEnd(() => sheet.close(), state.isSaving ? 'שומר...' : 'שמור', state.mistake)}
       </form>`,
   )
 }

@@ -12,7 +12,7 @@ import { reading } from '../../rows/reading.ts'
 import { ask } from '../../ui/ask.ts'
 import { avatar } from '../../ui/avatar.ts'
 import { press } from '../../ui/button.ts'
-import { checkField, numberField, selectField, textField } from '../../ui/field.ts'
+import { checkField, formEnd, numberField, selectField, textField } from '../../ui/field.ts'
 import { deleteIcon, editIcon } from '../../ui/icons.ts'
 import { loadFailed, skeleton } from '../../ui/loading.ts'
 import { openSheet } from '../../ui/sheet.ts'
@@ -94,11 +94,7 @@ function editPresenter(presenter?: Presenter): void {
         })}
         ${textField({ label: 'הערה', placeholder: 'תנאי החוזה, לא חובה', maxLength: 500, value: valueIn(draft, 'note') ?? '', input: (note) => type(draft, { note }) })}
         ${checkField({ label: 'פעיל — מוצג לבחירה בבוט', value: valueIn(draft, 'active'), change: (active) => type(draft, { active }) })}
-        ${draft.mistake ? html`<p class="error" role="alert">${draft.mistake}</p>` : ''}
-        <footer class="buttons">
-          <button type="button" class="button" @click=${() => sheet.close()}>ביטול</button>
-          <button class="button main">${draft.isSaving ? 'שומר...' : '💾 שמור'}</button>
-        </footer>
+        ${formEnd(() => sheet.close(), draft.isSaving ? 'שומר...' : '💾 שמור', draft.mistake)}
       </form>`,
   )
 

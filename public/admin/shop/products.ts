@@ -12,7 +12,7 @@ import { shrinkPhoto } from '../../shared/photos/shrink-photo.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { chooseFiles } from '../../ui/choose-file.ts'
-import { checkField, moneyField, numberField, textArea, textField } from '../../ui/field.ts'
+import { checkField, formEnd, moneyField, numberField, textArea, textField } from '../../ui/field.ts'
 import { inShekels } from '../../ui/numbers.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { suggest } from '../../ui/suggest.ts'
@@ -117,11 +117,7 @@ export function editProduct(product?: Product): void {
         </div>
         ${textArea({ label: 'תיאור', rows: 2, maxLength: 600, value: valueIn(draft, 'description') ?? '', input: (description) => type(draft, { description }) })}
         ${product ? html`<button type="button" class="button bare danger" @click=${press(() => removeProduct(product))}>מחק מוצר</button>` : nothing}
-        ${draft.mistake ? html`<p class="error" role="alert">${draft.mistake}</p>` : nothing}
-        <footer class="buttons">
-          <button type="button" class="button" @click=${() => sheet.close()}>ביטול</button>
-          <button class="button main">${draft.isSaving ? 'שומר...' : '💾 שמור'}</button>
-        </footer>
+        ${formEnd(() => sheet.close(), draft.isSaving ? 'שומר...' : '💾 שמור', draft.mistake)}
       </form>`,
   )
   void sheet.closed.then(forget)

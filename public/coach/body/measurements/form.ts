@@ -8,7 +8,7 @@ import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { update } from '../../../ui/draw.ts'
-import { dateField, numberField, textField } from '../../../ui/field.ts'
+import { dateField, formEnd, numberField, textField } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
@@ -81,10 +81,7 @@ function view(form: Form): TemplateResult {
         value: form.notes,
         input: (notes) => type({ notes }),
       })}
-      <footer class="buttons">
-        <button type="button" class="button" @click=${() => form.sheet?.leave()}>ביטול</button>
-        <button class="button main">שמור מדידה</button>
-      </footer>
+      ${formEnd(() => form.sheet?.leave(), 'שמור מדידה')}
     </form>`
 }
 

@@ -7,7 +7,7 @@ import { once, storedBefore } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed, update } from '../../../ui/draw.ts'
-import { moneyField, textField } from '../../../ui/field.ts'
+import { formEnd, moneyField, textField } from '../../../ui/field.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -102,10 +102,7 @@ function form(card: Card, read: Money, draft: Draft): TemplateResult {
         value: draft.note,
         input: (note) => type({ note }),
       })}
-      <footer class="buttons">
-        <button type="button" class="button" @click=${() => draft.sheet?.close()}>ביטול</button>
-        <button class="button main">שמור</button>
-      </footer>
+      ${formEnd(() => draft.sheet?.close(), 'שמור')}
     </form>`
 }
 

@@ -5,7 +5,7 @@ import { once } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed, update } from '../../../ui/draw.ts'
-import { moneyField, textField } from '../../../ui/field.ts'
+import { formEnd, moneyField, textField } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { type Dated, dayField, dayToSave } from '../day-field.ts'
@@ -54,11 +54,7 @@ function form(draft: Draft, close: () => unknown, save: () => Promise<unknown>):
         input: (amount) => type({ amount }),
       })}
       ${dayField(draft, type)}
-      ${draft.mistake ? html`<p class="error" role="alert">${draft.mistake}</p>` : ''}
-      <footer class="buttons">
-        <button type="button" class="button" @click=${close}>ביטול</button>
-        <button class="button main">שמור</button>
-      </footer>
+      ${formEnd(close, 'שמור', draft.mistake)}
     </form>`
 }
 

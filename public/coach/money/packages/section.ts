@@ -8,7 +8,7 @@ import { once } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
-import { moneyField } from '../../../ui/field.ts'
+import { formEnd, moneyField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
 import { inShekels } from '../../../ui/numbers.ts'
@@ -126,10 +126,7 @@ function openPaymentModal(card: Card, opened: Package): void {
             changed()
           },
         })}
-        <footer class="buttons">
-          <button type="button" class="button" @click=${() => sheet.close()}>ביטול</button>
-          <button class="button main">שמור</button>
-        </footer>
+        ${formEnd(() => sheet.close(), 'שמור')}
       </form>`
   }
   const sheet = openSheet({ title: '💰 עדכן תשלום' }, view)

@@ -39,9 +39,9 @@ export async function loadCoachesTab(): Promise<void> {
 }
 
 const blank = () => ({ name: '', email: '', password: '' })
-export const adding = { form: blank() }
+export const adding = blank()
 
-export const type = (values: Partial<typeof adding.form>): void => update(adding.form, values)
+export const type = (values: Partial<typeof adding>): void => update(adding, values)
 
 const TOO_SHORT = 'סיסמה חייבת 6 תווים לפחות'
 
@@ -53,7 +53,7 @@ const unanswered = new Set<string>()
 
 export async function createStudioCoach(): Promise<void> {
   if (!requireEdit()) return
-  const sent = { ...adding.form }
+  const sent = { ...adding }
   const { password } = sent
   const name = sent.name.trim()
   const email = sent.email.trim().toLowerCase()
@@ -66,7 +66,7 @@ export async function createStudioCoach(): Promise<void> {
     error = (await studioCoachCall({ action: 'set_password', email, password })).error
   if (error) return tellWhy(error)
   unanswered.delete(email)
-  emptySaved(adding.form, sent, blank())
+  emptySaved(adding, sent, blank())
   await loadCoachesTab()
   toast('המאמן נוצר ✓ — מסור לו את המייל והסיסמה', 'ok', { seconds: 5 })
 }

@@ -49,7 +49,7 @@ function row(email: string): TemplateResult {
 }
 
 function form(): TemplateResult {
-  const { name, email, password } = adding.form
+  const { name, email, password } = adding
   return html`
     <form class="stack" novalidate autocomplete="off" @submit=${press(createStudioCoach)}>
       ${textField({ label: 'שם המאמן', maxLength: 60, value: name, input: (name) => type({ name }) })}

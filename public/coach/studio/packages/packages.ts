@@ -58,12 +58,12 @@ interface Form {
 }
 const blank = (kind: PackageKind = 'sessions'): Form => ({ name: '', kind, count: null, price: null })
 
-export const adding = { form: blank() }
-export const type = (values: Partial<Form>): void => update(adding.form, values)
+export const adding = blank()
+export const type = (values: Partial<Form>): void => update(adding, values)
 
 export async function addStudioPackage(): Promise<void> {
   if (!requireEdit()) return
-  const sent = { ...adding.form }
+  const sent = { ...adding }
   const { kind, count, price } = sent
   const name = sent.name.trim()
   if (!name) return toast('הזן שם חבילה', 'err')
@@ -79,7 +79,7 @@ export async function addStudioPackage(): Promise<void> {
   }
   const answer = await once(sb.from('studio_packages').insert(row))
   if (!succeeded(answer, 'אין הרשאה')) return
-  emptySaved(adding.form, sent, blank(kind))
+  emptySaved(adding, sent, blank(kind))
   await catalog.load(studio)
   toast('חבילה נוספה ✓')
 }
@@ -93,9 +93,8 @@ export async function deleteStudioPackage({ id }: Package): Promise<void> {
     .eq('id', id)
     .eq('owner_email', panel.coachEmail)
     .returning('id')
-  const isDeleted = succeeded(answer, 'החבילה כבר נמחקה')
+  if (succeeded(answer, 'החבילה כבר נמחקה')) toast('נמחק')
   await catalog.load(studio)
-  if (isDeleted) toast('נמחק')
 }
 
 const DECIDED = 'הבקשה כבר טופלה'

@@ -71,7 +71,7 @@ const offer = (one: Package): TemplateResult =>
   })
 
 function form(): TemplateResult {
-  const { name, kind, count, price } = adding.form
+  const { name, kind, count, price } = adding
   const unit = kind === 'sessions' ? 'מס׳ אימונים' : 'מס׳ חודשים'
   return html`
     <form class="stack" novalidate @submit=${press(addStudioPackage)}>

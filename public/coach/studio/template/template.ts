@@ -32,54 +32,51 @@ interface Form {
 }
 const blank = (): Form => ({ type: null, weekday: 0, time: '08:00', coach: null, seats: null })
 
-type Opening = { form: Form }
-
 export async function openRecurringManager(types: readonly ClassType[]): Promise<void> {
   if (!types.length) {
     toast('קודם הגדר סוגי שיעורים 🎨', 'err')
     return openClassTypesManager()
   }
-  const of: Opening = { form: blank() }
+  const form = blank()
   const note = 'כל שיעור כאן חוזר אוטומטית בכל שבוע. אפשר לערוך/לבטל שיעור בשבוע ספציפי ישירות ביומן.'
-  const sheet = openSheet({ title: '🔁 תבנית שבועית קבועה', note }, () => manager(of))
-  void timetable.load(of)
+  const sheet = openSheet({ title: '🔁 תבנית שבועית קבועה', note }, () => manager(form))
+  void timetable.load(form)
   await sheet.closed
   await openWeek()
 }
 
-const manager = (of: Opening): unknown =>
+const manager = (form: Form): unknown =>
   timetable.view(
-    of,
+    form,
     'התבנית השבועית לא נטענה',
     ({ types, template }) => [
       template.length
-        ? html`<ul class="list">${template.map((row) => line(of, row, types))}</ul>`
+        ? html`<ul class="list">${template.map((row) => line(form, row, types))}</ul>`
         : empty({ icon: '🔁', text: 'אין תבנית עדיין — הוסף שיעורים קבועים' }),
-      studioCoaches.view(studio, 'רשימת המאמנים לא נטענה', (coaches) => addForm(of, types, coaches)),
+      studioCoaches.view(studio, 'רשימת המאמנים לא נטענה', (coaches) => addForm(form, types, coaches)),
     ],
     5,
   )
 
-function line(of: Opening, row: Template, types: readonly ClassType[]): TemplateResult {
+function line(form: Form, row: Template, types: readonly ClassType[]): TemplateResult {
   const type = typeOf(types, row)
   const name = type?.name ?? 'שיעור'
   const at = `יום ${weekdays[row.weekday]} ${row.start_time}`
   return listRow({
     title: html`${colorMark(type?.color ?? '#888')}${name} · ${at}`,
     note: `👤 ${row.coach_email ? coachText(row.coach_email) : 'ברירת מחדל'} · ${counted(row.max_trainees, 'מקום אחד', 'מקומות')}`,
-    actions: html`<button class="button bare icon" aria-label=${`הסר: ${name}, ${at}`} @click=${press(() => deleteRecurring(of, row))}>${closeIcon}</button>`,
+    actions: html`<button class="button bare icon" aria-label=${`הסר: ${name}, ${at}`} @click=${press(() => deleteRecurring(form, row))}>${closeIcon}</button>`,
   })
 }
 
 function addForm(
-  of: Opening,
+  form: Form,
   types: readonly ClassType[],
   coaches: readonly { coach_email: string }[],
 ): TemplateResult {
-  const { form } = of
   const type = (values: Partial<Form>) => update(form, values)
   return html`
-    <form class="studio-form" novalidate @submit=${press(() => addRecurring(of, types))}>
+    <form class="studio-form" novalidate @submit=${press(() => addRecurring(form, types))}>
       <div class="whole">${selectField({
         label: 'סוג שיעור',
         value: chosenType(form, types)?.id,
@@ -108,30 +105,30 @@ function addForm(
 const chosenType = (form: Form, types: readonly ClassType[]): ClassType | undefined =>
   types.find(({ id }) => id === form.type) ?? types[0]
 
-async function addRecurring(of: Opening, types: readonly ClassType[]): Promise<void> {
-  const form = { ...of.form }
-  const type = chosenType(form, types)
+async function addRecurring(form: Form, types: readonly ClassType[]): Promise<void> {
+  const sent = { ...form }
+  const type = chosenType(sent, types)
   if (!type) return toast('קודם הגדר סוגי שיעורים 🎨', 'err')
-  const wrong = tooFew(form.seats, 1)
+  const wrong = tooFew(sent.seats, 1)
   if (wrong) return toast(wrong, 'err')
   const row = {
     owner_email: panel.coachEmail,
     class_type_id: type.id,
-    weekday: form.weekday,
-    start_time: form.time,
+    weekday: sent.weekday,
+    start_time: sent.time,
     duration_min: type.duration_min || 60,
-    coach_email: form.coach,
-    max_trainees: form.seats || type.default_capacity || 8,
+    coach_email: sent.coach,
+    max_trainees: sent.seats || type.default_capacity || 8,
   }
   const answer = await once(sb.from('studio_recurring_classes').insert(row))
   if (!succeeded(answer, NO_STUDIO_ACCESS)) return
   // The other fields keep their values: the next one is often the same class on another day.
-  emptySaved(of.form, form, { seats: null })
-  await timetable.load(of)
+  emptySaved(form, sent, { seats: null })
+  await timetable.load(form)
   toast('נוסף לתבנית ✓')
 }
 
-async function deleteRecurring(of: Opening, { id }: Template): Promise<void> {
+async function deleteRecurring(form: Form, { id }: Template): Promise<void> {
   const question = 'להסיר מהתבנית? (שיעורים עתידיים שטרם נוצרו לא ייווצרו)'
   if (!(await ask(question, { yes: 'הסר', no: 'השאר', danger: true }))) return
   const answer = await sb
@@ -140,7 +137,6 @@ async function deleteRecurring(of: Opening, { id }: Template): Promise<void> {
     .eq('id', id)
     .eq('owner_email', panel.coachEmail)
     .returning('id')
-  const isRemoved = succeeded(answer, 'השיעור כבר הוסר מהתבנית')
-  await timetable.load(of)
-  if (isRemoved) toast('הוסר')
+  if (succeeded(answer, 'השיעור כבר הוסר מהתבנית')) toast('הוסר')
+  await timetable.load(form)
 }

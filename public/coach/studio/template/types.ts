@@ -44,48 +44,45 @@ interface Form {
 const blank = (): Form => ({ name: '', coach: null, seats: 8, minutes: 60 })
 
 export async function openClassTypesManager(): Promise<void> {
-  const of = { form: blank() }
+  const form = blank()
   const sheet = openSheet(
     {
       title: '🎨 סוגי שיעורים',
       mayClose: () =>
-        !of.form.name.trim() ||
+        !form.name.trim() ||
         ask('לסגור בלי להוסיף?\nמה שמילאת לא יישמר.', { yes: 'סגור', no: 'המשך למלא', danger: true }),
     },
-    () => manager(of),
+    () => manager(form),
   )
-  void classTypes.load(of)
+  void classTypes.load(form)
   await sheet.closed
   await openWeek()
 }
 
-type Opening = { form: Form }
-
-const manager = (of: Opening): unknown =>
+const manager = (form: Form): unknown =>
   classTypes.view(
-    of,
+    form,
     'סוגי השיעורים לא נטענו',
     (types) => [
       types.length
-        ? html`<ul class="list">${types.map((type) => line(of, type))}</ul>`
+        ? html`<ul class="list">${types.map((type) => line(form, type))}</ul>`
         : empty({ icon: '🎨', text: 'אין סוגי שיעורים עדיין' }),
-      studioCoaches.view(studio, 'רשימת המאמנים לא נטענה', (coaches) => addForm(of, coaches)),
+      studioCoaches.view(studio, 'רשימת המאמנים לא נטענה', (coaches) => addForm(form, coaches)),
     ],
     5,
   )
 
-const line = (of: Opening, type: ClassType) =>
+const line = (form: Form, type: ClassType) =>
   listRow({
     title: html`${colorMark(type.color)}${type.name}`,
     note: `👤 ${type.default_coach_email ? coachText(type.default_coach_email) : '—'} · תפוסה ${type.default_capacity} · ${type.duration_min}דק׳`,
-    actions: html`<button class="button bare icon" aria-label=${`מחק: ${type.name}`} @click=${press(() => deleteClassType(of, type))}>${closeIcon}</button>`,
+    actions: html`<button class="button bare icon" aria-label=${`מחק: ${type.name}`} @click=${press(() => deleteClassType(form, type))}>${closeIcon}</button>`,
   })
 
-function addForm(of: Opening, coaches: readonly { coach_email: string }[]): TemplateResult {
-  const { form } = of
+function addForm(form: Form, coaches: readonly { coach_email: string }[]): TemplateResult {
   const type = (values: Partial<Form>) => update(form, values)
   return html`
-    <form class="studio-form" novalidate @submit=${press(() => addClassType(of))}>
+    <form class="studio-form" novalidate @submit=${press(() => addClassType(form))}>
       <div class="whole">${textField({ label: 'שם השיעור', placeholder: 'למשל: פילאטיס', maxLength: 60, value: form.name, input: (name) => type({ name }) })}</div>
       <div class="whole">${selectField({
         label: 'מאמן',
@@ -119,28 +116,28 @@ function addForm(of: Opening, coaches: readonly { coach_email: string }[]): Temp
 
 const LEAST_MINUTES = 15
 
-async function addClassType(of: Opening): Promise<void> {
-  const form = { ...of.form }
-  const name = form.name.trim()
+async function addClassType(form: Form): Promise<void> {
+  const sent = { ...form }
+  const name = sent.name.trim()
   if (!name) return toast('הזן שם שיעור', 'err')
-  const wrong = tooFew(form.seats, 1) ?? tooFew(form.minutes, LEAST_MINUTES)
+  const wrong = tooFew(sent.seats, 1) ?? tooFew(sent.minutes, LEAST_MINUTES)
   if (wrong) return toast(wrong, 'err')
   const row = {
     owner_email: panel.coachEmail,
     name,
     color,
-    default_coach_email: form.coach,
-    default_capacity: form.seats || 8,
-    duration_min: form.minutes || 60,
+    default_coach_email: sent.coach,
+    default_capacity: sent.seats || 8,
+    duration_min: sent.minutes || 60,
   }
   const answer = await once(sb.from('studio_class_types').insert(row))
   if (!succeeded(answer, NO_STUDIO_ACCESS)) return
-  emptySaved(of.form, form, blank())
-  await classTypes.load(of)
+  emptySaved(form, sent, blank())
+  await classTypes.load(form)
   toast('סוג שיעור נוסף ✓')
 }
 
-async function deleteClassType(of: Opening, { id }: ClassType): Promise<void> {
+async function deleteClassType(form: Form, { id }: ClassType): Promise<void> {
   const question = 'למחוק סוג שיעור? (תבניות שמשתמשות בו יימחקו)'
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
   const answer = await sb
@@ -149,7 +146,6 @@ async function deleteClassType(of: Opening, { id }: ClassType): Promise<void> {
     .eq('id', id)
     .eq('owner_email', panel.coachEmail)
     .returning('id')
-  const isDeleted = succeeded(answer, 'סוג השיעור כבר נמחק')
-  await classTypes.load(of)
-  if (isDeleted) toast('נמחק')
+  if (succeeded(answer, 'סוג השיעור כבר נמחק')) toast('נמחק')
+  await classTypes.load(form)
 }

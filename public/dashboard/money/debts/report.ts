@@ -9,7 +9,7 @@ import { sendPush } from '../../../shared/push/send-push.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed, update } from '../../../ui/draw.ts'
-import { moneyField, textField } from '../../../ui/field.ts'
+import { formEnd, moneyField, textField } from '../../../ui/field.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
@@ -62,10 +62,7 @@ const form = (claim: Claim): TemplateResult => html`
         input: (note) => update(claim, { note }),
       })}
     </fieldset>
-    <footer class="buttons">
-      <button type="button" class="button" @click=${() => claim.sheet?.close()}>ביטול</button>
-      <button class="button main">${claim.isSending ? 'שולח...' : 'שלח לאישור'}</button>
-    </footer>
+    ${formEnd(() => claim.sheet?.close(), claim.isSending ? 'שולח...' : 'שלח לאישור')}
   </form>`
 
 /** Tells the trainee how to pay a debt to a former coach. */
