@@ -28,6 +28,13 @@ export async function showOpened(find: () => Element | null | undefined): Promis
     element.scrollIntoView({ block: fits ? 'nearest' : 'start' })
 }
 
+/** Focuses the first field of something new, and scrolls all of it into view. */
+export function fillInAtOnce(find: () => Element | null): void {
+  redraw()
+  find()?.querySelector<HTMLInputElement>('input')?.focus({ preventScroll: true })
+  void showOpened(find)
+}
+
 /**
  * Returns a click listener for a button that moves its own row. The button stays in place, so it can be pressed again.
  */

@@ -8,7 +8,6 @@ import { mapAnswer, reading, together } from '../../rows/reading.ts'
 import { dayMonth, time } from '../../ui/dates.ts'
 import { firstFew } from '../../ui/first-few.ts'
 import { listRow } from '../../ui/list-row.ts'
-import { recordOf } from '../../ui/sections.ts'
 import { roleName } from '../coaches/roles.ts'
 import { reloadButton } from '../reload-button.ts'
 import './activity.css'
@@ -51,10 +50,8 @@ const activity = reading(async (_opening: object) => {
     flagged: [...alarms, ...warnings],
   }))
 })
-const loadOnce = recordOf((opening: object) => void activity.load(opening))
-
 export function activityView(opening: object): TemplateResult {
-  loadOnce(opening)
+  activity.begin(opening)
   return html`
     <section class="card stack" id="activity">
       <header class="head"><h2>🛡️ הגנת מידע — פעילות מאמנים</h2>${reloadButton(() => activity.load(opening))}</header>

@@ -53,12 +53,9 @@ const stats = reading(async ({ email }: Opening) => {
 
 const notices = reading(({ email }: Opening) => sb.rpc('bell_notices', { p_coach: email }))
 
-const loadOnce = recordOf(
-  (opening: Opening) => void Promise.all([stats.load(opening), notices.load(opening)]),
-)
-
 export function coachCard(coach: Coach, opening: Opening): TemplateResult {
-  loadOnce(opening)
+  stats.begin(opening)
+  notices.begin(opening)
   const listed = traineesOf(coach.email)
   const count = countOf(coach.email)
   return html`

@@ -3,7 +3,7 @@ import { type Meal, type MealItem, newItem, newMeal } from '../../../domain/nutr
 import { redraw } from '../../ui/draw.ts'
 import { indexOf, keyOf } from '../../ui/records.ts'
 import { toast } from '../../ui/toast.ts'
-import { keepPosition, showOpened } from '../../ui/under-thumb.ts'
+import { fillInAtOnce, keepPosition, showOpened } from '../../ui/under-thumb.ts'
 import { changeMeal, changePlan, type EditedMenu, elementOf, idOf, isOpen, latest, setOpen } from './menu.ts'
 
 /** Opens or closes a meal. Opening one closes the others. */
@@ -24,7 +24,7 @@ export function addMeal(menu: EditedMenu): void {
   const meal = newMeal()
   changePlan(menu, (plan) => [...plan, meal])
   setOpen(menu, { meal: keyOf(meal), fields: keyOf(meal), option: 0, role: null })
-  fillInAtOnce(meal)
+  fillInAtOnce(() => elementOf(meal))
 }
 
 /** Removes a meal without asking first: the notice that follows offers to undo it. */
@@ -41,7 +41,7 @@ export function removeMeal(menu: EditedMenu, meal: Meal): void {
 export function addItem(menu: EditedMenu, meal: Meal): void {
   const item = newItem()
   setOpen(menu, { meal: keyOf(meal), fields: keyOf(item), added: item })
-  fillInAtOnce(item)
+  fillInAtOnce(() => elementOf(item))
 }
 
 /** Moves the focus on after the last food: to "add meal" if this is the last meal, otherwise to "add food". */
@@ -68,10 +68,3 @@ export function removeItem(menu: EditedMenu, meal: Meal, item: MealItem): void {
 
 const offerUndo = ({ page }: EditedMenu, notice: string, undo: () => void): void =>
   toast(notice, 'info', { action: { label: 'בטל', run: undo, stillApplies: page.isOpen } })
-
-/** Focuses the first field of a new meal or food, and scrolls all of it into view. */
-function fillInAtOnce(record: Meal | MealItem): void {
-  redraw()
-  elementOf(record)?.querySelector<HTMLInputElement>('input')?.focus({ preventScroll: true })
-  void showOpened(() => elementOf(record))
-}

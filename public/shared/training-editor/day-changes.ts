@@ -8,10 +8,10 @@ import {
   withoutExercise,
 } from '../../../domain/training/supersets.ts'
 import { estimatedMinutes } from '../../../domain/training/times.ts'
-import { changed, redraw } from '../../ui/draw.ts'
+import { changed } from '../../ui/draw.ts'
 import { indexOf, keyOf } from '../../ui/records.ts'
 import { toast } from '../../ui/toast.ts'
-import { showOpened } from '../../ui/under-thumb.ts'
+import { fillInAtOnce, showOpened } from '../../ui/under-thumb.ts'
 import {
   changeDay,
   changeExercise,
@@ -50,7 +50,7 @@ export function addDay(plan: EditedPlan): void {
   const day = newDay()
   plan.open = keyOf(day)
   appendDays(plan, [day])
-  fillInAtOnce(day)
+  fillInAtOnce(() => elementOf(day))
 }
 
 /** Removes a day without asking first: the notice that follows offers to undo it. */
@@ -104,7 +104,7 @@ export function addExercise(plan: EditedPlan, day: Day): void {
   const exercise = plan.page.newExercise?.() ?? newExercise()
   plan.open = keyOf(exercise)
   changeExercises(plan, day, (exercises) => withNewExercise(exercises, exercise))
-  fillInAtOnce(exercise)
+  fillInAtOnce(() => elementOf(exercise))
 }
 
 export const moveExercise = (plan: EditedPlan, day: Day, exercise: Exercise, by: -1 | 1): void =>
@@ -130,10 +130,3 @@ export function removeExercise(plan: EditedPlan, day: Day, exercise: Exercise): 
 
 const offerUndo = ({ page }: EditedPlan, what: string, undo: () => void): void =>
   toast(`${what}: הוסר`, 'info', { action: { label: 'בטל', run: undo, stillApplies: page.isOpen } })
-
-/** Focuses the first field of a new day or exercise, and scrolls all of it into view. */
-function fillInAtOnce(record: Day | Exercise): void {
-  redraw()
-  elementOf(record)?.querySelector<HTMLInputElement>('input')?.focus({ preventScroll: true })
-  void showOpened(() => elementOf(record))
-}
