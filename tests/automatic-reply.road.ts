@@ -107,8 +107,8 @@ test('after a lost answer, the same number of hours can be bought again', async 
   await openTrainee(page, 'דנה לוי') // what is shown from now on may follow from the purchase
   await settled(page)
   await buy()
-  const question = page.getByRole('dialog', { name: 'זה כבר נשמר' })
-  await question.getByRole('button', { name: 'שמור שוב' }).click()
+  const question = page.getByRole('dialog', { name: 'הלחיצה הקודמת כבר נשמרה' })
+  await question.getByRole('button', { name: 'כן, שמור' }).click()
   await notice(page, 'מאמן אוטומטי הופעל')
   expect(await sql`select balance from coach_tokens where coach_email = ${roni}`).toEqual([{ balance: 420 }])
 })

@@ -103,6 +103,12 @@ test('once the screen shows what was stored, the same words are a new press', as
   expect(await notes()).toEqual(['כן', 'כן', 'כן', 'תזכורת', 'תזכורת'])
   await db.sql`delete from client_notes where body = 'תזכורת'`
 
+  await lost('loses answers', () => note('450'))
+  openSheet()
+  await note('540') // the person has deleted the first one, and writes it anew
+  expect((await notes()).slice(-2)).toEqual(['450', '540'])
+  await db.sql`delete from client_notes where body like '%0'`
+
   const message = () =>
     once(sb.from('client_notes').insert({ client_email: trainee, coach_email: coach, body: 'לא' }), 'draft')
   await lost('loses answers', message)

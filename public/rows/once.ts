@@ -54,8 +54,9 @@ export async function once(changes: Changes, about?: string): Promise<Answer<unk
     const isShown = isElsewhere && lastRead > Date.now() - last.ago * 1000
     if (isSame && !isShown) return stored
     if (addsSomething(changes)) {
-      if (!isSame) return failedBy(stored.data)
-      if (about || !(await ask(AGAIN, { yes: 'שמור שוב', no: 'לא, זה הכול', danger: true }))) return stored
+      const isWanted =
+        isShown && !about && (await ask(ANOTHER, { yes: 'כן, שמור', no: 'לא, זה הכול', danger: true }))
+      if (!isWanted) return isSame ? stored : failedBy(stored.data)
     }
   }
   const started = Date.now()
@@ -93,7 +94,7 @@ export async function isUpToDate(about: string, load: () => unknown): Promise<bo
   return succeeded(answer)
 }
 
-const AGAIN = 'זה כבר נשמר.\nהתשובה ללחיצה הקודמת לא הגיעה, אבל היא נשמרה. לשמור את אותו הדבר פעם נוספת?'
+const ANOTHER = 'הלחיצה הקודמת כבר נשמרה.\nהתשובה עליה לא הגיעה. לשמור גם את מה שביקשת עכשיו?'
 const STORED_BEFORE =
   'הלחיצה הקודמת נשמרה, אף שהתשובה לא הגיעה. הפרטים החדשים לא נשמרו. בדוק מה נשמר, ולחץ שוב רק אם צריך עוד.'
 

@@ -4,7 +4,7 @@ import { counted } from '../../../../domain/numbers.ts'
 import { scheduleSums } from '../../../../domain/schedule.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { once } from '../../../rows/once.ts'
+import { isShownNow, once } from '../../../rows/once.ts'
 import { ask, choose } from '../../../ui/ask.ts'
 import { monthYear } from '../../../ui/dates.ts'
 import { inShekels } from '../../../ui/numbers.ts'
@@ -32,9 +32,12 @@ export async function togglePayment(card: Card, month: Payment, mark: boolean): 
   if (!mark && !(await ask(unmarkQuestion(month), { yes: 'בטל סימון', no: 'השאר', danger: true }))) return
   const paid = mark ? await paidNow(card, month) : {}
   if (!paid) return
-  const answer = mark
-    ? await once(sb.rpc('mark_payment_paid', { p_id: id, ...paid }))
-    : await sb.rpc('unmark_payment_paid', { p_id: id })
+  const about = (isPaid: boolean) => `month ${id}, paid: ${isPaid}`
+  isShownNow(about(!mark)) // or the button would still offer that
+  const answer = await once(
+    mark ? sb.rpc('mark_payment_paid', { p_id: id, ...paid }) : sb.rpc('unmark_payment_paid', { p_id: id }),
+    about(mark),
+  )
   if (!succeeded(answer)) return
 
   const refused = refusals[answer.data ?? 'not-found']
