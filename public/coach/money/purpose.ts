@@ -74,8 +74,8 @@ export const purposeParameters = (purpose?: Purpose) => ({
 })
 
 /**
- * Asks whether a payment is recorded already if it is for what is open, but nothing is. Returns whether to record it. If not,
- * closes the window.
+ * Returns whether to record a payment. If it is for what is open, but nothing is, asks whether it is recorded already. If
+ * so, closes the window.
  */
 export async function mayRecord(read: Money, paid: Paid & { sheet?: Dialog }): Promise<boolean> {
   if (purposeOn(read, paid) !== 'open' || !known(read, paid).isAllPaid) return true

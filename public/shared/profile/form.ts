@@ -75,8 +75,8 @@ export function renewFromToday(form: ProfileForm): void {
 
 /**
  * Returns the columns to save. If one is invalid, shows the error, focuses its field and returns null. Also returns null
- * if the user has mistyped the calories. `load` loads the
- * trainee's row: the end of the period follows the start, which another device may have changed.
+ * if the user has mistyped the calories. `load` loads the trainee's row: the end of the period follows the start, which
+ * another device may have changed.
  */
 export async function checkedChanges(
   form: ProfileForm,

@@ -48,7 +48,7 @@ const newThread = (client: string, coach: string): PrivateThread => ({
   },
 })
 
-/** Whoever answers in the chat has seen it. */
+/** A coach who answers has seen the messages in the chat. */
 function rowsOf(client: string, coach: string): Pick<Thread, 'read' | 'store'> {
   const rows = privateRows(
     coach,

@@ -32,7 +32,7 @@ interface Paper {
   isSaving: boolean
 }
 
-/** Stays as it is when the form is closed and opened again, until it is signed. Only the signature is drawn anew. */
+/** Kept when the form is closed, until it is signed. Only the signature has to be drawn again. */
 let unsigned: Paper | null = null
 
 const newPaper = (): Paper => ({
