@@ -37,7 +37,7 @@ export const targetWords = ({ calories, protein, carbs, fat }: Targets): string 
   `${calories || '—'} קל׳ | חלבון ${protein || '—'}ג׳ | פחמימה ${carbs || '—'}ג׳ | שומן ${fat || '—'}ג׳`
 
 /** Returns a prompt line for each known fact about the trainee. */
-export const factLines = ({ weight, targets = {}, goal }: TraineeFacts): string[] => [
+const factLines = ({ weight, targets = {}, goal }: TraineeFacts): string[] => [
   ...(weight ? [`משקל המתאמן: ${weight} ק"ג`] : []),
   ...(Object.values(targets).some(Boolean) ? [`יעדי מאקרו: ${targetWords(targets)}`] : []),
   ...(goal ? [`מטרת המתאמן: ${goalWord(goal)}`] : []),
