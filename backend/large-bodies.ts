@@ -77,12 +77,12 @@ export class MemoryLimit {
       }
       const room = Math.min(size, this.share)
       const start = () => this.all.run(async () => work(await takeText(dataDir, id)), { size: room })
-      return person === null ? start() : this.people.run(person, start, room)
+      return this.people.run(person, start, room)
     }
     if ((person === null ? this.all.waiting : this.requests.waiting(person)) >= MOST_WAITING) {
       throw new Refusal(429, 'crowded', 'יש כרגע עומס. נסה שוב בעוד רגע')
     }
-    return person === null ? runLarge() : this.requests.run(person, runLarge)
+    return this.requests.run(person, runLarge)
   }
 }
 

@@ -37,7 +37,7 @@ export class Limiter {
   }
 }
 
-/** One limiter per person, so that nobody waits for somebody else's work. */
+/** One limiter per person, so that nobody waits for somebody else's work. Visitors have no account (null) and no limiter. */
 export class PersonalLimiters {
   private readonly limiters = new Map<string, Limiter>()
 
@@ -48,7 +48,8 @@ export class PersonalLimiters {
     return this.limiters.get(person)?.waiting ?? 0
   }
 
-  async run<T>(person: string, work: () => Promise<T>, size = 1): Promise<T> {
+  async run<T>(person: string | null, work: () => Promise<T>, size = 1): Promise<T> {
+    if (person === null) return work()
     const own = this.limiters.get(person) ?? new Limiter(this.room)
     this.limiters.set(person, own)
     try {

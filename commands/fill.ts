@@ -43,6 +43,7 @@ const plans: Screen['reads'] = {
   'last workouts': (sql) => sql`select * from workout_logs where client_email = ${trainee}
     order by log_date desc, created_at desc limit 30`,
 }
+const card: Screen['reads'] = { ...plans, money: (sql) => sql`select * from client_money(${trainee})` }
 const account: Screen['reads'] = {
   'newest package': (sql) => sql`select * from client_packages where client_email = ${trainee}
     order by created_at desc limit 1`,
@@ -65,12 +66,7 @@ const screens: Screen[] = [
     },
     limit: LIMIT,
   },
-  {
-    title: 'Coach: a card',
-    email: coach,
-    reads: { ...plans, money: (sql) => sql`select * from client_money(${trainee})` },
-    limit: LIMIT,
-  },
+  { title: 'Coach: a card', email: coach, reads: card, limit: LIMIT },
   { title: 'Deputy: list of trainees', email: deputy, reads: everybody, limit: LIMIT },
   { title: 'Deputy: a card', email: deputy, reads: plans, limit: LIMIT },
   {
@@ -116,12 +112,7 @@ const screens: Screen[] = [
     },
     limit: LIMIT,
   },
-  {
-    title: 'Owner: a card',
-    email: owner,
-    reads: { ...plans, money: (sql) => sql`select * from client_money(${trainee})` },
-    limit: LIMIT,
-  },
+  { title: 'Owner: a card', email: owner, reads: card, limit: LIMIT },
   { title: 'Owner: all trainees', email: owner, reads: everybody },
 ]
 

@@ -2,6 +2,7 @@
  * A trainee's account with the coach, as the pages show it. The balance comes from the database (`private.accounts`), the same
  * for the trainee's card, the lists and the trainee's app.
  */
+import { sumOf } from './accounting.ts'
 import { atNoon } from './calendar.ts'
 import { number } from './numbers.ts'
 
@@ -20,15 +21,9 @@ interface Movement {
 /** Returns what was charged and paid in all, and when the account changed last. Only approved movements count. */
 export function historyOf(ledger: readonly Movement[]) {
   const approved = ledger.filter(({ status }) => status === 'approved')
-  const sum = (isCharge: boolean) =>
-    Math.round(
-      approved
-        .filter(({ type }) => (type === 'charge') === isCharge)
-        .reduce((total, { amount }) => total + amount * 100, 0),
-    ) / 100
   return {
-    charged: sum(true),
-    paid: sum(false),
+    charged: sumOf(approved.filter(({ type }) => type === 'charge')),
+    paid: sumOf(approved.filter(({ type }) => type !== 'charge')),
     lastChangeAt: approved.reduce<string | null>(
       (last, { created_at }) => (last && Date.parse(last) >= Date.parse(created_at) ? last : created_at),
       null,

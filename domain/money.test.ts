@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { debtStatusLabel, historyOf, isOverdue } from './debts.ts'
-import { meetingsLeft, owed, packageEnd, packageStatus } from './packages.ts'
+import { meetingsLeft, owed, packageStatus } from './packages.ts'
 import { vatOf } from './receipts.ts'
 import { chargeableMonths, purposeOf, scheduleSums, splitMonths } from './schedule.ts'
 
@@ -137,9 +137,8 @@ test.each([
   expect(packageStatus(status, isFrozen, '⚪ לא ידוע').label).toBe(label)
 })
 
-test('a package may be overpaid and overused, and its end date rolls over after a short month', () => {
+test('a package may be overpaid and overused', () => {
   expect(owed({ amount_total: 500, amount_paid: 600, months_paid: 0 })).toBe(0)
   expect(owed({ amount_total: 500, amount_paid: 100, months_paid: 333.33 })).toBe(167)
   expect(meetingsLeft({ sessions_total: 10, sessions_used: 12 })).toBe(-2)
-  expect([packageEnd('2026-01-31', 1), packageEnd('2026-01-15', 6)]).toEqual(['2026-03-03', '2026-07-15'])
 })

@@ -1,5 +1,4 @@
 /** A trainee's package: the label and colour of its status, the unpaid amount, and the meetings left. */
-import { addMonths } from './calendar.ts'
 
 /** The package lengths on sale, in months, with their labels. */
 export const PACKAGE_MONTHS = [
@@ -54,6 +53,3 @@ interface Meetings {
 /** Returns the meetings left; negative when more were held than bought. */
 export const meetingsLeft = ({ sessions_total, sessions_used }: Meetings): number =>
   (sessions_total ?? 0) - (sessions_used ?? 0)
-
-/** Returns the end date. As in all forms, a day that the last month lacks rolls over: 31 January plus 1 is 3 March. */
-export const packageEnd = (start: string, months: number): string => addMonths(start, months)

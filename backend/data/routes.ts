@@ -76,9 +76,8 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
       const body = await textIn(request, 16 * KB)
       return followMoves(sql, caller, body, (body) => queueVisitor(() => work(body)))
     }
-    const { email } = caller
-    const sender = { dataDir: settings.dataDir, person: email ?? 'server' }
-    const inTurn = (body: string) => (email ? accounts.run(email, () => work(body)) : work(body))
+    const sender = { dataDir: settings.dataDir, person: caller.email ?? 'server' }
+    const inTurn = (body: string) => accounts.run(caller.email, () => work(body))
     return rowsLimit.run(request, sender, (body) => followMoves(sql, caller, body, inTurn))
   }
 

@@ -37,9 +37,8 @@ export function runnerOf(backend: Backend): Runner {
         patience: isMember ? SLOWEST_UPLOAD : undefined,
       }
       const limit = caller ? photosLimit : visitorsLimit
-      const work = (body: string) => answer(serverFunction, request, admission, body)
       return await limit.run(request, sender, (body) =>
-        caller ? accounts.run(caller, () => work(body)) : work(body),
+        accounts.run(caller, () => answer(serverFunction, request, admission, body)),
       )
     } catch (error) {
       const answer = failureOf(error, serverFunction.admits === 'scheduler')

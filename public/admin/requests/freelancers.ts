@@ -2,7 +2,7 @@
 
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
-import { daysBetween } from '../../../domain/calendar.ts'
+import { addDays, atNoon, daysBetween } from '../../../domain/calendar.ts'
 import { creditsText } from '../../../domain/credits.ts'
 import { israelToday } from '../../../domain/israel-day.ts'
 import { counted, number } from '../../../domain/numbers.ts'
@@ -41,12 +41,12 @@ const isActive = ({ client_type }: Freelancer): boolean => client_type === 'free
 
 /** Adds three working days. Friday and Saturday don't count. */
 function deadline(since: string): string {
-  const day = new Date(`${since.slice(0, 10)}T12:00Z`)
+  let day = since
   for (let left = 3; left; ) {
-    day.setUTCDate(day.getUTCDate() + 1)
-    if (day.getUTCDay() < 5) left--
+    day = addDays(day, 1)
+    if (atNoon(day).getDay() < 5) left--
   }
-  return day.toISOString().slice(0, 10)
+  return day
 }
 
 function state(row: Freelancer): TemplateResult {

@@ -1,9 +1,9 @@
 /** The form for a trainee's package. Saves only edited fields, because another device may have changed the others. */
 import { html, type TemplateResult } from 'lit-html'
-import { currentDay, daysBetween } from '../../../../domain/calendar.ts'
+import { addMonths, currentDay, daysBetween } from '../../../../domain/calendar.ts'
 import { changedFields, type Draft, follow } from '../../../../domain/draft.ts'
 import { counted, number } from '../../../../domain/numbers.ts'
-import { PACKAGE_MONTHS, packageEnd, paidFor } from '../../../../domain/packages.ts'
+import { PACKAGE_MONTHS, paidFor } from '../../../../domain/packages.ts'
 import { sb } from '../../../backend.ts'
 import { editing } from '../../../rows/editing.ts'
 import { storeRow } from '../../../rows/latest.ts'
@@ -37,7 +37,7 @@ const fieldsOf = (bought: Package | null): Fields => ({
 const withDates = (typed: Fields, stored: Package | null): Fields => ({
   ...typed,
   start_date: typed.start_date ?? currentDay(),
-  end_date: typed.end_date ?? packageEnd(currentDay(), stored?.plan_months ?? 1),
+  end_date: typed.end_date ?? addMonths(currentDay(), stored?.plan_months ?? 1),
 })
 
 /** Drops the decimals of all numbers. */
@@ -59,8 +59,7 @@ const form = editing(bought, fieldsOf, { asStored, merge: followPackage })
 
 /** An end that the form calculated from a new start is calculated again: another device may have changed the plan. */
 function followPackage(draft: Draft<Fields>, stored: Fields): void {
-  const endOf = ({ start_date, plan_months }: Fields) =>
-    start_date && packageEnd(start_date, plan_months ?? 1)
+  const endOf = ({ start_date, plan_months }: Fields) => start_date && addMonths(start_date, plan_months ?? 1)
   const { opened, typed } = draft
   const isCalculated = typed.start_date !== opened.start_date && typed.end_date === endOf(typed)
   follow(draft, stored)
@@ -106,7 +105,7 @@ export function packageForm(card: Card): TemplateResult {
           change: (start) =>
             type({
               start_date: start,
-              ...(start ? { end_date: packageEnd(start, form.draft(card)!.typed.plan_months ?? 1) } : {}),
+              ...(start ? { end_date: addMonths(start, form.draft(card)!.typed.plan_months ?? 1) } : {}),
             }),
         })}
         ${dateField({
@@ -134,7 +133,7 @@ function lastsFor({ plan_months, start_date, end_date }: Fields): unknown {
   if (!start_date || !end_date) return undefined
   if (end_date < start_date) return html`<span class="tone warn">הסיום לפני ההתחלה</span>`
   const days = counted(daysBetween(start_date, end_date), 'יום אחד', 'ימים')
-  const end = packageEnd(start_date, plan_months ?? 1)
+  const end = addMonths(start_date, plan_months ?? 1)
   return end === end_date
     ? `המתאמן יקבל ${days}`
     : html`<span class="tone warn">המתאמן יקבל ${days}. לפי המסלול הסיום ב-${date(end)}</span>`
