@@ -1,6 +1,6 @@
 /** A trainee without a coach builds their own plan and menu. */
 import { connect } from '../backend/client/client.ts'
-import { expect, loseAnswer, test } from './road.ts'
+import { expect, loseAnswer, secondTab, test } from './road.ts'
 
 test('a plan and a menu are built for the trainee’s own credits, and reloading the page charges nothing', async ({
   pageOf,
@@ -99,6 +99,8 @@ test('a plan whose answer got lost is stored, and not refunded', async ({ pageOf
   const { credits } = await alon()
   const page = await pageOf('self-serve')
   await page.goto('/dashboard/')
+  const early = await secondTab(page)
+  await expect(early.getByRole('button', { name: '🏋️ בנה תוכנית אימונים' })).toBeVisible()
   const mend = await loseAnswer(page, 'rpc/save_own_plan')
   await page.getByRole('button', { name: '🏋️ בנה תוכנית אימונים' }).click()
   await expect.poll(alon).toEqual({ credits: credits - 100, plans: 1 })
@@ -108,6 +110,11 @@ test('a plan whose answer got lost is stored, and not refunded', async ({ pageOf
     await expect(page.getByText('ימי אימון נבנו ✓')).toBeVisible({ timeout: 1000 })
   }).toPass()
   expect(await alon()).toEqual({ credits: credits - 100, plans: 1 })
+
+  // A page that was opened before there was a plan doesn't replace it without a question.
+  await early.getByRole('button', { name: '🏋️ בנה תוכנית אימונים' }).click()
+  await expect(early.getByText('להחליף אותה בחדשה?')).toBeVisible()
+  await early.close()
 
   // If the stored plan can't be read at first, the trainee isn't asked about their own plan.
   await page.route('**/rest/v1/training_plans/select', (route) => route.abort(), { times: 1 })

@@ -12,13 +12,16 @@ import { readExerciseFile } from '../../../shared/libraries/files.ts'
 import { orderPlan, planBuild } from '../../../shared/plan-builder/build.ts'
 import { type Saved, type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
 import { ask } from '../../../ui/ask.ts'
-import { plan, trainingPlanLocal } from '../../read.ts'
+import { plan } from '../../read.ts'
 import { app } from '../../state.ts'
 import { type BuilderState, tell } from './state.ts'
 
 export async function buildPlan(state: BuilderState): Promise<void> {
   const question = `יש לך כבר תוכנית אימונים. להחליף אותה בחדשה?\nהבנייה עולה ${PLAN_COST} טוקנים.`
-  if (trainingPlanLocal().length && !(await ask(question, { yes: 'החלף', danger: true }))) return
+  // The editor or another device may have stored a plan since the home screen loaded.
+  const known = await plan.load(app)
+  if (!known) return tell(state, 'לא הצלחנו לבדוק אם כבר יש לך תוכנית. לא חויבת, נסה שוב.', 'err')
+  if (known.length && !(await ask(question, { yes: 'החלף', danger: true }))) return
   const { email, goal } = app.clientData!
   const document = storedPlan('training_plans', {
     get email() {

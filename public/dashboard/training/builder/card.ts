@@ -119,7 +119,7 @@ function builder(state: BuilderState): TemplateResult {
       })}
       <div class="buttons">
         <button class="button" ?disabled=${missing.length} @click=${press(() => buildMenu(state))}>🥗 בנה תפריט</button>
-        <button class=${`button ${hasPlan ? '' : 'main'}`} ?disabled=${builds || missing.length} @click=${press(() => buildPlan(state))}>${builds ? '⏳ בונה...' : '🏋️ בנה תוכנית אימונים'}</button>
+        <button class=${`button ${hasPlan || missing.length ? '' : 'main'}`} ?disabled=${builds || missing.length} @click=${press(() => buildPlan(state))}>${builds ? '⏳ בונה...' : '🏋️ בנה תוכנית אימונים'}</button>
       </div>
       <small class="quiet">${PLAN_COST} טוקנים לתוכנית · ${MENU_COST} לתפריט</small>
       ${request.message ? status(request.message.text, request.message.kind) : status(progressOf(build), builds ? 'busy' : 'info')}
