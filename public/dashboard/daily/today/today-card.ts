@@ -4,7 +4,7 @@ import { counted, number } from '../../../../domain/numbers.ts'
 import { runOfDays } from '../../../../domain/week.ts'
 import { longDate } from '../../../ui/dates.ts'
 import { keepInView } from '../../../ui/keep-in-view.ts'
-import { contentIsLocked, mayRenew, periodWords } from '../../app/coaching/period.ts'
+import { coachingIsFrozen, contentIsLocked, mayRenew, periodWords } from '../../app/coaching/period.ts'
 import { hasCoach, isSelfServe, NO_COACH } from '../../coach.ts'
 import { foodReading, getRemaining, targetsOn } from '../../food/day/day.ts'
 import { switchTab } from '../../go.ts'
@@ -67,6 +67,7 @@ function workout(hasTrained: boolean): Tile {
   if (hasTrained) return [label, '✓ הושלם', 'כל הכבוד!', 'good']
   if (contentIsLocked())
     return [label, '🔒 נעול', mayRenew() ? `עד חידוש ${periodWords().the}` : NO_COACH, 'calm']
+  if (coachingIsFrozen()) return [label, '❄️ מוקפא', '', 'calm']
   if (hasPlan()) return [label, 'מחכה לך', 'לחץ להתחלה למטה', 'accent']
   if (!plan.of(app)) return [label, '—', '', 'calm']
   return [label, 'אין תוכנית', isSelfServe() ? 'בנה לעצמך' : hasCoach() ? 'פנה למאמן' : '', 'accent']
@@ -102,7 +103,7 @@ function streak(days: number): Tile {
 
 function next(hasTrained: boolean, left: number | null): TemplateResult | typeof nothing {
   if (contentIsLocked()) return nothing // the training plan and the menu stay closed until the trainee renews
-  if (!hasTrained && hasPlan()) return button('▶ לאימון של היום', showPlan)
+  if (!hasTrained && hasPlan() && !coachingIsFrozen()) return button('▶ לאימון של היום', showPlan)
   return left !== null && left > 0 ? button('🍽️ מה עוד לאכול היום?', () => switchTab('nutrition')) : nothing
 }
 
