@@ -163,7 +163,7 @@ function secretsOf(dataDir: string, env: NodeJS.ProcessEnv): (name: string) => s
   return (name) => env[name] || kept[name]!
 }
 
-/** Derives a secret from another one, so that existing installations need no new setting. */
+/** Derives a secret from another one, so that operators have one setting less. */
 const deriveSecret = (secret: string, purpose: string) =>
   createHmac('sha256', secret).update(purpose).digest('base64url')
 

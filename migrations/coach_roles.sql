@@ -66,8 +66,8 @@ language sql security definer set search_path = public, pg_temp as $$
 $$;
 grant execute on procedure private.close_studio, private.call_off to signed_in, server;
 
-/* Returns whether the caller was a coach whom the platform's owner has removed or refused. Coaches who never had trainees of their own are
-   known only by what they did in the panel, which is kept for a month. */
+/* Returns whether the caller was a coach whom the platform's owner has removed or refused. Coaches who never had trainees of
+   their own are known only by what they did in the panel, which is kept for a month. */
 create or replace function was_coach() returns boolean
 language sql stable security definer set search_path = public, pg_temp as $$
   select not exists (select from coaches where email = caller_email())
