@@ -268,6 +268,7 @@ test('what was charged twice, too high, or not at all can be put right', async (
   await panel.getByRole('button', { name: '↺ אפס חוב' }).click()
   await dialog.getByRole('button', { name: 'אפס חוב' }).click()
   await notice(panel, '✓ החוב אופס')
+  await expect(panel.locator('#payments')).toContainText('לא לגבייה')
   await coach.pay(800, /^החוב שאופס ב-/)
   await panel.getByRole('button', { name: 'הוסף תשלום' }).click()
   await expect(dialog.getByRole('radio', { name: 'משהו חדש' })).toBeVisible()

@@ -60,7 +60,7 @@ function schedule(card: Card, read: Money): TemplateResult {
   const months = monthsOf(card, read).current
   if (!months.length) return html`${earlierLine(card, read)}`
   const { paidCount, count, paid, total } = scheduleSums(months)
-  const next = months.find((month) => !month.paid)
+  const next = months.find((month) => !month.paid && !month.is_dropped)
   const from = shownFrom(card)
   from.day ??= months.at(
     Math.max(0, (next ? months.indexOf(next) : months.length) - PAID_IN_SIGHT),
@@ -108,12 +108,12 @@ function earlierLine(card: Card, read: Money): unknown {
 const isThisYear = (day: string): boolean => day.startsWith(currentDay().slice(0, 4))
 
 function line(card: Card, read: Money, month: Payment, isNext: boolean): unknown {
-  const { seq, total, period_start, period_end, amount, paid, paid_at } = month
+  const { seq, total, period_start, period_end, amount, paid, paid_at, is_dropped } = month
   const paidOn =
     paid && paid_at ? ` · שולם ${(isThisYear(paid_at) ? dayMonth : shortDate)(paid_at)}` : nothing
   return listRow({
     title: html`<span class=${paid ? 'quiet' : ''}>תשלום ${seq} מתוך ${total} · ${(isThisYear(period_start) ? monthName : monthYear)(period_start)}</span>`,
-    note: html`${dateRange(dayMonth(period_start), dayMonth(period_end), ' — ')}${paidOn}`,
+    note: html`${dateRange(dayMonth(period_start), dayMonth(period_end), ' — ')}${is_dropped ? ' · לא לגבייה' : paidOn}`,
     more: withoutReceipt(card, read, month),
     value: html`<span class=${paid ? 'quiet' : ''}>${inShekels(Math.round(amount))}</span>`,
     actions: mark(card, month, isNext),
