@@ -220,6 +220,26 @@ test('a receipt or a charge that is corrected after a lost answer is not written
   ).toHaveLength(1)
 })
 
+test('a month whose mark got no answer can be unmarked and marked again', async ({ panel, sql }) => {
+  await newMonth(sql)
+  const before = await sums(sql, adi)
+  await openTrainee(panel, 'עדי שלום')
+  await unfold(panel, 'לוח תשלומים')
+  const mark = line(panel, 'payments').getByRole('button', { name: 'סמן שולם' }).first()
+  const mend = await loseAnswer(panel, 'rest/v1/transaction')
+  await mark.click()
+  await notice(panel, 'אין חיבור לשרת')
+  mend()
+  await openTrainee(panel, 'איתן שרון')
+  await openTrainee(panel, 'עדי שלום')
+  await line(panel, 'payments').getByRole('button', { name: '✓ שולם' }).last().click()
+  await panel.getByRole('dialog').getByRole('button', { name: 'בטל סימון' }).click()
+  await notice(panel, 'הסימון בוטל')
+  await mark.click()
+  await notice(panel, 'סומן ✓ · הונפקה קבלה R-')
+  expect(await sums(sql, adi)).toMatchObject({ owed: before.owed - 480, paid: before.paid + 1 })
+})
+
 test('a receipt for a payment that is already recorded takes nothing more off the debt', async ({
   panel,
   sql,
