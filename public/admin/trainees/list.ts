@@ -93,7 +93,7 @@ const line = (
   choose: (email: string) => unknown,
 ): TemplateResult => html`
   <li><button class="item pick" aria-current=${choose === chooseTrainee && shown.screen?.id === email} @click=${press(() => choose(email))}>
-    <span class="text"><b class="clip"><bdi>${nameOf({ name, email })}</bdi></b>
+    <span class="text"><b class="row"><bdi class="clip">${nameOf({ name, email })}</bdi></b>
       <small class="whose"><span class="clip">${mark} <bdi>${whose}</bdi></span> · <bdi class="clip" dir="ltr">${email}</bdi></small></span>
   </button></li>`
 

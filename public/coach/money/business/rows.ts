@@ -85,7 +85,7 @@ function openTrainees(title: string, lists: readonly Sums[], above?: Dialog, bel
     const trainee = traineeOf(email)
     return html`
       <li><button class="item" ?disabled=${!trainee} @click=${() => open(email, section)}>
-        <b class="grow clip"><bdi>${trainee ? nameOf(trainee) : email}</bdi></b><b class="num">${inShekels(amount)}</b>
+        <b class="grow row"><bdi class="clip">${trainee ? nameOf(trainee) : email}</bdi></b><b class="num">${inShekels(amount)}</b>
       </button></li>`
   }
   const views = lists.map(({ heading, section, sums }) => {
