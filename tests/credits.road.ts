@@ -137,3 +137,27 @@ test('a coach without enough credits is sent to the shop, requests the chosen pa
   await page.getByRole('button', { name: 'צור תוכנית' }).click()
   await expect(page.locator('#plan-ai')).toContainText('ימי אימון נבנו')
 })
+
+test('a request whose answer got lost is shown to a coach who has chosen another pack since, and is the only one', async ({
+  panelOf,
+  sql,
+}) => {
+  await sql`update coach_tokens set balance = 99 where coach_email = ${roni}`
+  const page = await panelOf('senior')
+  await askForPlan(page)
+  await page.getByRole('dialog').getByRole('button', { name: 'אישור' }).click()
+  const shop = page.getByRole('dialog', { name: 'רכישת טוקנים' })
+  const mend = await loseAnswer(page, 'rest/v1/transaction')
+  await shop.getByRole('button', { name: '1,100' }).click()
+  await shop.getByRole('button', { name: 'בקש אישור' }).click()
+  await expect(shop).toContainText('שגיאה — נסה שוב')
+  mend()
+  await shop.getByRole('button', { name: '3,000' }).click()
+  await shop.getByRole('button', { name: 'בקש אישור' }).click()
+  await notice(page, 'הבקשה ל-1,100 טוקנים נשלחה כבר בלחיצה הקודמת. לא נשלחה עוד אחת.')
+  await expect(shop.getByRole('button', { name: '1,100', pressed: true })).toBeVisible()
+  await expect(shop).toContainText('✅ הבקשה נשלחה!')
+  expect([...(await sql`select tokens from token_requests where coach_email = ${roni}`)]).toEqual([
+    { tokens: 1100 },
+  ])
+})

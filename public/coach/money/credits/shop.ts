@@ -3,10 +3,10 @@
  * platform's owner approves it.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { CREDIT_PACKS, type CreditPack } from '../../../../domain/credits.ts'
+import { CREDIT_PACKS, type CreditPack, creditsText } from '../../../../domain/credits.ts'
 import { number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
-import { once } from '../../../rows/once.ts'
+import { once, storedBefore } from '../../../rows/once.ts'
 import { coin } from '../../../shared/credits/coin.ts'
 import { wallet } from '../../../shared/credits/wallet.ts'
 import { supportLink } from '../../../shared/support-link.ts'
@@ -14,6 +14,7 @@ import { press } from '../../../ui/button.ts'
 import { update } from '../../../ui/draw.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
+import { toast } from '../../../ui/toast.ts'
 import { panel } from '../../state.ts'
 
 /** One opening of the shop. */
@@ -77,7 +78,14 @@ async function submitTokenRequest(opening: Opening): Promise<void> {
   const { tokens, price } = shop.chosen!
   update(shop, { state: 'sending' })
   const request = { coach_email: panel.coachEmail, coach_name: panel.coachName, tokens, price }
-  const { error } = await once(sb.from('token_requests').insert(request))
-  update(shop, { state: error ? 'failed' : 'sent' })
-  if (!error) setTimeout(opening.close, MOMENT)
+  const answer = await once(sb.from('token_requests').insert(request).returning('tokens'))
+  const sentBefore = storedBefore(answer)
+  const sent = (answer.data ?? sentBefore)?.[0]
+  if (!sent) return update(shop, { state: 'failed' })
+  if (sentBefore)
+    toast(`הבקשה ל-${creditsText(sent.tokens)} נשלחה כבר בלחיצה הקודמת. לא נשלחה עוד אחת.`, 'info', {
+      seconds: 10,
+    })
+  update(shop, { state: 'sent', chosen: CREDIT_PACKS.find((pack) => pack.tokens === sent.tokens)! })
+  setTimeout(opening.close, MOMENT)
 }
