@@ -1,4 +1,5 @@
 /** The food library and the exercise library, which are separate pages. */
+import type { Route } from '@playwright/test'
 import { expect, loseAnswer, test } from './road.ts'
 
 test('a food taken from the library is logged once, with the values at the time of the press', async ({
@@ -24,10 +25,11 @@ test('a food taken from the library is logged once, with the values at the time 
   await add.click()
   await expect(page.getByText('שגיאה')).toBeVisible()
   mend()
-  await page.route('**/rest/v1/transaction', async (route) => {
+  const typeOn = async (route: Route) => {
     await amount.fill('300') // typed while the answer is on its way
     await route.fallback()
-  })
+  }
+  await page.route('**/rest/v1/transaction', typeOn, { times: 1 })
   await add.click()
   await expect(page.getByText('✓ נוסף!')).toBeVisible()
   const logged = await sql`
@@ -36,6 +38,17 @@ test('a food taken from the library is logged once, with the values at the time 
   expect(logged).toEqual([
     { food_name: 'אורז בסמטי מבושל', grams: 82.5, calories: 101, carbs: 20.8, meal_type: 'ארוחת ערב' },
   ])
+
+  // The amount is corrected after a lost answer: the person learns that the first one is logged.
+  const hear = await loseAnswer(page, 'rest/v1/transaction')
+  await add.click()
+  await expect(page.getByText('שגיאה')).toBeVisible()
+  hear()
+  await amount.fill('200')
+  await add.click()
+  await expect(page.getByText('הלחיצה הקודמת נשמרה')).toBeVisible()
+  await page.setViewportSize({ width: 390, height: 844 })
+  await page.screenshot({ path: '.data-x/food.png' })
 })
 
 test('a coach looks up an exercise and returns to the panel, and a visitor has to sign in first', async ({

@@ -144,6 +144,7 @@ async function addToLog(portion: Portion): Promise<void> {
     if (!session) return showMessage(portion, 'לא מחובר', 'err')
     const row = { client_email: session.email, log_date, ...eaten }
     const { error } = await once(sb.from('food_logs').insert(row))
+    if (error?.code === 'stored_before') return showMessage(portion, error.message, 'err')
     if (error) return showMessage(portion, error.status === 0 ? 'שגיאה — אין חיבור לאינטרנט' : 'שגיאה', 'err')
     showMessage(portion, '✓ נוסף!', 'ok')
     const { message } = portion
