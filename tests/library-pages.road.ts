@@ -47,8 +47,6 @@ test('a food taken from the library is logged once, with the values at the time 
   await amount.fill('200')
   await add.click()
   await expect(page.getByText('הלחיצה הקודמת נשמרה')).toBeVisible()
-  await page.setViewportSize({ width: 390, height: 844 })
-  await page.screenshot({ path: '.data-x/food.png' })
 })
 
 test('a coach looks up an exercise and returns to the panel, and a visitor has to sign in first', async ({
