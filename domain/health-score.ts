@@ -1,5 +1,4 @@
 /** Rates how a trainee is doing from 0 to 100, with reasons, from data that the coach's panel has already loaded. */
-
 import { addDays, atNoon, currentDay, isFrozen } from './calendar.ts'
 import { counted } from './numbers.ts'
 import { sumText } from './sums.ts'

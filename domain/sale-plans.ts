@@ -2,7 +2,6 @@
  * The plans that a coach offers to trainees who renew, stored as one JSON document in the coach's row. Older documents
  * may break any rule in this file.
  */
-
 import { numberOf, recordIn, textOf } from './json.ts'
 import { counted } from './numbers.ts'
 

@@ -1,5 +1,4 @@
 /** A trainee's payment schedule by month: order and totals, and what a new charge or payment can be for. */
-
 import { sumOf } from './accounting.ts'
 import { currentDay, daysBetween } from './calendar.ts'
 

@@ -1,5 +1,4 @@
 /** Turns a procedure call into a SQL statement. Arguments go by name, and omitted ones get their defaults. */
-
 import { noSuchProcedure } from '../refusal.ts'
 import { type Names, type Procedure, quoted } from './catalogue.ts'
 import { asJsonText, type Statement } from './statement.ts'

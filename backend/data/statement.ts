@@ -3,7 +3,6 @@
  * no text from a request becomes SQL. PostgreSQL itself converts rows to JSON and back, so numbers stay numbers, dates
  * stay dates, and JSON documents are stored as they were sent.
  */
-
 import { malformed, noSuchColumn, noSuchTable, Refusal } from '../refusal.ts'
 import { type Names, quoted, type Table } from './catalogue.ts'
 

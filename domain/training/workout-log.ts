@@ -1,5 +1,4 @@
 /** Turns a finished workout into its log, its personal records, and the messages about it. */
-
 import { currentDay } from '../calendar.ts'
 import { counted } from '../numbers.ts'
 import { kilosOf, type LoggedExercise, type LoggedSet, readExercises, repsOf } from './logged-set.ts'

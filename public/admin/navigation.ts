@@ -2,7 +2,6 @@
  * The console's navigation, in groups. A new feature adds its item here: a `view` fills the main area, and its code
  * loads when it is first opened; `run` does something else.
  */
-
 import { sb } from '../backend.ts'
 import { isThereAlready } from '../rows/answers.ts'
 import { signOut } from '../session/sign-out.ts'

@@ -2,7 +2,6 @@
  * Checks whether a request stored anything. Row rules turn a forbidden change into "no rows, no error", so callers ask
  * for the changed rows (`returning`), and an answer without rows counts as a refusal.
  */
-
 import { type Answer, type Failure, NOT_ALLOWED } from '../../backend/client/client.ts'
 import { toast } from '../ui/toast.ts'
 

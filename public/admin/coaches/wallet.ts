@@ -1,5 +1,4 @@
 /** A coach's AI credits: the balance, buttons to add to it or set it, and its history. */
-
 import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
 import { number } from '../../../domain/numbers.ts'

@@ -1,5 +1,4 @@
 /** Community posts that somebody reported. The owner deletes a post or keeps it. */
-
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { counted } from '../../../domain/numbers.ts'

@@ -1,5 +1,4 @@
 /** People who train without a coach or have applied to. The owner approves them and grants them credits. */
-
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
 import { addDays, atNoon, daysBetween } from '../../../domain/calendar.ts'

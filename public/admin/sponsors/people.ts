@@ -1,5 +1,4 @@
 /** The people a sponsor brought, and what each of them paid. */
-
 import { html, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../../domain/address.ts'
 import { number } from '../../../domain/numbers.ts'

@@ -2,7 +2,6 @@
  * Has the AI build a menu from a written request. Asks again once if the answer can't be parsed, and asks for one
  * correction if the totals miss the targets. Import it only when a build starts: the prompts are large.
  */
-
 import { counted } from '../../../domain/numbers.ts'
 import type { Foods } from '../../../domain/nutrition/foods.ts'
 import type { DayTargets, Meal } from '../../../domain/nutrition/menu.ts'

@@ -1,5 +1,4 @@
 /** Alternatives that the trainee may eat instead of a food: lists them, searches for more, and swaps one in. */
-
 import { html, nothing, type TemplateResult } from 'lit-html'
 import {
   addAlt,

@@ -1,5 +1,4 @@
 /** The archive of a trainee's earlier menus. Restoring one archives the menu that it replaces. */
-
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { counted, number } from '../../../domain/numbers.ts'
 import type { ArchivedMenu } from '../../../domain/nutrition/menu.ts'

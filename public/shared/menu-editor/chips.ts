@@ -2,7 +2,6 @@
  * Suggests alternatives below a meal: for each macro, the foods most similar to the meal's main source of it. A press
  * adds a food to the alternatives of that source.
  */
-
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { addAlt, dominantItemIndex, getChipOptions } from '../../../domain/nutrition/alternatives.ts'
 import type { Food } from '../../../domain/nutrition/foods.ts'

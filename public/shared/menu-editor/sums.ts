@@ -1,5 +1,4 @@
 /** Shows the menu's totals beside the daily targets from the trainee's card. */
-
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { number } from '../../../domain/numbers.ts'
 import { dayKindsOf, onDay, planSum, VALUES } from '../../../domain/nutrition/menu.ts'

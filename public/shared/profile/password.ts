@@ -1,5 +1,4 @@
 /** Sets a trainee's password from the form's phone field: the digits of a phone number, or any other text as typed. */
-
 import { withoutDirectionMarks } from '../../../domain/direction-marks.ts'
 import { isTooShort } from '../../../domain/password.ts'
 import { isPhone, phoneDigits } from '../../../domain/phone.ts'

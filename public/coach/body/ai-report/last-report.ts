@@ -1,5 +1,4 @@
 /** A mark in the card's header: when the trainee got their last progress report. It asks for one each week. */
-
 import { html, nothing } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'

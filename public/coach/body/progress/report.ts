@@ -1,5 +1,4 @@
 /** The options of a weight report: the coach chooses a period and a colour, adds a note, and opens the document. */
-
 import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
 import { addDays, currentDay } from '../../../../domain/calendar.ts'

@@ -1,5 +1,4 @@
 /** The steps of an intake questionnaire: the coach verifies the payment, starts the work, or gives a refund. */
-
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
 import { ask, askText } from '../../../ui/ask.ts'

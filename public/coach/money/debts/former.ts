@@ -1,5 +1,4 @@
 /** Open debts of former trainees, who have another coach now. The former coach can't open their cards any more. */
-
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { debtStatusColor, openDebt } from '../../../../domain/debts.ts'
 import { counted } from '../../../../domain/numbers.ts'

@@ -2,7 +2,6 @@
  * The section for a deputy's share of a trainee's payments, which the senior coach sets. A deputy who collects the
  * payments owes the senior coach the rest, and therefore has to agree first.
  */
-
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { number } from '../../../../domain/numbers.ts'

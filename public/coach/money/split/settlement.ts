@@ -2,7 +2,6 @@
  * The window that shows what a senior coach and their deputies owe each other. The database computes it from the
  * receipts, with the same result for both sides. The senior coach records payments between them.
  */
-
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Procedures, Tables } from '../../../../backend/client/client.ts'
 import { counted, number } from '../../../../domain/numbers.ts'

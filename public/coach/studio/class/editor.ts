@@ -1,5 +1,4 @@
 /** The window of one class: its trainees, and closed sections for coach, capacity and waiting list. */
-
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { localPart } from '../../../../domain/address.ts'
 import { hasBegun } from '../../../../domain/studio/attendance.ts'

@@ -1,5 +1,4 @@
 /** The sheet where coaches buy hours of automatic replies with AI credits. */
-
 import { html, nothing, type TemplateResult } from 'lit-html'
 import {
   AUTOPILOT_ACTIVATION,

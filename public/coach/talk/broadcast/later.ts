@@ -1,5 +1,4 @@
 /** The tab for scheduled messages: a form to add one, and the list of waiting and sent ones. */
-
 import { html, type TemplateResult } from 'lit-html'
 import { dueNow, isSent } from '../../../../domain/scheduled-message.ts'
 import { sb } from '../../../backend.ts'

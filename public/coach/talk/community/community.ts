@@ -1,5 +1,4 @@
 /** The coach's view of their trainees' community: the coach posts updates, and deletes unsuitable posts. */
-
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'

@@ -1,5 +1,4 @@
 /** The lobby's invitations to become a senior coach's deputy. Neither coach gets any rights until this one accepts. */
-
 import { html } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'

@@ -1,5 +1,4 @@
 /** The trainee's profile and subscription: a form that shows the stored row and saves only what was changed. */
-
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { addDays, daysBetween } from '../../../../domain/calendar.ts'
 import { CLIENT_TYPES, hasPeriod } from '../../../../domain/coaching-period.ts'

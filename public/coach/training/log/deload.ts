@@ -1,5 +1,4 @@
 /** Starts and ends deloads, which are weeks of lighter training, and starts a new training cycle. */
-
 import { currentDay } from '../../../../domain/calendar.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'

@@ -1,5 +1,4 @@
 /** Draws a picture that trainees share as a story on social media. `Story` lists its parts from top to bottom. */
-
 import { number } from '../../../../domain/numbers.ts'
 import { WORDS } from '../../../brand/wordmark.ts'
 import { within } from '../../../device/connection.ts'

@@ -1,5 +1,4 @@
 /** The texts of the messages that tell the coach about a check-in. */
-
 import { counted } from '../../../../domain/numbers.ts'
 import { date } from '../../../ui/dates.ts'
 import type { Today } from '../../state.ts'

@@ -1,5 +1,4 @@
 /** Computes the shares, colours and formatted numbers of the nutrition cards. */
-
 import { energyOf, energyShares } from '../../../../domain/nutrition/macro-score.ts'
 import type { Values } from '../../../../domain/nutrition/menu.ts'
 import { rgbOf } from '../../../brand/contrast.ts'

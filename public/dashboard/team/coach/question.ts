@@ -2,7 +2,6 @@
  * Asks somebody who has a past here whether they want the coach who added them. Until they say yes, the coach sees nothing
  * of theirs, and the app stays closed.
  */
-
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Procedures } from '../../../../backend/client/client.ts'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'

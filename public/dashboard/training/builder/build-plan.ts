@@ -1,5 +1,4 @@
 /** Lets the AI build a self-serve trainee's plan, and stores it at once. */
-
 import type { Answer } from '../../../../backend/client/client.ts'
 import { PLAN_COST } from '../../../../domain/credits.ts'
 import { counted } from '../../../../domain/numbers.ts'

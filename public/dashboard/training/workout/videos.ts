@@ -1,5 +1,4 @@
 /** Sends videos of single sets to the coach. The phone may have no other copy of them. */
-
 import { counted } from '../../../../domain/numbers.ts'
 import { fileStamp, storageWho } from '../../../../domain/storage-folder.ts'
 import { sb } from '../../../backend.ts'
