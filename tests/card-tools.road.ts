@@ -43,7 +43,7 @@ test('each freeze extends the coaching once, also from two tabs, and ending one 
 
   await freeze(panel, '10 ימים')
   await notice(panel, 'המנוי הוקפא ל-10 ימים ❄️')
-  await expect(panel.locator('#package')).toContainText('פעיל')
+  await expect(panel.locator('#package')).toContainText('מוקפא')
   await freeze(other, '366')
   await expect(other.getByText('הזן מספר ימים בין 1 ל-365')).toBeVisible()
   await other.getByLabel('ימי הקפאה').fill('10')

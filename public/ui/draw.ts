@@ -50,6 +50,11 @@ export function redraw(): void {
   }
 }
 
+/** Renders at once if something has changed. Use it when the fields on the screen are now for something else. */
+export function drawChanges(): void {
+  if (frame) redraw()
+}
+
 /**
  * Resolves after the next paint. Requests for content that isn't visible yet should wait for it: sent earlier, dozens
  * of them delay a phone's paint by a quarter of a second. Pages in the background never paint, hence the timeout.

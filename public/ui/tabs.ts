@@ -1,6 +1,7 @@
 /** Lets the user pick one of a few: a view to switch to (`tabs`) or a value (`choice`). */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
+import { drawChanges } from './draw.ts'
 
 interface Choice<Value> {
   /** Says what is being chosen. Read by screen readers. */
@@ -42,6 +43,7 @@ const pick =
     const picked = event.currentTarget as HTMLElement
     for (const button of picked.parentElement!.children) button[mark] = String(button === picked)
     choose(value)
+    drawChanges() // otherwise, what is typed right away would go to the tab before
   }
 
 /** The Tab key stops only at the chosen button, or at the first if none is chosen. */
