@@ -22,9 +22,15 @@ export function keep(workout: WorkoutSession): void {
   const finished = finishedWorkouts().filter(({ startTime }) => startTime !== workout.startTime)
   if (workout.endedAt) {
     const wasActive = getSavedWorkout()?.startTime === workout.startTime
-    if (wasActive) clearActiveWorkout() // first, because the storage may have no room for both
-    store(finishedKey(), [...finished, workout])
-    if (wasActive && !keptOf(workout)) store(activeKey(), workout)
+    const isMoved = () => {
+      store(finishedKey(), [...finished, workout])
+      return finishedWorkouts().some(({ startTime }) => startTime === workout.startTime)
+    }
+    // Moved before it is removed, because another tab would take a missing workout for a cancelled one. A full storage
+    // may have no room for both.
+    const hadRoom = isMoved()
+    if (wasActive) clearActiveWorkout()
+    if (!hadRoom && !isMoved() && wasActive) store(activeKey(), workout)
   } else {
     store(activeKey(), workout)
     store(finishedKey(), finished.length && finished)
