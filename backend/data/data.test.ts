@@ -517,12 +517,12 @@ test('an answer too long for the memory is refused, and the same rows can be rea
   const refused = { status: 413, body: { code: 'too_long' } }
   expect(await ask('select', {})).toMatchObject(refused)
   expect((await ask('select', { limit: 2 })).body).toHaveLength(2)
+  await db.sql`create function t_some() returns setof sample language sql as 'select * from sample limit 20'`
+  await db.sql`grant execute on function t_some() to signed_in`
   await db.sql`create function t_all() returns setof sample language sql as 'select * from sample'`
   await db.sql`grant execute on function t_all() to signed_in`
   expect(await server.post(coach, '/rest/v1/rpc/t_all', {})).toMatchObject(refused)
   const changes = Array(3).fill({ procedure: 't_some' })
-  await db.sql`create function t_some() returns setof sample language sql as 'select * from sample limit 20'`
-  await db.sql`grant execute on function t_some() to signed_in`
   expect(await server.post(coach, '/rest/v1/transaction', { changes })).toMatchObject(refused)
   expect((await server.post(coach, '/rest/v1/transaction', { changes: changes.slice(1) })).status).toBe(200)
 })

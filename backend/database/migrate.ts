@@ -5,10 +5,12 @@
  * Other servers may be using the database, and their requests wait during the migration. So indexes are built before
  * it, and tables are filled after it (`filling.ts`). The rest takes half a second.
  */
+
 import { createHash } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { ISql, Sql, TransactionSql } from 'postgres'
+import { replacingPolicies } from '../../migrations/policies.ts'
 import { StartupError } from '../startup-error.ts'
 import { missingRoles } from './roles.ts'
 
@@ -120,8 +122,7 @@ async function applyDue(sql: TransactionSql, files: File[], patience: number): P
   if (due.length) await lockTables(sql, patience)
   for (const { name, text, checksum } of due) {
     try {
-      // There is no `create or replace policy`.
-      await sql.unsafe(text.replace(/^create policy (.+?) on (\S+)/gm, 'drop policy if exists $1 on $2; $&'))
+      await sql.unsafe(replacingPolicies(text))
       await checkColumns(sql, text)
     } catch (error) {
       ;(error as Error).message = `${name}: ${(error as Error).message}`
