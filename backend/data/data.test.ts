@@ -416,11 +416,11 @@ describe('procedures', () => {
       Array.from({ length: count }, () => server.post(coach, '/rest/v1/rpc/t_slow', {}))
     const slow = callSlow(2)
     const quick = server.post(coach, '/rest/v1/rpc/t_add', { a: 1 })
-    slow.push(...callSlow(10))
+    slow.push(...callSlow(AT_ONCE - 3)) // all of them together run at once
     expect(await Promise.race([quick, ...slow])).toEqual({ status: 200, body: 11 })
     await gate`select pg_advisory_unlock(1)`
     gate.release()
-    expect((await Promise.all(slow)).map(({ body }) => body)).toEqual(Array(12).fill(1))
+    expect((await Promise.all(slow)).map(({ body }) => body)).toEqual(Array(AT_ONCE - 1).fill(1))
   })
 
   test.each(['calls', 'presses'])('waiting %s leave connections for everybody else', async (kind) => {
