@@ -3,8 +3,8 @@ import { connect } from 'node:net'
 
 export interface Load {
   url: string
-  token: string
-  body: string
+  /** The clients take turns with these. */
+  people: { token: string; body: string }[]
   clients: number
   seconds: number
 }
@@ -14,25 +14,27 @@ export interface LoadResult {
   failures: string[]
 }
 
-const { url, token, body, clients, seconds } = JSON.parse(process.argv[2]!) as Load
+const { url, people, clients, seconds } = JSON.parse(process.argv[2]!) as Load
 const { hostname, port, pathname } = new URL(url)
-const request = [
-  `POST ${pathname} HTTP/1.1`,
-  `host: ${hostname}`,
-  `authorization: Bearer ${token}`,
-  'content-type: application/json',
-  `content-length: ${Buffer.byteLength(body)}`,
-  '',
-  body,
-].join('\r\n')
+const requests = people.map(({ token, body }) =>
+  [
+    `POST ${pathname} HTTP/1.1`,
+    `host: ${hostname}`,
+    `authorization: Bearer ${token}`,
+    'content-type: application/json',
+    `content-length: ${Buffer.byteLength(body)}`,
+    '',
+    body,
+  ].join('\r\n'),
+)
 
 const result: LoadResult = { requests: 0, failures: [] }
 const until = Date.now() + seconds * 1000
-await Promise.all(Array.from({ length: clients }, client))
+await Promise.all(Array.from({ length: clients }, (_, index) => client(requests[index % requests.length]!)))
 process.send!(result)
 
 /** Sends one request at a time over one connection. Only counts the answers: parsing would slow the benchmark. */
-function client(): Promise<void> {
+function client(request: string): Promise<void> {
   return new Promise((done) => {
     const socket = connect(Number(port), hostname)
     let missing = 0

@@ -23,6 +23,8 @@ import type { Load, LoadResult } from './bench-load.ts'
 import { preparePostgres } from './system.ts'
 
 const CLIENTS = 100
+/** The clients belong to several coaches, because one account may run only a few requests at once. */
+const COACHES = 20
 const ENDURANCE_SECONDS = 30
 const ROUNDS = 5
 const ROUND_SECONDS = 2
@@ -34,8 +36,13 @@ const sql = postgres(cluster.url, { max: 1, onnotice: () => {} })
 await migrate(sql)
 const server = await testServer(cluster.url)
 await fillExample(sql, server.settings)
+const coaches = await copyCoach()
 await sql`analyze`
-const question = { columns: [], where: [['coach_email', 'eq', coach]], order: [['created_at', 'asc']] }
+const questionOf = (coach: string) => ({
+  columns: [],
+  where: [['coach_email', 'eq', coach]],
+  order: [['created_at', 'asc']],
+})
 
 const endured = await endure()
 const [ours, driver] = await compare()
@@ -47,6 +54,21 @@ await sql.end()
 await server.stop()
 await cluster.stop()
 process.exit(endured ? 0 : 1)
+
+/** Adds coaches with the same list of trainees as the first one's. Returns their addresses. */
+async function copyCoach(): Promise<string[]> {
+  await sql`set session_replication_role = replica` // without triggers
+  const copies = await sql<{ email: string }[]>`
+    insert into coaches overriding system value
+    select (jsonb_populate_record(c, jsonb_build_object('id', -n, 'email', n || c.email, 'referral_code', null))).*
+    from coaches c, generate_series(1, ${COACHES}) n where email = ${coach} returning email`
+  await sql`
+    insert into clients select (jsonb_populate_record(c, jsonb_build_object(
+      'email', n || c.email, 'coach_email', n || c.coach_email, 'referral_code', null))).*
+    from clients c, generate_series(1, ${COACHES}) n where coach_email = ${coach}`
+  await sql`reset session_replication_role`
+  return copies.map(({ email }) => email)
+}
 
 async function endure(): Promise<boolean> {
   await load(2)
@@ -66,7 +88,7 @@ async function endure(): Promise<boolean> {
 
 /** Returns the answers per second of the data interface and of the driver. */
 async function compare(): Promise<[number, number]> {
-  const [statement] = statementsFor(await readNames(sql), 'clients', 'select', question)
+  const [statement] = statementsFor(await readNames(sql), 'clients', 'select', questionOf(coach))
   const { text, values } = statement!
   const driver = postgres(cluster.url, { connection: { role: 'signed_in', 'request.email': coach } })
   const ask = () => driver.unsafe(text, values, { prepare: true }).raw()
@@ -94,8 +116,12 @@ async function inTurns(ask: () => Promise<unknown>, seconds: number): Promise<nu
 async function load(seconds: number): Promise<LoadResult> {
   const wanted: Load = {
     url: `${server.url}/rest/v1/clients/select`,
-    token: await server.tokenOf(coach),
-    body: JSON.stringify(question),
+    people: await Promise.all(
+      coaches.map(async (coach) => ({
+        token: await server.tokenOf(coach),
+        body: JSON.stringify(questionOf(coach)),
+      })),
+    ),
     clients: CLIENTS,
     seconds,
   }
