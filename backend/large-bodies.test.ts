@@ -27,7 +27,8 @@ test('large bodies wait for memory, in total and per person, and small bodies ne
       await new Promise<void>((done) => finish.push(done))
     })
   }
-  const sent = [send('dana', 3), send('dana', 2), send('dana', 0), send('uri', 12), send('noa', 3)]
+  // Dana's bodies are equally long, because either can arrive first.
+  const sent = [send('dana', 3), send('dana', 3), send('dana', 0), send('uri', 12), send('noa', 3)]
   await vi.waitFor(() => expect(atWork).toHaveLength(4), TIMEOUT)
   sent.push(send('ido', 1))
   await wait(100)
