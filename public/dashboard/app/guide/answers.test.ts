@@ -23,7 +23,7 @@ test('every label that the guide mentions exists on a screen', () => {
     .map(sourcesIn)
     .join('\n')
     .replace(/\$\{\w+\}/g, '')
-  const answers = guide().flatMap(([, , questions]) => questions.map(([, answer]) => answer.strings.join('')))
+  const answers = guide().flatMap(([, , all]) => Object.values(all).map(({ strings }) => strings.join('')))
   const names = answers.flatMap((text) => [...text.matchAll(/<b>(.*?)<\/b>/g)].map(([, name]) => name!))
   expect(names.length).toBeGreaterThan(40)
   // Ignores icons: the sources keep them apart from the label, and some are drawn as SVG.

@@ -19,7 +19,7 @@ export function openGuide(): void {
 
 const view = (open: number | null, show: (index: number | null) => void): TemplateResult => html`
   <div id="guide">
-    ${guide().map(([icon, title, questions], index) =>
+    ${guide().map(([icon, title, answers], index) =>
       fold({
         id: `guide-${index}`,
         icon,
@@ -27,7 +27,7 @@ const view = (open: number | null, show: (index: number | null) => void): Templa
         level: 3,
         held: { isOpen: index === open, toggle: () => show(index === open ? null : index) },
         body: () => html`
-          <dl>${questions.map(([question, answer]) => html`<dt>${question}</dt><dd>${answer}</dd>`)}</dl>`,
+          <dl>${Object.entries(answers).map(([question, answer]) => html`<dt>${question}</dt><dd>${answer}</dd>`)}</dl>`,
       }),
     )}
     ${

@@ -74,12 +74,11 @@ type Stored = StoredExercise & { restTime?: number }
 /** Lists the sets, then the rest between them and the technique. */
 function breakdown({ sets, rest_time, restTime, technique }: Stored): unknown {
   const rest = rest_time || restTime
-  const how = TECHNIQUES[technique ?? '']
   return [
     Array.isArray(sets) && sets.length
       ? html`<p class="chips">${sets.map((set) => html`<span class=${`chip ${setTypeOf(set)}`}><b>${setLabel(set)}</b> ${withRanges(setText(set))}</span>`)}</p>`
       : nothing,
     rest ? html`<p class="quiet">⏱ מנוחה ${restText(rest)}</p>` : nothing,
-    how ? html`<p>🎯 <b>${how.name}:</b> ${how.text}</p>` : nothing,
+    TECHNIQUES[technique ?? ''],
   ]
 }

@@ -20,7 +20,6 @@ export function exerciseView(
   turns: readonly number[],
 ): TemplateResult {
   const { name, overloadTip: tip, technique, description, restTime, sets } = exercise
-  const how = TECHNIQUES[technique ?? '']
   // Without a coach, nobody reviews the video. Until the trainee's row has loaded, `hasCoach` is false for everybody.
   const mayRecord = !app.clientData || hasCoach()
   return html`
@@ -29,7 +28,7 @@ export function exerciseView(
       <div class="tools">${exerciseButtons.map((part) => part(exercise, exerciseIndex))}${mayRecord ? videoButton(exerciseIndex) : nothing}</div>
       ${exerciseTargets.map((part) => part(exercise, exerciseIndex))}
       ${tip ? html`<p class=${`tone ${tip.tone}`}>${tip.icon} עומס מתקדם: ${tip.text}</p>` : nothing}
-      ${how ? html`<p>🎯 <b>${how.name}:</b> ${how.text}</p>` : nothing}
+      ${TECHNIQUES[technique ?? '']}
       ${description ? html`<p class="lines">${description}</p>` : nothing}
       <p class="quiet">⏱ מנוחה בין סטים: ${restText(restTime)}</p>
       <ol>
