@@ -1,18 +1,14 @@
 /** Draws a picture for phone stories: what the trainee ate of today's menu. */
 import { number } from '../../../../domain/numbers.ts'
+import type { Values } from '../../../../domain/nutrition/menu.ts'
 import { HEIGHT, type Pen } from './pen.ts'
 import { type Capsule, drawStory } from './story.ts'
 
-/** Calories and grams, not rounded. A target of 0 means no target. */
 interface NutritionSummary {
-  calories: number
-  caloriesTarget: number
-  protein: number
-  proteinTarget: number
-  carbs: number
-  carbsTarget: number
-  fat: number
-  fatTarget: number
+  /** Not rounded. */
+  eaten: Values
+  /** 0 where there is no target. */
+  target: Values
   /** The number of today's meals that are marked as eaten. */
   meals: number
   mealsTotal: number
@@ -22,7 +18,7 @@ interface NutritionSummary {
 
 export function renderNutritionShareImage(day: NutritionSummary): Promise<Blob> {
   const isFull = day.mealsTotal > 0 && day.meals === day.mealsTotal
-  const { caloriesTarget } = day
+  const { eaten, target } = day
   return drawStory({
     caption: 'סיכום תזונה',
     light: {
@@ -36,10 +32,10 @@ export function renderNutritionShareImage(day: NutritionSummary): Promise<Blob> 
       share: day.mealsTotal ? day.meals / day.mealsTotal : 0,
     },
     label: 'קלוריות היום',
-    value: day.calories,
+    value: eaten.calories,
     colours: ['#60a5fa', '#7dd3fc', '#93c5fd'],
     unit: {
-      text: caloriesTarget ? `מתוך ${number(Math.round(caloriesTarget))} קק״ל` : 'קק״ל',
+      text: target.calories ? `מתוך ${number(Math.round(target.calories))} קק״ל` : 'קק״ל',
       size: 38,
       y: HEIGHT * 0.477,
       fill: 'rgb(255 255 255 / 72%)',
@@ -49,9 +45,9 @@ export function renderNutritionShareImage(day: NutritionSummary): Promise<Blob> 
       y: HEIGHT * 0.635,
       height: 236,
       list: [
-        macro('חלבון', '#4ade80', day.protein, day.proteinTarget),
-        macro('פחמימה', '#facc15', day.carbs, day.carbsTarget),
-        macro('שומן', '#f87171', day.fat, day.fatTarget),
+        macro('חלבון', '#4ade80', eaten.protein, target.protein),
+        macro('פחמימה', '#facc15', eaten.carbs, target.carbs),
+        macro('שומן', '#f87171', eaten.fat, target.fat),
       ],
     },
     closing: { text: closingWords(day, isFull), y: HEIGHT * 0.815 },

@@ -5,8 +5,7 @@ import { foldCard } from '../../../ui/fold.ts'
 import { skeleton } from '../../../ui/loading.ts'
 import { ticking } from '../../../ui/ticking.ts'
 import type { AppSection } from '../../parts.ts'
-import { cardioIsRunning, cardioReading, cardioTarget, toggleCardio, withCardio } from './clock.ts'
-import { cardioFigures, type Figures } from './figures.ts'
+import { cardioFigures, cardioReading, cardioTarget, toggleCardio, withCardio } from './clock.ts'
 import './cardio.css'
 
 export const cardioCard: AppSection = { id: 'cardio-card', view }
@@ -28,8 +27,7 @@ function gist(): TemplateResult {
   return html`<b class=${isDone ? 'tone good' : ''}><bdi dir="ltr">${minutes}/${target}</bdi></b> דקות`
 }
 
-const today = () =>
-  cardioReading() === 'loading' ? skeleton() : cardioIsRunning() ? html`${ticking(clock)}` : clock()
+const today = () => (cardioReading() === 'loading' ? skeleton() : html`${ticking(clock)}`)
 
 function clock(): TemplateResult {
   const figures = cardioFigures()
@@ -71,7 +69,7 @@ const NUMERALS = [
 ] as const
 
 /** Draws the clock. Its only hand turns once an hour. */
-const clockFace = ({ share, seconds, text }: Figures): TemplateResult => html`
+const clockFace = ({ share, seconds, text }: ReturnType<typeof cardioFigures>): TemplateResult => html`
   <svg viewBox="0 0 120 120" width="112" height="112" aria-hidden="true">
     ${svg`
       <path class="heart" d=${HEART} />

@@ -32,11 +32,33 @@ export const loadCardio = async (): Promise<void> => {
   if (cardioTarget() && row.reading() !== 'read') await row.load()
 }
 
-export const cardioIsRunning = (): boolean => row.values().running_since !== null
+const cardioIsRunning = (): boolean => row.values().running_since !== null
 
-export function secondsOnClock(): number {
+function secondsOnClock(): number {
   const date = currentDay()
   return cardioSeconds({ date, ...row.values() }, date, Date.now())
+}
+
+/** Returns what the clock shows, on the home screen and on its card. */
+export function cardioFigures() {
+  const seconds = secondsOnClock()
+  const minutes = Math.floor(seconds / 60)
+  const target = cardioTarget()
+  const isDone = minutes >= target
+  const isRunning = cardioIsRunning()
+  const two = (part: number) => String(part).padStart(2, '0')
+  return {
+    minutes,
+    target,
+    /** The completed part of the target, from 0 to 1. */
+    share: Math.min(1, minutes / target),
+    isDone,
+    isRunning,
+    seconds,
+    /** For example "75:05": there are no hours. */
+    text: `${two(minutes)}:${two(seconds % 60)}`,
+    tone: isDone ? 'good' : isRunning ? 'accent' : 'bad',
+  }
 }
 
 /** Days before today in which a clock may still be running. */

@@ -3,8 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { ticking } from '../../../ui/ticking.ts'
 import { homeLine } from '../../home-line.ts'
 import type { AppSection } from '../../parts.ts'
-import { cardioReading, cardioTarget, loadCardio, toggleCardio } from './clock.ts'
-import { cardioFigures } from './figures.ts'
+import { cardioFigures, cardioReading, cardioTarget, loadCardio, toggleCardio } from './clock.ts'
 
 export const cardioStrip: AppSection = { id: 'hl-cardio', view }
 

@@ -51,21 +51,9 @@ function streakOf(today: Today): number {
 
 async function openDayShare(today: Today, tiles: readonly Tile[]): Promise<void> {
   toast('מכין תמונה…', 'info', { seconds: 4 })
-  const { eaten, target } = eatenOf(today, tiles)
   const streak = streakOf(today)
-  const day = {
-    calories: eaten.calories,
-    caloriesTarget: target.calories,
-    protein: eaten.protein,
-    proteinTarget: target.protein,
-    carbs: eaten.carbs,
-    carbsTarget: target.carbs,
-    fat: eaten.fat,
-    fatTarget: target.fat,
-    meals: tiles.filter(({ isEaten }) => isEaten).length,
-    mealsTotal: tiles.length,
-    streak,
-  }
+  const meals = tiles.filter(({ isEaten }) => isEaten).length
+  const day = { ...eatenOf(today, tiles), meals, mealsTotal: tiles.length, streak }
   await shareStory(() => renderNutritionShareImage(day), {
     fileName: 'nutrition-summary.png',
     title: 'סיכום תזונה',

@@ -2,19 +2,12 @@
 import { html } from 'lit-html'
 import { openSheet } from '../../../ui/sheet.ts'
 
-const TERMS = [
-  ['🎫 ניקוב', 'gold', html`האימון יורד מהכרטיסייה אוטומטית <b>24 שעות לפני</b> תחילת האימון.`],
-  [
-    '↩️ ביטול עם זיכוי',
-    'good',
-    html`ביטול עד <b>יום עסקים אחד</b> לפני האימון מחזיר את האימון לכרטיסייה (סופ״ש לא נספר).`,
-  ],
-  ['🔥 ביטול מאוחר', 'bad', html`ביטול בתוך <b>24 שעות</b> לפני האימון — האימון נשרף ולא מוחזר.`],
-  ['✏️ יתרה', 'cold', html`רק בעל הסטודיו יכול לעדכן ידנית את מספר האימונים שנותרו.`],
-] as const
+const terms = html`
+  <div class="stack">
+    <p><b class="tone gold">🎫 ניקוב</b> — האימון יורד מהכרטיסייה אוטומטית <b>24 שעות לפני</b> תחילת האימון.</p>
+    <p><b class="tone good">↩️ ביטול עם זיכוי</b> — ביטול עד <b>יום עסקים אחד</b> לפני האימון מחזיר את האימון לכרטיסייה (סופ״ש לא נספר).</p>
+    <p><b class="tone bad">🔥 ביטול מאוחר</b> — ביטול בתוך <b>24 שעות</b> לפני האימון — האימון נשרף ולא מוחזר.</p>
+    <p><b class="tone cold">✏️ יתרה</b> — רק בעל הסטודיו יכול לעדכן ידנית את מספר האימונים שנותרו.</p>
+  </div>`
 
-export const openStudioTerms = (): unknown =>
-  openSheet(
-    { title: '📄 תנאי שימוש — כרטיסיית אימונים' },
-    html`<div class="stack">${TERMS.map(([label, tone, text]) => html`<p><b class=${`tone ${tone}`}>${label}</b> — ${text}</p>`)}</div>`,
-  )
+export const openStudioTerms = (): unknown => openSheet({ title: '📄 תנאי שימוש — כרטיסיית אימונים' }, terms)
