@@ -63,6 +63,9 @@ export const ownCoachRow = reading((_: App) =>
 
 export const myCoach = (): Coach | null => coachRow.of(app) ?? null
 
+/** Whether the coach rewards trainees who bring a friend. */
+export const isReferring = (): boolean => myCoach()?.referral_enabled === true
+
 /** Why the coaching is frozen, or empty while it runs. If the coach's row couldn't be loaded, nothing is frozen. */
 export const coachFrozenReason = (): string =>
   myCoach()?.role === 'pending' ? 'חשבון המאמן ממתין לאישור' : ''

@@ -1,7 +1,8 @@
 /** Starts the trainee's app. It ends on the home screen, or on a card that says why the app can't open. */
+import type { Session } from '../../../../backend/client/client.ts'
 import { isOpenRequest } from '../../../../domain/self-serve.ts'
 import { sb } from '../../../backend.ts'
-import { backOnline } from '../../../device/connection.ts'
+import { backOnline, within } from '../../../device/connection.ts'
 import { isTemporary } from '../../../rows/answers.ts'
 import { loadRow } from '../../../rows/load-row.ts'
 import { whenAddressChanges } from '../../../session/address.ts'
@@ -9,7 +10,7 @@ import { describeToken } from '../../../session/session.ts'
 import { goToSignIn } from '../../../session/sign-out.ts'
 import { watchSession } from '../../../session/watch.ts'
 import { settings } from '../../../settings.ts'
-import { painted, redraw } from '../../../ui/draw.ts'
+import { changed, painted, redraw } from '../../../ui/draw.ts'
 import { hideLoader } from '../../../ui/loading.ts'
 import { ownCoachRow } from '../../coach.ts'
 import { ownRow } from '../../first.ts'
@@ -23,7 +24,6 @@ import { loadInvitation } from '../../team/deputy/invitation.ts'
 import { sendWaiting } from '../../training/workout/waiting.ts'
 import { rememberHeight } from '../home/launcher.ts'
 import { beginEarly, beginHome, loadRest, readDay, watchDays } from './day.ts'
-import { findSession, setEmailOnPage } from './session.ts'
 import { stage } from './stage.ts'
 import { wasCoach } from './stopped.ts'
 
@@ -56,6 +56,27 @@ export async function init(): Promise<void> {
   // The trainee may have opened another screen by now.
   if (where.screen === 'home') target?.()
   await loadAllSections()
+}
+
+/** How long a missing session may still come, in seconds. */
+const TIMEOUT = 3
+
+/** Returns null if nobody is signed in and nobody signs in within three seconds. */
+async function findSession(): Promise<Session | null> {
+  const coming = new Promise<Session | null>((done) => {
+    sb.auth.onChange((event, session) => {
+      // This session comes from the device, before its expired token is renewed. Without a connection the renewal never
+      // ends.
+      if (event === 'initial') return session && setEmailOnPage(session.email)
+      done(session)
+    })
+  })
+  return (await sb.auth.session()) ?? within(TIMEOUT, coming)
+}
+
+function setEmailOnPage(email: string): void {
+  app.currentEmail = email
+  changed()
 }
 
 function show(): void {

@@ -1,4 +1,4 @@
-/** Tells the trainee on the home screen that the weekly check-in is due. */
+/** Loads whether this week's check-in was sent, and tells the trainee on the home screen when it is due. */
 import { html } from 'lit-html'
 import { jumpTo } from '../../../ui/fold.ts'
 import { coachOrOwner, hasCoach } from '../../coach.ts'
@@ -6,7 +6,16 @@ import { goWeeklyUpdate } from '../../go.ts'
 import { homeLine } from '../../home-line.ts'
 import type { AppSection } from '../../parts.ts'
 import { loadSection } from '../../soon.ts'
-import { checkinIsDue } from './week.ts'
+import type { Today } from '../../state.ts'
+import { forgetDraft } from './draft.ts'
+import { checkin, checkinIsDue } from './week.ts'
+import { unsentWords } from './words.ts'
+
+export async function loadCheckin(today: Today): Promise<void> {
+  if (!hasCoach()) return
+  await checkin.load(today)
+  void checkin.whenKnown(today).then((sent) => sent && !unsentWords(today, sent) && forgetDraft(today))
+}
 
 export const checkinReminder: AppSection = {
   id: 'hl-checkin-due',

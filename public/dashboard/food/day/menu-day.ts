@@ -1,13 +1,14 @@
 /** Today's menu: its meals, the trainee's choices, and marking meals as eaten. */
 import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
-import { isOfDay } from '../../../../domain/nutrition/menu.ts'
+import { isOfDay, macroSum, type Values, valuesFrom } from '../../../../domain/nutrition/menu.ts'
 import { ownFoods } from '../../../shared/libraries/foods.ts'
 import { changed, update } from '../../../ui/draw.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
+import { peakDayOn } from '../../body/peak-week/plan.ts'
 import { nutritionPlanLocal } from '../../read.ts'
 import { dayOfPress, type Today } from '../../state.ts'
-import { foodReading } from './day.ts'
+import { foodReading, targetsOn } from './day.ts'
 import { dayKind, offeredKinds } from './day-kind.ts'
 import { writer } from './libraries.ts'
 import { foodRows } from './rows.ts'
@@ -35,6 +36,17 @@ export function tilesOf(today: Today): Tile[] {
   return menu.flatMap((meal, index) =>
     !kind || isOfDay(meal, kind) ? [tileOf(meal, index, chosenOf(today), rows)] : [],
   )
+}
+
+/** Sums up the eaten meals. Where the coach has set no target for the day, the whole menu is the target. */
+export function eatenOf(today: Today, tiles: readonly Tile[]): { eaten: Values; target: Values } {
+  const targets = targetsOn(today)
+  // In the week before a competition, 0 grams are a target too.
+  const all = peakDayOn(today.date) ? targets : macroSum(tiles.map(({ totals }) => totals))
+  return {
+    eaten: macroSum(tiles.filter(({ isEaten }) => isEaten).map(({ totals }) => totals)),
+    target: valuesFrom((value) => targets[value] || all[value]),
+  }
 }
 
 export function pickMeal(today: Today, { index }: Tile, option: number): void {

@@ -9,10 +9,9 @@ import { press } from '../../../ui/button.ts'
 import { copyText } from '../../../ui/copy.ts'
 import { foldCard } from '../../../ui/fold.ts'
 import { toast } from '../../../ui/toast.ts'
-import { myCoach } from '../../coach.ts'
+import { isReferring, myCoach } from '../../coach.ts'
 import type { AppSection } from '../../parts.ts'
 import { app, asTrainee } from '../../state.ts'
-import { isReferring } from './programme.ts'
 
 const code = reading((_app: typeof app) =>
   ownCode({

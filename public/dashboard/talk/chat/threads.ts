@@ -12,7 +12,7 @@ import { recordOf } from '../../../ui/sections.ts'
 import { coachOrOwner } from '../../coach.ts'
 import { app, ownName } from '../../state.ts'
 import { initTrainee } from '../meetings/sync.ts'
-import { notifyOfMessage } from '../notices/local-notice.ts'
+import { notifyOfMessage } from '../notices/switch.ts'
 
 export type ChatTab = 'private' | 'group'
 type Threads = Readonly<Record<ChatTab, Thread>>

@@ -22,7 +22,21 @@ const STATE = 'notif_state'
  */
 const offKey = () => `notif_off_${app.currentEmail}`
 
-export const isTurnedOff = (): boolean => remembered(offKey()) !== null
+const isTurnedOff = (): boolean => remembered(offKey()) !== null
+
+/** The longest text of a notification, in letters. */
+const LONGEST = 80
+
+/**
+ * Announces a new message while the app is open in the background. The service worker shows it: phones show no others,
+ * and the worker knows which messages a push notification has announced already. `go`: a name in `notificationTargets`.
+ */
+export async function notifyOfMessage(title: string, body: string, go: string): Promise<void> {
+  if (globalThis.Notification?.permission !== 'granted' || isTurnedOff()) return
+  const worker = (await navigator.serviceWorker?.getRegistration())?.active
+  const text = [...body].slice(0, LONGEST).join('')
+  worker?.postMessage({ title, body: text, url: `/dashboard/?go=${go}` })
+}
 
 let isChanging = false
 

@@ -4,6 +4,7 @@
  */
 import type { WorkoutSession } from '../../../../domain/training/workout-session.ts'
 import { parsed, remember, remembered } from '../../../device/memory.ts'
+import { ask } from '../../../ui/ask.ts'
 import { memoized } from '../../../ui/records.ts'
 import { app } from '../../state.ts'
 
@@ -38,6 +39,10 @@ export function keep(workout: WorkoutSession): void {
 }
 
 export const clearActiveWorkout = (): void => store(activeKey(), null)
+
+/** Asks before a kept workout is deleted, because the trainee cancels it or starts another one. */
+export const mayCancel = (): Promise<boolean> =>
+  ask('לבטל את האימון הפעיל? כל מה שמילאת יימחק.', { yes: 'בטל אימון', no: 'השאר', danger: true })
 
 /** Removes a workout whose log is stored. Another one that was started since stays. */
 export function forget({ startTime }: WorkoutSession): void {

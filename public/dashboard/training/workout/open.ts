@@ -6,8 +6,7 @@ import { changed, painted } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { coachFreezeBlocked } from '../../coach.ts'
 import { trainingPlanLocal } from '../../read.ts'
-import { mayCancel } from './cancel.ts'
-import { getSavedWorkout, whenOtherTabKeeps } from './kept.ts'
+import { getSavedWorkout, mayCancel, whenOtherTabKeeps } from './kept.ts'
 import {
   followOtherTab,
   live,

@@ -3,8 +3,8 @@
  * page.
  */
 import { changed } from '../../../ui/draw.ts'
-import { changeSession } from './live.ts'
-import { beep } from './signals.ts'
+import { changeSession, changeSet, live, persistWorkout } from './live.ts'
+import { beep, unlockSound } from './signals.ts'
 
 export interface Rest {
   seconds: number
@@ -16,13 +16,24 @@ export const rest = { now: null as Rest | null, isOver: false }
 
 let timer: ReturnType<typeof setTimeout> | undefined
 
-export function startRest(seconds: number): void {
+function startRest(seconds: number): void {
   const endsAt = Date.now() + seconds * 1000
   rest.now = { seconds, endsAt }
   rest.isOver = false
   changeSession((session) => ({ ...session, restRemaining: seconds, restEndsAt: endsAt }))
   clearTimeout(timer)
   timer = setTimeout(watch, 500)
+}
+
+/** Ticks a set off, which starts the rest. Undoing that doesn't stop a rest, which may belong to another set. */
+export function toggleSet(index: number, number: number): void {
+  const exercise = live.workout?.session.exercises[index]
+  if (!exercise) return
+  unlockSound()
+  const completed = !exercise.sets[number]!.completed
+  changeSet(index, number, { completed })
+  if (completed && exercise.restTime > 0) startRest(exercise.restTime)
+  persistWorkout()
 }
 
 export const secondsLeft = ({ endsAt }: Rest): number => Math.max(0, Math.round((endsAt - Date.now()) / 1000))

@@ -9,7 +9,7 @@ import { numberInput } from '../../../ui/field.ts'
 import { readNumber } from '../../../ui/numbers.ts'
 import { range } from '../../../ui/range.ts'
 import { changeSet, persistWorkoutDebounced } from './live.ts'
-import { toggleSet } from './toggle-set.ts'
+import { toggleSet } from './rest.ts'
 import { startWorkTimer } from './work-timer.ts'
 
 interface Row {

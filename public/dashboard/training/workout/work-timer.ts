@@ -8,8 +8,8 @@ import { type Dialog, openDialog } from '../../../ui/dialog.ts'
 import { numberField } from '../../../ui/field.ts'
 import { bar } from '../../../ui/progress.ts'
 import { changeSet, live, persistWorkout } from './live.ts'
+import { toggleSet } from './rest.ts'
 import { beep, unlockSound } from './signals.ts'
-import { toggleSet } from './toggle-set.ts'
 import './work-timer.css'
 
 interface WorkTimer {
