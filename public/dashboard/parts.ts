@@ -32,6 +32,3 @@ export interface NavButton {
 
 /** Loads data at the start and on each new day. It records its own failure and ends with `changed()`. */
 export type Load = (today: Today) => unknown
-
-/** Called when the trainee returns to the app. On a new day, all loads have already started again. */
-export type Return = (today: Today, isNewDay: boolean) => unknown

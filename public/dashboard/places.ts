@@ -13,8 +13,7 @@
  *   shortcut.
  * - Wrap everything outside the home screen in `loadsSoon`, as below. Its code loads right after the home screen, so it
  *   doesn't delay the start, and works offline afterwards. Import a sheet when it is first opened.
- * - What must happen when the trainee returns to the app goes into `onReturn`. On a new day, everything has already
- *   started to load again by then.
+ * - What others may change while the app is open also goes into `onReturn`.
  * - Moves between screens are in `go.ts`. Features may import each other, but never this file.
  */
 import { deviceHealth } from '../device/app-shell.ts'
@@ -51,7 +50,7 @@ import {
 import { exerciseLibraryCard, foodLibraryCard } from './libraries.ts'
 import { debts, loadDebtCard } from './money/debts/debts.ts'
 import { homeDebtCard } from './money/debts/home-card.ts'
-import type { AppSection, Load, NavButton, Return, Tab } from './parts.ts'
+import type { AppSection, Load, NavButton, Tab } from './parts.ts'
 import { loadAndOpen, loadsSoon } from './soon.ts'
 import type { Today } from './state.ts'
 import { hasOnlyClasses, inStudio } from './studio/member.ts'
@@ -269,18 +268,18 @@ export const startLoads: readonly Load[] = [
   loadCardio,
 ]
 
-/** Run when the trainee returns to the app. */
-export const onReturn: readonly Return[] = [
-  (today, isNewDay) => isNewDay || loadFoodDay(today),
-  (_today, isNewDay) => isNewDay || reloadRows(),
-  (_today, isNewDay) => isNewDay || loadWeighIns(),
-  (today, isNewDay) => isNewDay || loadCheckin(today),
-  (_today, isNewDay) => isNewDay || loadPeakWeekClient(),
+/** Run when the trainee returns to the app on the same day. On a new one, everything loads again. */
+export const onReturn: readonly Load[] = [
+  loadFoodDay,
+  reloadRows,
+  loadWeighIns,
+  loadCheckin,
+  loadPeakWeekClient,
   refreshChatMessages,
   reloadMeetings,
-  (_today, isNewDay) => isNewDay || loadDebtCard(),
-  (today, isNewDay) => isNewDay || reloadStudio(today),
-  (_today, isNewDay) => isNewDay || registerForNotices(),
+  loadDebtCard,
+  reloadStudio,
+  registerForNotices,
 ]
 
 /**

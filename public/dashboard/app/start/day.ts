@@ -70,10 +70,9 @@ export function watchDays(): void {
  * platform's owner may have removed the coach.
  */
 async function comeBack(): Promise<void> {
-  const isNewDay = currentDay() !== stage.today.date
-  if (isNewDay) beginDay()
-  else void Promise.all([loadOwnRow(), checkCoachApproval(), readPlans(), loadWayToPanel()])
-  for (const hear of onReturn) void guarded(() => hear(stage.today, isNewDay))
+  if (currentDay() !== stage.today.date) return beginDay()
+  void Promise.all([loadOwnRow(), checkCoachApproval(), readPlans(), loadWayToPanel()])
+  for (const load of onReturn) void guarded(() => load(stage.today))
 }
 
 /** Loads whether the trainee is a coach too, or invited to be a deputy. Both lead to the coach panel. */

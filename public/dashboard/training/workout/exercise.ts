@@ -7,9 +7,11 @@ import { press } from '../../../ui/button.ts'
 import { chooseFiles } from '../../../ui/choose-file.ts'
 import { hasCoach, isSelfServe } from '../../coach.ts'
 import { app } from '../../state.ts'
+import { notesButton, targetReminders } from '../exercise-notes/in-workout.ts'
+import { demoButton } from '../exercises/demo.ts'
+import { swapButton } from '../exercises/swap.ts'
 import { TECHNIQUES } from '../plan/techniques.ts'
 import { live } from './live.ts'
-import { exerciseButtons, exerciseTargets } from './places.ts'
 import { setRow } from './set-row.ts'
 import { attachSetVideo } from './videos.ts'
 
@@ -25,8 +27,11 @@ export function exerciseView(
   return html`
     <article class="exercise">
       <header><small class="quiet">תרגיל ${exerciseIndex + 1}</small><h3 dir="auto">${name}</h3></header>
-      <div class="tools">${exerciseButtons.map((part) => part(exercise, exerciseIndex))}${mayRecord ? videoButton(exerciseIndex) : nothing}</div>
-      ${exerciseTargets.map((part) => part(exercise, exerciseIndex))}
+      <div class="tools">
+        ${demoButton(exercise)}${swapButton(exercise, exerciseIndex)}${notesButton(exercise)}
+        ${mayRecord ? videoButton(exerciseIndex) : nothing}
+      </div>
+      ${targetReminders(exercise)}
       ${tip ? html`<p class=${`tone ${tip.tone}`}>${tip.icon} עומס מתקדם: ${tip.text}</p>` : nothing}
       ${TECHNIQUES[technique ?? '']}
       ${description ? html`<p class="lines">${description}</p>` : nothing}

@@ -17,12 +17,15 @@ import { ask, tell } from '../../../ui/ask.ts'
 import { update } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { readLogs, workoutLogs } from '../../read.ts'
+import { loadExerciseNotes } from '../exercise-notes/marks.ts'
+import { forgetRecords } from '../records/board.ts'
+import { checkAndPostTeamRecords } from '../records/team-records.ts'
 import { showVolumeModal } from '../volume/report.ts'
 import { celebrateRecords } from './celebration.ts'
 import { finishedWorkouts, forget, keep, keptOf } from './kept.ts'
 import { changeSession, live, persistWorkout, type Workout, waitingText, workoutOf } from './live.ts'
-import { afterLog } from './places.ts'
 import { type LoggedWorkout, type NotSaved, notSaved, saveWorkout } from './save.ts'
+import { pushToCoach } from './tell.ts'
 import { uploadSetVideos } from './videos.ts'
 
 export async function finishWorkout(): Promise<void> {
@@ -123,6 +126,14 @@ async function store(workout: Workout): Promise<LoggedWorkout | NotSaved> {
     return outcome
   }
 }
+
+/** What follows a stored log, even before its videos are uploaded. Nothing waits for it. */
+const afterLog: readonly ((workout: LoggedWorkout) => unknown)[] = [
+  pushToCoach,
+  checkAndPostTeamRecords,
+  forgetRecords,
+  ({ records }) => records.length && loadExerciseNotes(),
+]
 
 async function showSent(workout: Workout, outcome: LoggedWorkout): Promise<void> {
   const wasOpen = live.workout === workout
