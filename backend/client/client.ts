@@ -14,7 +14,7 @@ import { Call, type Change, Table, type TableName } from './tables.ts'
 export { type Answer, type Failure, NOT_ALLOWED, serverTime } from './request.ts'
 export type { Procedures, Tables } from './schema.ts'
 export type { Session, SessionEvent } from './session.ts'
-export type { Change, Condition, NewRow } from './tables.ts'
+export type { Change, Condition, NewRow, Picked } from './tables.ts'
 
 interface ConnectOptions {
   /** The backend's address, without a trailing slash. */

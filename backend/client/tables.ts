@@ -21,7 +21,8 @@ type Known<R, S extends string> = S extends '*'
   : [Names<S>] extends [Column<R>]
     ? S
     : `no column ${Exclude<Names<S>, Column<R>>}`
-type Picked<R, S extends string> = S extends '*' ? R : Pick<R, Names<S> & keyof R>
+/** The row of a query that selects only these columns: `Picked<Tables['clients']['row'], 'name,email'>`. */
+export type Picked<R, S extends string> = S extends '*' ? R : Pick<R, Names<S> & keyof R>
 
 type Comparison = 'eq' | 'neq' | 'lt' | 'lte' | 'gt' | 'gte'
 type Value<R, C extends keyof R> = NonNullable<R[C]>

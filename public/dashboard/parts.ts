@@ -10,8 +10,6 @@ export interface Tab {
   name: TabName
   icon: string
   label: string
-  /** The label of its chip on the home screen. Only three tabs have one. */
-  chip?: string
   sections: readonly AppSection[]
   /** Called each time the tab opens. What only needs loading once belongs in a section's `load`. */
   opened?(today: Today): unknown

@@ -9,8 +9,7 @@
  *   show, and its `load` runs when it is first shown. Its data is a `recordOf((today: Today) => …)`, so each new day
  *   starts with a new record.
  * - Data that the home screen or another feature needs at once goes into `startLoads`, not into a section's `load`.
- * - The first section of a tab adds the tab to `tabs`, and the first button that leads there adds its tile, chip or
- *   shortcut.
+ * - The first section of a tab adds the tab to `tabs`, and the first button that leads there its tile or shortcut.
  * - Wrap everything outside the home screen in `loadsSoon`, as below. Its code loads right after the home screen, so it
  *   doesn't delay the start, and works offline afterwards. Import a sheet when it is first opened.
  * - What others may change while the app is open also goes into `onReturn`.
@@ -206,7 +205,6 @@ export const tabs: readonly Tab[] = [
     name: 'workouts',
     icon: '🏋️',
     label: 'אימונים',
-    chip: 'אימון',
     sections: workoutSections,
     async opened(today) {
       void reloadStudio(today)
@@ -221,7 +219,7 @@ export const tabs: readonly Tab[] = [
     sections: recordsSections,
     opened: async (today) => (await import('./training/records/board.ts')).openRecords(today),
   },
-  { name: 'nutrition', icon: '🥗', label: 'תזונה', chip: 'תזונה', sections: nutritionSections },
+  { name: 'nutrition', icon: '🥗', label: 'תזונה', sections: nutritionSections },
   { name: 'measurements', icon: '📏', label: 'מדידות', sections: measurementSections },
   { name: 'history', icon: '📊', label: 'היסטוריה', sections: historySections },
 ]

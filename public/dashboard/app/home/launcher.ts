@@ -5,11 +5,11 @@ import { settings } from '../../../settings.ts'
 import { press } from '../../../ui/button.ts'
 import { redraw } from '../../../ui/draw.ts'
 import { shownSections, surfaces, viewsOf } from '../../../ui/sections.ts'
-import { tabs as tabBar } from '../../../ui/tabs.ts'
+import { tabs } from '../../../ui/tabs.ts'
 import { coachFrozenReason, hasCoach } from '../../coach.ts'
 import { goCommunity, goDetail, type TabName } from '../../go.ts'
 import type { AppSection, NavButton } from '../../parts.ts'
-import { accountButtons, homeCards, homeLines, homeSlots, shortcuts, tabs, tiles } from '../../places.ts'
+import { accountButtons, homeCards, homeLines, homeSlots, shortcuts, tiles } from '../../places.ts'
 import { withLoaded } from '../../soon.ts'
 import { app, type Today } from '../../state.ts'
 import { chatTile } from '../../talk/chat/button.ts'
@@ -60,20 +60,21 @@ export function rememberHeight(): void {
 
 const shown = (buttons: readonly NavButton[]) => buttons.filter((button) => button.shown?.() ?? true)
 
-const grid = (name: string, content: readonly unknown[]) =>
-  content.length ? html`<nav class=${`grid ${name}`}>${content}</nav>` : nothing
+const grid = (name: string, content: unknown) => html`<nav class=${`grid ${name}`}>${content}</nav>`
 
 /** Renders text buttons for the most used screens. */
-function chips(): TemplateResult | typeof nothing {
-  const choices = tabs.flatMap(({ name, chip }) => (chip ? [[name, chip] as const] : []))
-  if (!choices.length) return nothing
-  return tabBar<TabName | 'home' | 'community'>({
+const chips = (): TemplateResult =>
+  tabs<TabName | 'home' | 'community'>({
     label: 'מסכים',
     chosen: 'home',
-    choices: [['home', 'בית'], ...choices, ...(hasCoach() ? [['community', 'קהילה'] as const] : [])],
+    choices: [
+      ['home', 'בית'],
+      ['workouts', 'אימון'],
+      ['nutrition', 'תזונה'],
+      ...(hasCoach() ? [['community', 'קהילה'] as const] : []),
+    ],
     choose: (name) => (name === 'community' ? goCommunity() : name !== 'home' && goDetail(name)),
   })
-}
 
 const tile = ({ icon, label, go, isNext }: NavButton) => html`
   <button class=${`door ${isNext?.() ? 'next' : ''}`} @click=${press(go)}>

@@ -2,16 +2,14 @@
  * Loads the trainee's current and past hormone cycles, which the coach records. The live workout reads the cycle's
  * goal.
  */
-import type { Tables } from '../../../../backend/client/client.ts'
+import type { Picked, Tables } from '../../../../backend/client/client.ts'
 import { namedCompounds } from '../../../../domain/cycle.ts'
 import { sb } from '../../../backend.ts'
 import { mapAnswer, reading } from '../../../rows/reading.ts'
 import { type App, app, asTrainee } from '../../state.ts'
 
-export type PastCycle = Pick<
-  Tables['cycle_history']['row'],
-  'status' | 'goal' | 'details' | 'start_date' | 'end_date' | 'compounds'
->
+const COLUMNS = 'status,goal,details,start_date,end_date,compounds'
+export type PastCycle = Picked<Tables['cycle_history']['row'], typeof COLUMNS>
 
 const NEWEST = 20
 
@@ -26,8 +24,8 @@ export const cycle = reading((_: App) =>
 export const pastCycles = reading(async (_: App) =>
   mapAnswer(
     await asTrainee((email) => {
-      const query = sb.from('cycle_history').select('status,goal,details,start_date,end_date,compounds')
-      return query.eq('client_email', email).order('end_date', 'desc').limit(NEWEST)
+      const query = sb.from('cycle_history').select(COLUMNS).eq('client_email', email)
+      return query.order('end_date', 'desc').limit(NEWEST)
     }),
     (past) => past.filter(saysSomething),
   ),

@@ -2,7 +2,7 @@
  * Loads and saves the trainee's weigh-ins and circumferences, one row a day. The coach writes to the same rows, so a
  * save sends only the changed column.
  */
-import type { Answer, Tables } from '../../../../backend/client/client.ts'
+import type { Answer, Picked, Tables } from '../../../../backend/client/client.ts'
 import { latestWeighed, withDay, withNewest } from '../../../../domain/body.ts'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { numbersIn } from '../../../../domain/json.ts'
@@ -15,14 +15,11 @@ import { type App, app, asTrainee, changeOwnTrainee } from '../../state.ts'
 /** Centimetres, by the keys in `girths.ts`. */
 type Girths = Record<string, number>
 
-export type WeighIn = Pick<
-  Tables['progress_entries']['row'],
-  'date' | 'weight' | 'body_fat_pct' | 'updated_at'
-> & {
+const COLUMNS = 'date,weight,body_fat_pct,measurements,updated_at'
+export interface WeighIn extends Picked<Tables['progress_entries']['row'], typeof COLUMNS> {
   measurements: Girths | null
 }
 
-const COLUMNS = 'date,weight,body_fat_pct,measurements,updated_at'
 const NEWEST = 90
 
 /** The trainee's newest weigh-ins, newest first. */

@@ -8,29 +8,18 @@ import { parsed, remember, remembered } from '../../../device/memory.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { app, type Today } from '../../state.ts'
 
-interface Filled {
-  energy_level: number
-  sleep_quality: number
-  motivation: number
-  adherence: number
-  weight: number | null
-  notes: string
-}
-
-interface Kept extends Partial<Filled> {
-  week?: string | null
-  /** The date of the last change. */
-  day?: string
-}
-
-const empty: Filled = {
+const empty = {
   energy_level: 5,
   sleep_quality: 5,
   motivation: 5,
   adherence: 5,
-  weight: null,
+  weight: null as number | null,
   notes: '',
 }
+type Filled = typeof empty
+
+/** The draft as the device keeps it. `day`: the date of the last change. */
+type Kept = Partial<Omit<Draft, 'photos'> & { day: string }>
 
 export interface Draft extends Filled {
   photos: readonly File[]
@@ -52,14 +41,11 @@ export const draftOf = recordOf((_today: Today): Draft => {
 export const weekOf = ({ week }: Draft): string => checkinWeek(week)
 
 /** Returns the draft's values for storage. */
-export const filledIn = (draft: Draft) => ({
-  week_date: weekOf(draft),
-  energy_level: draft.energy_level,
-  sleep_quality: draft.sleep_quality,
-  motivation: draft.motivation,
-  adherence: draft.adherence,
-  weight: draft.weight && draft.weight > 0 ? draft.weight : null,
-  notes: draft.notes.trim() || null,
+export const filledIn = ({ photos, week, ...filled }: Draft) => ({
+  ...filled,
+  week_date: checkinWeek(week),
+  weight: filled.weight && filled.weight > 0 ? filled.weight : null,
+  notes: filled.notes.trim() || null,
 })
 
 /** Clears the form, here and on the device. */

@@ -5,10 +5,7 @@ import type { Today } from '../../state.ts'
 import { draftOf, filledIn } from './draft.ts'
 import type { Checkin } from './week.ts'
 
-type SentCheckin = Pick<
-  Checkin,
-  'week_date' | 'energy_level' | 'sleep_quality' | 'motivation' | 'adherence' | 'notes' | 'weight'
->
+type SentCheckin = Pick<Checkin, keyof ReturnType<typeof filledIn>>
 
 const ratings = ({ energy_level, sleep_quality, motivation, adherence, weight }: SentCheckin): string[] => [
   `⚡ אנרגיה: ${energy_level}/10 | 😴 שינה: ${sleep_quality}/10 | 🔥 מוטיבציה: ${motivation}/10 | ✅ עמידה: ${adherence}/10`,

@@ -58,18 +58,13 @@ const habits = dayRow<Week>({
     return mapAnswer(answer, (days): Week => {
       const today = days.find((day) => day.date === date)
       store.noteVersion(key, today)
-      return { today: today ? ticksOf(today) : null, before: days.filter((day) => day !== today) }
+      const before = days.filter((day) => day !== today)
+      if (!today) return { today: null, before }
+      const { date: _, updated_at, ...ticks } = today
+      return { today: ticks, before }
     })
   },
   write: (key, { today }) => store.write(key, today ?? NONE),
-})
-
-const ticksOf = ({ water, nutrition, sleep, activity, mood }: Ticks): Ticks => ({
-  water,
-  nutrition,
-  sleep,
-  activity,
-  mood,
 })
 
 function view(): TemplateResult {

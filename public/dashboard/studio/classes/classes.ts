@@ -1,23 +1,12 @@
 /** Loads the studio's classes of the next two weeks, the trainee's bookings, and the punch card. */
-import type { Answer, Tables } from '../../../../backend/client/client.ts'
+import type { Answer, Picked, Tables } from '../../../../backend/client/client.ts'
 import { studioDay, studioMoment } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { app, asTrainee, changeOwnTrainee, type Today } from '../../state.ts'
 
 const SLOT = 'id,owner_email,slot_start,max_trainees,booked_count,class_type_id,title,coach_email,visible'
-export type Slot = Pick<
-  Tables['studio_slots']['row'],
-  | 'id'
-  | 'owner_email'
-  | 'slot_start'
-  | 'max_trainees'
-  | 'booked_count'
-  | 'class_type_id'
-  | 'title'
-  | 'coach_email'
-  | 'visible'
->
+export type Slot = Picked<Tables['studio_slots']['row'], typeof SLOT>
 
 /** One of the trainee's bookings. */
 export interface Booking extends Pick<Tables['studio_bookings']['row'], 'id' | 'punched' | 'workout'> {
