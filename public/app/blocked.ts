@@ -1,6 +1,4 @@
-/**
- * Pages for sign-up, purchases and the shop. They exist only on the web site, and the phone app must not link to them.
- */
+/** Pages for sign-up, purchases and the shop. The phone app doesn't have them, and must not link to them. */
 export const blocked = [
   'checkout',
   'coach-signup',

@@ -31,16 +31,10 @@ export const noCoach = (
 /** True for self-serve trainees, who build their own plan and menu. They belong to the platform's owner. */
 export const isSelfServe = (): boolean => app.clientData?.client_type === 'freelancer'
 
-/**
- * True when a coach follows the trainee's training. For self-serve trainees nobody does: the platform's owner only
- * answers their messages.
- */
+/** True when a coach follows the training. The platform's owner only answers self-serve trainees' messages. */
 export const isCoached = (): boolean => hasCoach() && !isSelfServe()
 
-/**
- * Names the person who answers the trainee's chat, and the trainee's group. `the` and `to` are for use inside a
- * sentence.
- */
+/** The names of whoever answers the trainee's chat, and of their group. `the` and `to` fit into a sentence. */
 export const coachOrOwner = () =>
   isSelfServe()
     ? { name: 'מנהל המערכת', the: 'מנהל המערכת', to: 'למנהל המערכת', group: 'כל המתאמנים העצמאיים' }
@@ -70,10 +64,7 @@ export const isReferring = (): boolean => myCoach()?.referral_enabled === true
 export const coachFrozenReason = (): string =>
   myCoach()?.role === 'pending' ? 'חשבון המאמן ממתין לאישור' : ''
 
-/**
- * Returns whether the coaching is frozen, and tells the trainee so. Uses only loaded data, so that a workout never
- * waits.
- */
+/** Returns whether the coaching is frozen, and says so. Uses only loaded data, so that a workout never waits. */
 export function coachFreezeBlocked(): boolean {
   const reason = coachFrozenReason()
   if (reason) toast(`❄️ הליווי מוקפא — ${reason}`, 'err', { seconds: 4 })

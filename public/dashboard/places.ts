@@ -85,10 +85,7 @@ export const tabTops: readonly AppSection[] = [peakWeekCard]
 /** At the top of the home screen: a deputy's invitation, the self-serve builder. */
 export const homeSlots: readonly AppSection[] = [invitationCard, selfBuilder]
 
-/**
- * Home screen: open requests and today's numbers, as lines (`home-line.ts`) on one surface. Meetings go below the
- * check-in.
- */
+/** Home screen: open requests and today's numbers, as lines (`home-line.ts`) on one surface. */
 export const homeLines: readonly AppSection[] = [
   waitingLine,
   declarationLine,
@@ -229,16 +226,10 @@ export const barButtons: readonly NavButton[] = [
   { icon: '🔄', label: 'הסייקל שלי', go: goCycle, isHere: () => where.workoutScope === CYCLE_SCOPE },
 ]
 
-/**
- * Shown above everything as soon as the trainee's email is known, even if the server doesn't answer: an unfinished
- * workout to resume.
- */
+/** Shown above everything as soon as the trainee's email is known, even if the server doesn't answer. */
 export const offers: readonly AppSection[] = [resumeOffer]
 
-/**
- * Load what may appear above the home screen's buttons: declaration, check-in, meetings. Their requests were sent
- * together with the one for the trainee's row.
- */
+/** Load what may appear above the home screen's buttons. Sent together with the request for the trainee's row. */
 export const firstLoads: readonly Load[] = [loadHealthDeclaration, loadCheckin, initTrainee]
 
 /** Start together once the trainee's row is known: food and water, steps, health data, notifications, exercises. */
@@ -250,10 +241,7 @@ export const earlyLoads: readonly Load[] = [
   async () => (await import('./training/exercises/library.ts')).loadExerciseDB(),
 ]
 
-/**
- * Run after plan, menu, logs and package, three at a time in this order: debt, peak week, note marks, cycle, past
- * cycles, weigh-ins, branding, messages, cardio.
- */
+/** Run after plan, menu, logs and package, three at a time in this order. */
 export const startLoads: readonly Load[] = [
   loadDebtCard,
   loadPeakWeekClient,
@@ -280,10 +268,7 @@ export const onReturn: readonly Load[] = [
   registerForNotices,
 ]
 
-/**
- * What a pressed notification opens, by the name in its link: `/dashboard/?go=checkin`. Runs when the app has started,
- * or at once if it is open.
- */
+/** What a pressed notification opens, by the name in its link: `/dashboard/?go=checkin`. */
 export const notificationTargets: Readonly<Record<string, () => unknown>> = {
   checkin: goCheckin,
   private: openChat,

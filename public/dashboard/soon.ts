@@ -8,9 +8,7 @@ import type { AppSection } from './parts.ts'
 
 const coming = new Map<AppSection, ReturnType<typeof comingCode<AppSection>>>()
 
-/**
- * Returns a placeholder for the lists of `places.ts`. It renders a loading state until the section's code has loaded.
- */
+/** Returns a placeholder for the lists of `places.ts`, which shows a loading state until the code has loaded. */
 export function loadsSoon(id: string, load: () => Promise<AppSection>): AppSection {
   const code = comingCode(load)
   const placeholder: AppSection = {
@@ -26,10 +24,7 @@ export function loadsSoon(id: string, load: () => Promise<AppSection>): AppSecti
 /** How long a press waits for code, in seconds. */
 const TIMEOUT = 30
 
-/**
- * Returns a click handler that loads the code of a sheet or dialog and opens it. Without a connection the user sees a
- * toast.
- */
+/** Returns a click handler that loads the code of a dialog and opens it, or says that there is no connection. */
 export const loadAndOpen =
   (load: () => Promise<() => unknown>, missing = 'אין חיבור לשרת') =>
   async (): Promise<void> => {
@@ -47,10 +42,7 @@ export async function loadSection(id: string): Promise<void> {
   for (const [placeholder, code] of coming) if (placeholder.id === id) await code.fetch()
 }
 
-/**
- * Loads all sections one after another, which leaves bandwidth for what the trainee does. An attempt that hangs ends
- * after a timeout, so it doesn't block the others.
- */
+/** Loads all sections one after another, which leaves bandwidth for what the trainee does. */
 export async function loadAllSections(): Promise<void> {
   for (const code of coming.values()) await code.fetch()
 }

@@ -1,7 +1,4 @@
-/**
- * State that the features of the trainee's app share while the page is open. What only one feature needs belongs in
- * that feature.
- */
+/** State that several features of the trainee's app share while the page is open. */
 import type { Tables } from '../../backend/client/client.ts'
 import { shownName } from '../../domain/address.ts'
 import { currentDay } from '../../domain/calendar.ts'

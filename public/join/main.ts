@@ -1,6 +1,4 @@
-/**
- * Applying for a plan without a coach: the plan, its terms, and the visitor's details. The platform's owner answers.
- */
+/** Applying for a plan without a coach: the plan, its terms, and the visitor's details. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../domain/address.ts'
 import { phoneDigits } from '../../domain/phone.ts'

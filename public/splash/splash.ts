@@ -82,9 +82,7 @@ function svg<Name extends 'svg' | 'polyline'>(name: Name, attributes: Record<str
   return element
 }
 
-/**
- * Plays the steps. The phone app's shell has already shown the mark, so there the sign-in page opens before it breaks.
- */
+/** The phone app's shell has already shown the mark, so there the sign-in page opens before it breaks. */
 function play(): void {
   const isShort = inAppShell() || matchMedia('(prefers-reduced-motion: reduce)').matches
   const end = isShort ? 900 : 2450

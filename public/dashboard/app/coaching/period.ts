@@ -9,10 +9,7 @@ type Period = Pick<Trainee, 'coaching_start' | 'coaching_end'>
 
 const DAY = 86_400_000
 
-/**
- * Returns the days left. The period ends at 00:00 UTC of its last date, so that date already counts as ended. Negative
- * after the end.
- */
+/** Returns the days left, negative after the end. The period ends at 00:00 UTC of its last date. */
 export const daysLeft = ({ coaching_end }: Pick<Period, 'coaching_end'>, now = Date.now()): number =>
   Math.ceil((Date.parse(coaching_end.slice(0, 10)) - now) / DAY)
 

@@ -1,7 +1,4 @@
-/**
- * The home screen's card about the state of the coaching: frozen because the coach isn't approved, frozen by the coach,
- * or running.
- */
+/** The home screen's card about the state of the coaching: frozen, running or over. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isFrozen } from '../../../../domain/calendar.ts'
 import { hasPeriod } from '../../../../domain/coaching-period.ts'

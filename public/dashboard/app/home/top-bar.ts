@@ -1,7 +1,4 @@
-/**
- * Renders the bar at the top of every screen: the coach's logo, the trainee's name, and buttons to the chat, to other
- * panels and to sign out.
- */
+/** Renders the bar at the top of every screen: the coach's logo, the trainee's name, and buttons. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { mark, markOf } from '../../../brand/mark.ts'
 import { signOut } from '../../../session/sign-out.ts'

@@ -76,10 +76,7 @@ async function confirmDeleteAccount(deletion: Deletion): Promise<void> {
 
 const SIGNED_OUT = 'פג תוקף ההתחברות — התחבר מחדש ונסה שוב'
 
-/**
- * Returns null when the account was deleted, or the reason why not. After a lost answer it checks the session, which ends
- * with the account.
- */
+/** Returns null when the account was deleted. After a lost answer, it looks whether the session has ended too. */
 async function deleteAccount(deletion: Deletion): Promise<string | null> {
   const { ok, error, reason } = (await sb.auth.session())
     ? await adminCall({ action: 'delete_account', email: app.currentEmail })

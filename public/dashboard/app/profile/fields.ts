@@ -33,9 +33,6 @@ export const ENHANCE: Choices = [
   ['peptides', 'פפטידים'],
 ]
 
-/**
- * Returns the goals to choose from. Only a coach can set the goal "peak_week", so it is offered only to trainees who
- * have it.
- */
+/** Returns the goals to choose from. Only a coach can set "peak_week", so only those who have it can keep it. */
 export const goalsFor = (goal: string | null): Choices =>
   goal === 'peak_week' ? [...GOALS, ['peak_week', 'פייק וויק']] : GOALS

@@ -18,10 +18,7 @@ import { stage } from './stage.ts'
 /** In seconds. */
 const MOMENT = 0.3
 
-/**
- * Loads what appears above the home screen's buttons. The home screen waits a moment for it, so that it doesn't push
- * the buttons down later.
- */
+/** Loads what appears above the home screen's buttons. It waits a moment, so that nothing moves them later. */
 export const beginHome = (): Promise<unknown> =>
   within(MOMENT, Promise.all(firstLoads.map((load) => guarded(() => load(stage.today)))))
 

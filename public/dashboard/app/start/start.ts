@@ -119,9 +119,7 @@ const nextCheck = (): Promise<void> =>
     document.addEventListener('visibilitychange', look)
   })
 
-/**
- * Follows a correction of the trainee's email. Requests under the old email came back empty, so everything loads again.
- */
+/** After a correction of the trainee's email, all loads again: requests under the old one came back empty. */
 const followAddress = (): unknown =>
   whenAddressChanges((email) => {
     setEmailOnPage(email)
@@ -135,10 +133,7 @@ function followNotifications(): void {
   })
 }
 
-/**
- * Returns what a pressed notification wants to open. Removes it from the address at once, so that a reload doesn't open
- * it again.
- */
+/** Returns what a pressed notification opens, and clears the address, so that a reload doesn't open it again. */
 function takeNotificationTarget(): (() => unknown) | undefined {
   const address = new URL(location.href)
   const target = notificationTargets[address.searchParams.get('go') ?? '']

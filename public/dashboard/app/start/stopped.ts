@@ -62,10 +62,7 @@ export const noCoachYet = (): TemplateResult =>
 
 const tracks = later(async () => (await import('../../money/renewal/tracks.ts')).tracks)
 
-/**
- * For somebody who has applied for the self-serve track and isn't approved yet. `showNew` is called with the new row
- * after another application.
- */
+/** For somebody whose application isn't approved yet. `showNew` gets the new row after another application. */
 export const selfServeRequest = (request: Trainee, showNew: (request: Trainee) => void): TemplateResult =>
   request.freelancer_status === 'pending'
     ? stopped(

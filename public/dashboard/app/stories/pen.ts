@@ -1,7 +1,4 @@
-/**
- * Draws on a story picture of 1080 × 1920 px. Texts are centred on `x`, with their baseline at `y`. All `y` values are
- * in px from the top.
- */
+/** Draws on a story picture. Texts are centred on `x`, with their baseline at `y`, in px from the top. */
 export const WIDTH = 1080
 export const HEIGHT = 1920
 export const MIDDLE = WIDTH / 2

@@ -1,7 +1,4 @@
-/**
- * Loads the trainee's current and past hormone cycles, which the coach records. The live workout reads the cycle's
- * goal.
- */
+/** Loads the trainee's current and past hormone cycles. The live workout needs the current one's goal. */
 import type { Picked, Tables } from '../../../../backend/client/client.ts'
 import { namedCompounds } from '../../../../domain/cycle.ts'
 import { sb } from '../../../backend.ts'
@@ -13,9 +10,7 @@ export type PastCycle = Picked<Tables['cycle_history']['row'], typeof COLUMNS>
 
 const NEWEST = 20
 
-/**
- * The current cycle. Null when the trainee is natural, undefined while it hasn't loaded: the two must not be confused.
- */
+/** The current cycle. Null when the trainee is natural, undefined while it hasn't loaded: don't confuse them. */
 export const cycle = reading((_: App) =>
   asTrainee((email) => sb.from('cycles').select().eq('client_email', email).maybeOne()),
 )

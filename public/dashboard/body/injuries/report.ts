@@ -1,7 +1,4 @@
-/**
- * Lets the trainee report an injury. The coach sees it on the trainee's card, and the AI's exercise advice considers
- * it.
- */
+/** Lets the trainee report an injury. The coach sees it, and the AI's exercise advice considers it. */
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'

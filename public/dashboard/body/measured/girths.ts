@@ -1,7 +1,4 @@
-/**
- * The circumferences that trainees measure themselves. Those that the coach measures are stored in another table,
- * `body_measurements`.
- */
+/** The circumferences that trainees measure themselves. The coach's are in another table, `body_measurements`. */
 import { app } from '../../state.ts'
 
 const MEASURED_FIELDS: readonly (readonly [key: string, label: string])[] = [

@@ -1,7 +1,4 @@
-/**
- * Loads and saves the trainee's weigh-ins and circumferences, one row a day. The coach writes to the same rows, so a
- * save sends only the changed column.
- */
+/** The trainee's weigh-ins and circumferences, one row a day. The coach writes to the same rows. */
 import type { Answer, Picked, Tables } from '../../../../backend/client/client.ts'
 import { latestWeighed, withDay, withNewest } from '../../../../domain/body.ts'
 import { currentDay } from '../../../../domain/calendar.ts'
@@ -46,10 +43,7 @@ const allMeasured = reading(async (_: App) =>
   ),
 )
 
-/**
- * For personal records: all weigh-ins ever, newest first. Loads them on the first call. Undefined until they have
- * loaded.
- */
+/** For personal records: all weigh-ins ever, newest first. Undefined until they have loaded. */
 export function everyWeighIn(): readonly Measured[] | undefined {
   allMeasured.begin(app)
   const all = allMeasured.of(app)

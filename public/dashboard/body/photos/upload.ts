@@ -51,9 +51,7 @@ export async function uploadPhotos(
 
 const endingOf = ({ type }: File): string => (type.split('/')[1] || 'jpg').replace('jpeg', 'jpg')
 
-/**
- * Returns the stored file's path. The first folder must be the trainee's email: the bucket's access rules depend on it.
- */
+/** Returns the stored file's path. The bucket's access rules depend on its first folder, the trainee's email. */
 async function upload(photo: Blob, name: string): Promise<Answer<string>> {
   const path = `${app.currentEmail}/${name}`
   const answer = await sb.storage('body-photos').upload(path, photo, { overwrite: true })

@@ -1,7 +1,4 @@
-/**
- * The cardio clock. A running clock is stored as its start time, so it goes on while the app is closed. A tap on the
- * home screen or on its card stops it.
- */
+/** The cardio clock. A running clock is stored as its start time, so it goes on while the app is closed. */
 import type { Answer } from '../../../../backend/client/client.ts'
 import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { type CardioDay, cardioSeconds } from '../../../../domain/cardio.ts'
@@ -102,9 +99,7 @@ async function start(): Promise<void> {
   else tellFailure(outcome)
 }
 
-/**
- * Stops the clock. If it ran past midnight, loading the new day has already closed it and counted it for its own day.
- */
+/** Stops the clock. If it ran past midnight, loading the new day has already closed it and counted it. */
 async function stop(): Promise<void> {
   const outcome = await row.change((run) =>
     run.running_since ? { seconds: secondsOnClock(), running_since: null } : run,

@@ -1,7 +1,4 @@
-/**
- * The check-in form's draft. The device keeps it until the check-in is stored: on a phone, choosing photos or opening
- * WhatsApp can close the page.
- */
+/** The check-in form's draft. The device keeps it, because choosing photos can close the page on a phone. */
 import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { checkinWeek, mondayOf } from '../../../../domain/week.ts'
 import { parsed, remember, remembered } from '../../../device/memory.ts'

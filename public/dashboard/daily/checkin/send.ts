@@ -30,10 +30,7 @@ const PHOTO_PATIENCE = 40
 let isSending = false
 export const checkinIsSending = (): boolean => isSending
 
-/**
- * Called by both buttons. Ignores presses while it is sending. With `whatsapp`, it also opens a message to the coach
- * there.
- */
+/** Ignores presses while it is sending. With `whatsapp`, it also opens a message to the coach there. */
 export async function submitCheckin(today: Today, via?: 'whatsapp'): Promise<void> {
   if (isSending) return
   isSending = true

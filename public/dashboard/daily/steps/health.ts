@@ -81,10 +81,7 @@ async function sumOfRecords(health: Records, midnight: Date): Promise<number> {
 
 const MONTH = 30 * 24 * 3_600_000
 
-/**
- * Takes the newest weight only from a day after the last weigh-in. An older one would overwrite the trainee's weight at
- * every start.
- */
+/** Takes only a weight from after the last weigh-in: an older one would replace the trainee's at every start. */
 async function takeWeight(health: Records): Promise<void> {
   const last = (await health.records('weight', new Date(Date.now() - MONTH), new Date())).at(-1)
   const weight = Math.round((last?.kilograms ?? 0) * 10) / 10

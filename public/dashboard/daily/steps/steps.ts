@@ -66,10 +66,7 @@ export async function saveSteps(): Promise<Outcome> {
   return outcome
 }
 
-/**
- * Replaces today's number, including what walking mode has counted. With `keepsTyped`, a higher number that the trainee
- * has typed stays.
- */
+/** Replaces today's number and what walking mode has counted. `keepsTyped` keeps a higher one that was typed. */
 export async function setSteps(
   steps: number,
   source: 'health' | 'manual',

@@ -79,20 +79,14 @@ function mergeLoaded(
 export const eatenFoods = (date: string): FoodRow[] =>
   foodRows(date).filter(({ meal_type }) => meal_type !== WATER)
 
-/**
- * Returns today's targets for a kind of day, 0 where there is none. In the week before a competition each day has its
- * own.
- */
+/** Returns today's targets for a kind of day, 0 where there is none. Each day of a peak week has its own. */
 export function targetsOn(today: Today, kind = dayKind(today)): Values {
   const onCard = valuesFrom((value) => app.clientData?.[`target_${value}`] ?? 0)
   const menu = { plan: nutritionPlanLocal(), day_targets: nutritionTargets() }
   return peakTargets(targetsOfDay(kind, onCard, menu), peakDayOn(today.date)?.day)
 }
 
-/**
- * Returns what is left of the targets, negative once they are exceeded. Both numbers are rounded first, so that the
- * numbers on the screen add up.
- */
+/** Returns what is left of the targets. Both are rounded first, so that the numbers on the screen add up. */
 export function getRemaining(today: Today): Values {
   const eaten = macroSum(foodRows(today.date))
   const targets = targetsOn(today)

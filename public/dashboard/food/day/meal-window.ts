@@ -95,10 +95,7 @@ function itemView(today: Today, tile: Tile, { item, swap }: TileItem, index: num
     </li>`
 }
 
-/**
- * Renders the button that marks the meal as eaten. It closes the dialog at once, so that the trainee sees the tile and
- * the sums change.
- */
+/** Marking a meal as eaten closes the dialog at once, so that the trainee sees the tile and the sums change. */
 function markButton(today: Today, tile: Tile, close: () => unknown): TemplateResult {
   const button = (text: string, work: (() => unknown) | null, look = '') => html`
     <button type="button" class=${`button tall wide ${look}`} ?disabled=${!work} @click=${press(() => work?.())}>${text}</button>`

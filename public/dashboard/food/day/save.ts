@@ -1,7 +1,4 @@
-/**
- * Saves and deletes logged foods. Each row gets a unique key with the press, so a row that is sent again after a
- * lost answer is stored only once.
- */
+/** Saves and deletes logged foods. A row gets its key with the press, so sending it again stores it only once. */
 import type { Answer, Failure, Tables } from '../../../../backend/client/client.ts'
 import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
 import { sb } from '../../../backend.ts'
@@ -12,10 +9,7 @@ import { toast } from '../../../ui/toast.ts'
 import { asTrainee } from '../../state.ts'
 import { allRows, changeRows, type FoodRow, isSameRow, type NewFood, setRows, storedRow } from './rows.ts'
 
-/**
- * `later`: there was no answer, and the page keeps trying. `refused`: the row was removed, and the trainee was told
- * why.
- */
+/** `later`: without an answer, the page keeps trying. `refused`: the row was removed, and a toast said why. */
 type Outcome = 'stored' | 'later' | 'refused'
 
 /** Adds foods to the day at once, then stores them. */
@@ -27,10 +21,7 @@ export function addFood(foods: readonly NewFood[]): Promise<Outcome> {
   return send(rows)
 }
 
-/**
- * Returns the outcome to a form, or null after two seconds: on a slow connection, the trainee can then type the next
- * food.
- */
+/** Returns null after two seconds: on a slow connection, the trainee can then type the next food. */
 export const outcomeSoon = (adding: Promise<Outcome>): Promise<Outcome | null> => within(2, adding)
 
 const send = async (rows: readonly FoodRow[]): Promise<Outcome> => settle(rows, await store(rows))
@@ -49,9 +40,7 @@ const store = (rows: readonly FoodRow[]): Promise<Answer<Stored[]>> =>
 
 const turns = new Map<string, Promise<unknown>>()
 
-/**
- * Runs changes to the same menu meal one after another, so that they reach the database in the order of the presses.
- */
+/** Runs changes to the same menu meal one after another, so that they are stored in the order of the presses. */
 function inTurn<T>({ log_date, meal_type }: Meal, work: () => Promise<T>): Promise<T> {
   if (!meal_type.startsWith(PLAN_PREFIX)) return work()
   const meal = `${log_date} ${meal_type}`

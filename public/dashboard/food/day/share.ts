@@ -31,9 +31,7 @@ export function shareTile(today: Today, tiles: readonly Tile[]): TemplateResult 
     </button>`
 }
 
-/**
- * Loaded when the tab opens: browsers allow sharing only for a moment after a tap, which is too short for a request.
- */
+/** Loaded when the tab opens: browsers allow sharing only for a moment after a tap, too short for a request. */
 const earlierDays = reading((_today: Today) => sb.rpc('own_eaten_meals'))
 
 export const loadStreak = earlierDays.load

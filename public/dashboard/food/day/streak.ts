@@ -10,10 +10,7 @@ interface EatenDay {
 
 const LONGEST = 400
 
-/**
- * A day is complete with all meals of one kind of day, such as a rest day. An incomplete today doesn't end the streak,
- * because it isn't over yet.
- */
+/** A day is complete with all meals of one kind of day. An incomplete today doesn't end the streak yet. */
 export function nutritionStreak(menu: readonly Meal[], days: readonly EatenDay[], today: string): number {
   const kinds = dayKindsOf(menu, null)
   const wholeDays = (kinds.length ? kinds : ['any'])

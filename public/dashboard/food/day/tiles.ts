@@ -28,10 +28,7 @@ export interface Swap extends Values {
 interface Choices {
   /** The chosen option. 0 is the first one. */
   picks: ReadonlyMap<number, number>
-  /**
-   * Replaced foods, by `<meal>_<item>`. Null: the trainee wants the menu's own food. Only the first option has
-   * replacements.
-   */
+  /** Replaced foods, by `<meal>_<item>`. Null: the menu's own food. Only the first option has replacements. */
   swaps: ReadonlyMap<string, Swap | null>
 }
 

@@ -16,10 +16,7 @@ export const unsavedLine = (rows: readonly Pick<FoodRow, 'state'>[]): TemplateRe
       </p>`
     : nothing
 
-/**
- * Tells the trainee that the food log didn't load, with a retry button. Until it has loaded, no meal can be marked: an
- * eaten one would count twice.
- */
+/** Says that the food log didn't load. Until then no meal can be marked: an eaten one would count twice. */
 export const unreadLine = (today: Today): TemplateResult | typeof nothing =>
   foodReading(today) === 'failed'
     ? html`

@@ -8,10 +8,7 @@ export const shortNumber = (value: number): string => String(Math.round(value * 
 
 type Shares = readonly [protein: number, carbs: number, fat: number]
 
-/**
- * Returns the energy shares in percent. They always add up to 100: if rounding two of them exceeds that, the larger one
- * is reduced.
- */
+/** Returns the energy shares in percent. If rounding makes them more than 100, the larger one is reduced. */
 export function macroPercentages(macros: Omit<Values, 'calories'>): Shares {
   if (!(energyOf(macros) > 0)) return [0, 0, 0]
   const [first, second] = energyShares(macros).map((share) => Math.round(share * 100)) as [number, number]
@@ -28,10 +25,7 @@ interface CardColours {
 
 const PRODUCT = '#FF6B00'
 
-/**
- * Returns the colours for carbohydrates and fat. The coach's colour is used for protein, so a usual colour that is too
- * similar is replaced.
- */
+/** Protein has the coach's colour, so those of carbohydrates and fat are replaced where they are too similar. */
 export function cardColours(brand: string | null | undefined): CardColours {
   const hue = hueOf(brand ?? PRODUCT)
   const isNear = (other: number, degrees: number) => Math.abs(((hue - other + 540) % 360) - 180) <= degrees

@@ -1,6 +1,4 @@
-/**
- * Shows the package that the trainee bought from the coach: what is paid, how many meetings are left, and when it ends.
- */
+/** The package that the trainee bought from the coach: what is paid, the meetings left, and when it ends. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { packageEndOf } from '../../../../domain/coaching-period.ts'
 import { number } from '../../../../domain/numbers.ts'

@@ -1,7 +1,4 @@
-/**
- * Lets people request a self-serve track, after an earlier track has ended or a request has expired. The platform's
- * owner answers the request.
- */
+/** Lets people request a self-serve track again. The platform's owner answers the request. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { selfServePlan, selfServeTermsVersion } from '../../../../domain/self-serve.ts'
 import { sb } from '../../../backend.ts'

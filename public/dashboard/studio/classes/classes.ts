@@ -36,9 +36,7 @@ const PUNCHED_LATE = 3 * HOUR
 
 export const classes = reading((_today: Today) => asTrainee(askClasses))
 
-/**
- * Reloads the classes, because others may have booked or cancelled. If they were never shown, they load when they are.
- */
+/** Others may have booked or cancelled. Classes that were never shown load when they are. */
 export const reloadClasses = (today: Today): unknown => classes.of(today) && classes.load(today)
 
 /** Counts the bookings that will still take a workout off the punch card. */
@@ -46,10 +44,7 @@ export const toBePunched = ({ mine }: Classes): number =>
   mine.filter(({ punched, slot }) => !punched && Date.parse(slot.slot_start) > Date.now() - PUNCHED_LATE)
     .length
 
-/**
- * Returns whether the punch card has a workout left for this class, or has paid for it before. Otherwise the trainee isn't
- * moved up from its waiting list.
- */
+/** Whether the punch card has a workout for this class. Without one, nobody is moved up from a waiting list. */
 export const hasWorkoutFor = (read: Classes, { id }: Slot): boolean =>
   read.paid.includes(id) || (app.clientData?.sessions_remaining ?? 0) > toBePunched(read)
 
@@ -121,9 +116,7 @@ async function askClasses(email: string): Promise<Answer<Classes> | Incomplete<C
   })
 }
 
-/**
- * Loads unpunched classes outside the two weeks, and the teachers of classes without a coach. Usually there are none.
- */
+/** Loads unpunched classes outside the two weeks, and the teachers of classes without a coach. */
 function askRest(
   slots: readonly Slot[],
   bookings: readonly { slot_id: number; punched: boolean }[],

@@ -58,10 +58,7 @@ const NOT_PUNCHED = {
   done: 'בוטל · לא נגרע מהכרטיסייה ✓',
 }
 
-/**
- * Cancels a booking. Loads it first, because it may have been punched since the page loaded, and then the workout isn't
- * refunded.
- */
+/** Loads the booking first: it may have been punched in the meantime, and then the workout isn't refunded. */
 export async function studioCancel(today: Today, booking: Booking): Promise<void> {
   const { id } = booking
   const now = await sb.from('studio_bookings').select('status,punched').eq('id', id).maybeOne()

@@ -165,10 +165,7 @@ function showChosenDay(): void {
   strip.scrollLeft += middleOf(day) - middleOf(strip)
 }
 
-/**
- * Marks the days. A grey dot: there are classes to come. A green one: the trainee has booked one of them, or is on its
- * waiting list.
- */
+/** Marks days with classes to come in grey, and in green if the trainee has booked or waits for one of them. */
 function marksOf({ slots, mine, waiting }: Classes): (day: string) => 'quiet' | 'good' | undefined {
   const daysOf = (some: readonly Slot[]) => new Set(some.map(({ slot_start }) => studioDay(slot_start)))
   const classes = daysOf(slots.filter(({ slot_start }) => !hasBegun(slot_start)))

@@ -1,7 +1,4 @@
-/**
- * Sends the coach a message that the app writes for the trainee, for instance about a sent check-in, an ended freeze,
- * or a video of a set.
- */
+/** Sends the coach a message that the app writes for the trainee, for instance about a sent check-in. */
 import type { NewRow } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { app } from '../../state.ts'

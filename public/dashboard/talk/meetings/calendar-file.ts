@@ -46,8 +46,5 @@ export function icsOf(meeting: Meeting, domain: string, now: number): string {
 /** For example 20261225T183000Z. */
 const utc = (moment: number): string => new Date(moment).toISOString().replace(/[-:]|\.\d+/g, '')
 
-/**
- * Escapes a text. A lone carriage return also ends a line, and what follows would be read as another property of the
- * event.
- */
+/** Escapes a text. After a lone carriage return, the rest would be read as another property of the event. */
 const text = (value: string): string => value.replace(/[\\,;]/g, '\\$&').replace(/\r\n?|\n/g, '\\n')

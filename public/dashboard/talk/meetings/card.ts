@@ -1,7 +1,4 @@
-/**
- * Shows the next meetings on the home screen: when they are, how to join, and a button that adds them to the trainee's
- * calendar.
- */
+/** The next meetings on the home screen: when they are, how to join, and a button that adds them to a calendar. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { deviceCalendar } from '../../../device/app-shell.ts'
 import { within } from '../../../device/connection.ts'
@@ -75,10 +72,7 @@ function calendarRow(): TemplateResult {
     : html`<p class="tone bad">הגישה ליומן בוטלה. אפשר להחזיר אותה ב<b>הגדרות ← Zorvane ← יומנים</b>.</p>`
 }
 
-/**
- * Offers to sync the phone's calendar when there are no meetings: the weekly update and studio classes go there too.
- * Only inside the phone app.
- */
+/** Without meetings, the phone app offers to sync the calendar for the weekly update and studio classes. */
 function offer(): View {
   const { checkin_day, studio_owner_email } = app.clientData ?? {}
   const hasDay = checkin_day != null

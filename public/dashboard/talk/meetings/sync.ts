@@ -1,6 +1,4 @@
-/**
- * Syncs meetings, classes and the weekly update to the phone's own calendar, with reminders. Only inside the phone app.
- */
+/** Syncs meetings, classes and the weekly update to the phone's own calendar. Only inside the phone app. */
 import { deviceCalendar } from '../../../device/app-shell.ts'
 import { remember, remembered } from '../../../device/memory.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -25,10 +23,7 @@ let lastSync = 0
 let running: Promise<boolean | null> | null = null
 let isWantedAgain = false
 
-/**
- * Loads the meetings and syncs the calendar. Runs at the start and when the trainee returns to the app, so that the
- * coach's changes arrive without a press.
- */
+/** Runs at the start and when the trainee returns, so that the coach's changes arrive without a press. */
 export async function initTrainee(): Promise<void> {
   if (!app.currentEmail) return
   await Promise.all([meetings.load(app), askStatus()])
@@ -53,10 +48,7 @@ async function askStatus(): Promise<boolean> {
   return calendar.isGranted
 }
 
-/**
- * Runs one sync at a time. Calls made during a sync return null and share one follow-up run. Null also means that
- * nothing was synced.
- */
+/** Runs one sync at a time, and one more for all calls during it. Null means that nothing was synced yet. */
 export function syncCalendar(): Promise<boolean | null> {
   if (running) {
     isWantedAgain = true

@@ -1,6 +1,4 @@
-/**
- * Shows which requirements for push notifications this browser meets, for a trainee who gets none and asks for support.
- */
+/** Shows which requirements for push notifications this browser meets, for trainees who ask for support. */
 import { within } from '../../../device/connection.ts'
 import { browserPush } from '../../../shared/push/browser-push.ts'
 import { notices } from '../../../shared/push/register.ts'
@@ -40,10 +38,7 @@ async function subscription(): Promise<string[]> {
   }
 }
 
-/**
- * Shortens a subscription's id. A browser's complete subscription would let anybody send to it, so it must not appear
- * in a screenshot.
- */
+/** Shortens a browser's subscription: whoever reads all of it, as in a screenshot, could send to it. */
 function endOf(id: string): string {
   if (!id.startsWith('{')) return id
   return `…${(JSON.parse(id) as { endpoint: string }).endpoint.slice(-12)}`

@@ -16,10 +16,7 @@ import { coachOrOwner, hasCoach } from '../../coach.ts'
 
 /** The key for the switch's last state, "1" or "0". The next start shows it until the real state is known. */
 const STATE = 'notif_state'
-/**
- * The key that remembers that the trainee turned notifications off in this browser. They stay off until the trainee
- * turns them on.
- */
+/** The key that remembers that the trainee turned notifications off in this browser. */
 const offKey = () => `notif_off_${app.currentEmail}`
 
 const isTurnedOff = (): boolean => remembered(offKey()) !== null

@@ -1,7 +1,4 @@
-/**
- * Shows that a coach has invited the trainee to be a deputy. Nothing changes until the trainee has opened the coach
- * panel.
- */
+/** Shows that a coach has invited the trainee to be a deputy. It takes effect in the coach panel. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'

@@ -170,10 +170,7 @@ async function signWaiver(state: BuilderState): Promise<void> {
   tell(state, 'התקנון אושר ✓', 'ok')
 }
 
-/**
- * Returns whether a build is running, and tells the trainee so: leaving the page would end a build that is already paid
- * for.
- */
+/** Returns whether a build is running, and says so: leaving the page would end one that is already paid for. */
 function mustWaitForBuild(): boolean {
   if (hasRunningBuilds()) toast('התוכנית עוד נבנית — אפשר לעבור לעורך כשתהיה מוכנה', 'info')
   return hasRunningBuilds()

@@ -1,7 +1,4 @@
-/**
- * Replaces an exercise with another one for the same muscles, for instance when the machine is taken. It applies only
- * to the current workout.
- */
+/** Replaces an exercise in the current workout, for instance when the machine is taken. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { counted } from '../../../../domain/numbers.ts'
 import { type SwapChoice, swapChoices } from '../../../../domain/training/trainee-library.ts'

@@ -1,7 +1,4 @@
-/**
- * Suggests a lighter week when the volume of a plan day keeps falling. Hidden during a lighter week, when the trainee
- * lifts less on purpose.
- */
+/** Suggests a lighter week when the volume of a plan day keeps falling, unless the trainee is in one. */
 import { html, nothing } from 'lit-html'
 import { deloadState } from '../../../../domain/training/cycle-weeks.ts'
 import { detectDeload } from '../../../../domain/training/decline.ts'

@@ -8,9 +8,7 @@ import { withRanges } from '../../../ui/range.ts'
 import { findExercise } from '../exercises/library.ts'
 import { type PlanExercise, weeklyMuscleSets } from './sets.ts'
 
-/**
- * Returns the muscle group that the plan names, or else the one in the exercise library, which may not have loaded yet.
- */
+/** The plan names the muscle group, or else the exercise library, which may not have loaded yet. */
 const groupOf = ({ muscle_group, name }: PlanExercise): string =>
   muscle_group || findExercise(name)?.muscle_group || 'אחר'
 

@@ -46,9 +46,7 @@ const records: Chosen & { scope: Scope } = {
   exercise: 'לחיצת חזה בשכיבה עם מוט',
 }
 
-/**
- * Identifies data that loads together. A new one starts on the next day, and after the trainee has logged a workout.
- */
+/** Identifies data that loads together. A new one starts on the next day, and after a logged workout. */
 interface Opening {
   readonly day: string
 }

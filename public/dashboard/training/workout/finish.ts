@@ -94,10 +94,7 @@ const TIMEOUT = 60_000
 /** How long it takes, in ms, until a tab sees what another one has removed from the device. */
 const HEARD = 100
 
-/**
- * Makes sure that only one tab sends a workout. A second tab waits, finds the workout gone, and gets null, so that only
- * the first one reports the result.
- */
+/** Only one tab sends a workout and reports the result. A second one waits, finds the workout gone, and gets null. */
 async function inTurn(workout: Workout): Promise<LoggedWorkout | NotSaved | null> {
   if (!navigator.locks) return store(workout)
   const wasKept = !!keptOf(workout.session)

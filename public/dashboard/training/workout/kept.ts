@@ -51,9 +51,7 @@ export function forget({ startTime }: WorkoutSession): void {
   store(finishedKey(), others.length && others)
 }
 
-/**
- * Returns the workout under way. Also null for invalid data, or a workout without exercises: the next one replaces it.
- */
+/** Returns the workout under way. Invalid data, or a workout without exercises, counts as none. */
 export function getSavedWorkout(): WorkoutSession | null {
   const workout = active(stored(activeKey()))
   return workout?.exercises?.length ? workout : null

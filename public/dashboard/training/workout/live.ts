@@ -39,9 +39,7 @@ export interface Workout {
 /** `screen`: the dialog that shows the workout. */
 export const live = { workout: null as Workout | null, screen: null as Dialog | null }
 
-/**
- * The workouts of this page, by start time. Paused ones and those that wait for a connection keep their videos here.
- */
+/** The workouts of this page, by start time. Paused and waiting ones keep their videos here. */
 const known = new Map<number, Workout>()
 
 /** The version that the device has, so that an unchanged workout isn't written again. */

@@ -1,7 +1,4 @@
-/**
- * Offers to resume a workout that the trainee has left, or whose page was closed. Shown on every screen, if a set was
- * filled.
- */
+/** Offers on every screen to resume a workout that was left, or whose page was closed, if a set was filled. */
 import { html, type TemplateResult } from 'lit-html'
 import { filledSets } from '../../../../domain/training/workout-session.ts'
 import { press } from '../../../ui/button.ts'

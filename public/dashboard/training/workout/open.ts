@@ -41,9 +41,7 @@ export function resumeWorkout(): void {
   persistWorkout() // so that another tab with this workout shows the same
 }
 
-/**
- * How often the workout is saved on the device, in ms. At most this much is lost if the page closes without any event.
- */
+/** How often the workout is saved on the device, in ms. No more is lost if the page closes without any event. */
 const KEPT_EVERY = 15_000
 
 function show(session: WorkoutSession): void {

@@ -1,7 +1,4 @@
-/**
- * The timer for the rest after a set. It stores the end time, so it is still right after the phone has suspended the
- * page.
- */
+/** The rest after a set. Its end time is stored, so it is still right after the phone has suspended the page. */
 import { changed } from '../../../ui/draw.ts'
 import { changeSession, changeSet, live, persistWorkout } from './live.ts'
 import { beep, unlockSound } from './signals.ts'

@@ -22,10 +22,7 @@ import { app } from '../../state.ts'
 export interface LoggedWorkout extends FinishedWorkout {
   /** Empty if the earlier workouts failed to load: without them, every exercise would count as a record. */
   records: PersonalRecord[]
-  /**
-   * The trainee's newest workouts before this one, newest first, and the best sets of all older ones. Null if they
-   * failed to load.
-   */
+  /** The newest workouts before this one, and the best sets of all older ones. Null if they failed to load. */
   earlier: StoredWorkout[] | null
 }
 

@@ -1,9 +1,7 @@
 /** Signals the end of a timer with two short tones and vibrations. */
 let audio: AudioContext | null = null
 
-/**
- * Prepares the sound. Call it on a press: devices allow sound only after one. Without sound, the signal only vibrates.
- */
+/** Prepares the sound. Call it on a press: devices allow none before. Without it, the signal only vibrates. */
 export function unlockSound(): void {
   try {
     const { webkitAudioContext } = globalThis as { webkitAudioContext?: typeof AudioContext }

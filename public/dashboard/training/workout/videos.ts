@@ -34,10 +34,7 @@ interface Video extends SetVideo {
   entry?: string
 }
 
-/**
- * Uploads the videos one after another. Failed ones don't stop the others, and are offered for a retry. Trainees
- * without a coach send none.
- */
+/** Uploads the videos one after another, and offers to retry those that failed. Without a coach, none are sent. */
 export async function uploadSetVideos(videos: readonly Video[]): Promise<void> {
   const coach = videos.length ? await whoTrains() : null
   if (coach && !coach.coach_email) return

@@ -1,7 +1,4 @@
-/**
- * Finds the trainee's name and coach. Also works when a resumed workout ends before the trainee's row has loaded, or
- * after that has failed.
- */
+/** Finds the trainee's name and coach, even if a workout ends before the trainee's row has loaded. */
 import { sb } from '../../../backend.ts'
 import { loadRow } from '../../../rows/load-row.ts'
 import { app, type Trainee } from '../../state.ts'

@@ -93,10 +93,7 @@ function save(timer: WorkTimer): void {
   else toggleSet(index, number)
 }
 
-/**
- * Keeps the screen on during the set. Browsers release the lock when the page is hidden, so it is requested again.
- * Returns a function that ends this.
- */
+/** Keeps the screen on during the set. Browsers end that when the page is hidden, so it is requested again. */
 function keepAwake(timer: WorkTimer): () => void {
   let lock: WakeLockSentinel | undefined
   let isEnded = false
