@@ -1,4 +1,5 @@
 /** Lets a trainee end a freeze early. The unused days are taken off the end of the coaching again. */
+import type { Picked } from '../../../../backend/client/client.ts'
 import { addDays, currentDay, daysBetween, isFrozen } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
@@ -17,8 +18,8 @@ const question = (): string => `להפשיר את ${periodWords().the} עכשי�
 
 (הפשרת החשבון מבטלת את האפשרות להקפיא שוב בחודש הקרוב)`
 
-type Freeze = Pick<Trainee, 'frozen_until' | 'freeze_blocked_until' | 'coaching_end'>
 const FREEZE = 'frozen_until,freeze_blocked_until,coaching_end'
+type Freeze = Picked<Trainee, typeof FREEZE>
 
 /** Returns the columns for a freeze that ends today. The end of the coaching never moves later. */
 export function endedFreeze({ frozen_until, coaching_end }: Freeze, today = currentDay()): Freeze {
@@ -33,10 +34,9 @@ export function endedFreeze({ frozen_until, coaching_end }: Freeze, today = curr
 export async function clientUnfreeze(): Promise<void> {
   if (!isFrozen(app.clientData?.frozen_until) || !(await ask(question(), { yes: 'הפשר' }))) return
   // Read the row again: the page may be hours old, and its dates would undo a renewal made since.
-  const query = sb.from('clients').select(FREEZE).eq('email', app.currentEmail)
-  const read = await query.one()
+  const read = await sb.from('clients').select(FREEZE).eq('email', app.currentEmail).one()
   if (!succeeded(read, '')) return
-  show(read.data)
+  changeOwnTrainee(read.data)
   const { frozen_until, coaching_end } = read.data
   if (!frozen_until || !isFrozen(frozen_until)) return
 
@@ -53,10 +53,6 @@ export async function clientUnfreeze(): Promise<void> {
     ...(coach ? [writeToCoach(coach, { content: told, is_automatic: true })] : []),
   ])
   if (!succeeded(answer, `תקופת ${periodWords().the} עודכנה בינתיים. נסה שוב`)) return
-  show(ended)
+  changeOwnTrainee(ended)
   toast(`${periodWords().the} הופשר ☀️ — הספירה ממשיכה`, 'ok', { seconds: 4 })
-}
-
-function show(freeze: Freeze): void {
-  changeOwnTrainee(freeze)
 }

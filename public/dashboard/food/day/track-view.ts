@@ -37,14 +37,12 @@ export function trackView(today: Today, modes: unknown): TemplateResult {
       unseen: true,
       chosen: typed.meal,
       choices: MEAL_TYPES.map((type) => [type, type]),
-      choose: chooseMealType,
+      choose: (meal) => update(typed, { meal }),
     })}
     ${searchRow(today)}
     ${manualFood(today)}
     ${rows.length ? dayCards(today, rows) : nothingYet(today)}`
 }
-
-const chooseMealType = (type: (typeof MEAL_TYPES)[number]): void => update(typed, { meal: type })
 
 const nothingYet = (today: Today): unknown => {
   const reading = foodReading(today)
@@ -83,11 +81,9 @@ function sums(today: Today, sum: Values): TemplateResult {
 async function openChat(today: Today): Promise<void> {
   const { error } = await foodDayAnswer(today)
   if (error) toast('מה שרשמת היום לא נטען. נסה שוב.', 'err')
-  else await openAiChat(today)
+  else
+    await loadAndOpen(async () => {
+      const { openAiChat } = await import('../food-chat/chat.ts')
+      return () => openAiChat(today)
+    })()
 }
-
-const openAiChat = (today: Today): Promise<void> =>
-  loadAndOpen(async () => {
-    const chat = await import('../food-chat/chat.ts')
-    return () => chat.openAiChat(today)
-  })()

@@ -6,12 +6,9 @@ import { goDetail } from '../../go.ts'
 let asked: object | null = null
 const ended = {}
 
-export const renewal = {
-  showing(): object | null {
-    if (!mayRenew()) return null
-    return asked ?? (contentIsLocked() ? ended : null)
-  },
-}
+/** Returns an object that stands for the shown offers, or null while none are shown. */
+export const shownRenewal = (): object | null =>
+  mayRenew() ? (asked ?? (contentIsLocked() ? ended : null)) : null
 
 export function showRenewal(): void {
   asked = {}

@@ -15,7 +15,7 @@ import { contentIsLocked, hasAskedToRenew } from '../../app/coaching/period.ts'
 import { isSelfServe } from '../../coach.ts'
 import type { AppSection } from '../../parts.ts'
 import { app, changeOwnTrainee, ownName } from '../../state.ts'
-import { renewal } from './renewal.ts'
+import { shownRenewal } from './renewal.ts'
 import { tracks } from './tracks.ts'
 import './renewal.css'
 
@@ -36,7 +36,7 @@ const hasAsked = (): boolean => [...sent].some((key) => key.startsWith(period())
 export const renewalSection: AppSection = {
   id: 'renewal-section',
   view() {
-    const showing = renewal.showing()
+    const showing = shownRenewal()
     if (!showing) return null
     if (isSelfServe()) return ownTrack()
     coach.begin(showing)

@@ -4,6 +4,7 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { creditsText, MENU_COST, PLAN_COST } from '../../../../domain/credits.ts'
+import { goalWord } from '../../../../domain/goal.ts'
 import { CREDIT_PACK, selfServeTermsVersion } from '../../../../domain/self-serve.ts'
 import { FOCUS_HE } from '../../../../domain/training/plan-request.ts'
 import { sb } from '../../../backend.ts'
@@ -38,8 +39,6 @@ import {
   profileGoal,
   tell,
 } from './state.ts'
-
-const GOAL_HE: Readonly<Record<string, string>> = { cut: 'חיטוב', mass: 'מסה', recomp: 'ריקומפוזיציה' }
 
 /** Call once, when the card is first shown. Returns its view. */
 export function openBuilder(): () => TemplateResult {
@@ -151,8 +150,8 @@ function goalHint(goal: Goal | null): TemplateResult {
   if (!goal) return html`<small class="quiet">בחר מטרה לתפריט</small>`
   if (goal === inProfile) return html`<small class="tone good">✓ לפי הפרופיל שלך</small>`
   return isGoal(inProfile)
-    ? html`<small class="tone warn">⚠️ בפרופיל: ${GOAL_HE[inProfile]} · התפריט הזה ייבנה ל${GOAL_HE[goal]}</small>`
-    : html`<small class="quiet">התפריט ייבנה ל${GOAL_HE[goal]}</small>`
+    ? html`<small class="tone warn">⚠️ בפרופיל: ${goalWord(inProfile)} · התפריט הזה ייבנה ל${goalWord(goal)}</small>`
+    : html`<small class="quiet">התפריט ייבנה ל${goalWord(goal)}</small>`
 }
 
 /** For accounts created before the terms existed. */

@@ -16,14 +16,10 @@ interface Listener {
   ended(): void
 }
 
-const { SpeechRecognition, webkitSpeechRecognition } = globalThis as {
-  SpeechRecognition?: new () => Recogniser
-  webkitSpeechRecognition?: new () => Recogniser
-}
+const { webkitSpeechRecognition: Speech } = globalThis as { webkitSpeechRecognition?: new () => Recogniser }
 
 /** Starts listening. Returns a function that stops it early, or null if the browser doesn't support dictation. */
 export function dictate({ heard, failed, ended }: Listener): (() => void) | null {
-  const Speech = SpeechRecognition ?? webkitSpeechRecognition
   if (!Speech) return null
   const recogniser = new Speech()
   recogniser.lang = 'he-IL'

@@ -4,8 +4,7 @@ let audio: AudioContext | null = null
 /** Prepares the sound. Call it on a press: devices allow none before. Without it, the signal only vibrates. */
 export function unlockSound(): void {
   try {
-    const { webkitAudioContext } = globalThis as { webkitAudioContext?: typeof AudioContext }
-    audio ??= new (globalThis.AudioContext ?? webkitAudioContext)()
+    audio ??= new AudioContext()
     // Not only "suspended": after a phone call, an iPhone's state is "interrupted".
     if (audio.state !== 'running') audio.resume().catch(() => {})
   } catch {
