@@ -38,7 +38,7 @@ interface Contact {
 const ATTENDANCE_LABELS: Record<AttendanceState, { label: string; tone: string }> = {
   absent: { label: '🚫 נעדר', tone: 'bad' },
   present: { label: '✅ הגיע', tone: 'good' },
-  future: { label: 'טרם התקיים', tone: 'calm' },
+  future: { label: 'טרם התקיים', tone: '' },
 }
 
 export function openStudioContact(contact: Contact): void {

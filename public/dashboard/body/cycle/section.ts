@@ -63,8 +63,17 @@ const weekWords = (start: string | null): string => {
   return week ? `שבוע ${week}` : 'מתחיל'
 }
 
-const badge = (status: string | null) =>
-  html`<span class="chip cycle-status" data-status=${status || nothing}>● ${status ? statusWord(status) : '—'}</span>`
+const COLOURS: Readonly<Record<string, string>> = {
+  natural: 'var(--good)',
+  enhanced: '#60a5fa',
+  trt: '#a78bfa',
+  off_cycle: 'var(--bad)',
+  cruise: '#fb923c',
+  blast: 'var(--warn)',
+}
+
+const badge = (status: string) =>
+  html`<span class="chip cycle-status" style=${`--tone: ${COLOURS[status]}`}>● ${statusWord(status)}</span>`
 
 const details = ({ status, goal, start_date, compounds, details }: Cycle) => html`
   <dl class="cycle-facts">

@@ -1,7 +1,6 @@
 /** The trainee's training plan, day by day. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { dayTitle, type StoredDay, type StoredExercise } from '../../../../domain/training/plan.ts'
-import { setTypeOf } from '../../../../domain/training/sets.ts'
 import { formatSetsDisplay } from '../../../../domain/training/sets-notation.ts'
 import { restText } from '../../../../domain/training/times.ts'
 import { safeVideoAddress } from '../../../../domain/training/video-address.ts'
@@ -18,7 +17,7 @@ import { buildYourself } from '../builder/section.ts'
 import { exerciseNoteButton } from '../exercise-notes/button.ts'
 import { startWorkout } from '../workout/open.ts'
 import './plan.css'
-import { setLabel, setText } from './sets.ts'
+import { setLabel, setText, setTone } from './sets.ts'
 import { TECHNIQUES } from './techniques.ts'
 import { weekLine } from './week.ts'
 
@@ -76,7 +75,7 @@ function breakdown({ sets, rest_time, restTime, technique }: Stored): unknown {
   const rest = rest_time || restTime
   return [
     Array.isArray(sets) && sets.length
-      ? html`<p class="chips">${sets.map((set) => html`<span class=${`chip ${setTypeOf(set)}`}><b>${setLabel(set)}</b> ${withRanges(setText(set))}</span>`)}</p>`
+      ? html`<p class="chips">${sets.map((set) => html`<span class="chip"><b class=${`tone ${setTone(set)}`}>${setLabel(set)}</b> ${withRanges(setText(set))}</span>`)}</p>`
       : nothing,
     rest ? html`<p class="quiet">⏱ מנוחה ${restText(rest)}</p>` : nothing,
     TECHNIQUES[technique ?? ''],

@@ -26,16 +26,17 @@ export function weeklyMuscleSets(
   return sums
 }
 
-const LABELS: Readonly<Record<string, string>> = {
-  warm_up: 'חימום',
-  working: 'עבודה',
-  failure: 'כשל',
-  drop: 'דרופ',
-  timed: 'זמן',
+const TYPES: Readonly<Record<string, readonly [label: string, tone: string]>> = {
+  warm_up: ['חימום', 'cold'],
+  working: ['עבודה', 'calm'],
+  failure: ['כשל', 'accent'],
+  drop: ['דרופ', 'plum'],
+  timed: ['זמן', 'good'],
 }
 
 /** An unknown type shows its own name. */
-export const setLabel = (set: PlanSet): string => LABELS[setTypeOf(set)] ?? setTypeOf(set)
+export const setLabel = (set: PlanSet): string => TYPES[setTypeOf(set)]?.[0] ?? setTypeOf(set)
+export const setTone = (set: PlanSet): string => TYPES[setTypeOf(set)]?.[1] ?? 'calm'
 
 /** "8–12 חז׳ · 60 ק"ג" */
 export function setText(set: PlanSet): string {

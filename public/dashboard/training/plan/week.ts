@@ -12,7 +12,7 @@ import { type PlanExercise, weeklyMuscleSets } from './sets.ts'
 const groupOf = ({ muscle_group, name }: PlanExercise): string =>
   muscle_group || findExercise(name)?.muscle_group || 'אחר'
 
-const toneOf = (sets: number): string => (sets < 10 ? 'few' : sets > 20 ? 'gold' : 'accent')
+const toneOf = (sets: number): string => (sets < 10 ? 'calm' : sets > 20 ? 'gold' : 'accent')
 
 export function weekLine(days: readonly StoredDay[]): TemplateResult | typeof nothing {
   const groups = [...weeklyMuscleSets(days, groupOf)]
