@@ -117,11 +117,7 @@ export const homeCards: readonly AppSection[] = [renewCard, homeDebtCard]
 
 /** Home screen: profile, guide, punch card, measurements, history, payments, referral. */
 export const shortcuts: readonly NavButton[] = [
-  {
-    icon: '👤',
-    label: 'הפרטים שלי',
-    go: openProfile,
-  },
+  { icon: '👤', label: 'הפרטים שלי', go: openProfile },
   {
     icon: '📖',
     label: 'איך זה עובד',

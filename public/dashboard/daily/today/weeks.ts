@@ -33,6 +33,9 @@ interface Weeks {
   waitsForToday: boolean
 }
 
+type Dated = { date: string } | { log_date: string }
+const dayOf = (row: Dated): string => ('date' in row ? row.date : row.log_date)
+
 const sum = (values: readonly (number | null)[]): number =>
   values.reduce<number>((total, value) => total + (value ?? 0), 0)
 const mean = (total: number, days: number): number => (days ? total / days : 0)
@@ -43,57 +46,38 @@ const mean = (total: number, days: number): number => (days ? total / days : 0)
  */
 export function compareWeeks({ workouts, steps, habits, food }: Logged, today: string): Measure[] {
   const start = weekStartSunday(today)
-  const before = lastWeekStart(today)
-  function inWeeks<Row>(
+  const tomorrow = addDays(today, 1)
+  function measure<Row extends Dated>(
+    name: string,
     rows: readonly Row[],
-    dayOf: (row: Row) => string,
-    value: (rows: Row[]) => number,
+    measured: (rows: Row[]) => number,
+    shown: (value: number) => string,
     isSum = false,
-  ): Weeks {
-    const between = (from: string, to: string) =>
-      rows.filter((row) => dayOf(row).slice(0, 10) >= from && dayOf(row).slice(0, 10) < to)
-    const tomorrow = addDays(today, 1)
+  ): Measure[] {
+    const between = (from: string, to: string) => rows.filter((row) => dayOf(row) >= from && dayOf(row) < to)
     const ofNow = between(start, isSum ? tomorrow : today)
-    return {
-      isSum,
-      now: value(ofNow),
-      last: value(between(before, start)),
-      hasBegun: ofNow.length > 0,
-      waitsForToday: !isSum && between(today, tomorrow).length > 0,
-    }
-  }
-  const onDate = ({ date }: { date: string }) => date
-  const onLogDate = ({ log_date }: { log_date: string }) => log_date
-
-  const measures = [
-    [
-      '🏋️ נפח אימונים',
-      inWeeks(workouts, onLogDate, (rows) => Math.round(sum(rows.map(volumeOf))), true),
-      whole,
-    ],
-    [
-      '🚶 צעדים (ממוצע יומי)',
-      inWeeks(steps, onDate, (rows) => mean(sum(rows.map(({ steps }) => steps)), rows.length)),
-      short,
-    ],
-    [
-      '💪 היצמדות להרגלים',
-      inWeeks(habits, onDate, (rows) => (keptShare(rows) ?? 0) * 100),
-      (value: number) => `${Math.round(value)}%`,
-    ],
-    [
-      '🥗 חלבון (ממוצע יומי, ג׳)',
-      inWeeks(food, onLogDate, (rows) =>
-        mean(sum(rows.map(({ protein }) => protein)), new Set(rows.map(onLogDate)).size),
-      ),
-      short,
-    ],
-  ] as const
-  return measures.flatMap(([name, weeks, shown]) => {
-    const { isSum, now, last, hasBegun, waitsForToday } = weeks
+    const now = measured(ofNow)
+    const last = measured(between(lastWeekStart(today), start))
+    const hasBegun = ofNow.length > 0
+    const waitsForToday = !isSum && between(today, tomorrow).length > 0
     if (!now && !last && !waitsForToday) return []
-    return [{ name, value: hasBegun || isSum ? shown(now) : '—', ...changeOf(weeks) }]
-  })
+    const value = hasBegun || isSum ? shown(now) : '—'
+    return [{ name, value, ...changeOf({ isSum, now, last, hasBegun, waitsForToday }) }]
+  }
+  const stepsADay = (rows: typeof steps) => mean(sum(rows.map(({ steps }) => steps)), rows.length)
+  const proteinADay = (rows: typeof food) =>
+    mean(sum(rows.map(({ protein }) => protein)), new Set(rows.map(dayOf)).size)
+  return [
+    ...measure('🏋️ נפח אימונים', workouts, (rows) => Math.round(sum(rows.map(volumeOf))), whole, true),
+    ...measure('🚶 צעדים (ממוצע יומי)', steps, stepsADay, short),
+    ...measure(
+      '💪 היצמדות להרגלים',
+      habits,
+      (rows) => (keptShare(rows) ?? 0) * 100,
+      (share) => `${Math.round(share)}%`,
+    ),
+    ...measure('🥗 חלבון (ממוצע יומי, ג׳)', food, proteinADay, short),
+  ]
 }
 
 const whole = (value: number): string => number(Math.round(value))
