@@ -79,8 +79,6 @@ export async function coachFreezeBlockedAsync(): Promise<boolean> {
 
 /** The coach's number for a WhatsApp message. Empty when the stored number is too short. */
 export function coachWhatsAppNumber(): string {
-  const phone = phoneOfCoach()
+  const phone = internationalPhone(myCoach()?.whatsapp_number || myCoach()?.phone)
   return phone.length >= 11 ? phone : ''
 }
-
-const phoneOfCoach = (): string => internationalPhone(myCoach()?.whatsapp_number || myCoach()?.phone)

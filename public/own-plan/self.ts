@@ -83,14 +83,14 @@ async function savePaid<Saves extends Saved<'training_plans' | 'nutrition_plans'
   return saved
 }
 
+/** What both editors ask. */
+const own = { isOpen: () => true, isOwn: true as const, mayEdit, requireEdit }
+
 function planPage(me: Me): PlanPage {
   const document = storedPlan('training_plans', me)
   return {
+    ...own,
     document,
-    isOpen: () => true,
-    isOwn: true,
-    mayEdit,
-    requireEdit,
     library: exerciseSource(me),
     chooseVideo: openDemoPicker,
     draftName: () => (self!.unpaid.plan.length ? null : `zv_plan_draft_${me.email}`),
@@ -104,11 +104,8 @@ function planPage(me: Me): PlanPage {
 function menuPage(me: Me): MenuPage {
   const document = storedPlan('nutrition_plans', me)
   return {
+    ...own,
     document,
-    isOpen: () => true,
-    isOwn: true,
-    mayEdit,
-    requireEdit,
     requireChange: requireEdit,
     savesItself: mayEdit,
     library: foodSource(me),

@@ -1,16 +1,14 @@
-/** Decides when the renewal offers are shown: after the coaching has ended, and whenever the trainee asks for them. */
+/** Decides when the renewal offers are shown: after the coaching has ended, and once the trainee has asked for them. */
 import { contentIsLocked, mayRenew } from '../../app/coaching/period.ts'
+import { checkCoachApproval } from '../../coach.ts'
 import { goDetail } from '../../go.ts'
 
-/** A new object for each request, so that the offers load again. */
-let asked: object | null = null
-const ended = {}
+let isAsked = false
 
-/** Returns an object that stands for the shown offers, or null while none are shown. */
-export const shownRenewal = (): object | null =>
-  mayRenew() ? (asked ?? (contentIsLocked() ? ended : null)) : null
+export const showsRenewal = (): boolean => mayRenew() && (isAsked || contentIsLocked())
 
 export function showRenewal(): void {
-  asked = {}
+  isAsked = true
+  void checkCoachApproval() // loads the coach's newest offers
   goDetail('workouts', 'renewal-section')
 }

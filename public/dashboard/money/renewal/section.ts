@@ -5,27 +5,18 @@ import { offersFor, periodLabel, type SalePlan } from '../../../../domain/sale-p
 import { selfServePlan } from '../../../../domain/self-serve.ts'
 import { sb } from '../../../backend.ts'
 import { once } from '../../../rows/once.ts'
-import { reading } from '../../../rows/reading.ts'
 import { settings } from '../../../settings.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import { contentIsLocked, hasAskedToRenew } from '../../app/coaching/period.ts'
-import { isSelfServe } from '../../coach.ts'
+import { coachRow, isSelfServe } from '../../coach.ts'
 import type { AppSection } from '../../parts.ts'
 import { app, changeOwnTrainee, ownName } from '../../state.ts'
-import { shownRenewal } from './renewal.ts'
+import { showsRenewal } from './renewal.ts'
 import { tracks } from './tracks.ts'
 import './renewal.css'
-
-const coach = reading((_showing: object) =>
-  sb
-    .from('coaches')
-    .select('plans,phone')
-    .eq('email', app.clientData?.coach_email ?? '')
-    .maybeOne(),
-)
 
 /** The requested offers, identified by period, length and price. Their other details may change. */
 const sent = new Set<string>()
@@ -36,15 +27,13 @@ const hasAsked = (): boolean => [...sent].some((key) => key.startsWith(period())
 export const renewalSection: AppSection = {
   id: 'renewal-section',
   view() {
-    const showing = shownRenewal()
-    if (!showing) return null
+    if (!showsRenewal()) return null
     if (isSelfServe()) return ownTrack()
-    coach.begin(showing)
     return html`
       <section id="renewal-section" class="card stack">
         <h2>🔄 חידוש מנוי</h2>
         <p class="quiet">${contentIsLocked() ? 'תקופת הליווי הסתיימה — ' : nothing}בחר מסלול להמשך:</p>
-        ${coach.view(showing, 'המסלולים לא נטענו', (row) => offers(offersFor(row?.plans, app.clientData?.gender), row?.phone))}
+        ${coachRow.view(app, 'המסלולים לא נטענו', (row) => offers(offersFor(row?.plans, app.clientData?.gender), row?.phone))}
         ${hasAsked() ? html`<p class="tone good" role="status">✓ הבקשה נשלחה! המאמן יצור איתך קשר בקרוב.</p>` : nothing}
       </section>`
   },

@@ -31,7 +31,8 @@ import { app, ownName, type Today } from '../../state.ts'
 
 const nameOf = namesBy(TRAINEE_EXERCISES)
 
-type Scope = 'mine' | 'all'
+/** Also the names of the boards in the database. */
+type Scope = 'team' | 'all'
 
 interface Boards {
   team: readonly HeldSet[]
@@ -41,7 +42,7 @@ interface Boards {
 
 const records: Chosen & { scope: Scope } = {
   mode: 'strength',
-  scope: 'mine',
+  scope: 'team',
   muscle: 'חזה',
   exercise: 'לחיצת חזה בשכיבה עם מוט',
 }
@@ -68,15 +69,15 @@ const steps = reading(async ({ day }: Opening) =>
   ),
 )
 
+const holdersOf = (p_board: Scope) => sb.rpc('record_holders', { p_board }) as PromiseLike<Answer<HeldSet[]>>
+
 /** Loaded when the trainee first opens the records of the whole platform. */
-const everybody = reading(
-  (_: Opening) => sb.rpc('record_holders', { p_board: 'all' }) as PromiseLike<Answer<HeldSet[]>>,
-)
+const everybody = reading((_: Opening) => holdersOf('all'))
 
 /** Asks for the trainee's rank in an exercise, when it is first shown. The podium lists only the first three. */
 interface Question {
   p_exercises: string[]
-  p_board: 'team' | 'all'
+  p_board: Scope
 }
 const questionsOf = recordOf((_: Opening) => new Map<string, Question>())
 const rank = reading((question: Question) => sb.rpc('record_rank', question))
@@ -86,7 +87,7 @@ export const recordsSection: AppSection = { id: 'rec-body', view, load: openReco
 /** Trainees without a coach have no team. */
 const shownScope = (): Scope => (isCoached() ? records.scope : 'all')
 
-const WHERE: Record<Scope, string> = { mine: 'בנבחרת שלנו', all: 'בשיאים הכלליים' }
+const WHERE: Record<Scope, string> = { team: 'בנבחרת שלנו', all: 'בשיאים הכלליים' }
 
 function view(today: Today): TemplateResult {
   return html`<div id="rec-body" class="stack">${modeTabs(records.mode, (mode) => set({ mode }))}${body(today)}</div>`
@@ -101,6 +102,7 @@ function body({ date }: Today): unknown {
 
 function strength(known: Boards): TemplateResult {
   const scope = shownScope()
+  if (scope === 'all') everybody.begin(opening)
   return html`
     ${
       isCoached()
@@ -108,16 +110,16 @@ function strength(known: Boards): TemplateResult {
             label: 'בין מי',
             chosen: scope,
             choices: [
-              ['mine', '🏋️ הנבחרת שלנו'],
+              ['team', '🏋️ הנבחרת שלנו'],
               ['all', '🌍 שיאים כלליים'],
             ],
-            choose: chooseScope,
+            choose: (scope) => set({ scope }),
           })
         : nothing
     }
     ${exerciseChoice(known.groups, records, (muscle, exercise) => set({ muscle, exercise }))}
     ${
-      scope === 'mine'
+      scope === 'team'
         ? podium(known.team, known.own)
         : everybody.view(opening, 'השיאים לא נטענו', (holders) => podium(holders, known.own))
     }`
@@ -137,42 +139,30 @@ function myRecord(holders: readonly HeldSet[], own: readonly BestSet[]): Templat
   const { exercise } = records
   const mine = bestIn(own, exercise, nameOf)
   if (!mine) return nothing
-  const ownRank = rank.of(rankQuestion(namesOf([...own, ...holders], exercise, nameOf))) ?? '—'
+  const ownRank = rankIn(exercise, namesOf([...own, ...holders], exercise, nameOf)) ?? '—'
   return html`
     <p class="own-record">
       👤 השיא שלי: <b>${setText(mine)}</b> — 1RM: <b>${mine.orm} ק"ג</b> · מקום <b><bdi>#${ownRank}</bdi></b> ${WHERE[shownScope()]}
     </p>`
 }
 
-function rankQuestion(p_exercises: string[]): Question {
-  const scope = shownScope()
-  const { exercise } = records
+/** `p_exercises`: the exercise under all its names. */
+function rankIn(exercise: string, p_exercises: string[]): number | null | undefined {
+  const p_board = shownScope()
   const questions = questionsOf(opening)
-  const key = `${scope} ${exercise}`
-  let question = questions.get(key)
-  if (!question) {
-    question = { p_exercises, p_board: scope === 'mine' ? 'team' : 'all' }
-    questions.set(key, question)
-    queueMicrotask(() => rank.load(question!))
-  }
-  return question
+  const key = `${p_board} ${exercise}`
+  const question = questions.get(key) ?? { p_exercises, p_board }
+  questions.set(key, question)
+  rank.begin(question)
+  return rank.of(question)
 }
 
 const set = (chosen: Partial<typeof records>): void => update(records, chosen)
-
-function chooseScope(scope: Scope): void {
-  set({ scope })
-  readEverybody()
-}
-
-const readEverybody = (): unknown =>
-  shownScope() === 'all' && !everybody.of(opening) && everybody.load(opening)
 
 export async function openRecords({ date }: Today): Promise<void> {
   if (opening.day === date && !boards.lastFailure(opening) && !steps.failure(opening)) return
   if (opening.day !== date) opening = { day: date }
   changed()
-  readEverybody()
   await Promise.all([boards.load(opening), steps.load(opening)])
 }
 
@@ -186,7 +176,7 @@ export function forgetRecords(): void {
 async function readBoards(): Promise<Answer<Boards> | Incomplete<Boards>> {
   const { part, gathered } = parts()
   const [team, best, library] = await Promise.all([
-    sb.rpc('record_holders', { p_board: 'team' }) as PromiseLike<Answer<HeldSet[]>>,
+    holdersOf('team'),
     sb.from('best_sets').select('exercise_name,weight,reps,orm,log_date'),
     sb.from('exercises').select('name,muscle_group,compound').order('muscle_group').order('name'),
   ])
