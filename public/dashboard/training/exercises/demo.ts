@@ -10,7 +10,7 @@ import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
-import { exerciseDB, findExercise, loadExerciseDB, withExercises } from './library.ts'
+import { exerciseDB, findExercise, withExercises } from './library.ts'
 import './demo.css'
 
 type Shown = Pick<SessionExercise, 'name' | 'video_url' | 'demo_ex_id' | 'cues'>
@@ -19,7 +19,6 @@ export const demoButton = (exercise: SessionExercise): TemplateResult => html`
   <button class="button" @click=${press(() => openDemo(exercise))}>הדגמה ▶</button>`
 
 function openDemo(exercise: Shown): void {
-  void loadExerciseDB()
   /** Videos that failed to load, for instance offline. */
   const broken = new Set<string>()
   const sheet = openSheet({ title: exercise.name }, () => view(exercise, broken))

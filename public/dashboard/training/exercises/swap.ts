@@ -10,7 +10,7 @@ import { searchField } from '../../../ui/field.ts'
 import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { changeWorkout, live, persistWorkout, suggestWhenKnown, trainedBefore } from '../workout/live.ts'
-import { exerciseDB, loadExerciseDB, withExercises } from './library.ts'
+import { exerciseDB, withExercises } from './library.ts'
 
 interface Swap {
   /** The exercise's index in the workout. */
@@ -25,7 +25,6 @@ export const swapButton = ({ name }: SessionExercise, index: number): TemplateRe
 
 function openSwapModal(name: string, index: number): void {
   const swap: Swap = { index, name, search: '' }
-  void loadExerciseDB()
   swap.sheet = openSheet(
     { title: '🔄 החלף תרגיל', note: html`במקום <bdi>${name}</bdi>`, layout: 'side' },
     () => view(swap),
