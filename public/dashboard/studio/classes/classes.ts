@@ -3,7 +3,7 @@ import type { Answer, Picked, Tables } from '../../../../backend/client/client.t
 import { studioDay, studioMoment } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
-import { app, asTrainee, changeOwnTrainee, type Today } from '../../state.ts'
+import { app, asTrainee, ownTrainee, type Today } from '../../state.ts'
 
 const SLOT = 'id,owner_email,slot_start,max_trainees,booked_count,class_type_id,title,coach_email,visible'
 export type Slot = Picked<Tables['studio_slots']['row'], typeof SLOT>
@@ -51,9 +51,8 @@ export const hasWorkoutFor = (read: Classes, { id }: Slot): boolean =>
 async function askClasses(email: string): Promise<Answer<Classes> | Incomplete<Classes>> {
   const { part, gathered } = parts()
   const studio = app.clientData?.studio_owner_email ?? ''
-  const frozen = app.clientData?.frozen_until
   const from = studioMoment(studioDay())
-  const [slots, bookings, ...others] = await Promise.all([
+  const [slots, bookings, types, waitlist, open, cancelled] = await Promise.all([
     sb
       .from('studio_slots')
       .select(SLOT)
@@ -72,7 +71,6 @@ async function askClasses(email: string): Promise<Answer<Classes> | Incomplete<C
       // The newest 200 are enough: nobody has more bookings at a time, and older ones are over.
       .order('id', 'desc')
       .limit(200),
-    sb.from('clients').select('sessions_remaining,frozen_until').eq('email', email).one(),
     sb.from('studio_class_types').select('id,name,color').eq('owner_email', studio),
     sb.from('studio_waitlist').select('slot_id').eq('client_email', email),
     sb.rpc('my_studio'),
@@ -84,18 +82,11 @@ async function askClasses(email: string): Promise<Answer<Classes> | Incomplete<C
       .eq('punched', true)
       .order('id', 'desc')
       .limit(200),
+    ownTrainee.load(app), // the punch card: the page may have been open for hours
   ])
   if (slots.error) return slots
   if (bookings.error) return bookings
-  const card = part('הכרטיסייה', others[0])
-  const types = part('סוגי השיעורים', others[1]) ?? []
-  const waiting = part('רשימות ההמתנה', others[2]) ?? []
   const [beyond, taught] = await askRest(slots.data, bookings.data, from)
-  const teachers = part('שמות המאמנים', taught) ?? []
-
-  // Updates the punch card, because the page may have been open for hours. Skipped if the trainee has ended a freeze
-  // during the request, because the answer may be older.
-  if (card && app.clientData?.frozen_until === frozen) changeOwnTrainee(card)
   const slotOf = new Map(
     [...slots.data, ...(part('שיעורים קודמים', beyond) ?? [])].map((slot) => [slot.id, slot]),
   )
@@ -108,11 +99,11 @@ async function askClasses(email: string): Promise<Answer<Classes> | Incomplete<C
   return gathered({
     slots: slots.data.filter(({ visible }) => visible),
     mine,
-    types,
-    teachers,
-    waiting: waiting.map(({ slot_id }) => slot_id),
-    paid: (part('השיעורים שבוטלו', others[4]) ?? []).map(({ slot_id }) => slot_id),
-    isClosed: !others[3].error && others[3].data === null,
+    types: part('סוגי השיעורים', types) ?? [],
+    teachers: part('שמות המאמנים', taught) ?? [],
+    waiting: (part('רשימות ההמתנה', waitlist) ?? []).map(({ slot_id }) => slot_id),
+    paid: (part('השיעורים שבוטלו', cancelled) ?? []).map(({ slot_id }) => slot_id),
+    isClosed: !open.error && open.data === null,
   })
 }
 
