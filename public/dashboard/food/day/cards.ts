@@ -106,7 +106,7 @@ function eatenMealCard(
             ${rows.map(
               ({ name, quantity, row, ...of }) => html`
               <tr>
-                <td><b>${name}</b><small class="quiet">${quantity}</small>${row ? unsavedLine([row]) : nothing}</td>
+                <td><b>${name}</b><small class="quiet">${quantity}</small>${unsavedLine(row?.state === 'unsaved')}</td>
                 ${values(of)}
                 ${canDelete ? html`<td>${row ? deleteButton(row) : nothing}</td>` : nothing}
               </tr>`,

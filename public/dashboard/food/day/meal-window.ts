@@ -47,7 +47,7 @@ function mealView(today: Today, tile: Tile, close: () => unknown): TemplateResul
       </div>
       <footer>
         ${unreadLine(today)}
-        ${unsavedLine([{ state: isUnsaved ? 'unsaved' : 'stored' }])}
+        ${unsavedLine(isUnsaved)}
         ${markButton(today, tile, close)}
       </footer>
     </div>`

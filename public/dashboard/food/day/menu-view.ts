@@ -19,9 +19,6 @@ import { unreadLine, unsavedLine } from './unsaved.ts'
 /** `modes`: the switch to the trainee's own values, if there are both. */
 export function menuView(today: Today, modes: unknown): TemplateResult {
   const tiles = tilesOf(today)
-  const states = tiles.map(({ isUnsaved }) => ({
-    state: isUnsaved ? ('unsaved' as const) : ('stored' as const),
-  }))
   return html`
     ${tiles.length ? daySummary(today, tiles) : nothing}
     ${modes}
@@ -32,7 +29,7 @@ export function menuView(today: Today, modes: unknown): TemplateResult {
         ? html`<div class="meals">${tiles.map((tile) => mealTile(today, tile))}${shareTile(today, tiles)}</div>`
         : empty({ text: 'אין ארוחות מוגדרות ליום זה 🥗' })
     }
-    ${unsavedLine(states)}`
+    ${unsavedLine(tiles.some(({ isUnsaved }) => isUnsaved))}`
 }
 
 /** The macros have the same colours on the day's shared picture. */

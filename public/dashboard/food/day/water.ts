@@ -59,7 +59,7 @@ function view(today: Today): TemplateResult {
           </button>`,
         )}
       </div>
-      ${unreadLine(today)}${unsavedLine(rows)}
+      ${unreadLine(today)}${unsavedLine(rows.some(({ state }) => state === 'unsaved'))}
     </section>`
 }
 
