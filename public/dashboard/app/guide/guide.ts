@@ -27,7 +27,7 @@ const view = (open: number | null, show: (index: number | null) => void): Templa
         level: 3,
         held: { isOpen: index === open, toggle: () => show(index === open ? null : index) },
         body: () => html`
-          <dl>${Object.entries(answers).map(([question, answer]) => html`<dt>${question}</dt><dd>${answer}</dd>`)}</dl>`,
+          <dl class="stack tight">${Object.entries(answers).map(([question, answer]) => html`<dt>${question}</dt><dd>${answer}</dd>`)}</dl>`,
       }),
     )}
     ${

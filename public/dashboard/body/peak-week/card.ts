@@ -58,7 +58,7 @@ const amountsOf = (day: PeakDay): TemplateResult => html`
 
 const writtenMenu = ({ menu = '' }: PeakDay): unknown =>
   menu.trim()
-    ? html`<div class="written"><h3>📋 תפריט היום</h3><p class="lines">${menu.trim()}</p></div>`
+    ? html`<div class="stack tight written"><h3>📋 תפריט היום</h3><p class="lines">${menu.trim()}</p></div>`
     : nothing
 
 /** Renders an amount as it was typed: "4.0" litres stay "4.0". */

@@ -20,7 +20,7 @@ import { cardColours, macroPercentages, shortNumber } from './values.ts'
 interface CardRow extends Values {
   name: string
   quantity: string
-  /** The logged food that the delete button removes. */
+  /** The logged food, which can be deleted. */
   row?: FoodRow
 }
 
@@ -28,8 +28,6 @@ interface CardOptions {
   title: string
   more: string
   total: string
-  /** Shows delete buttons. */
-  canDelete?: boolean
 }
 
 export function dayCards({ date }: Today, rows: readonly FoodRow[]): TemplateResult[] {
@@ -55,22 +53,19 @@ const mealCard = ({ title, fromMenu, rows }: EatenMeal<FoodRow>): TemplateResult
       title: `פירוט תזונתי · ${title}`,
       more: `${parts(rows)}${fromMenu ? ' · מהתפריט' : ''}`,
       total: 'סה״כ לארוחה',
-      canDelete: true,
     },
   )
 
-function eatenMealCard(
-  rows: readonly CardRow[],
-  { title, more, total, canDelete }: CardOptions,
-): TemplateResult {
+function eatenMealCard(rows: readonly CardRow[], { title, more, total }: CardOptions): TemplateResult {
+  const canDelete = rows.some(({ row }) => row)
   const sum = macroSum(rows)
   const colours = cardColours(branding.brand?.color)
-  const shares = macroPercentages(sum)
+  const [protein, carbs, fat] = macroPercentages(sum)
   const legend = [
-    ['חלבון', sum.protein, 'var(--accent-text)'],
-    ['פחמימות', sum.carbs, colours.carbs],
-    ['שומן', sum.fat, colours.fat],
-  ] as const
+    { name: 'חלבון', grams: sum.protein, colour: 'var(--accent-text)', share: protein },
+    { name: 'פחמימות', grams: sum.carbs, colour: colours.carbs, share: carbs },
+    { name: 'שומן', grams: sum.fat, colour: colours.fat, share: fat },
+  ]
   const values = (of: Values) => html`
     <td>${number(Math.round(of.calories))}</td><td class="tone accent">${shortNumber(of.protein)}</td>
     <td>${shortNumber(of.carbs)}</td><td>${shortNumber(of.fat)}</td>`
@@ -81,15 +76,12 @@ function eatenMealCard(
         ${coachMark()}
       </header>
       <div class="row">
-        ${calorieRing(
-          sum.calories,
-          legend.map(([, , colour], index) => ({ colour, share: shares[index]! })),
-        )}
+        ${calorieRing(sum.calories, legend)}
         <dl>
           ${legend.map(
-            ([name, grams, colour], index) => html`
+            ({ name, grams, colour, share }) => html`
             <div style=${`--tone: ${colour}`}>
-              <dt class="num">${number(Math.round(grams))} ג׳</dt><dd>${name} · ${shares[index]}%</dd>
+              <dt class="num">${number(Math.round(grams))} ג׳</dt><dd>${name} · ${share}%</dd>
             </div>`,
           )}
         </dl>
@@ -108,7 +100,7 @@ function eatenMealCard(
               <tr>
                 <td><b>${name}</b><small class="quiet">${quantity}</small>${unsavedLine(row?.state === 'unsaved')}</td>
                 ${values(of)}
-                ${canDelete ? html`<td>${row ? deleteButton(row) : nothing}</td>` : nothing}
+                ${row ? html`<td>${deleteButton(row)}</td>` : nothing}
               </tr>`,
             )}
           </tbody>
@@ -138,14 +130,8 @@ function coachMark(): TemplateResult {
   return html`<img src=${logo} alt="" @error=${forget}>`
 }
 
-interface Share {
-  colour: string
-  /** In percent. */
-  share: number
-}
-
-/** Draws a ring of the calories' sources, clockwise from the top, with the total inside. */
-function calorieRing(calories: number, shares: readonly Share[]): TemplateResult {
+/** Draws a ring of the calories' sources, clockwise from the top, with the total inside. The shares are in percent. */
+function calorieRing(calories: number, shares: readonly { colour: string; share: number }[]): TemplateResult {
   let from = 0
   const arcs = shares.map(({ colour, share }) => {
     from += share

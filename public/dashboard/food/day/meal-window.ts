@@ -97,18 +97,14 @@ function itemView(today: Today, tile: Tile, { item, swap }: TileItem, index: num
 
 /** Marking a meal as eaten closes the dialog at once, so that the trainee sees the tile and the sums change. */
 function markButton(today: Today, tile: Tile, close: () => unknown): TemplateResult {
-  const button = (text: string, work: (() => unknown) | null, look = '') => html`
-    <button type="button" class=${`button tall wide ${look}`} ?disabled=${!work} @click=${press(() => work?.())}>${text}</button>`
-  if (tile.isEaten)
-    return button('✓ נרשם — בטל סימון', () => {
-      void unlogMeal(today, tile)
+  const button = (text: string, mark?: typeof logMeal, look = '') => {
+    const work = () => {
+      void mark?.(today, tile)
       return close()
-    })
-  if (!tile.isPicked) return button('בחר אפשרות כדי לסמן', null)
-  const mayMark = foodReading(today) === 'read'
-  const mark = () => {
-    void logMeal(today, tile)
-    return close()
+    }
+    return html`<button type="button" class=${`button tall wide ${look}`} ?disabled=${!mark} @click=${press(work)}>${text}</button>`
   }
-  return button('✓ אכלתי את זה', mayMark ? mark : null, 'main')
+  if (tile.isEaten) return button('✓ נרשם — בטל סימון', unlogMeal)
+  if (!tile.isPicked) return button('בחר אפשרות כדי לסמן')
+  return button('✓ אכלתי את זה', foodReading(today) === 'read' ? logMeal : undefined, 'main')
 }

@@ -61,7 +61,7 @@ function body(today: Today, meals: readonly Meal[]): unknown {
 }
 
 const question = (): TemplateResult => html`
-  <div class="modes">
+  <div class="grid modes">
     ${modeButton('plan', '📋', 'תפריט מוצע', isSelfServe() ? 'הארוחות שבנית לך' : 'הארוחות שהמאמן בנה לך')}
     ${modeButton('track', '📊', 'הערכים שלי', 'יעדי מאקרו ומעקב יומי')}
   </div>`

@@ -55,7 +55,7 @@ function ownTrack(): TemplateResult {
 
 const offers = (plans: readonly SalePlan[], phone: string | null | undefined): unknown =>
   plans.length
-    ? html`<ul class="renewal-offers">${plans.map((plan) => offer(plan, phone))}</ul>`
+    ? html`<ul class="grid renewal-offers">${plans.map((plan) => offer(plan, phone))}</ul>`
     : html`<p>המאמן עדיין לא הגדיר מסלולים — צור קשר ישירות.</p>`
 
 function offer(plan: SalePlan, phone: string | null | undefined): TemplateResult {

@@ -39,7 +39,7 @@ export const communityCard: AppSection = {
 }
 
 const community = (): TemplateResult => html`
-  <div class="community">
+  <div class="stack community">
     ${draft.isOpen ? postForm() : invitation()}
     ${feed.view(app, 'הקהילה לא נטענה', posts, 6)}
   </div>`

@@ -22,7 +22,7 @@ function lastEntered(sets: readonly SessionSet[]): string {
 export const targetReminders = ({ name }: SessionExercise): TemplateResult[] =>
   openTargets(name).map(
     ({ id, note }) => html`
-      <p class="own-target">
+      <p class="row own-target">
         <span class="grow lines">🎯 <b>בפעם הבאה:</b> <bdi>${note}</bdi></span>
         <button class="button" @click=${press(() => markTargetDone(id))}>✓ ביצעתי</button>
       </p>`,

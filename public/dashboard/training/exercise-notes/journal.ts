@@ -102,7 +102,7 @@ function noteView(note: Note, journal: Journal): TemplateResult {
   const { id, kind, done, coach_reply } = note
   const isTarget = kind === 'target'
   return html`
-    <li class=${isTarget && !done ? 'open' : ''}>
+    <li class=${`stack tight ${isTarget && !done ? 'open' : ''}`}>
       <div class="row">
         <small class="grow quiet">${noteIcon(kind)} ${shortDate(note.created_at)}</small>
         ${
@@ -139,11 +139,11 @@ function addArea(journal: Journal): TemplateResult {
   const chip = (words: string, label: unknown = words) =>
     html`<button type="button" class="chip" @click=${() => insertPhrase(words, journal)}>${label}</button>`
   return html`
-    <div class="kinds" role="group" aria-label="סוג ההערה">${NOTE_KINDS.map(
+    <div class="chips" role="group" aria-label="סוג ההערה">${NOTE_KINDS.map(
       ([value, label, next]) => html`
         <button type="button" class="chip" aria-pressed=${kind === value} @click=${() => update(journal, { kind: value, hint: next })}>${label}</button>`,
     )}</div>
-    <div class="ready">
+    <div class="chips">
       ${context ? chip(context, html`📊 <bdi dir="ltr">${context}</bdi>`) : nothing}${PHRASES.map((words) => chip(words))}
     </div>
     <form class="row" @submit=${press(() => addExerciseNote(journal))}>
