@@ -7,6 +7,7 @@ import { expectDeletion } from '../../../session/watch.ts'
 import { tell } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
+import { update } from '../../../ui/draw.ts'
 import { textField } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { coachOrOwner } from '../../coach.ts'
@@ -25,15 +26,9 @@ interface Deletion {
 
 export function openDeleteAccount(): void {
   const deletion: Deletion = { typed: '', isDeleting: false, error: '', isUnsure: false }
-  deletion.sheet = openSheet(
-    { title: '🗑 מחיקת החשבון שלך', mayClose: () => !deletion.isDeleting },
+  deletion.sheet = openSheet({ title: '🗑 מחיקת החשבון שלך', mayClose: () => !deletion.isDeleting }, () =>
     view(deletion),
   )
-}
-
-function show(deletion: Deletion, change: Partial<Deletion>): void {
-  Object.assign(deletion, change)
-  deletion.sheet?.draw(view(deletion))
 }
 
 const isMeant = ({ typed }: Deletion): boolean => typed.trim() === WORD
@@ -49,7 +44,7 @@ const view = (deletion: Deletion): TemplateResult => html`
       value: deletion.typed,
       disabled: deletion.isDeleting,
       error: deletion.error,
-      input: (typed) => show(deletion, { typed }),
+      input: (typed) => update(deletion, { typed }),
     })}
     <div class="buttons">
       <button type="button" class="button main" ?disabled=${deletion.isDeleting} @click=${() => deletion.sheet?.close()}>ביטול</button>
@@ -59,11 +54,11 @@ const view = (deletion: Deletion): TemplateResult => html`
 
 async function confirmDeleteAccount(deletion: Deletion): Promise<void> {
   if (!isMeant(deletion)) return
-  show(deletion, { isDeleting: true, error: '' })
+  update(deletion, { isDeleting: true, error: '' })
   const deleting = deleteAccount(deletion)
   expectDeletion(deleting.then((why) => why === null))
   const why = await deleting
-  if (why !== null) return show(deletion, { isDeleting: false, error: `המחיקה נכשלה: ${why}` })
+  if (why !== null) return update(deletion, { isDeleting: false, error: `המחיקה נכשלה: ${why}` })
   try {
     localStorage.clear()
     sessionStorage.clear()
