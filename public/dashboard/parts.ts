@@ -15,15 +15,13 @@ export interface Tab {
   opened?(today: Today): unknown
 }
 
-/** A button that leads to a screen or opens something: a tile, a shortcut, or an item of the bottom bar. */
+/** A button that leads to a screen or opens something: a tile or a shortcut. */
 export interface NavButton {
   icon: string
   label: string
   go(): unknown
   /** For tiles: highlights this one as the trainee's next step. */
   isNext?(): boolean
-  /** For the bottom bar: true while the trainee is on its screen. */
-  isHere?(): boolean
   /** False hides the button. By default it is shown. */
   shown?(): boolean
 }

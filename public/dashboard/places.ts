@@ -1,18 +1,11 @@
 /**
- * Lists what appears where in the trainee's app. Each list has the order of the screen and names only features that
- * exist, so no tab, tile or button leads nowhere.
- *
- * To add a feature from its folder in `dashboard/`:
- * - A card is an `AppSection` (a section of `ui/sections.ts`) in `heads`, `headCells`, `homeSlots`, `homeLines`,
- *   `homeCards`
- *   or a tab's `sections`. Other features scroll to it by its id. Its `view` returns null while there is nothing to
- *   show, and its `load` runs when it is first shown. Its data is a `recordOf((today: Today) => …)`, so each new day
- *   starts with a new record.
- * - Data that the home screen or another feature needs at once goes into `startLoads`, not into a section's `load`.
- * - The first section of a tab adds the tab to `tabs`, and the first button that leads there its tile or shortcut.
+ * Lists what appears where in the trainee's app, in the order of the screen. To add a feature from its folder:
+ * - A card is an `AppSection` (a section of `ui/sections.ts`) in one of these lists. Other features scroll to it by its
+ *   id. Its data is a `recordOf((today: Today) => …)`, so each new day starts with a new record.
+ * - Data that the home screen or another feature needs at once goes into `startLoads`, not into a section's `load`. What
+ *   others may change while the app is open also goes into `onReturn`.
  * - Wrap everything outside the home screen in `loadsSoon`, as below. Its code loads right after the home screen, so it
  *   doesn't delay the start, and works offline afterwards. Import a sheet when it is first opened.
- * - What others may change while the app is open also goes into `onReturn`.
  * - Moves between screens are in `go.ts`. Features may import each other, but never this file.
  */
 import { deviceHealth } from '../device/app-shell.ts'
@@ -35,17 +28,7 @@ import { loadStepsToday } from './daily/steps/steps.ts'
 import { stepsStrip } from './daily/steps/strip.ts'
 import { reloadRows } from './day-row.ts'
 import { loadFoodDay } from './food/day/day.ts'
-import {
-  CYCLE_SCOPE,
-  goCommunity,
-  goCycle,
-  goDebts,
-  goDetail,
-  goReferral,
-  goStudio,
-  goTrainingPlan,
-  where,
-} from './go.ts'
+import { goCommunity, goDebts, goDetail, goReferral, goStudio, goTrainingPlan, where } from './go.ts'
 import { exerciseLibraryCard, foodLibraryCard } from './libraries.ts'
 import { debts, loadDebtCard } from './money/debts/debts.ts'
 import { homeDebtCard } from './money/debts/home-card.ts'
@@ -60,7 +43,6 @@ import { initTrainee, reloadMeetings } from './talk/meetings/sync.ts'
 import { noticesSwitch, registerForNotices } from './talk/notices/switch.ts'
 import { invitationCard } from './team/deputy/invitation.ts'
 import { selfBuilder } from './training/builder/section.ts'
-import { resumeOffer } from './training/workout/offer.ts'
 import { waitingLine } from './training/workout/waiting.ts'
 
 /** Other trainees may have booked or cancelled classes since the last load. */
@@ -216,14 +198,6 @@ export const tabs: readonly Tab[] = [
   { name: 'measurements', icon: '📏', label: 'מדידות', sections: measurementSections },
   { name: 'history', icon: '📊', label: 'היסטוריה', sections: historySections },
 ]
-
-/** In the bottom bar, after the tabs: the trainee's hormone cycle. */
-export const barButtons: readonly NavButton[] = [
-  { icon: '🔄', label: 'הסייקל שלי', go: goCycle, isHere: () => where.workoutScope === CYCLE_SCOPE },
-]
-
-/** Shown above everything as soon as the trainee's email is known, even if the server doesn't answer. */
-export const offers: readonly AppSection[] = [resumeOffer]
 
 /** Load what may appear above the home screen's buttons. Sent together with the request for the trainee's row. */
 export const firstLoads: readonly Load[] = [loadHealthDeclaration, loadCheckin, initTrainee]

@@ -2,18 +2,20 @@
 import { html, type TemplateResult } from 'lit-html'
 import { type BarItem, bottomBar } from '../../../ui/nav.ts'
 import { heldBack, type Shown, settled, shownSections, surfaces, viewsOf } from '../../../ui/sections.ts'
-import { goDetail, goHomeScreen, where } from '../../go.ts'
+import { CYCLE_SCOPE, goCycle, goDetail, goHomeScreen, where } from '../../go.ts'
 import type { Tab } from '../../parts.ts'
-import { barButtons, headCells, heads, tabs, tabTops } from '../../places.ts'
+import { headCells, heads, tabs, tabTops } from '../../places.ts'
 import { withLoaded } from '../../soon.ts'
 import type { Today } from '../../state.ts'
 import { withLock } from '../coaching/lock.ts'
 import { contentIsLocked } from '../coaching/period.ts'
 
+const CYCLE = 'הסייקל שלי'
+
 export function detail(today: Today): TemplateResult {
   const { workoutScope } = where
   const tab = tabs.find(({ name }) => name === where.tab)
-  const button = barButtons.find(({ isHere }) => isHere?.())
+  const isAtCycle = workoutScope === CYCLE_SCOPE
   const sections = tab?.sections ?? []
   const inScope = workoutScope ? sections.filter(({ id }) => workoutScope.includes(id)) : sections
   const groups = [heads, headCells, [...tabTops, ...inScope]]
@@ -21,14 +23,14 @@ export function detail(today: Today): TemplateResult {
   const [above = [], cells = [], below = []] = settled(shown, today)
   return html`
     <main class="page" id="detail-view" tabindex="-1">
-      <h1 class="unseen">${(button ?? tab)?.label}</h1>
+      <h1 class="unseen">${isAtCycle ? CYCLE : tab?.label}</h1>
       ${viewsOf(above)}${surfaces([cells])}${viewsOf(below.map(lockPlan))}
       ${heldBack(shown.flat(), today)}
     </main>
     ${bottomBar('ניווט', [
       { icon: '🏠', label: 'בית', go: goHomeScreen },
-      ...tabs.map((tab) => tabItem(tab, !button && tab.name === where.tab)),
-      ...barButtons.map((one) => ({ icon: one.icon, label: one.label, go: one.go, current: one === button })),
+      ...tabs.map((tab) => tabItem(tab, !isAtCycle && tab.name === where.tab)),
+      { icon: '🔄', label: CYCLE, go: goCycle, current: isAtCycle },
     ])}`
 }
 

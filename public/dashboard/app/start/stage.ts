@@ -2,12 +2,11 @@
 import { html, nothing } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { changed } from '../../../ui/draw.ts'
-import { shownSections, viewsOf } from '../../../ui/sections.ts'
+import { orFailed } from '../../../ui/loading.ts'
 import { where } from '../../go.ts'
-import { offers } from '../../places.ts'
-import { withLoaded } from '../../soon.ts'
 import { app, ownName, type Today, type Trainee } from '../../state.ts'
 import { coachQuestion } from '../../team/coach/question.ts'
+import { resumeOffer } from '../../training/workout/offer.ts'
 import { cover } from '../brand/cover.ts'
 import { detail } from '../home/detail.ts'
 import { launcher } from '../home/launcher.ts'
@@ -25,7 +24,7 @@ export const stage = {
 export const page = () => html`
   ${cover()}
   ${stage.now === 'starting' ? nothing : html`${topBar({ name: stage.request?.name || ownName(), screen: stage.now === 'app' ? where.screen : null })}${screen()}`}
-  ${app.currentEmail ? viewsOf(shownSections(withLoaded(offers), stage.today)) : nothing}`
+  ${app.currentEmail ? orFailed(resumeOffer) : nothing}`
 
 function screen(): unknown {
   if (stage.now === 'failed') return loadError(stage.error!)

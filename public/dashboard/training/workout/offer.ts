@@ -3,17 +3,14 @@ import { html, type TemplateResult } from 'lit-html'
 import { filledSets } from '../../../../domain/training/workout-session.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
-import type { AppSection } from '../../parts.ts'
 import { loadAndOpen } from '../../soon.ts'
 import { clearActiveWorkout, getSavedWorkout, mayCancel, whenOtherTabKeeps } from './kept.ts'
 import { live } from './live.ts'
 import './offer.css'
 
-export const resumeOffer: AppSection = { id: 'workout-offer', view }
-
 whenOtherTabKeeps(changed)
 
-function view(): TemplateResult | null {
+export function resumeOffer(): TemplateResult | null {
   const kept = live.workout ? null : getSavedWorkout()
   if (!kept || !filledSets(kept)) return null
   return html`
