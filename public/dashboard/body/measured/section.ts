@@ -1,15 +1,11 @@
 /** The trainee's body measurements: current weight, best weight, body fat, a chart, and circumferences. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { isWeight } from '../../../../domain/body.ts'
-import { currentDay } from '../../../../domain/calendar.ts'
 import { number } from '../../../../domain/numbers.ts'
-import { isMeant } from '../../../shared/measuring/doubts.ts'
 import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { lineChart } from '../../../ui/chart.ts'
 import { dayMonth } from '../../../ui/dates.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
-import { toast } from '../../../ui/toast.ts'
 import type { AppSection } from '../../parts.ts'
 import { app, type Today } from '../../state.ts'
 import { cycle } from '../cycle/cycle.ts'
@@ -85,12 +81,6 @@ async function updateWeight(): Promise<void> {
     : 'הזן את המשקל הנוכחי שלך (ק"ג):'
   for (let answer: number | null = null; ; ) {
     answer = await askNumber(question, { value: answer, unit: 'ק"ג' })
-    if (answer === null) return
-    if (isWeight(answer)) {
-      if (!(await isMeant(answer, currentDay(), weighIns()))) continue
-      const problem = await weighIn(answer)
-      if (problem === null) return
-      toast(`שגיאה בשמירה: ${problem}`, 'err')
-    } else toast('משקל לא תקין', 'err')
+    if (answer === null || (await weighIn(answer))) return
   }
 }

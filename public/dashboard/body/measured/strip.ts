@@ -1,9 +1,8 @@
 /** The home screen's line for weighing in: today's weight, and the change since the last time. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { difference, isWeight, latestWeighed } from '../../../../domain/body.ts'
+import { difference, latestWeighed } from '../../../../domain/body.ts'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { number } from '../../../../domain/numbers.ts'
-import { isMeant } from '../../../shared/measuring/doubts.ts'
 import { press } from '../../../ui/button.ts'
 import { changed, redraw } from '../../../ui/draw.ts'
 import { numberInput } from '../../../ui/field.ts'
@@ -92,11 +91,8 @@ async function saveWeighIn(today: Today): Promise<void> {
   const form = formOf(today)
   const { typed, isUnread } = form
   form.isUnread = false
-  if (isUnread || typed === null || !isWeight(typed)) return toast('משקל לא תקין', 'err')
-  if (!(await isMeant(typed, currentDay(), weighIns()))) return
-  const problem = await weighIn(typed)
-  if (problem !== null) return toast(`שגיאה בשמירה: ${problem}`, 'err')
+  if (!(await weighIn(isUnread ? null : typed))) return
   // Stays open if the trainee has typed another weight since.
   if (form.typed === typed && !form.isUnread) closeWeighIn(today)
-  toast(`נשמר ✓ ${number(typed)} ק"ג`, 'ok')
+  toast(`נשמר ✓ ${number(typed!)} ק"ג`, 'ok')
 }

@@ -1,12 +1,14 @@
 /** The trainee's weigh-ins and circumferences, one row a day. The coach writes to the same rows. */
 import type { Answer, Picked, Tables } from '../../../../backend/client/client.ts'
-import { latestWeighed, withDay, withNewest } from '../../../../domain/body.ts'
+import { isWeight, latestWeighed, withDay, withNewest } from '../../../../domain/body.ts'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { numbersIn } from '../../../../domain/json.ts'
 import { sb } from '../../../backend.ts'
-import { refusal } from '../../../rows/answers.ts'
+import { succeeded } from '../../../rows/answers.ts'
 import { storeRow } from '../../../rows/latest.ts'
 import { mapAnswer, reading } from '../../../rows/reading.ts'
+import { isMeant } from '../../../shared/measuring/doubts.ts'
+import { toast } from '../../../ui/toast.ts'
 import { type App, app, asTrainee, changeOwnTrainee } from '../../state.ts'
 
 /** Centimetres, by the keys in `girths.ts`. */
@@ -75,13 +77,15 @@ export function saveGirths(
   return store({ measurements: Object.fromEntries(taken) as Girths }, date)
 }
 
-/** Saves today's weight. The database updates the weight in the trainee's row as well. */
-export async function weighIn(kilograms: number): Promise<string | null> {
+/** Saves today's weight. The database copies it to the trainee's row. If it wasn't stored, a toast says why. */
+export async function weighIn(kilograms: number | null): Promise<boolean> {
+  const isValid = kilograms !== null && isWeight(kilograms)
+  if (!isValid) toast('משקל לא תקין', 'err')
+  if (!isValid || !(await isMeant(kilograms, currentDay(), weighIns()))) return false
   const weight = Math.round(kilograms * 100) / 100 // rounded like the stored value
-  const problem = refusal(await store({ weight }, currentDay()), 'לא נשמר')
-  if (problem !== null) return problem
-  changeOwnTrainee({ current_weight: weight })
-  return null
+  const isStored = succeeded(await store({ weight }, currentDay()), 'לא נשמר', 'שגיאה בשמירה')
+  if (isStored) changeOwnTrainee({ current_weight: weight })
+  return isStored
 }
 
 async function store(change: Partial<WeighIn>, date: string): Promise<Answer<WeighIn[]>> {
