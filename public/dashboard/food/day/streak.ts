@@ -1,14 +1,12 @@
 /** Counts the days in a row on which the trainee ate the whole menu. */
-import { addDays } from '../../../../domain/calendar.ts'
 import { dayKindsOf, isOfDay, type Meal } from '../../../../domain/nutrition/menu.ts'
+import { runOfDays } from '../../../../domain/week.ts'
 
 interface EatenDay {
   log_date: string | null
   /** Meal names, without the prefix that the log adds. */
   meals: readonly string[] | null
 }
-
-const LONGEST = 400
 
 /** A day is complete with all meals of one kind of day. An incomplete today doesn't end the streak yet. */
 export function nutritionStreak(menu: readonly Meal[], days: readonly EatenDay[], today: string): number {
@@ -18,9 +16,5 @@ export function nutritionStreak(menu: readonly Meal[], days: readonly EatenDay[]
     .filter(({ length }) => length)
   const isComplete = ({ meals }: EatenDay) =>
     wholeDays.some((planned) => planned.every(({ meal }) => meals?.includes(meal)))
-  const complete = new Set(days.filter(isComplete).map(({ log_date }) => log_date))
-  let day = complete.has(today) ? today : addDays(today, -1)
-  let streak = 0
-  for (; streak < LONGEST && complete.has(day); streak++) day = addDays(day, -1)
-  return streak
+  return runOfDays(new Set(days.filter(isComplete).map(({ log_date }) => log_date!)), today)
 }
