@@ -27,31 +27,28 @@ const byCoach = new Map<string, Threads>()
 export function chats(): Threads | null {
   const coach = app.clientData?.coach_email
   if (!coach) return null
-  const known = byCoach.get(coach) ?? { private: privateThread(coach), group: groupThread(coach) }
+  const known = byCoach.get(coach) ?? {
+    private: threadOf('private', coach, {
+      words: traineeWords,
+      ...privateRows(coach, () => app.currentEmail),
+    }),
+    group: threadOf('group', coach, {
+      words: { ...traineeWords, notSent: () => 'ההודעה לא נשלחה לקבוצה — נסה שוב' },
+      ...groupRows(coach, 100, () => ({ sender_email: app.currentEmail, sender_name: ownName() })),
+    }),
+  }
   byCoach.set(coach, known)
   return known
 }
 
-const privateThread = (coach: string): Thread => ({
+const threadOf = (tab: ChatTab, coach: string, rows: Omit<Thread, 'me' | 'kept'>): Thread => ({
+  ...rows,
   get me() {
     return app.currentEmail
   },
   get kept() {
-    return keptFor('private', coach)
+    return keptFor(tab, coach)
   },
-  words: traineeWords,
-  ...privateRows(coach, () => app.currentEmail),
-})
-
-const groupThread = (coach: string): Thread => ({
-  get me() {
-    return app.currentEmail
-  },
-  get kept() {
-    return keptFor('group', coach)
-  },
-  words: { ...traineeWords, notSent: () => 'ההודעה לא נשלחה לקבוצה — נסה שוב' },
-  ...groupRows(coach, 100, () => ({ sender_email: app.currentEmail, sender_name: ownName() })),
 })
 
 /**

@@ -12,15 +12,9 @@ import { renderWorkoutShareImage, type WorkoutSummary } from '../../app/stories/
 import { comparedWith, motivation, volumeMilestone } from './words.ts'
 import './report.css'
 
-interface Reported {
-  /** In kg. */
-  volume: number
+interface Reported extends Omit<WorkoutSummary, 'emoji' | 'milestone' | 'trend' | 'trendPercent'> {
   /** The volume of the last workout of the same plan day, or 0 without one. Null if the earlier workouts are unknown. */
   previous: number | null
-  totalSets: number
-  exerciseCount: number
-  minutes: number
-  dayName: string
   pace: Pace | null
 }
 
