@@ -17,7 +17,7 @@ const more = html`<button class="button bare icon" aria-label="עוד">${moreIco
 const plus = (amount: number) => html`<bdi dir="ltr">+${amount}</bdi> ₪`
 
 export const money = () => html`
-  <main class="page" style="--width: 1080px">
+  <div class="page" style="--width: 1080px">
     <div class="grid" style="--min: 300px; align-items: start">
       <section class="card">
         ${keyFigures({ value: inShekels(350), label: 'יתרת חוב', tone: 'accent' }, [
@@ -62,7 +62,7 @@ export const money = () => html`
       </section>
     </div>
     <section class="surface">${coaches()}</section>
-  </main>`
+  </div>`
 
 const rows = [
   ['galit', 'גלית אדלר', '🏢 בעל סטודיו', 5, '2,500', 'good'],

@@ -16,12 +16,12 @@ import { trend } from '../trend.ts'
 const wait = (seconds: number) => new Promise((done) => setTimeout(done, seconds * 1000))
 
 export const parts = () => html`
-  <main class="page" style="--width: 1080px">
+  <div class="page" style="--width: 1080px">
     <div class="grid" style="--min: 320px; align-items: start">
       ${type()} ${buttons()} ${marks()} ${progress()} ${people()} ${players()} ${faces()}
     </div>
     ${charts()}
-  </main>`
+  </div>`
 
 const type = () => html`
   <section class="card">
@@ -123,40 +123,13 @@ const people = () => html`
     </div>
   </section>`
 
-/** Creates a recording of three seconds, so that the page needs no sound file. */
-function tone(): string {
-  const rate = 8000
-  const bytes = new Uint8Array(44 + 3 * rate)
-  const header = new DataView(bytes.buffer)
-  const text = (at: number, letters: string) => bytes.set(new TextEncoder().encode(letters), at)
-  text(0, 'RIFF')
-  header.setUint32(4, 36 + 3 * rate, true)
-  text(8, 'WAVEfmt ')
-  for (const [at, value] of [
-    [16, 16],
-    [24, rate],
-    [28, rate],
-    [40, 3 * rate],
-  ] as const)
-    header.setUint32(at, value, true)
-  for (const [at, value] of [
-    [20, 1],
-    [22, 1],
-    [32, 1],
-    [34, 8],
-  ] as const)
-    header.setUint16(at, value, true)
-  text(36, 'data')
-  for (let at = 44; at < bytes.length; at++) bytes[at] = 128 + 30 * Math.sin((at * 2 * Math.PI * 330) / rate)
-  return URL.createObjectURL(new Blob([bytes], { type: 'audio/wav' }))
-}
-const recording = tone()
+const video = new URL('../../../example/videos/deadlift.mp4', import.meta.url).href
 
 const players = () => html`
   <section class="card">
     <h2>הקלטה וסרטון</h2>
-    ${voiceNote(recording)} ${voiceNote('/gone.webm')}
-    ${videoPlayer({ address: new URL('../../../example/videos/deadlift.mp4', import.meta.url).href, label: 'דדליפט', mark: '🎥 סרטון לביקורת' })}
+    ${voiceNote(video)} ${voiceNote('/gone.webm')}
+    ${videoPlayer({ address: video, label: 'דדליפט', mark: '🎥 סרטון לביקורת' })}
     ${videoPlayer({ address: '/gone.mp4', label: 'סרטון שנמחק' })}
   </section>`
 

@@ -59,7 +59,7 @@ const choose = (day: string) => {
 }
 
 export const studio = () => html`
-  <main class="page" style="--width: 1080px">
+  <div class="page" style="--width: 1080px">
     <div class="only-desk">${weekGrid(week, (day) => classes.slice(week.indexOf(day) % 4).map(slot))}</div>
     <section class="only-phone stack">
       ${dayStrip({ label: 'ימי השבוע', days: week, chosen, choose, mark: (day) => (day === week[6] ? undefined : 'quiet') })}
@@ -73,4 +73,4 @@ export const studio = () => html`
       ${slot({ time: '18:15', name: 'פילאטיס', color: '#c595ff', note: html`👤 galit · 👥 ${seats(8, 8)}`, end: html`<button class="button">📋 בהמתנה · בטל</button>` })}
       ${slot({ time: '08:30', name: 'פילאטיס', color: '#c595ff', note: '👤 galit', look: 'faded', end: html`<small>התחיל/הסתיים</small>` })}
     </section>
-  </main>`
+  </div>`
