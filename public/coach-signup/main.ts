@@ -119,5 +119,5 @@ sb.auth.onChange(async (event, session) => {
   show({ step: 'person', me: email })
 })
 
-drawnBy(() => draw('page', gate('הרשמת מאמנים', steps[page.step](), { emblem: '🏋️' })))
+drawnBy(() => draw('page', gate('הרשמת מאמנים', steps[page.step](), '🏋️')))
 redraw()

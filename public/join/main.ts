@@ -81,11 +81,6 @@ async function join(): Promise<void> {
 }
 
 drawnBy(() =>
-  draw(
-    'page',
-    asked.isSent
-      ? gate('הבקשה התקבלה', nextSteps(), { emblem: '✓' })
-      : gate('המסלול העצמאי', form(), { emblem: '⚡' }),
-  ),
+  draw('page', asked.isSent ? gate('הבקשה התקבלה', nextSteps(), '✓') : gate('המסלול העצמאי', form(), '⚡')),
 )
 redraw()

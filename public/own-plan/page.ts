@@ -53,7 +53,7 @@ const notRead = (error: Failure): TemplateResult =>
         <button class="button main tall" @click=${() => location.reload()}>נסה שוב</button>
         <small class="quiet"><bdi dir="ltr">${errorLine(error)}</bdi></small>
       </div>`,
-    { emblem: '⚠️' },
+    '⚠️',
   )
 
 const editors = (self: Self): TemplateResult => html`

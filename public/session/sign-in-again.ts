@@ -57,7 +57,7 @@ export function signInAgain(email: string, leave: () => unknown): void {
           }
           <button type="button" class="button bare" @click=${press(leave)}>כניסה לחשבון אחר</button>
         </form>`,
-      { emblem: '🔒' },
+      '🔒',
     )
 
   const dialog = openDialog({ label: 'צריך להיכנס שוב', kind: 'signed-out', mayClose: () => false }, view())

@@ -1,18 +1,9 @@
-/** Shows a person's picture, or else their initials. */
-import { html, type TemplateResult } from 'lit-html'
-import { styleMap } from 'lit-html/directives/style-map.js'
+/** Shows a person's initials: "אורי כהן" → "אכ"; "?" without a name. `size` is in pixels. */
+import { html, nothing, type TemplateResult } from 'lit-html'
 
-export const avatar = (
-  name?: string | null,
-  options: { image?: string | null; size?: number } = {},
-): TemplateResult => html`
-  <span class="avatar" aria-hidden="true" style=${styleMap({ '--size': options.size && `${options.size}px` })}>
-    ${options.image ? html`<img src=${options.image} alt="" loading="lazy">` : initials(name)}
-  </span>`
-
-/** "אורי כהן" → "אכ"; "?" without a name. */
-function initials(name?: string | null): string {
+export function avatar(name?: string | null, { size }: { size?: number } = {}): TemplateResult {
   const words = (name ?? '').split(/\s+/).filter(Boolean)
   const letters = words.slice(0, 2).map((word) => [...word][0])
-  return letters.join('').toUpperCase() || '?'
+  return html`
+  <span class="avatar" aria-hidden="true" style=${size ? `--size: ${size}px` : nothing}>${letters.join('').toUpperCase() || '?'}</span>`
 }

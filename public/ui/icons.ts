@@ -37,7 +37,6 @@ export const noVideoIcon = icon('M8 5.5v13l10.5-6.5zM4 4l16 16')
 export const pauseIcon = icon('M7 5.5h3.5v13H7zM13.5 5.5H17v13h-3.5z')
 export const editIcon = icon('M4 20l1-4L16 5l3 3L8 19zM14 7l3 3')
 export const deleteIcon = icon('M4 7h16M9 7V4h6v3M6.5 7l1 13h9l1-13M10 11v5M14 11v5')
-export const copyIcon = icon('M9 9h11v11H9zM5 15H4V4h11v1')
 export const cameraIcon = icon(
   'M4 8h3.5L9 5.5h6L16.5 8H20v11H4zM12 10a3.3 3.3 0 1 0 0 6.6 3.3 3.3 0 0 0 0-6.6z',
 )

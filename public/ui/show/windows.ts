@@ -3,7 +3,7 @@ import { html } from 'lit-html'
 import { ask, askNumber, askText, tell } from '../ask.ts'
 import { press } from '../button.ts'
 import { textArea, textField } from '../field.ts'
-import { copyIcon, deleteIcon, editIcon } from '../icons.ts'
+import { deleteIcon, editIcon, plusIcon } from '../icons.ts'
 import { menuButton } from '../menu.ts'
 import { openSheet } from '../sheet.ts'
 import { toast } from '../toast.ts'
@@ -48,7 +48,7 @@ export const windows = () => html`
         <h2>חלונות והודעות</h2>
         ${menuButton('פעולות', () => [
           { label: 'ערוך', icon: editIcon, run: () => toast('עריכה', 'info') },
-          { label: 'העתק אימון', icon: copyIcon, run: () => toast('יום הועתק ✓') },
+          { label: 'העתק אימון', icon: plusIcon, run: () => toast('יום הועתק ✓') },
           {
             label: 'מחק',
             icon: deleteIcon,

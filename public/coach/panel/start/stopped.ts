@@ -21,7 +21,7 @@ export const stopped = { screen: null as TemplateResult | null }
 
 function stop(emblem: string, title: string, text: unknown, more?: unknown): void {
   const content = html`<div class="stopped" role="alert"><p class="quiet">${text}</p>${more ?? nothing}</div>`
-  stopped.screen = gate(title, content, { emblem })
+  stopped.screen = gate(title, content, emblem)
   redraw()
   hideLoader()
 }

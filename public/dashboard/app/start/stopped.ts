@@ -79,4 +79,4 @@ export const selfServeRequest = (request: Trainee, showNew: (request: Trainee) =
       )
 
 const stopped = (emblem: string, title: string, content: unknown) =>
-  html`<div id="stopped" role="alert">${gate(title, html`<div class="stack">${content}</div>`, { emblem })}</div>`
+  html`<div id="stopped" role="alert">${gate(title, html`<div class="stack">${content}</div>`, emblem)}</div>`

@@ -32,7 +32,7 @@ export const coachQuestion = (): TemplateResult =>
     whoAsks.view(app, 'השאלה לא נטענה', ([coach]) =>
       coach ? (needsLink ? proof() : question(coach)) : nothing,
     ),
-    { emblem: needsLink ? '📬' : '🤝' },
+    needsLink ? '📬' : '🤝',
   )
 
 const question = (coach: Asking) => html`
