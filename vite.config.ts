@@ -6,7 +6,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { defineConfig, type Plugin } from 'vite'
 import { firstCode, firstFiles, firstQuestions } from './commands/first-code.ts'
-import { earlyScripts, madeTexts } from './commands/in-page.ts'
+import { earlyScripts, madeTexts, sharedHead } from './commands/in-page.ts'
 
 const root = join(import.meta.dirname, 'public')
 
@@ -17,7 +17,14 @@ const keptFiles = /\.(webmanifest|txt)$|^sw\.js$/
 export default defineConfig(({ mode }) => ({
   root,
   publicDir: false,
-  plugins: [madeTexts(root), earlyScripts(root), keepNames(), firstQuestions(), preloadFont()],
+  plugins: [
+    sharedHead(root),
+    madeTexts(root),
+    earlyScripts(root),
+    keepNames(),
+    firstQuestions(),
+    preloadFont(),
+  ],
   build: {
     outDir: join(import.meta.dirname, 'dist'),
     emptyOutDir: true,
