@@ -10,7 +10,7 @@ import { errorText, isThereAlready } from '../rows/answers.ts'
 import { cameByLink, linkProblem } from '../session/link.ts'
 import { press } from '../ui/button.ts'
 import { draw, drawnBy, redraw, update } from '../ui/draw.ts'
-import { textField } from '../ui/field.ts'
+import { bindInput, textField } from '../ui/field.ts'
 import { loading } from '../ui/loading.ts'
 
 type Step = 'arriving' | 'address' | 'mailed' | 'person'
@@ -51,8 +51,7 @@ function address(): TemplateResult {
         type: 'email',
         autocomplete: 'email',
         maxLength: 200,
-        value: page.email,
-        input: (email) => show({ email }),
+        ...bindInput(page, 'email', show),
       })}
       ${mistake()}
       <button class="button main tall">המשך</button>
@@ -75,16 +74,15 @@ function person(): TemplateResult {
         <span class="grow quiet">✓ <bdi dir="ltr">${page.me}</bdi></span>
         <button type="button" class="button bare small" @click=${() => show({ step: 'address' })}>כתובת אחרת</button>
       </p>
-      ${textField({ label: 'שם מלא / שם עסק', autocomplete: 'name', maxLength: 60, value: page.name, input: (name) => show({ name }) })}
+      ${textField({ label: 'שם מלא / שם עסק', autocomplete: 'name', maxLength: 60, ...bindInput(page, 'name', show) })}
       ${textField({
         label: 'טלפון',
         type: 'tel',
         autocomplete: 'tel',
         maxLength: 20,
-        value: page.phone,
-        input: (phone) => show({ phone }),
+        ...bindInput(page, 'phone', show),
       })}
-      ${textField({ label: 'קוד הפניה (לא חובה)', maxLength: 20, value: page.code, input: (code) => show({ code }) })}
+      ${textField({ label: 'קוד הפניה (לא חובה)', maxLength: 20, ...bindInput(page, 'code', show) })}
       ${mistake()}
       <button class="button main tall">הרשמה</button>
     </form>`

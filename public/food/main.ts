@@ -11,7 +11,7 @@ import { mapAnswer, reading } from '../rows/reading.ts'
 import { readFoodFile } from '../shared/libraries/files.ts'
 import { openLibrary, orReloadPage, shownCount } from '../shared/library-page/page.ts'
 import { update } from '../ui/draw.ts'
-import { searchField } from '../ui/field.ts'
+import { bindInput, searchField } from '../ui/field.ts'
 import { eachRow } from '../ui/list-row.ts'
 import { empty, loadFailed, skeleton } from '../ui/loading.ts'
 import { choice } from '../ui/tabs.ts'
@@ -38,8 +38,7 @@ function content(): unknown {
       ${searchField({
         label: 'חיפוש מאכל',
         placeholder: 'חיפוש מאכל בעברית או אנגלית...',
-        value: browsing.search,
-        input: (search) => browse({ search }),
+        ...bindInput(browsing, 'search', browse),
       })}
       ${choice<Shelf | null>({
         label: 'קטגוריה',

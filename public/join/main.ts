@@ -9,7 +9,7 @@ import { errorText } from '../rows/answers.ts'
 import { MUST_AGREE, termsField, trackField } from '../shared/self-serve/track.ts'
 import { press } from '../ui/button.ts'
 import { draw, drawnBy, redraw, update } from '../ui/draw.ts'
-import { textField } from '../ui/field.ts'
+import { bindInput, textField } from '../ui/field.ts'
 
 const asked = {
   plan: selfServePlan(new URLSearchParams(location.search).get('plan')).key as string,
@@ -28,22 +28,20 @@ const form = (): TemplateResult => html`
     <p class="quiet">תוכנית אימונים ותפריט שנבנים לפי הפרטים שלך, בלי מאמן ובקצב שלך.</p>
     <p class="quiet">את המחיר נמסור לך כשנחזור אליך, ומשלמים ישירות לנו, לא דרך האתר.</p>
     ${trackField(asked, type)}
-    ${textField({ label: 'שם מלא', autocomplete: 'name', maxLength: 80, value: asked.name, input: (name) => type({ name }) })}
+    ${textField({ label: 'שם מלא', autocomplete: 'name', maxLength: 80, ...bindInput(asked, 'name', type) })}
     ${textField({
       label: 'מייל',
       type: 'email',
       autocomplete: 'email',
       maxLength: 200,
-      value: asked.email,
-      input: (email) => type({ email }),
+      ...bindInput(asked, 'email', type),
     })}
     ${textField({
       label: 'טלפון',
       type: 'tel',
       autocomplete: 'tel',
       maxLength: 30,
-      value: asked.phone,
-      input: (phone) => type({ phone }),
+      ...bindInput(asked, 'phone', type),
     })}
     ${termsField(asked, type)}
     ${asked.mistake ? html`<p class="tone bad" role="alert">${asked.mistake}</p>` : nothing}

@@ -4,7 +4,7 @@ import { sb } from '../backend.ts'
 import { gate } from '../brand/gate.ts'
 import { press } from '../ui/button.ts'
 import { openDialog } from '../ui/dialog.ts'
-import { textField } from '../ui/field.ts'
+import { bindInput, textField } from '../ui/field.ts'
 import { isRefusal, signInError } from './entering.ts'
 import './sign-in-again.css'
 
@@ -39,13 +39,10 @@ export function signInAgain(email: string, leave: () => unknown): void {
           ${textField({
             label: 'סיסמה',
             type: 'password',
-            value: form.password,
             autocomplete: 'current-password',
             autofocus: true,
             error: form.problem,
-            input: (password) => {
-              form.password = password
-            },
+            ...bindInput(form, 'password'),
           })}
           <button class="button main tall">כניסה</button>
           ${

@@ -84,6 +84,29 @@ export const numberField = (field: NumberField): TemplateResult =>
 export const moneyField = (field: Omit<NumberField, 'money'>): TemplateResult =>
   numberField({ ...field, money: true })
 
+/**
+ * Binds a field to a value of a record, as in `textField({ label: 'שם', ...bindInput(draft, 'name') })`. At every keystroke
+ * it calls `type`, or else stores the value without a render, because the field shows it already.
+ */
+export const bindInput = <Of extends object, Name extends keyof Of>(
+  record: Of,
+  name: Name,
+  type: (change: Partial<Of>) => unknown = (change) => Object.assign(record, change),
+) => ({
+  value: record[name],
+  input: (value: Of[Name]) => void type({ [name]: value } as object as Partial<Of>),
+})
+
+/** The same for fields that report only their finished value: selects, dates, checkboxes. */
+export function bindChange<Of extends object, Name extends keyof Of>(
+  record: Of,
+  name: Name,
+  type?: (change: Partial<Of>) => unknown,
+) {
+  const { value, input } = bindInput(record, name, type)
+  return { value, change: input }
+}
+
 // Inputs without a visible label, for tables and rows. Screen readers still read the label.
 
 export const textInput = (field: TextField): TemplateResult => html`

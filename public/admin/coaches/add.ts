@@ -8,7 +8,7 @@ import { siteLink, TELL_THEM } from '../../shared/profile/sign-in-help.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
 import { update } from '../../ui/draw.ts'
-import { formEnd, selectField, textField } from '../../ui/field.ts'
+import { bindChange, bindInput, formEnd, selectField, textField } from '../../ui/field.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
 import { coaches, wholePage } from '../people.ts'
@@ -47,13 +47,12 @@ export function openAddCoachModal(): void {
     { title: 'הוסף מאמן', mayClose: () => !draft.isAdding },
     (): TemplateResult => html`
       <form class="stack" novalidate @submit=${press(add)}>
-        ${textField({ label: 'שם מלא', maxLength: 60, autofocus: true, value: draft.name, input: (name) => type({ name }) })}
-        ${textField({ label: 'אימייל', type: 'email', maxLength: 120, value: draft.email, input: (email) => type({ email }) })}
+        ${textField({ label: 'שם מלא', maxLength: 60, autofocus: true, ...bindInput(draft, 'name', type) })}
+        ${textField({ label: 'אימייל', type: 'email', maxLength: 120, ...bindInput(draft, 'email', type) })}
         ${selectField({
           label: 'דרגה',
-          value: draft.role,
           choices: OFFERED.map((role) => [role as string, ROLES[role]] as const),
-          change: (role) => type({ role }),
+          ...bindChange(draft, 'role', type),
         })}
         ${formEnd(() => sheet.close(), draft.isAdding ? 'מוסיף...' : 'הוסף', draft.mistake)}
       </form>`,

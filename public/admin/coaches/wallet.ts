@@ -10,7 +10,7 @@ import { coin } from '../../shared/credits/coin.ts'
 import { movementRow } from '../../shared/credits/ledger.ts'
 import { press } from '../../ui/button.ts'
 import { changed } from '../../ui/draw.ts'
-import { numberInput } from '../../ui/field.ts'
+import { bindInput, numberInput } from '../../ui/field.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
@@ -60,10 +60,7 @@ function wallet(coach: Coach, opening: object): TemplateResult {
           placeholder: 'קבע יתרה',
           whole: true,
           min: 0,
-          value: typed.balance,
-          input(balance) {
-            typed.balance = balance
-          },
+          ...bindInput(typed, 'balance'),
         })}
         <button class="button">קבע</button>
         <button type="button" class="button bare" @click=${() => openCoachTokenHistory(coach)}>🧾 היסטוריה</button>

@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { press } from '../../ui/button.ts'
 import { copyText } from '../../ui/copy.ts'
 import { update } from '../../ui/draw.ts'
-import { selectField, textAreaInput } from '../../ui/field.ts'
+import { bindInput, selectField, textAreaInput } from '../../ui/field.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import './setup.css'
 import { DB_MIGRATIONS } from './updates.ts'
@@ -37,13 +37,7 @@ const view = (): TemplateResult => html`
       change: dbPick,
     })}
     <div class="sql" dir="ltr" @click=${(event: Event) => (event.target as HTMLTextAreaElement).select?.()}>
-      ${textAreaInput({
-        label: 'SQL',
-        value: setup.sql,
-        input: (sql) => {
-          setup.sql = sql
-        },
-      })}
+      ${textAreaInput({ label: 'SQL', ...bindInput(setup, 'sql') })}
     </div>
     <footer>
       <button class="button main grow" @click=${press(copy)}>${setup.isCopied ? '✓ הועתק!' : '📋 העתק SQL'}</button>

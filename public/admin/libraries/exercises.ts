@@ -10,7 +10,7 @@ import {
   MUSCLE_GROUPS,
   MUSCLE_PARTS,
 } from '../../../domain/training/exercise-catalogue.ts'
-import { checkField, selectField, textArea, textField } from '../../ui/field.ts'
+import { bindChange, bindInput, checkField, selectField, textArea, textField } from '../../ui/field.ts'
 import { asChoices, type Library, withStored } from './library.ts'
 import { exerciseRows } from './lists.ts'
 import { videoLink, videos } from './videos.ts'
@@ -79,39 +79,26 @@ const exercises: Library<Exercise, Draft> = {
     })}
     ${selectField({
       label: 'תת-קבוצה',
-      value: draft.sub_muscle_group,
       choices: [['', '— כללי —'], ...asChoices(partsOf(draft.muscle_group))],
-      change: (sub_muscle_group) => type({ sub_muscle_group }),
+      ...bindChange(draft, 'sub_muscle_group', type),
     })}
     ${secondaryPills(draft, type, row)}
     ${selectField({
       label: 'ציוד',
-      value: draft.equipment,
       choices: [['', '— לא צוין —'], ...asChoices(withStored(EQUIPMENT, row?.equipment))],
-      change: (equipment) => type({ equipment }),
+      ...bindChange(draft, 'equipment', type),
     })}
     ${selectField({
       label: 'רמת קושי',
-      value: draft.difficulty,
       choices: asChoices(withStored([LEVELS.at(-1)!, ...LEVELS.slice(0, -1)], row?.difficulty)),
-      change: (difficulty) => type({ difficulty }),
+      ...bindChange(draft, 'difficulty', type),
     })}
-    ${checkField({
-      label: 'תרגיל מורכב (compound) — מופיע בשיאי הנבחרת',
-      value: draft.compound,
-      change: (compound) => type({ compound }),
-    })}
-    ${textField({
-      label: 'קישור סרטון YouTube (אופציונלי)',
-      type: 'url',
-      value: draft.video_url,
-      input: (video_url) => type({ video_url }),
-    })}
+    ${checkField({ label: 'תרגיל מורכב (compound) — מופיע בשיאי הנבחרת', ...bindChange(draft, 'compound', type) })}
+    ${textField({ label: 'קישור סרטון YouTube (אופציונלי)', type: 'url', ...bindInput(draft, 'video_url', type) })}
     ${textArea({
       label: 'תיאור / טכניקה (אופציונלי)',
       placeholder: 'הסבר על התרגיל...',
-      value: draft.description,
-      input: (description) => type({ description }),
+      ...bindInput(draft, 'description', type),
     })}`,
   values: ({ muscle_group, difficulty, compound, ...draft }) => ({
     muscle_group,

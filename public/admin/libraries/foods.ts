@@ -4,7 +4,7 @@ import type { Tables } from '../../../backend/client/client.ts'
 import { number } from '../../../domain/numbers.ts'
 import { FI_CATS, FI_ICONS, foodsFrom, foodsPrompt } from '../../../domain/nutrition/food-catalogue.ts'
 import { valuesOf } from '../../../domain/nutrition/menu.ts'
-import { numberField, selectField } from '../../ui/field.ts'
+import { bindInput, numberField, selectField } from '../../ui/field.ts'
 import { keyFigures } from '../../ui/key-figures.ts'
 import { type Library, withStored } from './library.ts'
 import { foodRows } from './lists.ts'
@@ -91,10 +91,10 @@ const foods: Library<Food, Draft> = {
     })}
     <p class="quiet">ערכים לכל 100 גרם</p>
     <div class="grid" style="--min: 150px">
-      ${numberField({ label: 'קלוריות', grouped: true, min: 0, value: draft.calories, input: (calories) => type({ calories }) })}
-      ${numberField({ label: 'חלבון (g)', grouped: true, min: 0, value: draft.protein, input: (protein) => type({ protein }) })}
-      ${numberField({ label: 'פחמימה (g)', grouped: true, min: 0, value: draft.carbs, input: (carbs) => type({ carbs }) })}
-      ${numberField({ label: 'שומן (g)', grouped: true, min: 0, value: draft.fat, input: (fat) => type({ fat }) })}
+      ${numberField({ label: 'קלוריות', grouped: true, min: 0, ...bindInput(draft, 'calories', type) })}
+      ${numberField({ label: 'חלבון (g)', grouped: true, min: 0, ...bindInput(draft, 'protein', type) })}
+      ${numberField({ label: 'פחמימה (g)', grouped: true, min: 0, ...bindInput(draft, 'carbs', type) })}
+      ${numberField({ label: 'שומן (g)', grouped: true, min: 0, ...bindInput(draft, 'fat', type) })}
     </div>`,
   values: (draft) => ({ category: draft.category, ...valuesOf(draft) }),
 

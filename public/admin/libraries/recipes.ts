@@ -5,7 +5,7 @@ import { number } from '../../../domain/numbers.ts'
 import { RECIPE_CATEGORIES } from '../../../domain/nutrition/food-catalogue.ts'
 import { sb } from '../../backend.ts'
 import { reading } from '../../rows/reading.ts'
-import { numberField, selectField, textArea } from '../../ui/field.ts'
+import { bindChange, bindInput, numberField, selectField, textArea } from '../../ui/field.ts'
 import { keyFigures } from '../../ui/key-figures.ts'
 import type { wholePage } from '../people.ts'
 import { asChoices, type Library, withStored } from './library.ts'
@@ -80,26 +80,15 @@ const recipes: Library<Recipe, Draft> = {
     return html`
       ${selectField({
         label: 'קטגוריה',
-        value: draft.category,
         choices: asChoices(withStored(RECIPE_CATEGORIES, row?.category)),
-        change: (category) => type({ category }),
+        ...bindChange(draft, 'category', type),
       })}
       <div class="grid">
         ${figure('זמן הכנה (דקות)', 'prep_time')}${figure('קלוריות', 'calories')}
         ${figure('חלבון (g)', 'protein')}${figure('פחמימות (g)', 'carbs')}${figure('שומן (g)', 'fat')}
       </div>
-      ${textArea({
-        label: 'מרכיבים (שורה לכל מרכיב)',
-        rows: 5,
-        value: draft.ingredients,
-        input: (ingredients) => type({ ingredients }),
-      })}
-      ${textArea({
-        label: 'הוראות הכנה',
-        rows: 5,
-        value: draft.instructions,
-        input: (instructions) => type({ instructions }),
-      })}`
+      ${textArea({ label: 'מרכיבים (שורה לכל מרכיב)', rows: 5, ...bindInput(draft, 'ingredients', type) })}
+      ${textArea({ label: 'הוראות הכנה', rows: 5, ...bindInput(draft, 'instructions', type) })}`
   },
   values({ category, prep_time, calories, protein, carbs, fat, ingredients, instructions }) {
     const lines = ingredients

@@ -12,7 +12,7 @@ import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { chooseFiles } from '../../ui/choose-file.ts'
 import { update } from '../../ui/draw.ts'
-import { selectField, textArea, textField } from '../../ui/field.ts'
+import { bindChange, bindInput, selectField, textArea, textField } from '../../ui/field.ts'
 import { firstFew } from '../../ui/first-few.ts'
 import { fold } from '../../ui/fold.ts'
 import { deleteIcon } from '../../ui/icons.ts'
@@ -73,18 +73,11 @@ function form(opening: object): TemplateResult {
   return html`
     <form class="stack" novalidate @submit=${press(() => saveCustomExercise(opening))}>
       <div class="grid">
-        ${textField({
-          label: 'שם',
-          placeholder: 'שם התרגיל',
-          maxLength: 120,
-          value: box.name,
-          input: (name) => update(box, { name }),
-        })}
+        ${textField({ label: 'שם', placeholder: 'שם התרגיל', maxLength: 120, ...bindInput(box, 'name') })}
         ${selectField({
           label: 'קבוצת שריר',
-          value: box.muscle_group,
           choices: MUSCLE_FILTER.map((muscle) => [muscle, muscle] as const),
-          change: (muscle_group) => update(box, { muscle_group }),
+          ...bindChange(box, 'muscle_group'),
         })}
       </div>
       <div class="video-address">
@@ -92,16 +85,14 @@ function form(opening: object): TemplateResult {
           label: 'סרטון',
           type: 'url',
           placeholder: '\u2067קישור לסרטון (URL) — או העלה קובץ ←\u2069', // Hebrew text in a left-to-right field
-          value: box.video_url,
-          input: (video_url) => update(box, { video_url }),
+          ...bindInput(box, 'video_url'),
         })}
         <button type="button" class="button" @click=${press(() => uploadVideo(box))}>📎 העלה סרטון</button>
       </div>
       ${textArea({
         label: 'דגשים',
         placeholder: 'דגשי ביצוע, שורה לכל שלב:\n1. שכב על הספסל, שכמות לאחור\n2. הורד לאט עד החזה',
-        value: box.cues,
-        input: (cues) => update(box, { cues }),
+        ...bindInput(box, 'cues'),
       })}
       <div class="row wrap">
         <button class="button">💾 שמור למאגר</button>

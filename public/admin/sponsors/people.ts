@@ -9,7 +9,7 @@ import { succeeded } from '../../rows/answers.ts'
 import { once } from '../../rows/once.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
-import { moneyField, selectField, textField } from '../../ui/field.ts'
+import { bindChange, bindInput, moneyField, selectField, textField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { closeIcon } from '../../ui/icons.ts'
 import { listRow } from '../../ui/list-row.ts'
@@ -63,13 +63,7 @@ function newPayment(sponsor: Coach, person: Person): TemplateResult {
   const draft = paymentOf(person)
   return html`
     <form class="grid payment" novalidate @submit=${press(() => addPresenterPayment(sponsor, person))}>
-      ${moneyField({
-        label: 'סכום ₪',
-        value: draft.amount,
-        input(amount) {
-          draft.amount = amount
-        },
-      })}
+      ${moneyField({ label: 'סכום ₪', ...bindInput(draft, 'amount') })}
       ${selectField({
         label: 'חודש',
         value: draft.month ?? chosenMonth.month,
@@ -80,14 +74,11 @@ function newPayment(sponsor: Coach, person: Person): TemplateResult {
       })}
       ${selectField({
         label: 'סוג',
-        value: draft.kind,
         choices: [
           ['first', 'חבילה ראשונה'],
           ['recurring', 'חודש המשך'],
         ],
-        change(kind) {
-          draft.kind = kind
-        },
+        ...bindChange(draft, 'kind'),
       })}
       <button class="button">+ תשלום</button>
     </form>
@@ -141,23 +132,8 @@ function newPerson(sponsor: Coach): TemplateResult {
   const draft = personDraft(sponsor)
   return html`
     <form class="grid person" novalidate @submit=${press(() => addPresenterReferral(sponsor))}>
-      ${textField({
-        label: 'שם',
-        maxLength: 80,
-        value: draft.name,
-        input(name) {
-          draft.name = name
-        },
-      })}
-      ${textField({
-        label: 'אימייל',
-        type: 'email',
-        maxLength: 120,
-        value: draft.email,
-        input(email) {
-          draft.email = email
-        },
-      })}
+      ${textField({ label: 'שם', maxLength: 80, ...bindInput(draft, 'name') })}
+      ${textField({ label: 'אימייל', type: 'email', maxLength: 120, ...bindInput(draft, 'email') })}
       <button class="button">+ הוסף איש קשר</button>
     </form>`
 }

@@ -39,9 +39,9 @@ export function sponsorsView(opening: object): TemplateResult {
         <div class="grid">
           ${selectField({
             label: 'חודש חישוב:',
-            value: chosenMonth.month,
             choices: months().map((one) => [one, monthText(`${one}-01`)] as const),
-            change: (chosen) => update(chosenMonth, { month: chosen }),
+            value: chosenMonth.month,
+            change: (month) => update(chosenMonth, { month }),
           })}
           ${selectField({
             label: 'מאמן',

@@ -17,7 +17,7 @@ import { TELL_THEM } from '../../shared/profile/sign-in-help.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
 import { changed, update } from '../../ui/draw.ts'
-import { dateField, selectField, textField } from '../../ui/field.ts'
+import { bindChange, bindInput, dateField, selectField, textField } from '../../ui/field.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Coach, sorted, trainees, wholePage } from '../people.ts'
@@ -64,17 +64,16 @@ export function openAddModal(coach?: Coach): void {
     { title, mayClose: () => !state.isAdding },
     (): TemplateResult => html`
       <form class="stack" novalidate @submit=${press(addClient)}>
-        ${textField({ label: 'שם מלא', placeholder: 'דנה לוי', maxLength: 60, autofocus: true, value: form.name, input: (name) => fill({ name }) })}
-        ${textField({ label: 'אימייל', type: 'email', placeholder: 'dana@example.com', maxLength: 120, value: form.email, input: (email) => fill({ email }) })}
+        ${textField({ label: 'שם מלא', placeholder: 'דנה לוי', maxLength: 60, autofocus: true, ...bindInput(form, 'name', fill) })}
+        ${textField({ label: 'אימייל', type: 'email', placeholder: 'dana@example.com', maxLength: 120, ...bindInput(form, 'email', fill) })}
         <div class="grid" style="--min: 140px">
-          ${dateField({ label: 'תחילת ליווי', yearless: 'last unless soon', value: form.start, change: (start) => fill({ start }) })}
-          ${dateField({ label: 'סיום ליווי', yearless: 'next unless recent', value: form.end, change: (end) => fill({ end }) })}
+          ${dateField({ label: 'תחילת ליווי', yearless: 'last unless soon', ...bindChange(form, 'start', fill) })}
+          ${dateField({ label: 'סיום ליווי', yearless: 'next unless recent', ...bindChange(form, 'end', fill) })}
         </div>
         ${selectField({
           label: 'סוג מסלול',
-          value: form.plan,
           choices: plans.map((plan) => [plan, plan] as const),
-          change: (plan) => fill({ plan }),
+          ...bindChange(form, 'plan', fill),
         })}
         ${state.mistake ? html`<p class="error" role="alert">${state.mistake}</p>` : ''}
         <footer class="buttons">

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { press } from '../../ui/button.ts'
 import { update } from '../../ui/draw.ts'
-import { textArea } from '../../ui/field.ts'
+import { bindInput, textArea } from '../../ui/field.ts'
 import { status } from '../../ui/loading.ts'
 import { coin } from '../credits/coin.ts'
 import { type Attachment, attachmentRow, type Wanted } from './attachments.ts'
@@ -82,14 +82,7 @@ export function requestBox(box: AiRequestBox, shown: Shown): TemplateResult {
   } = shown
   const builds = isBuilding(build)
   return html`
-    ${textArea({
-      label: 'בקשה',
-      placeholder,
-      value: box.text,
-      input: (text) => {
-        box.text = text
-      },
-    })}
+    ${textArea({ label: 'בקשה', placeholder, ...bindInput(box, 'text') })}
     ${attachmentRow({
       ...attach,
       attached: box.files,

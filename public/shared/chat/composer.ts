@@ -4,7 +4,7 @@ import { counted } from '../../../domain/numbers.ts'
 import { press } from '../../ui/button.ts'
 import { chooseFiles } from '../../ui/choose-file.ts'
 import { clock } from '../../ui/dates.ts'
-import { textAreaInput } from '../../ui/field.ts'
+import { bindInput, textAreaInput } from '../../ui/field.ts'
 import { attachIcon, closeIcon, microphoneIcon, stopIcon } from '../../ui/icons.ts'
 import { attach, draftOf, send, type Thread } from './thread.ts'
 import { LARGE, megabytes } from './upload.ts'
@@ -39,15 +39,7 @@ export function composer(thread: Thread, { hint, typed, send: label, silent }: L
       >${attachIcon}</button>
       ${silent ? nothing : microphone(thread)}
       <div class="typed" @keydown=${sendByEnter} @input=${tell} @keyup=${release}>
-        ${textAreaInput({
-          label: hint,
-          placeholder: hint,
-          rows: 1,
-          value: draft.text,
-          input: (text) => {
-            draft.text = text
-          },
-        })}
+        ${textAreaInput({ label: hint, placeholder: hint, rows: 1, ...bindInput(draft, 'text') })}
       </div>
       <button
         class="button main" aria-label="שלח" aria-busy=${draft.isSending ? 'true' : nothing}

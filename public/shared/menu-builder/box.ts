@@ -1,7 +1,6 @@
 /** The form for having the AI build a whole new menu. It is shown below the current menu. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { update } from '../../ui/draw.ts'
-import { checkField } from '../../ui/field.ts'
+import { bindChange, checkField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { type Build, isBuilding, priceOf } from '../ai/builds.ts'
 import { type AiRequestBox, type Attaching, requestBox } from '../ai/request-box.ts'
@@ -55,6 +54,5 @@ const wholeOptions = (request: Partial<MenuRequest>) =>
   checkField({
     label: '🔀 שהסוכן יבנה גם אופציות מלאות לכל ארוחה',
     hint: '(ארוחה חלופית שלמה, לא רק החלפת מוצר)',
-    value: request.wantVariants,
-    change: (wanted) => update(request, { wantVariants: wanted }),
+    ...bindChange(request, 'wantVariants'),
   })

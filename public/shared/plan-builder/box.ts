@@ -6,7 +6,7 @@ import {
   recommendedWorkouts,
   WORKOUTS_A_WEEK,
 } from '../../../domain/training/plan-request.ts'
-import { selectField } from '../../ui/field.ts'
+import { bindChange, selectField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { type Build, isBuilding, priceOf } from '../ai/builds.ts'
 import { type Attaching, requestBox } from '../ai/request-box.ts'
@@ -26,14 +26,7 @@ export function planPickers(
   const recommended = recommendedWorkouts(trainee)
   return html`
     <div class="grid" style="--min: 176px">
-      ${selectField({
-        label: 'דגש',
-        value: request.focus,
-        choices: [['', 'ללא דגש'], ...focuses],
-        change: (focus) => {
-          request.focus = focus
-        },
-      })}
+      ${selectField({ label: 'דגש', choices: [['', 'ללא דגש'], ...focuses], ...bindChange(request, 'focus') })}
       ${selectField({
         label: 'אימונים בשבוע',
         value: request.workouts ?? recommended,

@@ -5,7 +5,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { remember, remembered } from '../../device/memory.ts'
 import { update } from '../../ui/draw.ts'
-import { textArea } from '../../ui/field.ts'
+import { bindInput, textArea } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
@@ -45,11 +45,8 @@ export function templateBox(opening: object): TemplateResult {
           label: 'מבנה השבוע',
           rows: 4,
           placeholder: PLACEHOLDER,
-          value: typed.text,
           hint: 'אם הבקשה מפורטת — התבנית תיבלם. אם כללית ("4 ימים מסה") — AI ילך לפי התבנית.',
-          input: (text) => {
-            typed.text = text
-          },
+          ...bindInput(typed, 'text'),
         })}
         <div class="row">
           <button type="button" class="button" @click=${() => saveDefaultTemplate(typed)}>${typed.isSaved ? '✓ נשמר' : 'שמור תבנית'}</button>
