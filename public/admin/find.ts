@@ -49,7 +49,7 @@ const textOf = ({ name, email, phone }: Omit<Trainee, 'coach_email'>, coach = ''
 
 const textOfAll = (portion: Portion): string =>
   (portion.text ??= portion.trainees
-    .map((trainee) => textOf(trainee, coachNameOf(trainee) ?? 'ללא מאמן'))
+    .map((trainee) => textOf(trainee, coachNamed(trainee.coach_email) ?? 'ללא מאמן'))
     .join(BETWEEN))
 
 const whenIdle: (run: () => void) => unknown =
@@ -95,6 +95,5 @@ export function findTrainees(typed: string, most: number): readonly Trainee[] {
   return found.slice(0, most)
 }
 
-/** Returns undefined if the trainee has no coach, or one who is no longer there. */
-export const coachNameOf = ({ coach_email }: Trainee): string | undefined =>
-  indexNow().coachNames.get(coach_email)
+/** Returns a coach's name, or undefined if there is no coach with this address. */
+export const coachNamed = (email: string | null): string | undefined => indexNow().coachNames.get(email)

@@ -8,6 +8,7 @@ import { reading } from '../../rows/reading.ts'
 import { changed } from '../../ui/draw.ts'
 import { bar } from '../../ui/progress.ts'
 import { recordOf } from '../../ui/sections.ts'
+import { coachNamed } from '../find.ts'
 import { type Coach, coaches, coachList, wholePage } from '../people.ts'
 import { referred } from '../sponsors/sponsors.ts'
 import './channels.css'
@@ -127,17 +128,13 @@ function broughtBy(
     groups.set(ref, [...(groups.get(ref) ?? []), coach])
   }
   const sorted = [...groups].sort(([, one], [, other]) => other.length - one.length).slice(0, most)
-  const who = (ref: string | null) => {
-    const coach = coachList().find(({ email }) => email === ref)
-    return coach ? nameOf(coach) : (ref ?? 'לא שויך')
-  }
   return html`
     <p class="quiet">${heading}</p>
     <ol class="list">${sorted.map(
       ([ref, referrals], index) => html`
       <li class="item">
         <span class=${`num ${index ? 'quiet' : 'tone gold'}`}>${index + 1}</span>
-        <span class="text"><b><bdi>${who(ref)}</bdi></b><small><bdi>${referrals.map(nameOf).join(' · ')}</bdi></small></span>
+        <span class="text"><b><bdi>${coachNamed(ref) ?? ref ?? 'לא שויך'}</bdi></b><small><bdi>${referrals.map(nameOf).join(' · ')}</bdi></small></span>
         <b class="num">${referrals.length}</b>
       </li>`,
     )}</ol>`

@@ -17,7 +17,7 @@ import { TELL_THEM } from '../../shared/profile/sign-in-help.ts'
 import { press } from '../../ui/button.ts'
 import type { Dialog } from '../../ui/dialog.ts'
 import { changed, update } from '../../ui/draw.ts'
-import { bindChange, bindInput, dateField, selectField, textField } from '../../ui/field.ts'
+import { bindChange, bindInput, dateField, formEnd, selectField, textField } from '../../ui/field.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Coach, sorted, trainees, wholePage } from '../people.ts'
@@ -75,11 +75,7 @@ export function openAddModal(coach?: Coach): void {
           choices: plans.map((plan) => [plan, plan] as const),
           ...bindChange(form, 'plan', fill),
         })}
-        ${state.mistake ? html`<p class="error" role="alert">${state.mistake}</p>` : ''}
-        <footer class="buttons">
-          <button type="button" class="button" ?disabled=${state.isAdding} @click=${() => sheet.close()}>ביטול</button>
-          <button class="button main">${state.isAdding ? 'מוסיף...' : 'הוסף לקוח'}</button>
-        </footer>
+        ${formEnd(() => sheet.leave(), state.isAdding ? 'מוסיף...' : 'הוסף לקוח', state.mistake)}
       </form>`,
   )
 }

@@ -5,7 +5,7 @@ import { sb } from '../../backend.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { toast } from '../../ui/toast.ts'
-import { coachList } from '../people.ts'
+import { coachNamed } from '../find.ts'
 import { type Card, type Row, traineeRow } from './opening.ts'
 
 export const askedNotice = (card: Card, row: Row): TemplateResult => html`
@@ -14,10 +14,7 @@ export const askedNotice = (card: Card, row: Row): TemplateResult => html`
     <button class="button" @click=${press(() => agreeFor(card, row))}>אשר במקומו</button>
   </section>`
 
-const coachOf = ({ coach_email }: Row): string => {
-  const coach = coachList().find(({ email }) => email === coach_email)
-  return coach ? nameOf(coach) : coach_email!
-}
+const coachOf = ({ coach_email }: Row): string => coachNamed(coach_email) ?? coach_email!
 
 async function agreeFor(card: Card, row: Row): Promise<void> {
   const question = `לאשר במקום ${nameOf(row)}?

@@ -8,8 +8,9 @@ import { date } from '../../ui/dates.ts'
 import { empty } from '../../ui/loading.ts'
 import { menuButton } from '../../ui/menu.ts'
 import { heldBack, recordOf, type Section, settled, shownSections, surfaces } from '../../ui/sections.ts'
+import { coachNamed } from '../find.ts'
 import { menuSection } from '../food/section.ts'
-import { coachList, trainees, wholePage } from '../people.ts'
+import { trainees, wholePage } from '../people.ts'
 import { trainingSection } from '../training/section.ts'
 import { askedNotice } from './asked.ts'
 import { deleteClient } from './delete.ts'
@@ -58,10 +59,10 @@ function view(card: Card, row: Row): TemplateResult {
 }
 
 function head(card: Card, row: Row): TemplateResult {
-  const coach = coachList().find(({ email }) => email === row.coach_email)
+  const coach = coachNamed(row.coach_email)
   const { plan_type, coaching_end } = periodOf(row)
   const facts = [
-    coach && html`👤 <bdi>${nameOf(coach)}</bdi>`,
+    coach && html`👤 <bdi>${coach}</bdi>`,
     plan_type,
     coaching_end && `עד\u00a0${date(coaching_end)}`,
   ].filter(Boolean)

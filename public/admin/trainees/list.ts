@@ -10,7 +10,7 @@ import { changed, untilShown } from '../../ui/draw.ts'
 import { searchField } from '../../ui/field.ts'
 import { empty, skeleton } from '../../ui/loading.ts'
 import { whenNear } from '../../ui/when-near.ts'
-import { coachNameOf, findCoaches, findTrainees } from '../find.ts'
+import { coachNamed, findCoaches, findTrainees } from '../find.ts'
 import { listFailed } from '../list-failed.ts'
 import { openCoach } from '../navigation.ts'
 import { type Coach, coaches, coachList, type Trainee, traineeList, trainees, wholePage } from '../people.ts'
@@ -100,7 +100,7 @@ const line = (
 const coachLine = (coach: Coach): TemplateResult => line(coach, ['🎓', 'מאמן'], chooseCoach)
 
 function traineeLine(trainee: Trainee): TemplateResult {
-  const coach = coachNameOf(trainee)
+  const coach = coachNamed(trainee.coach_email)
   return line(trainee, coach ? ['👤', coach] : ['', coaches.of(wholePage) ? 'ללא מאמן' : '—'], chooseTrainee)
 }
 

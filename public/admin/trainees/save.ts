@@ -15,6 +15,7 @@ import { withLocked } from '../../ui/lock.ts'
 import { inShekels } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import { waitsForItsButton } from '../../ui/unsaved.ts'
+import { coachNamed } from '../find.ts'
 import { changeTrainee, coaches, coachList, coachMoved, wholePage } from '../people.ts'
 import { freelancers } from '../requests/waiting.ts'
 import { type Card, coachSide, formOf, profileEditor, type Row, traineeRow } from './opening.ts'
@@ -29,11 +30,6 @@ export async function saveProfile(card: Card, element: HTMLFormElement): Promise
   if (await saveChange(card, form, change)) toast('פרטים נשמרו ✓')
 }
 
-const coachName = (email: string | null): string => {
-  const coach = coachList().find((coach) => coach.email === email)
-  return coach ? nameOf(coach) : 'ללא מאמן'
-}
-
 /** Tells what would be lost by a change of coach, and asks whether to go on. */
 async function mayMove(row: Row, to: string | null): Promise<boolean> {
   const { error } = await coaches.answer(wholePage)
@@ -42,27 +38,21 @@ async function mayMove(row: Row, to: string | null): Promise<boolean> {
     return false
   }
   // The platform's owner still sees everybody.
-  const from =
-    row.coach_email !== settings.adminEmail && coachList().some(({ email }) => email === row.coach_email)
+  const from = row.coach_email !== settings.adminEmail && coachNamed(row.coach_email)
   const debt = await debtTo(from ? row.coach_email : null, row.email)
   if (!debt) return false
   const { openMonths } = debt
   const lost = [
-    from && `${coachName(row.coach_email)} לא יראה אותו יותר, והפגישות שנקבעו לו יבוטלו.`,
+    from && `${from} לא יראה אותו יותר, והפגישות שנקבעו לו יבוטלו.`,
     openMonths && `גם ${OPEN_MONTHS} (${inShekels(openMonths)}) לא יוצגו לו יותר.`,
     to && to !== settings.adminEmail && (row.client_type === 'freelancer' || row.freelancer_status)
       ? `המסלול העצמאי שלו מסתיים${row.tokens_balance ? `, ויש בו עוד ${creditsText(row.tokens_balance)}` : ''}.`
       : null,
   ].filter(Boolean)
   if (!lost.length) return true
-  return ask(
-    `${to ? `להעביר את ${nameOf(row)} אל ${coachName(to)}?` : `להשאיר את ${nameOf(row)} בלי מאמן?`}\n${lost.join('\n')}`,
-    {
-      yes: 'העבר',
-      no: 'השאר',
-      danger: true,
-    },
-  )
+  const who = nameOf(row)
+  const question = to ? `להעביר את ${who} אל ${coachNamed(to)}?` : `להשאיר את ${who} בלי מאמן?`
+  return ask(`${question}\n${lost.join('\n')}`, { yes: 'העבר', no: 'השאר', danger: true })
 }
 
 /** Saves everything in one transaction. */

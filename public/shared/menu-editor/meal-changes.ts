@@ -66,5 +66,5 @@ export function removeItem(menu: EditedMenu, meal: Meal, item: MealItem): void {
   )
 }
 
-const offerUndo = ({ page }: EditedMenu, notice: string, undo: () => void): void =>
+export const offerUndo = ({ page }: EditedMenu, notice: string, undo: () => void): void =>
   toast(notice, 'info', { action: { label: 'בטל', run: undo, stillApplies: page.isOpen } })

@@ -25,6 +25,7 @@ import { closeIcon } from '../../ui/icons.ts'
 import { indexOf } from '../../ui/records.ts'
 import { tabs } from '../../ui/tabs.ts'
 import { toast } from '../../ui/toast.ts'
+import { offerUndo } from './meal-changes.ts'
 import { changeMeal, changePlan, type EditedMenu, elementOf, foodsOf, latest, setOpen } from './menu.ts'
 import { optionItems } from './option-item.ts'
 import './options.css'
@@ -246,7 +247,5 @@ function remove(menu: EditedMenu, meal: Meal, index: number): void {
   setOpen(menu, { option: 0 })
   const undo = () =>
     changeMeal(menu, meal, (now) => ({ ...now, variants: (now.variants ?? []).toSpliced(index, 0, option) }))
-  toast(`${option.label}: הוסרה`, 'info', {
-    action: { label: 'בטל', run: undo, stillApplies: menu.page.isOpen },
-  })
+  offerUndo(menu, `${option.label}: הוסרה`, undo)
 }

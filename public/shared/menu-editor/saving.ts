@@ -6,6 +6,7 @@ import { type ArchivedMenu, withMealNames } from '../../../domain/nutrition/menu
 import type { MenuWithTargets } from '../../../domain/nutrition/menu-archive.ts'
 import { targetsOfMenu } from '../../../domain/nutrition/targets.ts'
 import { changed, update } from '../../ui/draw.ts'
+import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
 import { waitForLibrary } from '../libraries/late.ts'
@@ -42,21 +43,15 @@ interface Saving {
   shownAsSaved: MenuDocument | null
 }
 
-const savings = new WeakMap<EditedMenu, Saving>()
-
-function savingOf(menu: EditedMenu): Saving {
-  const known = savings.get(menu)
-  if (known) return known
-  const saving: Saving = {
+const savingOf = recordOf(
+  (_menu: EditedMenu): Saving => ({
     isPending: false,
     last: Promise.resolve('saved'),
     running: 0,
     hasFailed: false,
     shownAsSaved: null,
-  }
-  savings.set(menu, saving)
-  return saving
-}
+  }),
+)
 
 export const hasSavedChip = (menu: EditedMenu): boolean => savingOf(menu).shownAsSaved === menu.now
 
