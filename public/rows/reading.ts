@@ -16,7 +16,7 @@
  */
 import type { Answer, Failure } from '../../backend/client/client.ts'
 import { backOnline, whenOnline } from '../device/connection.ts'
-import { changed } from '../ui/draw.ts'
+import { changed, update } from '../ui/draw.ts'
 import { loadFailed, partFailed, skeleton } from '../ui/loading.ts'
 import { registerOldData } from '../ui/old-data.ts'
 import { recordOf } from '../ui/sections.ts'
@@ -77,6 +77,9 @@ export function parts() {
   }
 }
 
+/** What `reading` returns. */
+export type Reading<Of extends object, Data> = ReturnType<typeof reading<Of, Data>>
+
 export function reading<Of extends object, Data>(
   ask: (of: Of) => PromiseLike<Answer<Data> | Incomplete<Data>>,
 ) {
@@ -131,7 +134,7 @@ export function reading<Of extends object, Data>(
     if (!error) lastRead = Math.max(lastRead, requestedAt)
     if (!error) for (const goOn of read.waiting.splice(0)) goOn()
     read.isOld = !!error && read.data !== undefined
-    if (read.failure && isTemporary(read.failure)) whenOnline(() => scheduleReload(read))
+    if (read.failure && isTemporary(read.failure)) whenOnline(() => update(read, { isDue: true }))
     changed()
     return data ?? undefined
   }
@@ -226,11 +229,6 @@ export function reading<Of extends object, Data>(
       return failure ? loadFailed(() => load(of), failed) : skeleton(lines)
     },
   }
-}
-
-function scheduleReload(read: Read<unknown>): void {
-  read.isDue = true
-  changed()
 }
 
 /** Converts an answer's data with `convert`, and keeps its list of missing parts. */

@@ -1,5 +1,6 @@
 /** Describes a library to the screen that all libraries share: its table, texts and form, and the AI's prompt. */
 import type { NewRow, Tables } from '../../../backend/client/client.ts'
+import type { Reading } from '../../rows/reading.ts'
 import type { LineTable } from '../../ui/line-table.ts'
 import type { wholePage } from '../people.ts'
 
@@ -12,20 +13,12 @@ export interface AnyLibrary {
   /** The Hebrew words for one row and for several. All messages use them. */
   one: string
   many: string
-  rows: {
-    of(of: typeof wholePage): readonly { id: number }[] | undefined
-    load(of: typeof wholePage): Promise<readonly { id: number }[] | undefined>
-  }
+  rows: Pick<Reading<typeof wholePage, readonly { id: number }[]>, 'of' | 'load'>
 }
 
 export interface Library<Row extends { id: number; name: string }, Draft extends { name: string }>
   extends AnyLibrary {
-  rows: {
-    of(of: typeof wholePage): Row[] | undefined
-    load(of: typeof wholePage): Promise<Row[] | undefined>
-    change(of: typeof wholePage, next: (rows: Row[]) => Row[]): void
-    view(of: typeof wholePage, failed: string, show: (rows: Row[]) => unknown, lines?: number): unknown
-  }
+  rows: Reading<typeof wholePage, Row[]>
   title: string
   note?: string
   /** The text of an empty list. */

@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { sb } from '../../backend.ts'
 import { press } from '../../ui/button.ts'
-import { changed } from '../../ui/draw.ts'
+import { update } from '../../ui/draw.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 
@@ -27,11 +27,9 @@ interface Reminded {
 }
 
 async function sendCheckinReminder(card: Opening): Promise<void> {
-  reminderOf(card).isSending = true
-  changed()
+  update(reminderOf(card), { isSending: true })
   const { data, error } = await sb.call<Reminded>('checkin-reminder', { client_email: card.email })
-  reminderOf(card).isSending = false
-  changed()
+  update(reminderOf(card), { isSending: false })
   if (error) toast(`לא נשלח: ${error.message}`, 'err')
   else if (data.reason === 'already_today') toast('כבר נשלחה לו תזכורת היום', 'err')
   else if (!data.ok) toast(`לא נשלח: ${data.error ?? 'לא נשלח'}`, 'err')
